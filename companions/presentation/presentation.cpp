@@ -30,15 +30,13 @@ Presentation::~Presentation() {
 namespace {
 
 auto partsOf(Presentation& presentation) {
-    return std::array{&presentation.database, &presentation.painting, &presentation.control,
-                      &presentation.graphs,   &presentation.printing, &presentation.computed};
+    return std::array{&presentation.database, &presentation.painting, &presentation.control, &presentation.graphs,
+                      &presentation.printing, &presentation.computed, &presentation.richText};
 }
 
 }   // namespace
 
 void descriptionChanged(Presentation& presentation) {
-    ++presentation.changes;
-    presentation.view.changed();
     for (auto* part : partsOf(presentation))
         if (*part) (*part)->descriptionChanged();
 }
@@ -56,7 +54,6 @@ std::string changeText(Presentation& presentation, std::string_view changes) {
 void describeAnew(Presentation& presentation, Description description) {
     std::shared_ptr<Rows> rows = rowsFor(description);
     presentation.description = std::move(description);
-    ++presentation.changes;
     endChildren(presentation);
     for (auto* part : partsOf(presentation)) part->reset();
     useRows(presentation, std::move(rows));

@@ -1,16 +1,13 @@
 #include "window/active_objects.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "engine/presentation_engine.h"
-#include "foundation/files/osfile.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_parts.h"
 #include "platform/clock.h"
-#include "platform/module.h"
 #include "platform/window.h"
 #include "window/controls/creation.h"
 #include "window/menus/menu_items.h"
@@ -255,19 +252,6 @@ void FN_WndResponseDisable(HWND window) {
 void FN_IdleTouch(HWND window) {
     FN_RUNTIME_DATA* data = FN_RtDataFromHwnd(window);
     if (data && data->idleInterval) data->lastActivity = GetTickCount();
-}
-
-namespace {
-
-std::atomic<HMODULE> rich_text_engine = nullptr;   // of all sessions
-
-}   // namespace
-
-void FN_RichTextLoad() {
-    if (!rich_text_engine && osLibraryExists("kzrtc80.dll")) rich_text_engine = LoadLibraryA("kzrtc80.dll");
-}
-void FN_RichTextFree() {
-    if (HMODULE engine = rich_text_engine.exchange(nullptr)) FreeLibrary(engine);
 }
 
 }   // namespace application

@@ -49,5 +49,6 @@ void FN_WndResponseDisable(HWND window);
 void FN_IdleTouch(HWND window);   // the person has done something
 void FN_RichTextLoad();           // the engine, once
 void FN_RichTextFree();
+void FN_RichTextFollow(obThis* session, FN_CTLDATA* control);   // the fields of its object
 
 }   // namespace application

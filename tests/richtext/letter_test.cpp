@@ -28,7 +28,7 @@ std::string inScript(const std::string& text) {
 
 // Opens a window with a control for rich text, `letter`, and runs the scripts one after the other.
 void expectLetter(const std::vector<Case>& cases, const std::string& members = "",
-                  const std::function<void(Application&)>& byHand = {}) {
+                  const std::function<void(Application&)>& byHand = {}, const std::string& events = "") {
     std::string prototypes, functions;
     for (size_t i = 0; i < cases.size(); ++i) {
         const std::string head = "function string Test" + std::to_string(i) + " ()\n";
@@ -43,7 +43,7 @@ void expectLetter(const std::vector<Case>& cases, const std::string& members = "
           "global type main from Window\n integer Width = 2600\n integer Height = 1600\nend type\n"
           "type letter from RichTextControl within main\n integer Width = 2200\n integer Height = 1200\n" +
               members + "end type\ntype told from Label within main\nend type\nforward prototypes\n" + prototypes +
-              "end prototypes\n" + functions}});
+              "end prototypes\n" + functions + events}});
     Application::Steps steps;
     for (size_t i = 0; i < cases.size(); ++i)
         steps.push_back([&, i] {
@@ -221,6 +221,40 @@ TEST(LetterTest, FieldsTakeRowsAndArePrintedForEach) {
     EXPECT_EQ(pages, 100u) << texts.substr(0, 300);
 }
 
+// `processing=richtext`: the letter is the presentation, for a DataStore and in a Rowscape.
+TEST(LetterTest, PresentationsAreLetters) {
+    const std::string presentation =
+        "rowscape(processing=richtext document='{\\rtf1 Dear {\\field{\\*\\fldinst MERGEFIELD name}{\\fldrslt}},}')"
+        "column(name=name type=string)";
+    const std::string make = "store = create DataStore\n store.Create(" + inScript(presentation) +
+                             ")\n store.InsertRow(0)\n store.SetItem(1, \"name\", \"Ms Bolt\")\n";
+    expectLetter({{"DataStore store\n " + make +
+                       " return String(Pos(store.CopyRTF(FALSE), \"Ms Bolt\") > 0) + String(store.PasteRTF(\"{\\rtf1 "
+                       "And \\par}\")) + "
+                       "String(Pos(store.CopyRTF(FALSE), \"And Dear\") > 0)",
+                   "true4true"},
+                  {"DataStore store\n store = create DataStore\n store.Create(\"column(name=id type=long)\")\n"
+                   " return String(IsNull(store.CopyRTF()))",
+                   "true"}});
+}
+
+// An attribute is a field of the object, and a pair of functions.
+TEST(LetterTest, AttributesCountAtOnce) {
+    expectLetter(
+        {{"letter.ReplaceText(Fill(\"word \", 1000))", "1000"},
+         {"letter.LineCount() > 5", "true"},
+         {"letter.WordWrap = FALSE\n return String(letter.LineCount()) + String(letter.GetWordWrap())", "1false"},
+         {"letter.SetWordWrap(TRUE)\n return String(letter.LineCount() > 5 and letter.WordWrap)", "true"},
+         {"letter.UndoDepth = -1\n return String(letter.CanUndo())", "false"},
+         {"return String(letter.Modified) + String(letter.GetModified())", "truetrue"},
+         {"letter.Modified = FALSE\n return String(letter.GetModified())", "false"},
+         {"letter.SetMarginLeft(2000)\n letter.MarginRight = 5000\n return String(letter.MarginLeft) + "
+          "String(letter.PageCount() > 1)",
+          "2000true"},
+         {"letter.SetDocumentName(\"Offer\")\n return letter.GetDocumentName() + String(letter.GetUndoDepth())",
+          "Offer-1"}});
+}
+
 TEST(LetterTest, TheGuidesExampleRuns) {
     std::ifstream file(TEST_DATA "/../../docs/rich-text.md");
     const std::string guide(std::istreambuf_iterator<char>(file), {}), begin = "```letters.srw\n";
@@ -277,6 +311,50 @@ TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
                      EXPECT_EQ(format.styles, 1u);
                      EXPECT_STREQ(format.face, "Arial");
                  });
+}
+
+TEST(LetterTest, ScriptsHearWhatHappensAndMayStopIt) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    const std::string save = "letter.SaveDocument(\"" + folder.path() + "/a.rtf\")";
+    std::string events;
+    const auto event = [&](const std::string& name, const std::string& told, const std::string& answer = "0") {
+        events += "event letter." + name + " ()\n main.Tag += \"" + name + "\"" + (told.empty() ? "" : " + " + told) +
+                  " + \" \"\n return " + answer + "\nend event\n";
+    };
+    event("FileExists", "String(Len(filename) > 5)", "1");
+    event("KeyDown", "String(keyflags)", "0");
+    event("InputFieldSelected", "fieldname");
+    event("PrintHeader", "String(currentpage) + String(totalpages) + String(currentrow)", "1");
+    event("PrintFooter", "String(currentpage)");
+    event("Modified", "");
+    event("FocusGained", "");
+    event("FocusLost", "");
+    event("MousePressed", "");
+    expectLetter(
+        {{save, "1"},
+         {save, "-1"},
+         {"letter.InputFieldInsert(\"name\") + letter.InputFieldChangeData(\"name\", \"Long enough to be hit\")", "2"},
+         {"letter.PasteRTF(\"{\\rtf1 Top\\par}\", BandHeader) + letter.PasteRTF(\"{\\rtf1 End\\par}\", BandFooter)",
+          "6"},
+         {"letter.SelectTextAll(BandBody) + letter.Print()", "22"},
+         {"string told\n told = main.Tag\n main.Tag = \"\"\n return told",
+          "FocusGained FileExiststrue Modified FocusLost PrintHeader110 PrintFooter1 FocusGained "}},
+        "",
+        [&](Application& application) {
+            const HWND letter = application.window("letter");
+            SetForegroundWindow(application.window("main"));
+            POINT point{30, 12};
+            ClientToScreen(letter, &point);
+            click(point);
+            typeKey(VK_LEFT);
+            serveMessages();
+            SetFocus(application.window("main"));
+            EXPECT_EQ(application.call("main", "Test5"),
+                      "MousePressed InputFieldSelectedname KeyDown0 FocusLost FocusGained ");
+        },
+        events);
+    EXPECT_EQ(printedIn(folder.path()), "Long enough to be hit\n\nEnd\n\n\f");   // without the header
 }
 
 TEST(LetterTest, OutsideCodeReadsAndSelects) {

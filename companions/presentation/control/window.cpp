@@ -5,6 +5,7 @@
 
 #include "platform/window.h"
 #include "children.h"
+#include "control/rich_text.h"
 #include "control/screen.h"
 #include "expressions/computed_parts.h"
 #include "handles.h"
@@ -66,7 +67,6 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
     canvas.hasFocus = hasKeys(presentation);
     canvas.isEnabled = IsWindowEnabled(view.window);
     canvas.isEdited = fieldWindow(presentation) != 0;
-    canvas.top = screen.rows.top;
     const auto clipped = [&](const RECT& to, auto work) {
         const RECT seen = to.within(part);
         if (seen.isEmpty()) return;
@@ -109,6 +109,7 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
 }
 
 void followRows(Presentation& presentation) {
+    if (followRichText(presentation)) return;
     View& view = presentation.view;
     view.willFollow = false;
     const Held held = presentation.shared_from_this();
@@ -165,14 +166,14 @@ bool attach(HWND window, const CREATESTRUCTA& creation) {
     if (!presentation->object) handles::add(presentation);
     handles::attach(window, presentation);
     SetWindowLongA(window, 0, static_cast<intptr_t>(presentation->object));
-    constexpr uint32_t never_seen = 0x400;   // a style of DataStores: nothing has to be painted
-    if (!(creation.style & never_seen)) presentation->view.window = window;
+    presentation->view.window = window;
     presentation->view.style = creation.style;
     return true;
 }
 
 void detach(HWND window, const Held& presentation) {
     if (presentation->control) fieldOf(*presentation).end();
+    presentation->richText.reset();
     presentation->view.window = 0;
     const auto object = static_cast<uint32_t>(GetWindowLongA(window, 0));
     handles::detach(window);
@@ -189,13 +190,14 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     case WM_PAINT: {
         PAINTSTRUCT paintStruct;
         if (const HDC context = BeginPaint(window, &paintStruct)) {
-            paint(own, context, paintStruct.paint);
+            if (!richTextWindow(own)) paint(own, context, paintStruct.paint);
             EndPaint(window, &paintStruct);
         }
         return 0;
     }
     case WM_ERASEBKGND: return 1;
     case WM_SIZE: {
+        followRichText(own);
         updateBars(own);
         scrollTo(own, own.view.left, own.view.top);
         InvalidateRect(window, nullptr, 0);
@@ -212,7 +214,13 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case rows_changed_message: followRows(own); return 0;
     case accept_message: acceptLater(own, word != 0); return 0;
-    case WM_SETFOCUS: getKeys(own, static_cast<HWND>(word)); return 0;
+    case WM_SETFOCUS:
+        if (const HWND letter = richTextWindow(own)) {
+            SetFocus(letter);
+            return 0;
+        }
+        getKeys(own, static_cast<HWND>(word));
+        return 0;
     case WM_KILLFOCUS: loseKeys(own, static_cast<HWND>(word)); return 0;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_WANTTAB;
     case WM_KEYDOWN: return pressKey(own, static_cast<uint32_t>(word));

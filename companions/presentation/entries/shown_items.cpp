@@ -1,6 +1,5 @@
 // Items as a person sees them, for the rich-text engine, which merges them into letters.
 
-#include "conversion.h"
 #include "foundation/export.h"
 #include "handles.h"
 #include "platform/hand_out.h"
@@ -28,7 +27,8 @@ int32_t rsShownItem(uint32_t handle, int32_t row, const char* column, char* out,
         const Held found = handles::find(handle);
         const uint32_t number = found && column ? found->description.findColumn(column) : 0;
         if (!number) return -1;
-        const std::string text = typedText(found->rows->item(found->rows->placeOf(static_cast<uint32_t>(row)), number));
+        const std::string text =
+            shownText(*found, number, found->rows->item(found->rows->placeOf(static_cast<uint32_t>(row)), number));
         platform::handOutCut(text, out, size);
         return static_cast<int32_t>(text.size());
     });

@@ -129,6 +129,7 @@ constexpr Attribute<Description> description_attributes[] = {
     {"rowscape.processing", Form::word, MEMBER(Description, processing), processings},
     {"rowscape.units", Form::word, MEMBER(Description, units), units},
     {"rowscape.color", Form::color, MEMBER(Description, color)},
+    {"rowscape.document", Form::text, MEMBER(Description, document)},
     {"rowscape.selected.mouse", Form::flag, MEMBER(Description, selected_mouse)},
     {"rowscape.grid.columnmove", Form::flag, MEMBER(Description, grid_columnmove)},
     {"rowscape.grid.lines", Form::flag, MEMBER(Description, grid_lines)},

@@ -163,6 +163,7 @@ struct Description {
     Processing processing = Processing::form;
     Units units = Units::pixels;
     int32_t color = 0xFFFFFF;
+    std::string document;         // of rich text: RTF or plain text
     bool selected_mouse = true;   // a click selects a row
     bool grid_columnmove = true, grid_lines = true;
     bool row_resize = true;

@@ -75,7 +75,7 @@ Control* controlOf(const Editor& editor) {
 Control::Control(HWND window, const CREATESTRUCTA& creation) : window_(window), toolBar_(*editor_), ruler_(*editor_) {
     editor_->window = window;
     editor_->watcher = this;
-    takeCreationRecord(creation);
+    if (const auto* record = static_cast<const RICHTEXT_CREATION*>(creation.creationData)) takeSettings(*record);
     editors::attach(window, editor_);
 }
 
@@ -84,34 +84,32 @@ Control::~Control() {
     editor_->window = 0;
 }
 
-void Control::takeCreationRecord(const CREATESTRUCTA& creation) {
-    const auto* record = static_cast<const RICHTEXT_CREATION*>(creation.creationData);
-    if (!record) return;
+void Control::takeSettings(const RICHTEXT_CREATION& record) {
     Settings& settings = editor_->settings;
-    settings.fieldGround = record->fieldColor;
-    settings.ground = record->backColor;
-    settings.hasHorizontalBar = record->horizontalBar;
-    settings.hasVerticalBar = record->verticalBar;
-    settings.wrapsWords = record->wordWrap;
-    settings.framesPictures = record->pictureFrame;
-    settings.showsReturns = record->returnsVisible;
-    settings.showsSpaces = record->spacesVisible;
-    settings.showsTabs = record->tabsVisible;
-    settings.showsFields = record->fieldsVisible;
-    settings.showsFieldNames = record->fieldNamesVisible;
-    settings.hasRuler = record->rulerBar;
-    settings.hasTabBar = record->tabBar;
-    settings.hasToolBar = record->toolBar;
-    settings.hasHeaderAndFooter = record->headerFooter;
-    settings.hasMenu = record->popMenu;
-    settings.undoDepth = record->undoDepth;
-    if (record->pointer) settings.pointer = record->pointer.get();
-    settings.isDisplayOnly = record->displayOnly;
-    settings.marginLeft = record->margins[0];
-    settings.marginTop = record->margins[1];
-    settings.marginRight = record->margins[2];
-    settings.marginBottom = record->margins[3];
-    if (record->documentName) settings.documentName = record->documentName.get();
+    settings.fieldGround = record.fieldColor;
+    settings.ground = record.backColor;
+    settings.hasHorizontalBar = record.horizontalBar;
+    settings.hasVerticalBar = record.verticalBar;
+    settings.wrapsWords = record.wordWrap;
+    settings.framesPictures = record.pictureFrame;
+    settings.showsReturns = record.returnsVisible;
+    settings.showsSpaces = record.spacesVisible;
+    settings.showsTabs = record.tabsVisible;
+    settings.showsFields = record.fieldsVisible;
+    settings.showsFieldNames = record.fieldNamesVisible;
+    settings.hasRuler = record.rulerBar;
+    settings.hasTabBar = record.tabBar;
+    settings.hasToolBar = record.toolBar;
+    settings.hasHeaderAndFooter = record.headerFooter;
+    settings.hasMenu = record.popMenu;
+    settings.undoDepth = record.undoDepth;
+    if (record.pointer) settings.pointer = record.pointer.get();
+    settings.isDisplayOnly = record.displayOnly;
+    settings.marginLeft = record.margins[0];
+    settings.marginTop = record.margins[1];
+    settings.marginRight = record.margins[2];
+    settings.marginBottom = record.margins[3];
+    if (record.documentName) settings.documentName = record.documentName.get();
 }
 
 // ---- the editor tells
@@ -135,6 +133,8 @@ void Control::selectionChanged() {
 }
 
 void Control::settingsChanged() {
+    platform::setEdgeLook(window_,
+                          editor_->settings.isDisplayOnly ? platform::EdgeLook::quiet : platform::EdgeLook::usual);
     arrange();
     repaint();
 }
@@ -182,7 +182,7 @@ void Control::arrange() {
     parts_.text.top += 2;
     parts_.text.right = std::max(parts_.text.right - text_inset + 2, parts_.text.left + 1);
     parts_.text.bottom = std::max(parts_.text.bottom, parts_.text.top + 1);
-    ruler_.place(parts_.ruler, parts_.text.left);
+    ruler_.place(parts_.ruler, parts_.text.left, parts_.text.right);
     useWidth();
     updateBars();
     if (hasFocus_) placeCaret();
@@ -211,7 +211,7 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
     };
     switch (message) {
     case WM_CREATE:
-        if (editor_->settings.isDisplayOnly) platform::setEdgeLook(window_, platform::EdgeLook::quiet);
+
         editor_->settingsChanged();
         if (const char* text = reinterpret_cast<const CREATESTRUCTA*>(value)->title; text && *text)
             answerText(WM_SETTEXT, 0, reinterpret_cast<intptr_t>(text));
@@ -363,3 +363,17 @@ intptr_t Control::answerText(uint32_t message, uintptr_t word, intptr_t value) {
 }
 
 }   // namespace richtext
+
+// What the object's fields say, after a script has changed one.
+KZ_API void rtcTakeSettings(HWND window, const RICHTEXT_CREATION* record);
+void rtcTakeSettings(HWND window, const RICHTEXT_CREATION* record) {
+    withinMemory(0, [&] {
+        const richtext::Held editor = richtext::editors::find(window);
+        richtext::Control* control = editor ? richtext::controlOf(*editor) : nullptr;
+        if (!control) return 0;
+        control->takeSettings(*record);
+        editor->setModified(record->modified);
+        editor->settingsChanged();
+        return 1;
+    });
+}

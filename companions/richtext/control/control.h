@@ -12,6 +12,7 @@
 #include "control/notices.h"
 #include "control/ruler.h"
 #include "control/tool_bar.h"
+#include "controls/rich_text.h"
 #include "editor.h"
 #include "platform/window.h"
 #include "printing/pages.h"
@@ -32,6 +33,8 @@ public:
     void settingsChanged() override;
     void modifiedChanged() override;
 
+    void takeSettings(const RICHTEXT_CREATION& record);
+
     // ---- what scripts do, beside the editor's own work
     void setPreview(bool on);
     bool isPreview() const { return preview_ != nullptr; }
@@ -45,7 +48,6 @@ private:
     };
 
     // control.cpp
-    void takeCreationRecord(const CREATESTRUCTA& creation);
     void arrange();
     void useWidth();
     bool isChangeable() const { return !editor_->settings.isDisplayOnly && IsWindowEnabled(window_) && !preview_; }

@@ -26,7 +26,8 @@ int32_t Ruler::height() const {
     return (editor_.settings.hasRuler ? ruler_height : 0) + (editor_.settings.hasTabBar ? strip_height : 0);
 }
 
-void Ruler::place(const RECT& place, int32_t textLeft) {
+void Ruler::place(const RECT& place, int32_t textLeft, int32_t textRight) {
+    textRight_ = textRight;
     place_ = place;
     textLeft_ = textLeft;
 }
@@ -41,7 +42,7 @@ int32_t Ruler::twipsAt(int32_t x) const {   // in steps of a sixteenth of an inc
 }
 
 int32_t Ruler::textWidth() const {
-    if (editor_.settings.wrapsWords) return (place_.right - textLeft_) * twips_per_inch / per_inch;
+    if (editor_.settings.wrapsWords) return (textRight_ - textLeft_) * twips_per_inch / per_inch;
     const Page page = editor_.page();
     return page.width - page.left - page.right;
 }

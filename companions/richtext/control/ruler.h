@@ -14,7 +14,7 @@ public:
     explicit Ruler(Editor& editor) : editor_(editor) {}
 
     int32_t height() const;
-    void place(const RECT& place, int32_t textLeft);
+    void place(const RECT& place, int32_t textLeft, int32_t textRight);
     void paint(HDC context, int32_t scrolled);
     bool press(POINT point);   // whether it was meant
     bool drag(POINT point);
@@ -31,7 +31,7 @@ private:
 
     Editor& editor_;
     RECT place_;
-    int32_t textLeft_ = 0, scrolled_ = 0;
+    int32_t textLeft_ = 0, textRight_ = 0, scrolled_ = 0;
     Mark dragged_ = none;
     int32_t draggedX_ = 0;
 };

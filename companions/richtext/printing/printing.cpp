@@ -52,6 +52,11 @@ bool isWanted(const std::string& pages, int32_t page) {
     return false;
 }
 
+HWND frameAround(HWND window) {   // which is disabled meanwhile
+    while (window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD) window = GetParent(window);
+    return window;
+}
+
 class PrintJob {
 public:
     PrintJob(HWND owner, const char* name) : job_(PRP_StartPrint(owner, name, nullptr)) {}
@@ -89,7 +94,13 @@ Page printedPage(const Editor& editor) {
 // The scripts of PrintHeader and PrintFooter may change anything. So the body is printed from a copy, and what a script writes into header or
 // footer is taken over for its page.
 bool print(Editor& editor, const PrintWish& wish) {
-    PrintJob job(editor.window, editor.settings.documentName.c_str());
+    const struct Keys {   // go back to where they were
+        HWND focus = GetFocus();
+        ~Keys() {
+            if (focus && IsWindow(focus) && !GetFocus()) SetFocus(focus);
+        }
+    } keys;
+    PrintJob job(frameAround(editor.window), editor.settings.documentName.c_str());
     if (!job.isThere()) return false;
     const HDC context = job.context();
     const Page page = onPaperOf(context, editor.page());

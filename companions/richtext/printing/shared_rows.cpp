@@ -14,6 +14,8 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
     int32_t (*currentRow)(uint32_t handle) = nullptr;
     int32_t (*shownItem)(uint32_t handle, int32_t row, const char* column, char* out, uint32_t size) = nullptr;
 
+    int32_t (*makeLetter)(uint32_t handle) = nullptr;
+
     Engine() {
         const HMODULE module = GetModuleHandleA("vezuv80.dll");
         if (!module) return;
@@ -23,11 +25,17 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
         bind(rowCount, "rsRowCount");
         bind(currentRow, "rsCurrentRow");
         bind(shownItem, "rsShownItem");
+        bind(makeLetter, "rsMakeRichText");
     }
     bool isThere() const { return rowCount && currentRow && shownItem; }
 };
 
 }   // namespace
+
+bool makeLetterOf(uint32_t object) {
+    const Engine engine;
+    return engine.makeLetter && engine.makeLetter(object);
+}
 
 bool shareRows(Editor& editor, uint32_t source) {
     const Engine engine;

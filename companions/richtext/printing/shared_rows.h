@@ -9,6 +9,7 @@
 
 namespace richtext {
 
+bool makeLetterOf(uint32_t object);   // of a presentation with rich text: it has an editor then, with its current row
 bool shareRows(Editor& editor, uint32_t source);   // the window or object of a presentation; false for none
 int32_t sharedRowCount(const Editor& editor);
 int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows

@@ -302,6 +302,7 @@ private:
                 auto object = std::make_shared<Object>();
                 object->kind = Object::field;
                 object->name = next();
+                std::erase_if(object->name, [](char c) { return static_cast<uint8_t>(c) < ' ' || c == '"'; });
                 object->data = field_.data;
                 append(current(), std::move(object), field_.format);
             } else if (kind == "PAGE") {
@@ -397,7 +398,7 @@ private:
         // Tables: text with tabs, which stand where the cells began.
         case Word::row_start: cellEnds_.clear(); return;
         case Word::cell_end:
-            if (cellEnds_.size() < 64) cellEnds_.push_back(measure());
+            if (value > 0 && cellEnds_.size() < 64) cellEnds_.push_back(measure());
             return;
         case Word::cell:
             if (s.use == Use::text) append(current(), "\t", s.format);

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 #include "platform/text.h"
 #include "rtf/rtf.h"
@@ -15,13 +16,22 @@ public:
             paragraphFormat(each.format);
             size_t place = 0;
             for (const Run& run : each.runs) {
+                // Some programs take a raised sign for a footnote's when it doesn't stand in a group.
+                const bool isRaised = run.length && run.format.is(superscript);
+                const auto around = std::tuple(format_, isFirst_);
+                if (isRaised) body_ += '{';
                 charFormat(run.format);
                 if (run.object)
                     object(*run.object);
                 else
                     characters(std::string_view(each.text).substr(place, run.length));
                 place += run.length;
+                if (!isRaised) continue;
+                body_ += '}';
+                needsBlank_ = false;
+                std::tie(format_, isFirst_) = around;
             }
+            needsBlank_ = false;
             body_ += "\\par\n";
         }
     }

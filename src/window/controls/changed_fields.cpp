@@ -234,6 +234,14 @@ constexpr ChangedFields text_area[] = {
     {35, 35, displayOnly},   {36, 37, recreate},      {38, 38, refill},          {39, 39, recreate},
 };
 
+void richText(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_RichTextFollow(session, control);
+}
+constexpr ChangedFields rich_text[] = {
+    {11, 11, FN_UpdPointer},      {12, 35, richText},    {37, 37, FN_UpdEnabled},
+    {38, 38, border<38, 40, 41>}, {39, 39, accelerator}, {40, 41, border<38, 40, 41>},
+};
+
 void skipsAhead(obThis* session, FN_CTLDATA* control, uint32_t field) {
     KZE_SetAutoskip(control->window, isSet(session, control, field));
 }
@@ -573,6 +581,7 @@ Tables tablesOf(FN_SYSCLASS type) {
     case class_link_label: return {label, common};
     case class_text_field: return {text_field, common};
     case class_text_area: return {text_area, common};
+    case class_rich_text: return {rich_text, common};
     case class_masked_field: return {masked_field, text_area, common};
     case class_drop_down_list:
     case class_picture_drop_down_list: return {drop_down_list, common};

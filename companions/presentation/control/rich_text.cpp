@@ -1,0 +1,80 @@
+#include "control/rich_text.h"
+
+#include "foundation/export.h"
+#include "handles.h"
+#include "platform/module.h"
+#include "platform/window.h"
+#include "platform/within_memory.h"
+
+namespace presentation {
+
+namespace {
+
+struct Engine {   // functions of companions/richtext/entries/presentations.cpp
+    HWND (*make)(uint32_t object, HWND window, const char* document) = nullptr;
+    void (*forget)(uint32_t object, HWND window) = nullptr;
+    void (*showRow)(uint32_t object, int32_t row) = nullptr;
+
+    Engine() {
+        const HMODULE module = LoadLibraryA("kzrtc80.dll");
+        if (!module) return;
+        make = reinterpret_cast<decltype(make)>(GetProcAddress(module, "rtcMakeEditor"));
+        forget = reinterpret_cast<decltype(forget)>(GetProcAddress(module, "rtcForgetEditor"));
+        showRow = reinterpret_cast<decltype(showRow)>(GetProcAddress(module, "rtcShowRow"));
+    }
+    bool isThere() const { return make && forget && showRow; }
+};
+
+const Engine& engine() {
+    static const Engine only;
+    return only;
+}
+
+struct Letter final : PresentationPart {
+    uint32_t object;
+    HWND around, window;   // 0 for a DataStore
+
+    explicit Letter(const Presentation& presentation)
+        : object(presentation.object),
+          around(presentation.window),
+          window(engine().make(object, around, presentation.description.document.c_str())) {}
+    ~Letter() override { engine().forget(object, around); }
+};
+
+Letter* letterOf(const Presentation& presentation) {
+    return static_cast<Letter*>(presentation.richText.get());
+}
+
+}   // namespace
+
+bool followRichText(Presentation& presentation) {
+    if (presentation.description.processing != Processing::richtext || !presentation.object || !engine().isThere()) {
+        presentation.richText.reset();
+        return false;
+    }
+    if (!presentation.richText || letterOf(presentation)->around != presentation.window) {
+        presentation.richText.reset();
+        presentation.richText = std::make_unique<Letter>(presentation);
+    }
+    if (const HWND window = letterOf(presentation)->window) {
+        RECT client;
+        GetClientRect(presentation.window, &client);
+        MoveWindow(window, 0, 0, client.right, client.bottom, 1);
+    }
+    engine().showRow(presentation.object, static_cast<int32_t>(presentation.view.row));
+    return true;
+}
+
+HWND richTextWindow(const Presentation& presentation) {
+    return presentation.richText ? letterOf(presentation)->window : 0;
+}
+
+}   // namespace presentation
+
+KZ_API int32_t rsMakeRichText(uint32_t handle);   // 1 when this presentation has a letter
+int32_t rsMakeRichText(uint32_t handle) {
+    return withinMemory(0, [&] {
+        const presentation::Held found = presentation::handles::find(handle);
+        return found && presentation::followRichText(*found) ? 1 : 0;
+    });
+}

@@ -1,0 +1,18 @@
+// A presentation whose `processing` is richtext: a letter whose input fields show the current row.
+//
+// The rich-text engine makes the letter, for a Rowscape as a control that fills its window. It calls `rsMakeRichText` itself when a script
+// works with the letter of a DataStore.
+
+#pragma once
+
+#include "platform/types.h"
+
+namespace presentation {
+
+struct Presentation;
+
+// Makes the letter when there is none, fits it into the window and fills its fields. False for other presentations.
+bool followRichText(Presentation& presentation);
+HWND richTextWindow(const Presentation& presentation);   // 0 for none
+
+}   // namespace presentation

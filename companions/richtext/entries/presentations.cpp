@@ -1,0 +1,50 @@
+// Letters of presentations, which the presentation engine asks for. Each has its presentation's number.
+
+#include "control/clipboard.h"
+#include "foundation/export.h"
+#include "platform/window.h"
+#include "platform/within_memory.h"
+#include "printing/shared_rows.h"
+#include "rtf/rtf.h"
+
+using namespace richtext;
+
+// With a window the letter is a control in it, which is returned. The document is RTF or plain text.
+KZ_API HWND rtcMakeEditor(uint32_t object, HWND window, const char* document);
+KZ_API void rtcForgetEditor(uint32_t object, HWND window);
+KZ_API void rtcShowRow(uint32_t object, int32_t row);
+
+HWND rtcMakeEditor(uint32_t object, HWND window, const char* document) {
+    return withinMemory(HWND{0}, [&] {
+        const HWND control =
+            window ? CreateWindowExA(0, "KZRTC80", "", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, window, 1, nullptr, nullptr)
+                   : 0;
+        Held editor = control ? editors::find(control) : std::make_shared<Editor>();
+        if (!editor) return HWND{0};
+        Document text;
+        if (!rtf::read(document ? document : "", text))
+            text[Band::body].exchange({}, fragmentOf(document ? document : "", {}, {}));
+        editor->open(std::move(text));
+        editor->rows.source = object;
+        editors::attach(object, editor);
+        if (window) editors::attach(window, std::move(editor));
+        return control;
+    });
+}
+
+void rtcForgetEditor(uint32_t object, HWND window) {
+    withinMemory(0, [&] {
+        const Held editor = editors::find(object);
+        editors::detach(object);
+        if (window) editors::detach(window);
+        if (editor && editor->window && IsWindow(editor->window)) DestroyWindow(editor->window);
+        return 0;
+    });
+}
+
+void rtcShowRow(uint32_t object, int32_t row) {
+    withinMemory(0, [&] {
+        const Held editor = editors::find(object);
+        return editor ? showRow(*editor, row) : 0;
+    });
+}
