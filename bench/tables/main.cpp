@@ -1,10 +1,11 @@
-// A list view of 100,000 rows with three columns beside that of GTK, on the same display: filling, sorting, scrolling.
+// A list view of 100,000 rows with three columns, and a Rowscape, beside the list of GTK on the same display: filling, sorting, scrolling.
 
 #include <cstdio>
 
 #include "../measure.h"
 #include "controls/classes.h"
 #include "controls/views/list_view.h"
+#include "grid.h"
 #include "platform/near_stack.h"
 #include "platform/presenter.h"
 #include "platform/text.h"
@@ -130,6 +131,14 @@ void measure() {
         };
     };
     compare("scroll by 250 rows", steps, fromEndToEnd(scrollTo), fromEndToEnd(gtk::scrollTo));
+    if (grid::open()) {
+        compare(
+            "Rowscape: fill", 1, [&] { grid::fill(rows); }, [&] { gtk::fill(rows); });
+        compare("Rowscape: sort", 1, grid::sort, [&] { gtk::sort(0, gtkDown = !gtkDown); });
+        compare("Rowscape: scroll", steps, fromEndToEnd([](int row) { grid::scrollTo(row, count); }),
+                fromEndToEnd(gtk::scrollTo));
+        grid::close();
+    }
     gtk::close();
     DestroyWindow(window);
 }

@@ -175,4 +175,76 @@ TEST(PersonAtARowscape, LosesNothingThatWasTyped) {
     }});
 }
 
+TEST(PersonAtARowscape, GoesInAndOutByKeys) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "type save from PushButton within main\n string Text = \"&Save\"\n integer Y = 1500\n integer TabOrder = 30\n"
+        "end type\nevent save.Clicked ()\n main.Tag += \"saved;\"\nend event\n"
+        "event list.FocusGained ()\n main.Tag += \"in;\"\nend event\n"
+        "event list.FocusLost ()\n main.Tag += \"out;\"\nend event\n"));
+    application.run({[&] {
+                         const auto call = [&](const char* function) { return application.call("main", function); };
+                         const HWND other = application.window("other");
+                         SetFocus(other);
+                         serveMessages();
+                         call("Told");
+                         pressKey(VK_SHIFT);
+                         press({VK_TAB});
+                         releaseKey(VK_SHIFT);
+                         EXPECT_EQ(call("Place"), "1,2 of 3");
+                         pressKey(VK_CONTROL);
+                         press({VK_END});
+                         releaseKey(VK_CONTROL);
+                         press({VK_TAB, VK_TAB, VK_TAB});
+                         EXPECT_EQ(call("Place"), "3,5 of 3");
+                         press({VK_TAB});
+                         EXPECT_EQ(GetFocus(), other);
+                         EXPECT_EQ(call("Told"), "in;out;");
+
+                         // Alt with a letter leads from a field to a button of the window.
+                         SetFocus(application.window("list"));
+                         serveMessages();
+                         pressKey(VK_MENU);
+                         pressKey('S', "s");
+                         releaseKey('S');
+                         releaseKey(VK_MENU);
+                         serveMessages();
+                     },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Told"), "in;out;saved;");
+                         close(application);
+                     }});
+}
+
+// Another presentation in the same control: its window is a new one, and has the focus if the old one had it.
+TEST(Presentations, ReplaceEachOther) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"string wrong\n return String(list.Create(\"column(nam=x)\", wrong)) + String(wrong <> \"\") + "
+         "String(list.RowCount())",
+         "-1true3"},
+        {"string none\n SetNull(none)\n return String(IsNull(list.Create(none))) + String(list.RowCount())", "true3"},
+        {"long before\n before = Handle(list)\n return String(list.Create(\"column(name=x)\")) + "
+         "String(Handle(list) <> before) + String(list.RowCount()) + list.Describe(\"x.type\")",
+         "1true0string"},
+        {"return String(list.SetRowFocusIndicator(FocusArrow, 10)) + String(list.SetRowFocusIndicator(FocusFrame))",
+         "11"},
+        {"DataStore store\n store = create DataStore\n"
+         " store.Create(\"column(name=x)\")\n store.InsertRow(0)\n return String(store.GetRow()) + "
+         "String(store.SetItem(1, 1, \"a\")) + String(Handle(store))",
+         "110"},
+    };
+    std::string tests;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        tests += "public function string Test" + std::to_string(i) + " ()\n " + cases[i].first + "\nend function\n";
+    Application application(windowWith(columns, tests));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        for (size_t i = 0; i < std::size(cases); ++i)
+            EXPECT_EQ(application.call("main", "Test" + std::to_string(i)), cases[i].second) << cases[i].first;
+        EXPECT_EQ(GetFocus(), application.window("list"));
+        close(application);
+    }});
+}
+
 }   // namespace

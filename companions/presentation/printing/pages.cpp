@@ -161,10 +161,12 @@ void paintPage(Presentation& presentation, HDC context, const Page& page, int32_
                             .place = {-page.left, y - piece.from},
                             .width = page.left + page.width,
                             .isPrinted = true};
-        const int32_t saved = SaveDC(context);
-        IntersectClipRect(context, 0, y, page.width, y + piece.height);
+        const bool isCut = page.left || page.width < widthOfRows(presentation) || piece.from ||
+                           piece.height < heightOfBand(presentation, piece.band, moment.place);
+        const int32_t saved = isCut ? SaveDC(context) : 0;
+        if (isCut) IntersectClipRect(context, 0, y, page.width, y + piece.height);
         paintBand(presentation, piece.band, moment, canvas);
-        RestoreDC(context, saved);
+        if (isCut) RestoreDC(context, saved);
         y += piece.height;
     }
 }

@@ -106,6 +106,11 @@ std::string textToEdit(Presentation& presentation, Place place, uint32_t column)
     if (column == 0 || column > presentation.description.columnCount()) return plain;
     for (const Choice& choice : choicesOf(presentation, column))
         if (choice.data == plain && !value.isNull) return choice.show;
+    if (isTime(value.type) && !value.isNull) {   // as it is shown, if that can be typed
+        std::string shown = shownText(presentation, column, value);
+        const std::optional<Value> typed = typedValue(shown, value.type);
+        if (typed && sameValue(*typed, value)) return shown;
+    }
     return typedText(value);
 }
 

@@ -281,7 +281,7 @@ void BandPainter::paintText(const std::string& text, const Part& part, const REC
         how |= DT_WORDBREAK | DT_EDITCONTROL;
         if (!isFree) inner.top += 3;
     } else {
-        how |= DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS;
+        how |= DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOCLIP;   // it fits then
     }
     DrawTextA(context_, text.data(), static_cast<int32_t>(text.size()), &inner, how);
 }
@@ -391,7 +391,8 @@ void BandPainter::paintHeadings() const {
         SetTextColor(context_, GetSysColor(canvas_.isEnabled ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
         DrawTextA(context_, part.heading.c_str(), -1, &text,
                   DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | (isRight ? DT_RIGHT : DT_LEFT));
-        if (description_.grid_lines) fill(context_, {own.right - 1, top, own.right, bottom - 1}, soft);
+        if (description_.grid_lines && !canvas_.isPrinted)
+            fill(context_, {own.right - 1, top, own.right, bottom - 1}, soft);
     }
     fill(context_, {canvas_.place.x, bottom - 1, canvas_.place.x + canvas_.width, bottom},
          GetSysColor(COLOR_BTNSHADOW));
@@ -406,7 +407,8 @@ void BandPainter::paintLines() const {
             continue;
         const RECT own = placed(part);
         right = std::max(right, own.right);
-        fill(context_, {own.right - 1, canvas_.place.y, own.right, canvas_.place.y + height_}, soft);
+        if (!canvas_.isPrinted)
+            fill(context_, {own.right - 1, canvas_.place.y, own.right, canvas_.place.y + height_}, soft);
     }
     fill(context_, {canvas_.place.x, canvas_.place.y + height_ - 1, right, canvas_.place.y + height_}, soft);
 }
