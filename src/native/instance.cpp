@@ -1,7 +1,7 @@
 // Instances of the native interface: reading and writing fields, and calling functions by name or number.
 //
-// A call makes the instance's session the thread's current one, notes itself with the session (instance.h), and hands cells over
-// to the engine. A host's stack may lie anywhere, so the arguments' cells lie in values, which come from the heap.
+// A call makes the instance's session the thread's current one, notes itself with the session (instance.h), and hands the cells of
+// its arguments over to the engine.
 
 #include "native/instance.h"
 
@@ -36,33 +36,32 @@ int32_t failWith(const char* message, IKZIException** exception) {
     return KZRESULT_FAIL;
 }
 
-// The argument cells of a call, and what becomes of them afterwards.
+// The argument cells of a call, and what becomes of the values afterwards.
 class Arguments {
 public:
-    explicit Arguments(obThis* session) : session_(session) {}
+    explicit Arguments(obThis* session, int32_t count) : session_(session) {
+        if (count <= few) return;
+        more_.resize(static_cast<size_t>(count));
+        moreValues_.resize(static_cast<size_t>(count));
+        cells_ = more_.data();
+        values_ = moreValues_.data();
+    }
     ~Arguments() {
         for (int32_t i = 0; i < count_; ++i) {
-            if (cells_[i].isReference() && cells_[i].reference) rtReferenceArgFree(session_, &cells_[i]);
-            OB_DATA_NODE* value = usedUp_[i];
-            if (!value) continue;
-            // The call has taken data over, but neither an object nor what it was never given.
-            if (!wasRun || value->holdsObject()) freeCell(session_, value);
-            value->value = 0;
-            value->setNull(true);
+            auto [value, mode] = values_[i];
+            if (mode == argument_by_reference) {
+                rtReferenceArgFree(session_, &cells_[i]);
+                holdFromOutside(session_, value);   // the script may have put an object there
+            } else if (mode == argument_by_value) {
+                // The call has taken data over, but neither an object nor what it was never given.
+                if (!wasRun || value->holdsObject()) freeCell(session_, value);
+                value->value = 0;
+                value->setNull(true);
+            }
         }
     }
     Arguments(const Arguments&) = delete;
     Arguments& operator=(const Arguments&) = delete;
-
-    // False when memory runs out.
-    bool reserve(int32_t count) {
-        if (count <= few) return true;
-        more_.resize(static_cast<size_t>(count));
-        moreUsedUp_.resize(static_cast<size_t>(count));
-        cells_ = more_.data();
-        usedUp_ = moreUsedUp_.data();
-        return true;
-    }
 
     bool add(IKZIArgument* argument) {
         Counted<IKZIValue> value;
@@ -73,16 +72,10 @@ public:
             return false;
         OB_DATA_NODE& cell = cells_[count_];
         cell = *from;
-        usedUp_[count_] = nullptr;
-        if (mode == argument_by_reference) {
-            const RT_REFERENCE_TARGET target = {nullptr, from};
-            if (!rtReferenceArgCreate(session_, &cell, &target)) return false;
-        } else if (mode == argument_readonly) {
-            cell.flags |= cell_readonly;   // the data stays the value's
-        } else {
-            usedUp_[count_] = from;
-        }
-        ++count_;
+        const RT_REFERENCE_TARGET target = {nullptr, from};
+        if (mode == argument_by_reference && !rtReferenceArgCreate(session_, &cell, &target)) return false;
+        if (mode == argument_readonly) cell.flags |= cell_readonly;   // the data stays the value's
+        values_[count_++] = {from, mode};
         return true;
     }
 
@@ -92,16 +85,20 @@ public:
     bool wasRun = false;   // a function has had them
 
 private:
+    struct Passed {
+        OB_DATA_NODE* value;
+        int32_t mode;
+    };
     static constexpr int32_t few = 8;
 
     obThis* session_;
     int32_t count_ = 0;
     OB_DATA_NODE fewCells_[few];
-    OB_DATA_NODE* fewUsedUp_[few];
+    Passed fewValues_[few];
     std::vector<OB_DATA_NODE> more_;
-    std::vector<OB_DATA_NODE*> moreUsedUp_;
+    std::vector<Passed> moreValues_;
     OB_DATA_NODE* cells_ = fewCells_;
-    OB_DATA_NODE** usedUp_ = fewUsedUp_;
+    Passed* values_ = fewValues_;
 };
 
 class Instance final : public Object<Instance, IKZIInstance, IKZIInstanceRuntime>, Follower {
@@ -250,8 +247,7 @@ private:
         const CurrentSession current(place_.runtime);
         int32_t status = call_failed;
         const int32_t prepared = attempt([&] {
-            Arguments arguments(place_.runtime);
-            arguments.reserve(count);
+            Arguments arguments(place_.runtime, count);
             for (int32_t i = 0; i < count; ++i) {
                 if (given && arguments.add(given[i])) continue;
                 if (badArgument) *badArgument = i;

@@ -11,6 +11,7 @@
 #include "native/instance.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "platform/module.h"
 #include "platform/near_stack.h"
@@ -213,14 +214,14 @@ int32_t CreateKZISession(IKZIString* application, IKZIString* libraries, int32_t
 int32_t CreateKZISessionRuntime(obThis* session, IKZISessionRuntime** out) {
     if (!out) return KZRESULT_FAIL;
     *out = nullptr;
-    int32_t count = 0;
-    char** names = session ? ob_get_liblist(session, &count) : nullptr;
-    if (!names || count <= 0) return KZRESULT_FAIL;
     return attempt([&] {
+        int32_t count = 0;
+        char** names = session ? ob_get_liblist(session, &count) : nullptr;
         std::string joined;
-        for (int32_t i = 0; i < count; ++i) joined += (i ? ";" : "") + std::string(names[i]);
+        for (int32_t i = 0; names && i < count; ++i) joined += (i ? ";" : "") + std::string(names[i]);
+        if (names) ob_free_memory(session, names);
         Counted<IKZIString> libraries;
-        if (CreateKZIString(joined.c_str(), libraries.out()) < 0) return KZRESULT_FAIL;
+        if (joined.empty() || CreateKZIString(joined.c_str(), libraries.out()) < 0) return KZRESULT_FAIL;
         return create<Session>(out, session, std::move(libraries));
     });
 }

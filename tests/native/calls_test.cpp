@@ -73,6 +73,11 @@ public function n_account Make ()
    Next.Owner = "Bert"
    return Next
 end function
+public subroutine Renew (ref n_account other)
+   other = create n_account
+   other.Next = other
+   other.Owner = "Dora"
+end subroutine
 public subroutine Forget ()
    SetNull(Next)
 end subroutine
@@ -284,6 +289,20 @@ TEST_F(NativeCalls, ComeBackThroughAModule) {
     session->GetRuntime(&runtime);
     runtime->secured = 1;   // functions of modules are refused then, also those that were called before
     EXPECT_EQ(call("outside", {}), KZRESULT_FAIL);
+}
+
+TEST_F(NativeCalls, KeepObjectsThatAScriptHasPutThere) {
+    const auto other = value(kzi_object);
+    EXPECT_EQ(other->SetObject(instance.get()), 0);
+    ASSERT_EQ(call("renew", {argument(other, argument_by_reference).get()}), 0) << read(message.get());
+    for (int i = 0; i < 3; ++i) {
+        testing_platform::advanceClock(1000);
+        EXPECT_EQ(call("count", {argument(number(1), argument_readonly).get()}), 0);
+    }
+    Counted<IKZIInstance> renewed;
+    ASSERT_EQ(other->GetObject(renewed.out()), 0);
+    EXPECT_EQ(renewed->GetPropertyByName(text("owner").get(), result.out()), 0);
+    EXPECT_EQ(read(result.get()), "Dora");
 }
 
 TEST_F(NativeCalls, PassArrays) {
