@@ -8,6 +8,7 @@
 
 #include "database/tool_services.h"
 #include "foundation/text/storage_text.h"
+#include "platform/com.h"
 #include "platform/dialog.h"
 #include "platform/list_controls.h"
 #include "platform/resources.h"

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "database/driver.h"
-#include "foundation/objects/string.h"
 #include "platform/dialog.h"
+#include "velmorandine/utilities.h"
 
 // ---- lists for combo boxes, by the control's number. Texts from the process heap are the caller's
 

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "foundation/objects/service_context.h"
 #include "foundation/registries/registry_values.h"
 #include "native/object.h"
 #include "platform/module.h"
+#include "velmorandine/utilities.h"
 
 using namespace native;
 

@@ -3,9 +3,9 @@
 #include "objmgr/groups/properties.h"
 
 #include "../compiler/fixture.h"
-#include "foundation/objects/string.h"
 #include "objmgr/groups/group_changes.h"
 #include "objmgr/groups/group_io.h"
+#include "velmorandine/utilities.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Date and time objects.
 
-#include "foundation/objects/date_time.h"
+#include "velmorandine/utilities.h"
 
 #include <gtest/gtest.h>
 

@@ -5,9 +5,8 @@
 #include <functional>
 #include <string>
 
-#include "foundation/objects/collections.h"
 #include "foundation/objects/counted.h"
-#include "foundation/objects/service_context.h"
+#include "velmorandine/utilities.h"
 
 using namespace objects;
 

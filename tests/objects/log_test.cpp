@@ -1,6 +1,6 @@
 // Logs, and the process's manager of them.
 
-#include "foundation/objects/log.h"
+#include "velmorandine/utilities.h"
 
 #include <gtest/gtest.h>
 

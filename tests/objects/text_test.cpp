@@ -3,8 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fixture.h"
-#include "foundation/objects/string_buffer.h"
-#include "foundation/objects/value_objects.h"
+#include "velmorandine/utilities.h"
 
 using namespace objects;
 

@@ -6,8 +6,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "foundation/objects/collections.h"
-#include "foundation/objects/string.h"
+#include "velmorandine/utilities.h"
 
 KZ_API HRESULT StringDictionaryFromURL(IString* url, IStringDictionary** out);
 KZ_API HRESULT URLFromStringDictionary(IStringDictionary* dictionary, IString** out);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/objects/text_parts.h"
-#include "foundation/objects/value_objects.h"
+#include "velmorandine/utilities.h"
 
 using namespace objects;
 

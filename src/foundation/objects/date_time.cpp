@@ -4,7 +4,7 @@
 //
 // A move by months or years that reaches a shorter month ends at its last day: 31 January and a month is 29 February.
 
-#include "foundation/objects/date_time.h"
+#include "velmorandine/utilities.h"
 
 #include <algorithm>
 

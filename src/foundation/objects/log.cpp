@@ -2,12 +2,11 @@
 //
 // Both write only the entries of categories that are enabled. An entry reaches its file in one piece, at once.
 
-#include "foundation/objects/log.h"
+#include "velmorandine/utilities.h"
 
 #include <algorithm>
 #include <cstdio>
 
-#include "foundation/objects/collections.h"
 #include "foundation/objects/text_parts.h"
 #include "foundation/process/debug_console.h"
 #include "foundation/process/trace.h"

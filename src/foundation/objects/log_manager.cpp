@@ -8,12 +8,11 @@
 
 #include <atomic>
 
-#include "foundation/objects/collections.h"
 #include "foundation/objects/counted.h"
-#include "foundation/objects/log.h"
 #include "foundation/objects/text_parts.h"
 #include "foundation/process/trace.h"
 #include "platform/lock.h"
+#include "velmorandine/utilities.h"
 
 using namespace objects;
 

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "foundation/objects/collections.h"
 #include "foundation/objects/counted.h"
+#include "velmorandine/utilities.h"
 
 namespace objects {
 

@@ -1,6 +1,5 @@
-#include "foundation/objects/service_context.h"
+#include "velmorandine/utilities.h"
 
-#include "foundation/objects/collections.h"
 #include "foundation/objects/counted.h"
 
 using namespace objects;

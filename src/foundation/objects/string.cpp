@@ -1,7 +1,6 @@
-#include "foundation/objects/string.h"
+#include "velmorandine/utilities.h"
 
 #include "foundation/objects/text_parts.h"
-#include "foundation/objects/value_objects.h"
 #include "foundation/text/multibyte.h"
 
 using namespace objects;

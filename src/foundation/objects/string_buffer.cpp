@@ -1,12 +1,11 @@
 // Every change but those of single characters builds a new text and then drops the old one, so a buffer
 // stays as it was when memory runs out, and may be given a part of its own text.
 
-#include "foundation/objects/string_buffer.h"
+#include "velmorandine/utilities.h"
 
 #include <algorithm>
 
 #include "foundation/objects/text_parts.h"
-#include "foundation/objects/value_objects.h"
 #include "foundation/text/multibyte.h"
 
 using namespace objects;

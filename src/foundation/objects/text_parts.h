@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "foundation/objects/counted.h"
-#include "foundation/objects/string.h"
+#include "velmorandine/utilities.h"
 
 namespace objects {
 

@@ -15,12 +15,12 @@
 #include <cstring>
 #include <utility>
 
-#include "foundation/objects/log.h"
 #include "foundation/objects/text_parts.h"
 #include "foundation/process/debug_console.h"
 #include "foundation/process/trace_format.h"
 #include "platform/file.h"
 #include "platform/path.h"
+#include "velmorandine/utilities.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 #include <cstring>
 
 #include "foundation/files/relative_path.h"
-#include "foundation/objects/value_objects.h"
 #include "foundation/text/multibyte.h"
 #include "platform/file.h"
 #include "platform/path.h"
+#include "velmorandine/utilities.h"
 
 namespace registries {
 

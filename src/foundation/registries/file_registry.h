@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "foundation/objects/collections.h"
 #include "foundation/registries/registry_values.h"
+#include "velmorandine/utilities.h"
 
 namespace registries {
 

@@ -15,8 +15,8 @@
 #include <cstring>
 
 #include "foundation/files/relative_path.h"
-#include "foundation/objects/value_objects.h"
 #include "foundation/registries/file_registry.h"
+#include "velmorandine/utilities.h"
 
 namespace registries {
 

@@ -3,10 +3,9 @@
 
 #pragma once
 
-#include "foundation/objects/collections.h"
-#include "foundation/objects/service_context.h"
 #include "foundation/registries/registry.h"
 #include "platform/types.h"
+#include "velmorandine/utilities.h"
 
 constexpr GUID toolServiceId(uint8_t number) {
     return {0x7c1f4a80, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, number}};

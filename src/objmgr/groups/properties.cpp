@@ -14,7 +14,6 @@
 #include <vector>
 
 #include "foundation/objects/counted.h"
-#include "foundation/objects/string.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/classes.h"
@@ -22,6 +21,7 @@
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
+#include "velmorandine/utilities.h"
 
 namespace {
 

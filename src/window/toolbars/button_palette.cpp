@@ -5,13 +5,13 @@
 #include <cstdlib>
 
 #include "controls/classes.h"
-#include "foundation/objects/string.h"
 #include "foundation/process/attach.h"
 #include "foundation/registries/registry.h"
 #include "platform/counted.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/window.h"
+#include "velmorandine/utilities.h"
 
 using namespace choices;
 using platform::Counted;

@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "foundation/objects/service_context.h"
+#include "velmorandine/utilities.h"
 #include "window/toolbars/drop_down.h"
 
 struct BUTTONDD_CREATEINFO {

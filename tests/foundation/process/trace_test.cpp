@@ -10,9 +10,9 @@
 
 #include "../file_fixture.h"
 #include "foundation/objects/counted.h"
-#include "foundation/objects/log.h"
 #include "foundation/process/debug_console.h"
 #include "foundation/process/trace_format.h"
+#include "velmorandine/utilities.h"
 
 using namespace objects;
 
