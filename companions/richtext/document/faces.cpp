@@ -4,6 +4,7 @@
 #include "document/formats.h"
 #include "platform/font.h"
 #include "platform/lasting.h"
+#include "platform/text.h"
 
 namespace richtext {
 
@@ -19,7 +20,7 @@ struct Faces {
 }   // namespace
 
 uint16_t faceNumber(std::string_view name) {
-    name = name.substr(0, face_size - 1);
+    if (name.size() >= face_size) name = name.substr(0, platform::wholeCharacters(name.data(), face_size - 1));
     if (name.empty()) return 0;
     auto& faces = platform::lasting<Faces>();
     const std::lock_guard guard(faces.lock);

@@ -19,7 +19,10 @@ public:
                 // Some programs take a raised sign for a footnote's when it doesn't stand in a group.
                 const bool isRaised = run.length && run.format.is(superscript);
                 const auto around = std::tuple(format_, isFirst_);
-                if (isRaised) body_ += '{';
+                if (isRaised) {
+                    body_ += '{';
+                    needsBlank_ = false;
+                }
                 charFormat(run.format);
                 if (run.object)
                     object(*run.object);
