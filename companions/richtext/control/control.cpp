@@ -14,6 +14,7 @@
 #include "platform/screen.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
+#include "printing/printing.h"
 #include "window/active_objects.h"
 #include "window/descriptor.h"
 
@@ -193,7 +194,7 @@ void Control::useWidth() {
 }
 
 void Control::setPreview(bool on) {
-    preview_ = on ? std::make_unique<Pages>(editor_->document(), editor_->page()) : nullptr;
+    preview_ = on ? std::make_unique<Pages>(editor_->document(), printedPage(*editor_)) : nullptr;
     x_ = y_ = 0;
     if (!on) useWidth();
     updateBars();

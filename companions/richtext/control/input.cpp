@@ -255,9 +255,18 @@ void Control::openMenu(POINT point) {
                  {WM_CLEAR, "&Delete", changes && selects},
                  {0, nullptr, false},
                  {EM_SETSEL, "Select &All", true}};
+    constexpr std::pair<uint32_t, const char*> bands[] = {
+        {request_header, "&Header"}, {request_footer, "&Footer"}, {request_body, "Te&xt"}};
+    const auto bandNumber = [](Band band) { return band == Band::body ? 3u : static_cast<uint32_t>(band); };
     const HMENU menu = CreatePopupMenu();
     for (const auto& [message, name, isEnabled] : items)
         AppendMenuA(menu, name ? (isEnabled ? MF_ENABLED : MF_GRAYED) : MF_SEPARATOR, message, name);
+    if (editor_->settings.hasHeaderAndFooter) {
+        AppendMenuA(menu, MF_SEPARATOR, 0, nullptr);
+        for (const auto& [request, name] : bands)
+            AppendMenuA(menu, request - request_header + 1 == bandNumber(editor_->band()) ? MF_CHECKED : MF_ENABLED,
+                        request, name);
+    }
     const auto chosen = static_cast<uint32_t>(
         TrackPopupMenu(menu, TPM_RIGHTBUTTON | TPM_RETURNCMD | TPM_NONOTIFY, point.x, point.y, window_, nullptr));
     DestroyMenu(menu);

@@ -98,8 +98,15 @@ private:
         const Font& font = canvas_.fonts.of(piece.run->format);
         const HGDIOBJ before = SelectObject(canvas_.context, font.handle);
         SetTextColor(canvas_.context, color);
-        TextOutA(canvas_.context, box.left, base_ - font.shift - font.ascent, shown.data(),
-                 static_cast<int32_t>(shown.size()));
+        const int32_t top = base_ - font.shift - font.ascent;
+        const auto length = static_cast<uint32_t>(shown.size());
+        // The few pixels of a preview round the widths of letters so much that each needs its place; on paper a word does.
+        const bool isPreview = layouter_.fonts.perInch() != canvas_.fonts.perInch() && canvas_.fonts.perInch() < 200;
+        if (isPreview)
+            ExtTextOutA(canvas_.context, box.left, top, 0, nullptr, shown.data(), length,
+                        distances(piece, shown).data());
+        else
+            TextOutA(canvas_.context, box.left, top, shown.data(), static_cast<int32_t>(length));
         SelectObject(canvas_.context, before);
         lines(piece.run->format, box, color);
         if (!canvas_.ink.showsBlanks) return;
@@ -113,6 +120,20 @@ private:
             x += width;
             i += size;
         }
+    }
+
+    std::vector<int32_t> distances(const Piece& piece, std::string_view shown) {   // from each byte to the next
+        std::vector<int32_t> all(shown.size());
+        const Font& measured = layouter_.fonts.of(piece.run->format);
+        int32_t x = piece.x;
+        for (size_t i = 0; i < shown.size();) {
+            const auto [code, size] = platform::characterIn(shown, i);
+            const int32_t next = x + layouter_.fonts.widthOf(measured, code);
+            all[i] = scaledX(next) - scaledX(x);
+            x = next;
+            i += size;
+        }
+        return all;
     }
 
     // Below and through the text; one line also over blanks and words that are drawn apart.

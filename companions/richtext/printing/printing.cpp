@@ -57,6 +57,11 @@ HWND frameAround(HWND window) {   // which is disabled meanwhile
     return window;
 }
 
+std::string jobName(std::string name) {   // "offer" for a file /letters/offer.rtf
+    name.erase(0, name.find_last_of("/\\:") + 1);
+    return name.substr(0, name.rfind('.'));
+}
+
 class PrintJob {
 public:
     PrintJob(HWND owner, const char* name) : job_(PRP_StartPrint(owner, name, nullptr)) {}
@@ -100,7 +105,7 @@ bool print(Editor& editor, const PrintWish& wish) {
             if (focus && IsWindow(focus) && !GetFocus()) SetFocus(focus);
         }
     } keys;
-    PrintJob job(frameAround(editor.window), editor.settings.documentName.c_str());
+    PrintJob job(frameAround(editor.window), jobName(editor.settings.documentName).c_str());
     if (!job.isThere()) return false;
     const HDC context = job.context();
     const Page page = onPaperOf(context, editor.page());

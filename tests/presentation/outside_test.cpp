@@ -1,0 +1,62 @@
+// What programs beside the scripting language ask of a Rowscape on a window.
+
+#include <fstream>
+
+#include "../window/fixture.h"
+#include "platform/testing.h"
+#include "window/presentations/rowscape_access.h"
+
+TEST(OutsideCode, ReadsAndDrivesARowscape) {
+    const TemporaryFolder folder;
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n integer Width = 2600\n integer Height = 1600\nend type\n"
+          "type list from Rowscape within main\n integer Width = 2200\n integer Height = 1200\nend type\n"
+          "event list.Constructor ()\n this.Create(\"rowscape(processing=grid) column(name=name type=string "
+          "heading=abcdefgh) column(name=price type=decimal scale=2) column(name=due type=date)\")\n"
+          " this.InsertRow(0)\n this.InsertRow(0)\n this.SetItem(2, \"name\", \"M\xC3\xBCller\")\n"
+          " this.SetItem(2, \"price\", 2.5)\n this.SetItem(2, \"due\", Date(2001, 3, 5))\nend event\n"}});
+    application.run({[&] {
+        const HWND list = application.window("list");
+        char text[16] = "xxxxxxxxxxxxxxx";
+        EXPECT_EQ(FNX_RowscapeDescribe(list, "name.heading", text, 5), 8);
+        EXPECT_EQ(std::string(text, 6), std::string("abcd\0x", 6));
+        EXPECT_EQ(FNX_RowscapeDescribe(list, "name.nothing", text, 5), 0);
+        EXPECT_EQ(FNX_RowscapeDescribe(0, "name.heading", text, 5), 0);
+
+        EXPECT_EQ(FNX_IsVelObject(list), 1);
+        EXPECT_EQ(FNX_IsVelObject(0x7FFF), 0);
+        EXPECT_EQ(FNX_ObjectClassName(list, text, 3), 4);
+        EXPECT_STREQ(text, "li");
+
+        EXPECT_EQ(FNX_RowscapeGetRowCount(list), 2);
+        EXPECT_EQ(FNX_RowscapeSetCurrentRow(list, 2), 1);
+        EXPECT_EQ(FNX_RowscapeSetCurrentColumn(list, 3), 1);
+        EXPECT_EQ(FNX_RowscapeGetCurrentRow(list) * 10 + FNX_RowscapeGetCurrentColumn(list), 23);
+        EXPECT_EQ(FNX_RowscapeSetCurrentRow(0, 2), -1);
+        EXPECT_EQ(FNX_RowscapeSelectRow(list, 3, 1), -1);
+        EXPECT_EQ(FNX_RowscapeSelectRow(list, 1, 1), 1);
+
+        double number = 0;
+        SH_TIME time{};
+        EXPECT_EQ(FNX_RowscapeGetItemString(list, 2, 1, text, 3), 1);
+        EXPECT_STREQ(text, "M");                                              // no half of a letter
+        EXPECT_EQ(FNX_RowscapeGetItemString(list, 2, 1, text, 0x8001), -1);   // a size below 0, in 16 bits
+        EXPECT_EQ(FNX_RowscapeGetItemString(list, 1, 1, text, sizeof text), -1);
+        EXPECT_EQ(FNX_RowscapeGetItemNumber(list, 2, 1, &number), -1);
+        EXPECT_EQ(FNX_RowscapeGetItemNumber(list, 2, 2, &number), 1);
+        EXPECT_EQ(number, 2.5);
+        EXPECT_EQ(FNX_RowscapeGetItemDateTime(list, 2, 3, &time), 1);
+        EXPECT_EQ(time.day, 5);
+
+        const std::string file = folder.path() + "/rows.txt";
+        EXPECT_EQ(FNX_RowscapeSaveAs(list, 0, file.c_str(), 1), 1);
+        std::ifstream saved(file);
+        std::string line;
+        std::getline(saved, line);
+        EXPECT_EQ(line.substr(0, 4), "name");
+        EXPECT_EQ(FNX_RowscapeSetAllEvents(list), 1);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
