@@ -41,10 +41,15 @@ void descriptionChanged(Presentation& presentation) {
         if (*part) (*part)->descriptionChanged();
 }
 
+ExpressionRights rightsOf(const Presentation& presentation) {
+    return {presentation.session, !presentation.comesFromFile, presentation.kept};
+}
+
 std::string changeText(Presentation& presentation, std::string_view changes) {
     Description changed = presentation.description;
     if (Mistake mistake = modify(changed, changes)) return std::move(mistake.message);
-    std::string wrong = checkExpressions(changed, {presentation.session, !presentation.comesFromFile});
+    // Those of a file that call the application are known to be of no use.
+    std::string wrong = checkExpressions(changed, {presentation.comesFromFile ? nullptr : presentation.session});
     if (!wrong.empty()) return wrong;
     presentation.description = std::move(changed);
     descriptionChanged(presentation);
@@ -54,6 +59,7 @@ std::string changeText(Presentation& presentation, std::string_view changes) {
 void describeAnew(Presentation& presentation, Description description) {
     std::shared_ptr<Rows> rows = rowsFor(description);
     presentation.description = std::move(description);
+    presentation.kept.reset();
     endChildren(presentation);
     for (auto* part : partsOf(presentation)) part->reset();
     useRows(presentation, std::move(rows));

@@ -70,7 +70,8 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     std::vector<Child> children;   // by children.h
 
     std::vector<std::vector<uint32_t>> groupStarts;   // `groupRows` in rows/ordering.h
-    bool comesFromFile = false;   // of a `.kwr` file: its expressions call no functions of the application
+    bool comesFromFile = false;                // of a `.kwr` file: its expressions call no functions of the application
+    std::shared_ptr<const KeptResults> kept;   // what these gave, for its rows
 
     // What these folders keep, made when they need it.
     std::unique_ptr<PresentationPart> database, painting, control, graphs, printing, computed, richText;
@@ -82,6 +83,7 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
 // Null for a text with a mistake. The expressions of one from a `.kwr` file aren't looked at before they are needed: some may call what
 // the application had that made it.
 Held makePresentation(std::string_view text, obThis* session, std::string& mistake, bool comesFromFile = false);
+ExpressionRights rightsOf(const Presentation& presentation);
 // A change of the text, as `modify` takes it. "" or what is wrong with it.
 std::string changeText(Presentation& presentation, std::string_view changes);
 void descriptionChanged(Presentation& presentation);   // after any other change of it

@@ -394,6 +394,18 @@ public function any Work (string work)
       catch (RuntimeError problem)
          return "caught"
       end try
+   elseif work = "file" then
+      // Who reads the file sees what the functions gave, also in other expressions.
+      Kept.Modify("x.value='half(total)'")
+      if Kept.SaveAs("report.kwr", SaveReport, true) <> 1 then return "not saved"
+      DataStore report
+      report = create n_report
+      report.SetSort("id desc")
+      report.Sort()
+      all = report.GetItemString(1, "x")
+      report.SetFilter("x > 5")
+      report.Filter()
+      return all + String(report.RowCount()) + String(report.SetFilter("half(id) > 1"))
    elseif work = "from elsewhere" then
       blob state
       n_store sender, other
@@ -419,12 +431,14 @@ end function
         {"filter", "23"},     {"sort", "312"},
         {"compute", "16.0"},  {"types", "x.value: Line 1, place 1: No function half takes these arguments"},
         {"reset", "-1"},      {"reset while sorting", "-1"},
-        {"caught", "caught"}, {"from elsewhere", "true-11"}};
+        {"caught", "caught"}, {"from elsewhere", "true-11"},
+        {"file", "15.02-1"}};
     for (size_t i = 0; i < std::size(works); ++i)
         text += "public function any Test" + std::to_string(i) + " ()\n return Work(\"" + works[i].first +
                 "\")\nend function\n";
     Compiled application(
-        {{"shop.sra",
+        {{"n_report.sru", "global type n_report from DataStore\n string ObjectName = \"report.kwr\"\nend type\n"},
+         {"shop.sra",
           "global type shop from Application\nend type\nglobal variables\n DataStore Kept\nend variables\n"},
          {"half.srf", function("decimal half (decimal amount)", "return amount / 2")},
          {"half-and-half.srf", function("string half-and-half (string a, long b)", "return a + String(Mod(b, 2))")},

@@ -17,9 +17,15 @@ namespace presentation {
 
 using namespace embedded_sql;
 
-void DatabaseState::FreeHeld::operator()(HeldObject* held) const {
+void FreeHeld::operator()(HeldObject* held) const {
     held->~HeldObject();
     KzHeap_free(held);
+}
+
+HeldTransaction hold(obThis* session, ob_obinst* transaction) {
+    void* const place = KzHeap_malloc(sizeof(HeldObject));
+    if (!place) throw std::bad_alloc();
+    return HeldTransaction(new (place) HeldObject(session, transaction));
 }
 
 DatabaseState& databaseState(Presentation& presentation) {
@@ -31,10 +37,7 @@ void setTransaction(Presentation& presentation, ob_obinst* transaction) {
     DatabaseState& state = databaseState(presentation);
     state.hasLogin = false;
     state.transaction.reset();
-    if (!transaction) return;
-    void* const place = KzHeap_malloc(sizeof(HeldObject));
-    if (!place) throw std::bad_alloc();
-    state.transaction.reset(new (place) HeldObject(presentation.session, transaction));
+    if (transaction) state.transaction = hold(presentation.session, transaction);
 }
 
 namespace {
@@ -73,12 +76,14 @@ Access::Access(Presentation& presentation) : presentation_(presentation.shared_f
 void Access::findConnection() {
     obThis* const session = presentation_->session;
     const DatabaseState& state = databaseState(*presentation_);
-    object_ = state.transaction ? static_cast<ob_obinst*>(*state.transaction) : usualTransaction(session);
+    ob_obinst* const object =
+        state.transaction ? static_cast<ob_obinst*>(*state.transaction) : usualTransaction(session);
     const Sending nothing{Request::retrieve, Kind::select, Buffer::main, 0, {}};
-    if (!object_) return fail(nothing, "There is no transaction object");
-    entry_ = rtdb_transaction_resolve(session, object_, 1);
+    if (!object) return fail(nothing, "There is no transaction object");
+    object_ = hold(session, object);
+    entry_ = rtdb_transaction_resolve(session, object, 1);
     if (!entry_) {
-        const auto* text = static_cast<const char*>(ob_get_ptr_field(session, object_, field_error_text));
+        const auto* text = static_cast<const char*>(ob_get_ptr_field(session, object, field_error_text));
         return fail(nothing, text ? text : "The transaction is not connected");
     }
     wasBusy_ = entry_->isBusy;
@@ -171,12 +176,13 @@ void Access::fail(const Sending& sending, std::string message) {
 
 // The transaction object says how it went, as after SQL in scripts.
 void Access::tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows) {
-    if (!object_) return;
+    ob_obinst* const object = object_ ? static_cast<ob_obinst*>(*object_) : nullptr;
+    if (!object) return;
     obThis* const session = presentation_->session;
-    ob_set_long_field(session, object_, field_status, sqlCode);
-    ob_set_long_field(session, object_, field_rows, rows);
-    ob_set_long_field(session, object_, field_database_code, code);
-    ob_set_ptr_field(session, object_, field_error_text, ob_dup_string(session, message.c_str()));
+    ob_set_long_field(session, object, field_status, sqlCode);
+    ob_set_long_field(session, object, field_rows, rows);
+    ob_set_long_field(session, object, field_database_code, code);
+    ob_set_ptr_field(session, object, field_error_text, ob_dup_string(session, message.c_str()));
 }
 
 void Access::succeed(int32_t rows) {

@@ -21,13 +21,16 @@ struct RTDB_TRANS_ENTRY;
 
 namespace presentation {
 
+// Holds a transaction object, and is empty when a script destroys that. Its place lies where 32 bits reach.
+struct FreeHeld {
+    void operator()(HeldObject* held) const;
+};
+using HeldTransaction = std::unique_ptr<HeldObject, FreeHeld>;
+HeldTransaction hold(obThis* session, ob_obinst* transaction);
+
 // What a presentation keeps of its database.
 struct DatabaseState final : PresentationPart {
-    // A place for an object lies where 32 bits reach.
-    struct FreeHeld {
-        void operator()(HeldObject* held) const;
-    };
-    std::unique_ptr<HeldObject, FreeHeld> transaction;   // of SetTransObject
+    HeldTransaction transaction;   // of SetTransObject
 
     static constexpr size_t login_fields = 14;         // of a Transaction object, by their numbers
     std::array<std::string, login_fields + 1> login;   // of SetTrans
@@ -95,7 +98,7 @@ private:
     void tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows);
 
     Held presentation_;
-    ob_obinst* object_ = nullptr;   // the transaction object; null for a connection of our own
+    HeldTransaction object_;   // the transaction object; null for a connection of our own
     RTDB_TRANS_ENTRY* entry_ = nullptr;
     bool wasBusy_ = false;
     DBI_TRANS_BLOCK *transaction_ = nullptr, *working_ = nullptr;

@@ -17,9 +17,7 @@ public:
     const std::shared_ptr<Expression>& of(const Presentation& presentation, const Part& part) {
         const auto [found, isNew] = expressions_.try_emplace(part.value);
         std::string mistake;
-        if (isNew)
-            found->second = compile(part.value, presentation.description,
-                                    {presentation.session, !presentation.comesFromFile}, mistake);
+        if (isNew) found->second = compile(part.value, presentation.description, rightsOf(presentation), mistake);
         return found->second;
     }
 

@@ -11,6 +11,7 @@
 
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -52,10 +53,25 @@ public:
     virtual bool isConstant() const { return false; }
 };
 
-// What may be called: a description from a `.kwr` file, which may come from anywhere, calls no function of the application.
+// What expressions gave that call the application, by the places of the rows. A `.kwr` file keeps them: it may come from anywhere, and the
+// application that has made it may be far away.
+struct KeptResults {
+    struct Result {
+        std::string expression;
+        Type type = Type::text;
+        std::vector<Value> values;
+    };
+    std::vector<Result> results;
+    std::deque<std::string> texts;   // of these values
+
+    const Result* find(std::string_view expression) const;   // null for none
+};
+
+// What may be called: a description from a `.kwr` file calls no function of the application.
 struct ExpressionRights {
     obThis* session = nullptr;   // null: functions of the application are looked up at their first use
     bool callsApplication = true;
+    std::shared_ptr<const KeptResults> kept = {};
 };
 
 // Null for a mistake, which `mistake` tells with its place.

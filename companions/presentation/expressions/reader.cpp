@@ -68,6 +68,24 @@ private:
     std::unique_ptr<Expression> of_;
 };
 
+// What it gave where it could be worked out.
+class KeptExpression final : public Expression {
+public:
+    KeptExpression(std::shared_ptr<const KeptResults> kept, const KeptResults::Result& result)
+        : kept_(std::move(kept)), result_(result) {}
+    Value value(const Moment& moment) override {
+        const Place place = moment.place != no_place ? moment.place
+                            : moment.rows            ? moment.rows->placeOf(moment.row)
+                                                     : no_place;
+        return place < result_.values.size() ? result_.values[place] : Value::null(result_.type);
+    }
+    Type type() const override { return result_.type; }
+
+private:
+    std::shared_ptr<const KeptResults> kept_;
+    const KeptResults::Result& result_;
+};
+
 // Knows for the whole expression which functions of the application it calls.
 class WithFunctions final : public Expression {
 public:
@@ -143,6 +161,9 @@ public:
     Reader(std::string_view text, Shared& shared) : text_(text), shared_(shared) {}
 
     Read whole() {
+        const std::shared_ptr<const KeptResults>& kept = shared_.rights.kept;
+        if (const KeptResults::Result* result = kept ? kept->find(text_) : nullptr)
+            return {std::make_unique<KeptExpression>(kept, *result)};
         Read read = expression();
         if (!isAtEnd()) unexpected("the end, or an operator such as + or =");
         return read;
@@ -538,6 +559,11 @@ auto reading(std::string_view text, const Description& description, const Expres
 }
 
 }   // namespace
+
+const KeptResults::Result* KeptResults::find(std::string_view expression) const {
+    const auto found = std::ranges::find(results, expression, &Result::expression);
+    return found == results.end() ? nullptr : &*found;
+}
 
 std::unique_ptr<Expression> compile(std::string_view text, const Description& description,
                                     const ExpressionRights& rights, std::string& mistake) {

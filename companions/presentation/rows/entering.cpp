@@ -49,7 +49,7 @@ bool passes(Presentation& presentation, Place place, const Part& part, const std
     if (part.validate.empty()) return true;
     std::string mistake;
     const std::unique_ptr<Expression> condition =
-        compile(part.validate, presentation.description, {presentation.session, !presentation.comesFromFile}, mistake);
+        compile(part.validate, presentation.description, rightsOf(presentation), mistake);
     if (!condition) return false;
     Moment moment;
     moment.rows = presentation.rows.get();

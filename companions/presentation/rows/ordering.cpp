@@ -12,10 +12,6 @@ namespace presentation {
 
 namespace {
 
-ExpressionRights rightsOf(const Presentation& presentation) {
-    return {presentation.session, !presentation.comesFromFile};
-}
-
 std::unique_ptr<Expression> conditionOf(const Presentation& presentation, const std::string& text,
                                         std::string& mistake) {
     return compileCondition(text, presentation.description, rightsOf(presentation), mistake);

@@ -20,6 +20,7 @@ std::string fullState(const Presentation& presentation);
 // the one that it has.
 std::string setFullState(Presentation& presentation, std::string_view state);
 
+// A file also has what computed parts give that call the application (expressions/expression.h).
 bool saveReport(Presentation& presentation, const char* file);
 Held loadReport(const char* file, obThis* session);   // without rows; empty for what is no such file
 bool loadRows(Presentation& presentation, const char* file);
