@@ -344,7 +344,7 @@ ValuePtr Checker::call(Position at, const Call& call) {
         if (ValuePtr literal = literalCall(at, call)) return literal;
     auto* holder = call.object ? std::get_if<Name>(&call.object->what) : nullptr;
     const bool isOfAncestor = holder && lowerCase(holder->name) == "super";
-    ValuePtr object = call.object && !isOfAncestor ? check(*call.object) : nullptr;
+    ValuePtr object = call.object && !isOfAncestor ? asHolder(check(*call.object)) : nullptr;
     learnItems(call, object);
     Arguments arguments;
     bool known = true;
@@ -387,6 +387,8 @@ ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arg
     }
     Found found = findRoutine(names_.group, object->type.code, target.name, call.isEvent, arguments);
     if (!found.prototype) {
+        if (found.status == match_no_name && !call.isEvent && classWithNames(object->type) != no_class)
+            return namedCall(at, call, std::move(object), std::move(arguments));
         if (found.status == match_no_name)
             return refuseUnknown(at, call, object->type.code,
                                  "The class " + names_.text(object->type) +

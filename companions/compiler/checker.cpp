@@ -9,6 +9,7 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/fields.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
@@ -111,13 +112,15 @@ ValuePtr Checker::check(const Expression& expression) {
             [&](const BooleanLiteral& boolean) { return booleanLiteral(at, boolean.value); },
             [&](const Name& used) { return name(at, used.name); },
             [&](const Member& member) {
-                ValuePtr object = check(*member.object);
+                ValuePtr object = asHolder(check(*member.object));
                 if (!object->type.isKnown()) return unknown(at);
                 if (!object->type.isObject())
                     return refuse(at,
                                   "A value of the type " + names_.text(object->type) + " has no field " + member.name);
                 std::string type = names_.text(object->type);
-                ValuePtr found = field(at, std::move(object), member.name);
+                ValuePtr found = field(at, object, member.name);
+                if (!found && classWithNames(object->type) != no_class)
+                    return namedProperty(at, std::move(object), member.name);
                 return found
                            ? std::move(found)
                            : refuse(at, "The class " + type + " has no field " + member.name + hyphenHint(member.name));
@@ -149,6 +152,8 @@ ValuePtr Checker::asPlace(Position at, ValuePtr place) {
     if (place->kind == ValueKind::field && place->isConstant)
         return refuse(at, "The field " + place->name + " can't be changed here");
     if (place->isConstant || isLiteral(*place)) return refuse(at, "A constant can't be changed");
+    if (place->kind == ValueKind::call && place->call->readsField)
+        return refuse(at, "The field " + place->name + " is written through a function, which only '=' does");
     if (!isPlace(*place)) return refuse(at, "Only a variable, a field or an array's item can be assigned to");
     return place;
 }
@@ -159,12 +164,15 @@ Checker::Target Checker::checkTarget(const Expression& target, const Expression&
         return {asPlace(target.at, std::move(place)), false};
     if (place->call->writer.empty())
         return {refuse(target.at, "The field " + place->name + " can't be changed here"), false};
+    // It takes what the one that reads does, and then the value.
     Call call;
     call.name = place->call->writer;
-    Arguments arguments;
+    ValuePtr object = std::move(place->operands[0]);
+    Arguments arguments(std::make_move_iterator(place->operands.begin() + 1),
+                        std::make_move_iterator(place->operands.end()));
     arguments.push_back(check(value, place->type));
-    if (!arguments[0]->type.isKnown()) return {std::move(arguments[0]), true};
-    return {objectCall(target.at, call, std::move(place->operands[0]), std::move(arguments)), true};
+    if (!arguments.back()->type.isKnown()) return {std::move(arguments.back()), true};
+    return {objectCall(target.at, call, std::move(object), std::move(arguments)), true};
 }
 
 // ---- names
@@ -279,15 +287,18 @@ ValuePtr Checker::outer(Position at, uint16_t levels, ob_class_hndl type) {
 // Of the object, or of one around it.
 ValuePtr Checker::ownField(Position at, const std::string& name) {
     if (!scope_.hasObject) return nullptr;
-    if (ValuePtr value = field(at, self(at), name)) return value;
+    ValuePtr object = self(at);
+    if (ValuePtr value = field(at, object, name)) return value;
     uint16_t levels = 0;
     for (ob_class_hndl around = ob_get_nested_class(session_, names_.group, scope_.type); around != no_class;
-         around = ob_get_nested_class(session_, names_.group, around))
-        if (ValuePtr value = field(at, outer(at, ++levels, around), name)) return value;
+         around = ob_get_nested_class(session_, names_.group, around)) {
+        object = outer(at, ++levels, around);
+        if (ValuePtr value = field(at, object, name)) return value;
+    }
     return nullptr;
 }
 
-ValuePtr Checker::field(Position at, ValuePtr object, const std::string& name) {
+ValuePtr Checker::field(Position at, ValuePtr& object, const std::string& name) {
     const std::string lower = lowerCase(name);
     OB_GROUP* group = names_.group;
     ob_class_hndl type = object->type.code;
@@ -401,22 +412,93 @@ ValuePtr Checker::property(Position at, ValuePtr object, OB_GROUP* group, ob_cla
     return value;
 }
 
-// The function takes the number of subscripts, and an array of them.
-ValuePtr Checker::itemOfProperty(Position at, ValuePtr property, ValuePtr position) {
+// The function takes what the one for the whole does, then the number of subscripts, and an array of them.
+ValuePtr Checker::itemOfProperty(Position at, ValuePtr property, Arguments positions) {
     Call call;
     call.name = property->call->itemReader;
-    ValueType positions = simpleType(type_long);
-    positions.isArray = true;
-    Arguments arguments;
-    arguments.push_back(makeValue(ValueKind::literal, at, simpleType(type_unsignedinteger)));
-    arguments.back()->literal.word = 1;
-    arguments.push_back(makeValue(ValueKind::list, at, positions));
-    arguments.back()->operands.push_back(std::move(position));
-    ValuePtr item = objectCall(at, call, std::move(property->operands[0]), std::move(arguments));
+    ValuePtr object = std::move(property->operands[0]);
+    Arguments arguments(std::make_move_iterator(property->operands.begin() + 1),
+                        std::make_move_iterator(property->operands.end()));
+    addCounted(at, arguments, type_long, std::move(positions));
+    ValuePtr item = objectCall(at, call, std::move(object), std::move(arguments));
     if (!item->call) return item;
     item->name = property->name;
     item->call->readsField = true;
+    item->call->writer = property->call->itemWriter;
+    item->call->namesIn = property->call->namesIn;
     return item;
+}
+
+void Checker::addCounted(Position at, Arguments& arguments, uint16_t type, Arguments items) {
+    ValueType list = simpleType(type);
+    list.isArray = true;
+    arguments.push_back(makeValue(ValueKind::literal, at, simpleType(type_unsignedinteger)));
+    arguments.back()->literal.word = static_cast<uint32_t>(items.size());
+    arguments.push_back(makeValue(ValueKind::list, at, list));
+    arguments.back()->operands = std::move(items);
+}
+
+// ---- names that are looked up while the program runs
+
+// Of parts of a presentation and of objects of other programs: names that the class doesn't declare go to five functions, which all
+// such classes have in the same rows.
+ob_class_hndl Checker::classWithNames(const ValueType& object) {
+    constexpr uint16_t first_row = 21;
+    constexpr const char* functions[] = {"setproperty", "getproperty", "setpropertyitem", "getpropertyitem",
+                                         "invokemethod"};
+    OB_GROUP* group = names_.group;
+    ob_class_hndl type = object.code;
+    if (!object.isObject() || ob_class_indirect(session_, &group, &type) != 1) return no_class;
+    const ob_class_entry* entry = ob_get_class_entry(session_, &group, type);
+    if (!entry || !entry->definition || entry->definition->rowCount < first_row + std::size(functions)) return no_class;
+    ob_class_hndl found = no_class;
+    for (size_t i = 0; i < std::size(functions); ++i) {
+        OB_GROUP* declaring = group;
+        found = type;
+        const ob_proto_entry* row =
+            ob_get_prototype(session_, &declaring, &found, ob_vtable_id{static_cast<uint16_t>(first_row + i)});
+        if (!row || declaring != session_->typedef_group ||
+            lowerCase(declaring->types->classTexts->textAt(row->proto->name)) != functions[i])
+            return no_class;
+    }
+    return found;
+}
+
+// What such a name stands for may have names of its own.
+ValuePtr Checker::asHolder(ValuePtr value) {
+    const bool hasNames = value->kind == ValueKind::call && value->type.isAny() && value->call->namesIn != no_class;
+    return hasNames ? convert(std::move(value), names_.typeOf(value->call->namesIn)) : std::move(value);
+}
+
+ValuePtr Checker::namedProperty(Position at, ValuePtr object, const std::string& name) {
+    const ob_class_hndl type = classWithNames(object->type);
+    Call call;
+    call.name = "GetProperty";
+    Arguments arguments;
+    arguments.push_back(textLiteral(at, name));
+    ValuePtr value = objectCall(at, call, std::move(object), std::move(arguments));
+    if (!value->call) return value;
+    value->name = name;
+    value->call->readsField = true;
+    value->call->writer = "SetProperty";
+    value->call->itemReader = "GetPropertyItem";
+    value->call->itemWriter = "SetPropertyItem";
+    value->call->namesIn = type;
+    return value;
+}
+
+ValuePtr Checker::namedCall(Position at, const Call& call, ValuePtr object, Arguments values) {
+    const ob_class_hndl type = classWithNames(object->type);
+    Call invoke;
+    invoke.name = "InvokeMethod";
+    invoke.isPosted = call.isPosted;
+    Arguments arguments;
+    arguments.push_back(textLiteral(at, call.name));
+    for (ValuePtr& value : values) value = convert(std::move(value), simpleType(type_any));
+    addCounted(at, arguments, type_any, std::move(values));
+    ValuePtr result = objectCall(at, invoke, std::move(object), std::move(arguments));
+    if (result->call) result->call->namesIn = type;
+    return result;
 }
 
 ValuePtr Checker::enumerationItem(Position at, const std::string& name) {
@@ -555,13 +637,18 @@ ValuePtr Checker::index(Position at, const Index& index) {
     if (!array->type.isKnown()) return array;
     if (!array->type.isArray && !array->type.isAny())
         return refuse(at, "A value of the type " + names_.text(array->type) + " is no array");
-    size_t dimensions = array->type.bounds.empty() ? 1 : array->type.bounds.size();
+    const bool isNamed = array->kind == ValueKind::call && array->call->namesIn != no_class;
+    size_t dimensions = isNamed ? index.positions.size() : array->type.bounds.empty() ? 1 : array->type.bounds.size();
     if (index.positions.size() != dimensions)
         return refuse(at,
                       "The array has " + std::to_string(dimensions) + (dimensions == 1 ? " dimension" : " dimensions"));
     if (array->kind == ValueKind::call && !array->call->itemReader.empty()) {
-        ValuePtr position = check(*index.positions[0], simpleType(type_long));
-        return position->type.isKnown() ? itemOfProperty(at, std::move(array), std::move(position)) : unknown(at);
+        Arguments positions;
+        for (const ExpressionPtr& position : index.positions) {
+            positions.push_back(check(*position, simpleType(type_long)));
+            if (!positions.back()->type.isKnown()) return unknown(at);
+        }
+        return itemOfProperty(at, std::move(array), std::move(positions));
     }
     ValueType type = array->type;
     type.isArray = false;

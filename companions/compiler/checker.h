@@ -69,13 +69,20 @@ private:
     ValuePtr self(Position at);
     ValuePtr outer(Position at, uint16_t levels, ob_class_hndl type);
     ValuePtr ownField(Position at, const std::string& name);
-    // Null when the class has no such field; a refused one is reported.
     ValuePtr asPlace(Position at, ValuePtr place);
-    ValuePtr field(Position at, ValuePtr object, const std::string& name);
+    // Null when the class has no such field, and the object stays then; a refused one is reported.
+    ValuePtr field(Position at, ValuePtr& object, const std::string& name);
     ValuePtr constantList(Position at, const ValueType& type, const OB_DATA_NODE& cell, OB_GROUP* group);
     ValuePtr asCodeHasIt(ValuePtr literal);
     ValuePtr property(Position at, ValuePtr object, OB_GROUP* group, ob_class_hndl type, const std::string& name);
-    ValuePtr itemOfProperty(Position at, ValuePtr property, ValuePtr position);
+    ValuePtr itemOfProperty(Position at, ValuePtr property, std::vector<ValuePtr> positions);
+    // How many items there are, and an array of them.
+    void addCounted(Position at, std::vector<ValuePtr>& arguments, uint16_t type, std::vector<ValuePtr> items);
+    // The class whose functions look names up that no class declares; `no_class` for other objects.
+    ob_class_hndl classWithNames(const ValueType& object);
+    ValuePtr asHolder(ValuePtr value);
+    ValuePtr namedProperty(Position at, ValuePtr object, const std::string& name);
+    ValuePtr namedCall(Position at, const Call& call, ValuePtr object, std::vector<ValuePtr> values);
     ValuePtr enumerationItem(Position at, const std::string& name);
     // Several enumerations may have an item of one name. The one of a type, and an item made that of the type wanted.
     std::optional<uint32_t> itemOf(uint16_t enumeration, const std::string& name);

@@ -70,6 +70,9 @@ struct CallTarget {
     std::string writer;
     // Of an array: the functions that give one item and the bounds, so that nobody needs the whole. Empty when there are none.
     std::string itemReader, lowerBound, upperBound;
+    std::string itemWriter;
+    ob_class_hndl namesIn =
+        no_class;   // of a name that is looked up while the program runs: what it gives may be of this class
 };
 
 struct Value {

@@ -54,6 +54,30 @@ TEST_F(Stores, HaveObjectsForTheirParts) {
                  });
 }
 
+TEST_F(Stores, HaveNamesBehindTheirParts) {
+    const std::string caught = "\n catch (RuntimeError e)\n return e.Text\n end try\n return \"\"";
+    expectStores(
+        orders,
+        {
+            {"store.Parts.total.format = \"0.0\"\n return store.Describe(\"total.format\")", "0.0"},
+            {"store.Parts.total.format = \"0\"\n string format\n format = store.Parts.total.format\n return format",
+             "0"},
+            {"store.Parts.id.edit.required = true\n return store.Parts.id.edit.required and "
+             "not store.Parts.total.Edit.Required",
+             "true"},
+            {"RowscapeObject part\n part = store.Parts.id\n part.width = 20 + 2 * 12\n return part.width + 1", "45"},
+            {"long row = 2\n store.ImportString(\"5~n6\")\n store.Parts.total.data[row] = 12.5\n "
+             "store.Parts.total.data[row - 1] = store.Parts.total.data[row] * 2\n "
+             "return String(store.GetItemDecimal(1, 3)) + store.Parts.total.name",
+             "25.0total"},
+            {"store.InsertRow(0)\n return store.Parts.RowCount() + store.Parts.InsertRow(0)", "3"},
+            {"try\n store.Parts.totl.format = \"0\"" + caught,
+             "Unresolved property reference at line 79 in function test6 of object n_test."},
+            {"try\n return String(store.Parts.total.data[1])" + caught,
+             "Array boundary exceeded at line 93 in function test7 of object n_test."},
+        });
+}
+
 // What other programs make of the files is theirs; here all formats are written, and what the system reads comes back.
 TEST_F(Stores, GoIntoFilesAndBack) {
     const std::string first = "store.ImportString(\"1~tO'Brien~t1.50~n2~t~\"a, b~\"~t-3~n\")";

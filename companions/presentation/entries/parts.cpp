@@ -12,7 +12,7 @@
 #include "objmgr/values/array_values.h"
 #include "platform/within_memory.h"
 #include "rows/items.h"
-#include "text/attributes.h"
+#include "text/paths.h"
 #include "text/text.h"
 
 using namespace presentation;
@@ -58,11 +58,14 @@ Accessed accessed(obThis* session, std::string_view name) {
     return found;
 }
 
-int32_t giveDescribed(obThis* session, const std::string& value) {
-    if (isSameName(value, "yes") || isSameName(value, "no")) return giveBoolean(session, isSameName(value, "yes"));
-    const std::optional<Value> number = plainValue(value, Type::whole);
-    const bool isNumber = number && !number->isNull && plainText(*number) == value;
-    return isNumber ? giveValue(session, *number) : giveText(session, value);
+// Numbers and flags as such: a format "0" is a text.
+int32_t giveDescribed(obThis* session, const Held& presentation, const std::string& path, const std::string& value) {
+    Form form = isSameName(path, "rowscape.columns") ? Form::number : Form::text;
+    visitAttribute(presentation->description, path, [&](const auto&, const auto& attribute) { form = attribute.form; });
+    if (form == Form::flag) return giveBoolean(session, isSameName(value, "yes"));
+    const bool isNumber = form == Form::number || form == Form::color;
+    const std::optional<Value> number = isNumber ? plainValue(value, Type::whole) : std::nullopt;
+    return number ? giveValue(session, *number) : giveText(session, value);
 }
 
 int32_t givePart(obThis* session, const Held& presentation, const std::string& path) {
@@ -95,7 +98,7 @@ SYSTEM_FUNCTION(rsGetProperty) {   // (name)
     const auto [presentation, path] = accessed(session, arguments.text());
     if (!presentation) return 0;
     if (const std::optional<std::string> value = describe(presentation->description, path))
-        return giveDescribed(session, *value);
+        return giveDescribed(session, presentation, path, *value);
     return isPath(presentation->description, path) ? givePart(session, presentation, path)
                                                    : fail(session, error_property_unresolved);
 }
