@@ -146,6 +146,13 @@ def class_tables(types):
     yield '};'
 
 
+def engine_of(handler):
+    """Presentations and rich text are done by engines, whose functions are known by their names (moduleOf in make_group.cpp)."""
+    if handler.startswith(('RS_', 'rs', 'fngr')):
+        return 'vezuv80.dll'
+    return 'kzrtc80.dll' if handler.startswith('rtc') else None
+
+
 def method_tables(types):
     classes = [entry for entry in types if not entry['enum']]
     bound = [[member for member in entry['members'] if member['kind'] == 'function'] for entry in classes]
@@ -153,10 +160,11 @@ def method_tables(types):
     place = {name: i for i, name in enumerate(handlers)}
     yield 'extern "C" {'
     for name in handlers:
-        yield f'__attribute__((weak)) int32_t {name}(obThis*, int32_t);'
-    yield '}\n\nconst Handler handlers[] = {'
+        if not engine_of(name):
+            yield f'__attribute__((weak)) int32_t {name}(obThis*, int32_t);'
+    yield '}\n\nconstexpr Handler handlers[] = {'
     for name in handlers:
-        yield f'    {{"{name}", {name}}},'
+        yield f'    {{"{name}", nullptr, "{engine_of(name)}"}},' if engine_of(name) else f'    {{"{name}", {name}, nullptr}},'
     yield '};\n\nconstexpr Method methods[] = {'
     records, row = [], 1
     for entry, functions in zip(classes, bound):
@@ -170,10 +178,8 @@ def method_tables(types):
 
 
 def folder_of(entry, handler):
-    """Presentations and rich text are done by engines, whose functions are known by their names (moduleOf in make_group.cpp)."""
-    if handler.startswith(('RS_', 'rs', 'fngr')):
-        return 'companions/presentation'
-    return 'companions/richtext' if handler.startswith('rtc') else entry['handlers']
+    folders = {'vezuv80.dll': 'companions/presentation', 'kzrtc80.dll': 'companions/richtext'}
+    return folders.get(engine_of(handler), entry['handlers'])
 
 
 def missing_functions(types, folder):

@@ -3,14 +3,22 @@
 // Which function of which class has which handler is told by the declarations in classes/, from which the build makes
 // the table below. A handler that no part of the library has yet is a null there. Its rows get a function that raises an
 // error with the handler's name, as the same call does in sessions that look handlers up by name.
+//
+// Functions of presentations, graphs and rich text are entries of two engines, modules that are loaded when one of these is
+// first called. Each of their rows has a forwarder, which looks its entry up once for the process.
 
+#include <algorithm>
 #include <array>
+#include <atomic>
 #include <utility>
 
 #include "engine/calls/native_code.h"
 #include "engine/system_classes/group_scripts.h"
+#include "foundation/process/oscall.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/interpreter.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_state.h"
 #include "platform/lock.h"
 #include "platform/memory.h"
@@ -20,6 +28,7 @@ namespace {
 struct Handler {
     const char* name;
     OB_NATIVE_FUNC function;   // null when there is none
+    const char* engine;        // the module that has it; null for this library
 };
 struct Method {
     uint16_t row, handler;
@@ -38,16 +47,6 @@ int32_t raiseMissing(obThis* session, int32_t) {
 template <size_t... Handlers>
 constexpr std::array<OB_NATIVE_FUNC, handler_count> missingFunctions(std::index_sequence<Handlers...>) {
     return {raiseMissing<Handlers>...};
-}
-
-std::array<OB_VTABLE_INFO_ENTRY, method_count + 1> makeRows() {
-    constexpr auto missing = missingFunctions(std::make_index_sequence<handler_count>());
-    std::array<OB_VTABLE_INFO_ENTRY, method_count + 1> rows{};
-    for (size_t i = 0; i < method_count; ++i) {
-        const auto [row, handler] = methods[i];
-        rows[i + 1] = {row, handlers[handler].function ? handlers[handler].function : missing[handler]};
-    }
-    return rows;
 }
 
 // ---- registration
@@ -81,6 +80,88 @@ private:
 
 constinit TableNumber system_classes_number, default_application_number, context_keyword_number;
 
+OB_GROUP* groupNumbered(obThis* session, const TableNumber& number) {
+    const uint16_t id = number.groupOf(session);
+    return id == no_group ? nullptr : ob_group_data_srch(session, id);
+}
+
+// ---- functions of the engines
+
+constexpr bool isOfEngine(const Method& method) {
+    return handlers[method.handler].engine != nullptr;
+}
+
+constexpr size_t forwarder_count = std::count_if(std::begin(methods), std::end(methods), isOfEngine);
+static_assert(forwarder_count == 1181);
+
+// The handler of each forwarder, in the order of the table.
+constexpr auto forwarded = [] {
+    std::array<uint16_t, forwarder_count> all{};
+    size_t next = 0;
+    for (const Method& method : methods)
+        if (isOfEngine(method)) all[next++] = method.handler;
+    return all;
+}();
+
+using Entry = std::atomic<OB_NATIVE_FUNC>;
+
+// A failure is an error for the script, and the next call tries again.
+OB_NATIVE_FUNC bind(obThis* session, const Handler& handler, Entry& entry) {
+    const auto found =
+        reinterpret_cast<OB_NATIVE_FUNC>(ot_get_dll_funcptr_by_name(session, handler.engine, handler.name));
+    if (!found) return nullptr;
+    // The session's list lets the engine go at the end of the run, but the entry stays for the next one.
+    int32_t ok, loaded;
+    os_openlib(handler.engine, &ok, &loaded);
+    entry.store(found, std::memory_order_release);
+    return found;
+}
+
+struct CallInProgress {
+    explicit CallInProgress(obThis* caller) : session(caller) { ++session->active_calls; }
+    ~CallInProgress() { --session->active_calls; }
+    CallInProgress(const CallInProgress&) = delete;
+    CallInProgress& operator=(const CallInProgress&) = delete;
+    obThis* session;
+};
+
+// The engine reads the arguments itself, and finds classes by the system's own group.
+int32_t forward(obThis* session, int32_t count, const Handler& handler, Entry& entry) {
+    const CallInProgress counted(session);
+    session->last_status = 0;
+    const CurrentGroup group(session, groupNumbered(session, system_classes_number));
+    OB_NATIVE_FUNC function = entry.load(std::memory_order_acquire);
+    if (!function) function = bind(session, handler, entry);
+    const int32_t answer = function ? function(session, count) : 0;
+    return session->halt ? 0 : answer;
+}
+
+template <size_t Forwarder>
+int32_t forwardTo(obThis* session, int32_t count) {
+    static constinit Entry entry = nullptr;
+    return forward(session, count, handlers[forwarded[Forwarder]], entry);
+}
+
+template <size_t... Forwarders>
+constexpr std::array<OB_NATIVE_FUNC, forwarder_count> forwarders(std::index_sequence<Forwarders...>) {
+    return {forwardTo<Forwarders>...};
+}
+
+// ---- the rows
+
+std::array<OB_VTABLE_INFO_ENTRY, method_count + 1> makeRows() {
+    constexpr auto missing = missingFunctions(std::make_index_sequence<handler_count>());
+    constexpr auto forwarding = forwarders(std::make_index_sequence<forwarder_count>());
+    std::array<OB_VTABLE_INFO_ENTRY, method_count + 1> rows{};
+    auto nextForwarder = forwarding.begin();
+    for (size_t i = 0; i < method_count; ++i) {
+        const auto [row, number] = methods[i];
+        const Handler& handler = handlers[number];
+        rows[i + 1] = {row, handler.engine ? *nextForwarder++ : handler.function ? handler.function : missing[number]};
+    }
+    return rows;
+}
+
 }   // namespace
 
 void getVtableInfo__typedef(obThis* session, uint32_t groupId, const OB_VTABLE_INFO** table) {
@@ -101,7 +182,5 @@ void getVtableInfo_plugincontextkeyword(obThis* session, uint32_t groupId, const
 }
 
 OB_GROUP* group_scripts::registeredGroup(obThis* session, const OB_VTABLE_INFO& table) {
-    const TableNumber& number = &table == &default_application ? default_application_number : context_keyword_number;
-    const uint16_t id = number.groupOf(session);
-    return id == no_group ? nullptr : ob_group_data_srch(session, id);
+    return groupNumbered(session, &table == &default_application ? default_application_number : context_keyword_number);
 }
