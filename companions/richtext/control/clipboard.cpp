@@ -59,10 +59,10 @@ bool pasteText(Editor& editor, std::string_view text) {
 
 bool paste(Editor& editor) {
     if (!OpenClipboard(editor.window)) return false;
-    std::string text = take(rtfFormat());
-    if (text.empty()) text = take(CF_TEXT);
+    const std::string plain = take(CF_TEXT);   // first, since another program's takes the place of all that was there
+    const std::string rich = take(rtfFormat());
     CloseClipboard();
-    return pasteText(editor, text);
+    return pasteText(editor, rich.empty() ? plain : rich);
 }
 
 }   // namespace richtext

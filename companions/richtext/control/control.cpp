@@ -117,7 +117,7 @@ void Control::takeSettings(const RICHTEXT_CREATION& record) {
 
 void Control::changed() {
     isTold_ = false;
-    preview_.reset();
+    if (preview_) preview_ = std::make_unique<Pages>(editor_->document(), printedPage(*editor_));
     wantedX_ = -1;
     useWidth();
     updateBars();
