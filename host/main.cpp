@@ -77,7 +77,9 @@ int main(int count, char** arguments) {
         return 1;
     }
     char* commandLine = commandLineOf(count - 1, arguments + 1);
+    constexpr int32_t as_wished = -1;   // the application's first window
     FN_EXECUTABLE executable = {};
+    executable.showCommand = as_wished;
     executable.commandLine = commandLine;
     int32_t succeeded = 0;
     const int32_t exitCode = run(&executable, &succeeded);

@@ -26,9 +26,9 @@
 #include <ranges>
 #include <utility>
 
+#include "address_book.h"
 #include "letter.h"
 #include "mailbox.h"
-#include "platform/profile.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
 #include "sending.h"
@@ -73,10 +73,9 @@ std::shared_ptr<Session> sessionOf(uint32_t session) {
     return found == state().sessions.end() ? nullptr : found->second;
 }
 
-void* handOut(const void* record, std::unique_ptr<Buffer> buffer) {
+void handOut(const void* record, std::unique_ptr<Buffer> buffer) {
     const std::lock_guard lock(state().lock);
     state().buffers[record] = std::move(buffer);
-    return const_cast<void*>(record);
 }
 
 std::string orEmpty(const char* text) {
@@ -84,12 +83,6 @@ std::string orEmpty(const char* text) {
 }
 
 // ---- settings
-
-std::string setting(const std::string& section, const std::string& key) {
-    char value[1024] = "";
-    GetPrivateProfileStringA(section.c_str(), key.c_str(), "", value, sizeof value, "mail.ini");
-    return value;
-}
 
 std::optional<Profile> readProfile(const std::string& name) {
     const std::string section = name.empty() ? "Profile" : "Profile " + name;
@@ -105,15 +98,6 @@ std::optional<Profile> readProfile(const std::string& name) {
     }
     if (!profile.folder.ends_with('/')) profile.folder += '/';
     return profile;
-}
-
-// A name in the address book, or what is an address already.
-std::optional<Person> resolve(const std::string& name) {
-    if (name.find('@') != std::string::npos) return personIn(name);
-    const std::string known = name.empty() ? "" : setting("Addresses", name);
-    std::optional<Person> person = known.empty() ? std::nullopt : personIn(known);
-    if (person && person->name == person->address) person->name = name;
-    return person;
 }
 
 // ---- records
@@ -198,10 +182,12 @@ struct ReadMessage final : Buffer {
     MapiMessage record;
 };
 
-struct ResolvedPerson final : Buffer {
-    explicit ResolvedPerson(Person given) : person(std::move(given)), record(recordOf(person)) {}
-    const Person person;
-    const MapiRecipDesc record;
+struct ChosenPeople final : Buffer {
+    explicit ChosenPeople(std::vector<Person> given) : people(std::move(given)) {
+        for (const Person& each : people) records.push_back(recordOf(each));
+    }
+    const std::vector<Person> people;
+    std::vector<MapiRecipDesc> records;
 };
 
 // Into a new folder, which only this person can read. Whoever reads the message deletes the files.
@@ -382,12 +368,25 @@ uint32_t MAPIDeleteMail(uint32_t session, uint32_t, const char* id, uint32_t, ui
 
 // ---- people
 
-// There is no window yet in which the person could choose from the address book.
-uint32_t MAPIAddress(uint32_t, uint32_t, const char*, uint32_t, const char*, uint32_t, const MapiRecipDesc*, uint32_t,
-                     uint32_t, uint32_t* newCount, MapiRecipDesc** newRecipients) {
+uint32_t MAPIAddress(uint32_t session, uint32_t window, const char* caption, uint32_t fields, const char*,
+                     uint32_t count, const MapiRecipDesc* recipients, uint32_t, uint32_t, uint32_t* newCount,
+                     MapiRecipDesc** newRecipients) {
     *newCount = 0;
     *newRecipients = nullptr;
-    return mapi_not_supported;
+    return answer([&]() -> uint32_t {
+        if (!sessionOf(session)) return mapi_invalid_session;
+        std::vector<Person> people;
+        for (uint32_t i = 0; i < count; ++i)
+            if (std::optional<Person> person = personOf(recipients[i])) people.push_back(std::move(*person));
+        if (!chooseRecipients(window, orEmpty(caption), people, fields != 0)) return mapi_user_abort;
+        if (people.empty()) return mapi_success;
+        auto chosen = std::make_unique<ChosenPeople>(std::move(people));
+        MapiRecipDesc* records = chosen->records.data();
+        *newCount = static_cast<uint32_t>(chosen->records.size());
+        handOut(records, std::move(chosen));
+        *newRecipients = records;
+        return mapi_success;
+    });
 }
 
 uint32_t MAPIDetails(uint32_t session, uint32_t window, const MapiRecipDesc* recipient, uint32_t, uint32_t) {
@@ -406,9 +405,9 @@ uint32_t MAPIResolveName(uint32_t session, uint32_t, const char* name, uint32_t,
         std::optional<Person> person = resolve(orEmpty(name));
         if (!person) return mapi_unknown_recipient;
         person->kind = mapi_to;
-        auto resolved = std::make_unique<ResolvedPerson>(std::move(*person));
-        const MapiRecipDesc* record = &resolved->record;
-        *recipient = static_cast<MapiRecipDesc*>(handOut(record, std::move(resolved)));
+        auto resolved = std::make_unique<ChosenPeople>(std::vector{std::move(*person)});
+        *recipient = resolved->records.data();
+        handOut(*recipient, std::move(resolved));
         return mapi_success;
     });
 }

@@ -37,6 +37,8 @@ auto partsOf(Presentation& presentation) {
 }   // namespace
 
 void descriptionChanged(Presentation& presentation) {
+    ++presentation.changes;
+    presentation.view.changed();
     for (auto* part : partsOf(presentation))
         if (*part) (*part)->descriptionChanged();
 }
@@ -60,6 +62,7 @@ void describeAnew(Presentation& presentation, Description description) {
     std::shared_ptr<Rows> rows = rowsFor(description);
     presentation.description = std::move(description);
     presentation.kept.reset();
+    ++presentation.changes;
     endChildren(presentation);
     for (auto* part : partsOf(presentation)) part->reset();
     useRows(presentation, std::move(rows));

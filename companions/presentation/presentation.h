@@ -41,11 +41,11 @@ using Held = std::shared_ptr<Presentation>;
 struct PresentationPart {
     virtual ~PresentationPart() = default;
     virtual void descriptionChanged() {}
-    virtual void connectionEnds(void* /* block */) {}   // nothing may hang on it any more
 };
 
 struct Presentation : std::enable_shared_from_this<Presentation> {
     Description description;
+    uint32_t changes = 0;         // of the description, counted
     std::shared_ptr<Rows> rows;   // never null
     View view;                    // follows the rows
 

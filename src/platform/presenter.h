@@ -100,7 +100,9 @@ protected:
 
 Desk& desk();             // the window system's side
 Presenter* presenter();   // null without a display. The first call looks for one
-bool isNobodyThere();     // no display, though nobody has asked to do without
+#pragma GCC visibility push(default)
+bool isNobodyThere();   // no display, though nobody has asked to do without. Modules beside the library ask this, too
+#pragma GCC visibility pop
 
 // What the presenter's module exports as "openPresenter". Null when the display can't be opened.
 using OpenPresenter = Presenter* (*)(Desk& desk, int32_t scale);   // scale 0: as the display says

@@ -3,9 +3,12 @@
 #include "controls/pictures/picture.h"
 #include "controls/printing/print_job.h"
 #include "controls/printing/printers.h"
+#include "engine/presentation_engine.h"
 #include "objmgr/session/session.h"
 #include "platform/screen.h"
 #include "sysfunc/call.h"
+#include "window/active_objects.h"
+#include "window/presentations/presentations.h"
 
 using namespace sysfunc;
 
@@ -77,7 +80,9 @@ SYSTEM_FUNCTION(fnPrintClose) {
 }
 SYSTEM_FUNCTION(fnPrintCancel) {
     if (isRefused(session, "PrintCancel")) return 0;
+    constexpr uint32_t cancel_printing = 1351;
     Arguments arguments(session, count);
+    FN_ActObjBroadcast(session, class_rowscape, cancel_printing, 0, 0);
     if (!arguments.hasMore()) return giveInteger(session, -1);
     const int32_t job = arguments.number();
     return giveDone(session, arguments, [&] { return PRP_CancelPrint(job); });
@@ -224,6 +229,24 @@ SYSTEM_FUNCTION(fnPrintScreen) {
         box.height = arguments.shortNumber();
     }
     return giveDone(session, arguments, [&] { return printScreen(session, job, box); });
+}
+
+// (job, Rowscape, DataStore or child of one)
+SYSTEM_FUNCTION(fnPrintRowscape) {
+    if (isRefused(session, "PrintRowscape")) return 0;
+    constexpr uint32_t print_into = 1303;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    ob_obinst* printed = arguments.object();
+    return giveDone(session, arguments, [&]() -> intptr_t {
+        const auto& engine = presentation_engine::entries();
+        const HDC context = PRP_GetDC(job);
+        if (!engine.isThere || !context) return -1;
+        if (const uint32_t handle = FN_RSGetHandle(session, printed))
+            return engine.rsSendMessage(handle, print_into, static_cast<uintptr_t>(job), context);
+        const uint32_t object = FN_RSGetObject(session, printed);
+        return object ? engine.rsPrintObject(object, job, context) : -1;
+    });
 }
 
 SYSTEM_FUNCTION(fnPrintSend) {

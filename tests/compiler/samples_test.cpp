@@ -14,7 +14,8 @@ namespace fs = std::filesystem;
 Compiled::Sources sourcesIn(const fs::path& folder) {
     Compiled::Sources sources;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (!entry.path().extension().string().starts_with(".sr")) continue;
+        const std::string kind = entry.path().extension();
+        if (!kind.starts_with(".sr") || kind == ".srd") continue;   // presentations aren't compiled
         std::stringstream text;
         text << std::ifstream(entry.path()).rdbuf();
         sources.push_back({entry.path().filename(), text.str()});

@@ -6,7 +6,10 @@
 #include <filesystem>
 
 #include "fixture.h"
+#include "platform/list_controls.h"
 #include "platform/profile.h"
+#include "platform/window.h"
+#include "sysfunc/mail/mail_sessions.h"
 
 namespace {
 
@@ -89,6 +92,27 @@ TEST_F(MailTest, NobodyElseGetsIt) {
     EXPECT_EQ(addresses(), "");
 }
 
+TEST_F(MailTest, TheMailProgramOpensForTheRest) {
+    std::ofstream(folder_.path() + "/xdg-email")
+        << "#!/bin/sh\nprintf '%s|' \"$@\" >> " << folder_.path() << "/addresses\n";
+    chmod((folder_.path() + "/xdg-email").c_str(), 0755);
+    setenv("DISPLAY", ":9", 1);
+    write("a b.txt", "x");
+    expectResults({{logon + "letter.Subject = \"--attach\"\n letter.Recipients[1].Address = \"a&b@example.org\"\n "
+                            "return post.mailSend(letter) = MailSuccess",
+                    "true"}},
+                  [](obThis* session) {
+                      MAIL_CONTEXT context{};
+                      EXPECT_EQ(FN_MailWithAttachment(&context, 0, "a b.txt"), 0);
+                      context.session = session;
+                      EXPECT_EQ(FN_MailWithAttachment(&context, 0, "a b.txt"), 1);
+                  });
+    EXPECT_EQ(addresses().substr(0, 16), "--utf8|--attach|");
+    EXPECT_NE(addresses().find("/a b.txt|mailto:|--utf8|--subject|--attach|mailto:a%26b@example.org|"),
+              std::string::npos)
+        << addresses();
+}
+
 TEST_F(MailTest, MessagesAreSavedAndPeopleFound) {
     WritePrivateProfileStringA("Addresses", "anna", "Anna Berg <anna@example.org>", "mail.ini");
     WritePrivateProfileStringA("Profile work", "Address", "shop@example.org", "mail.ini");
@@ -112,6 +136,25 @@ TEST_F(MailTest, MessagesAreSavedAndPeopleFound) {
         {logon + "string name = \"anna\"\n post.mailResolveRecipient(name)\n return name", "Anna Berg"},
         {logon + "string name = \"nobody\"\n return post.mailResolveRecipient(name) = MailUnknownRecipient", "true"},
     });
+}
+
+TEST_F(MailTest, APersonChoosesFromTheAddressBook) {
+    WritePrivateProfileStringA("Addresses", "anna", "Anna Berg <anna@example.org>", "mail.ini");
+    WritePrivateProfileStringA("Addresses", "bert", "bert@example.org", "mail.ini");
+    const uint32_t timer = SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t, uint32_t) {
+        const HWND book = FindWindowA(nullptr, "Address Book");
+        if (!book) return;
+        SendMessageA(book, WM_COMMAND, 102, 0);
+        SendMessageA(GetDlgItem(book, 101), LB_SETCURSEL, 1, 0);
+        SendMessageA(book, WM_COMMAND, 103, 0);
+        SendMessageA(book, WM_COMMAND, 1, 0);
+    });
+    expectResults(
+        {{logon + "letter.Recipients[1].Name = \"eve@example.org\"\n post.mailAddress(letter)\n "
+                  "return letter.Recipients[1].Name + letter.Recipients[2].Address + letter.Recipients[3].Name + "
+                  "String(letter.Recipients[3].Kind = MailCopy) + String(UpperBound(letter.Recipients))",
+          "eve@example.organna@example.orgberttrue3"}});
+    KillTimer(0, timer);
 }
 
 }   // namespace

@@ -500,6 +500,25 @@ TEST(MenuToolbars, RunTheirMenusEvents) {
     run(" Close(desk)\n", [](Shop&, HWND window, POINT) { EXPECT_FALSE(IsWindow(window)); });
 }
 
+TEST(MenuToolbars, FollowWhatScriptsChange) {
+    Shop shop({{"desk.srw",
+                desk + "forward prototypes\n function string Change ()\nend prototypes\n"
+                       "public function string Change ()\n desk_menu.file.a.Enabled = false\n"
+                       " desk_menu.file.b.ToolbarOrder = -1\n desk_menu.file.b.ToolbarSpace = 1\n"
+                       " desk_menu.file.b.ToolbarText = \"B,Tip\"\n desk_menu.file.b.ToolbarPicture = \"nothing\"\n"
+                       " return desk_menu.file.b.ToolbarPicture\nend function\n"},
+               {"desk_menu.srm", menu("desk_menu", item("a", "") + item("b", ""))}});
+    shop.application.run({[&] {
+        EXPECT_EQ(shop.application.call("desk", "Change"), "NotFound!");
+        const ToolGroup group = shop.toolbar("desk", 1);
+        EXPECT_EQ(shop.items(group), "a-b");
+        EXPECT_EQ(group->items[0]->state, tool_disabled);
+        EXPECT_EQ(group->items[2]->tip(), "Tip");
+        EXPECT_TRUE(group->items[2]->picture);
+        shop.close();
+    }});
+}
+
 // A sheet's toolbars take over from the last sheet's, and with equal titles from the frame's.
 TEST(MenuToolbars, BelongToTheActiveSheet) {
     for (const bool isShared : {false, true}) {

@@ -23,6 +23,7 @@
 #include "objmgr/groups/compiler_library.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
+#include "platform/module.h"
 #include "project.h"
 
 namespace fs = std::filesystem;
@@ -98,6 +99,7 @@ bool storeSources(const Library& library, const std::string& file) {
     for (const Source& source : library.sources) {
         std::optional<std::string> text = contentOf(source.file.c_str());
         if (!text) return false;
+        if (isPresentation(source)) texts[source.object + source.kind] = *text;   // it is used as it was written
         texts[lowerCase(source.file.filename())] = std::move(*text);
     }
     return makeLibrary(file, [&](LMI_LIBRARY* target) {
@@ -206,13 +208,43 @@ bool tellCircle(const std::vector<Entry>& entries) {
     return false;
 }
 
+// The engine of presentations tells what is wrong with one, and in which line.
+bool checkPresentation(const Source& source, obThis* session) {
+    using Compile = uint32_t(const char* text, char* error, obThis* session, uint32_t);
+    using Free = void(uint32_t object);
+    static HMODULE const engine = LoadLibraryA("vezuv80.dll");
+    const auto make = engine ? reinterpret_cast<Compile*>(GetProcAddress(engine, "rsCompile")) : nullptr;
+    const auto free = engine ? reinterpret_cast<Free*>(GetProcAddress(engine, "rsFree")) : nullptr;
+    if (!make || !free) return refuse("vezuv80.dll is missing, which presentations need.");
+    const std::optional<std::string> text = contentOf(source.file.c_str());
+    if (!text) return false;
+    char message[256] = "";
+    if (const uint32_t object = make(std::string(withoutMark(*text)).c_str(), message, session, 0)) {
+        free(object);
+        return true;
+    }
+    std::string_view what = message;
+    std::string line;
+    if (constexpr std::string_view word = "line "; what.starts_with(word)) {   // "line 3, place 12: …"
+        const size_t end = what.find_first_not_of("0123456789", word.size()), colon = what.find(": ");
+        line = ":" + std::string(what.substr(word.size(), end - word.size()));
+        if (colon != what.npos) what.remove_prefix(colon + 2);
+    }
+    std::fprintf(stderr, "%s%s: %s\n", source.file.c_str(), line.c_str(), shown(std::string(what)).c_str());
+    return false;
+}
+
 // Types refer to each other, so those of all sources are known before a script is compiled. A class needs its ancestor, which
 // may come later: so those that failed are tried again as long as some succeed. What still fails then is at fault.
 bool compileSources(const Project& project, const std::vector<std::string>& files, obThis* session) {
     std::vector<Entry> entries;
+    bool isDone = true;
     for (size_t i = 0; i < files.size(); ++i)
         for (const Source& source : project.libraries[i].sources)
-            entries.push_back({files[i], source.object + source.kind, &source});
+            if (isPresentation(source))
+                isDone = checkPresentation(source, session) && isDone;
+            else
+                entries.push_back({files[i], source.object + source.kind, &source});
     const auto hasTypes = [&](const Entry& entry) {
         return ob_compile_lib_typedefs(session, entry.library.c_str(), entry.object.c_str()) != 0;
     };
@@ -239,7 +271,6 @@ bool compileSources(const Project& project, const std::vector<std::string>& file
     sortByAncestors(entries, session);
     for (const Entry& entry : entries) hasTypes(entry);   // now with all that they refer to
     if (tellMessages(project, session)) return false;
-    bool isDone = true;
     for (const Entry& entry : entries) {
         if (ob_compile_lib_entry(session, entry.library.c_str(), entry.object.c_str(), 1)) continue;
         if (!tellMessages(project, session)) failed(inQuotes(entry.source->file) + " cannot be compiled.");

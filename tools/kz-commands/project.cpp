@@ -22,8 +22,8 @@ namespace {
 constexpr struct {
     const char* source;
     const char* compiled;
-} kinds[] = {{".sra", ".apl"}, {".sru", ".udo"}, {".srw", ".win"},
-             {".srm", ".men"}, {".srs", ".str"}, {".srf", ".fun"}};
+} kinds[] = {{".sra", ".apl"}, {".sru", ".udo"}, {".srw", ".win"},           {".srm", ".men"},
+             {".srs", ".str"}, {".srf", ".fun"}, {".srd", presentation_kind}};
 
 std::optional<Source> sourceIn(const fs::path& file) {
     const std::string extension = lowerCase(file.extension());
@@ -54,10 +54,10 @@ void addLibrary(Project& project, const fs::path& folder, std::vector<Source> so
     project.libraries.push_back({folder, project.folder / "build" / (name + ".kzl"), std::move(sources)});
 }
 
-// Two sources for one name: nobody could tell which object a script means.
+// Two sources for one name: nobody could tell which object a script means. Presentations have names of their own.
 const Source* sameObjectAs(const Source& source, const std::vector<Source>& all) {
     for (const Source* other = all.data(); other != &source; ++other)
-        if (other->object == source.object) return other;
+        if (other->object == source.object && isPresentation(*other) == isPresentation(source)) return other;
     return nullptr;
 }
 

@@ -8,6 +8,7 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct obThis;
@@ -19,6 +20,11 @@ struct Source {
     std::string object;   // what it defines, in lower case
     const char* kind;     // of the entry that it is compiled to, such as ".apl" for the application
 };
+
+inline constexpr char presentation_kind[] = ".rso";
+inline bool isPresentation(const Source& source) {
+    return source.kind == std::string_view(presentation_kind);
+}
 
 struct Library {
     std::filesystem::path folder;

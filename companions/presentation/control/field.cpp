@@ -4,7 +4,11 @@
 // lead out of the field go to the presentation's window, whose procedure also lets the application's scripts hear of them.
 
 #include "control/screen.h"
+
+#include <utility>
+
 #include "controls/masks/edit_mask.h"
+#include "conversion.h"
 #include "handles.h"
 #include "platform/controls.h"
 #include "platform/input.h"
@@ -49,7 +53,7 @@ bool leadsOut(HWND field, const Presentation& presentation, uint32_t key) {
     case VK_UP:
     case VK_DOWN: return !isMultiline(field);
     case VK_HOME:
-    case VK_END: return isControl;
+    case VK_END: return isControl && !isMultiline(field);
     default: return key >= VK_F1 && key <= VK_F24;
     }
 }
@@ -131,7 +135,19 @@ bool Field::isChoosing() const {
     return window_ && style_ == EditStyle::list && SendMessageA(window_, CB_GETDROPPEDSTATE, 0, 0);
 }
 
+void Field::descriptionChanged() {   // the fonts have gone, and anything may be elsewhere
+    const Description& description = presentation_.description;
+    if (!window_) return;
+    if (column_ > description.columnCount()) return end();
+    withinMemory(0, [&] {
+        SendMessageA(window_, WM_SETFONT, paintingOf(presentation_).font(description.columnPart(column_).font), 0);
+        follow();
+        return 0;
+    });
+}
+
 void Field::follow() {
+    if (isEnding_) return;
     View& view = presentation_.view;
     const Description& description = presentation_.description;
     const bool canEdit = view.window && view.row && view.column && view.column <= description.columnCount() &&
@@ -148,14 +164,13 @@ void Field::follow() {
 }
 
 void Field::end() {
-    const HWND window = window_;
-    if (!window || isEnding_) return;
-    isEnding_ = true;
-    const HWND focus = GetFocus(), outer = presentation_.view.window;
+    const HWND window = std::exchange(window_, 0), outer = presentation_.view.window;
+    if (!window) return;
+    const auto memory = std::move(memory_);
+    isEnding_ = true;   // the window gets the keys, but not to hand them on
+    const HWND focus = GetFocus();
     if (focus && outer && (focus == window || IsChild(window, focus))) SetFocus(outer);
-    window_ = 0;
     DestroyWindow(window);
-    memory_.reset();
     isEnding_ = false;
 }
 
@@ -202,7 +217,8 @@ void Field::begin(uint32_t row, uint32_t column) {
     showItem();
     if (presentation_.view.typed) {
         isFilling_ = true;
-        SetWindowTextA(window_, text.c_str());
+        style_ == EditStyle::mask ? KZE_FmtSetDataString(window_, text.c_str())
+                                  : static_cast<void>(SetWindowTextA(window_, text.c_str()));
         isFilling_ = false;
     }
     place(placeOfField(presentation_, row, column));
@@ -252,6 +268,25 @@ void Field::showItem() {
     isFilling_ = false;
 }
 
+// As a person would write it without the mask.
+std::string Field::textInMask() const {
+    void* const data = KZE_FmtGetData(window_);
+    if (!data) return "";   // nothing has been typed yet
+    const int32_t type = KZE_FmtGetDataType(window_);
+    std::string text;
+    if (type == mask_string) {
+        text = static_cast<const char*>(data);
+    } else if (type == mask_number || type == mask_decimal) {
+        const std::optional<Value> value = plainValue(static_cast<const char*>(data), Type::decimal);
+        text = value ? typedText(*value) : "";
+    } else {
+        const Type own = type == mask_date ? Type::date : type == mask_time ? Type::time : Type::datetime;
+        text = typedText(Value::of(*static_cast<const SH_TIME*>(data), own));
+    }
+    kzstg_fee(memory_->context.get(), data);
+    return text;
+}
+
 std::string Field::text() const {
     if (style_ == EditStyle::list && SendMessageA(window_, CB_GETCURSEL, 0, 0) >= 0) {
         const auto index = static_cast<uintptr_t>(SendMessageA(window_, CB_GETCURSEL, 0, 0));
@@ -260,13 +295,7 @@ std::string Field::text() const {
         SendMessageA(window_, CB_GETLBTEXT, index, reinterpret_cast<intptr_t>(item.data()));
         return item;
     }
-    if (style_ == EditStyle::mask) {
-        void* const data = KZE_FmtGetData(window_);
-        if (!data) return "";   // nothing has been typed into the mask
-        const std::string text = KZE_FmtGetDataType(window_) == mask_string ? static_cast<const char*>(data) : "";
-        kzstg_fee(memory_->context.get(), data);
-        if (KZE_FmtGetDataType(window_) == mask_string) return text;
-    }
+    if (style_ == EditStyle::mask) return textInMask();
     std::string text(static_cast<size_t>(GetWindowTextLengthA(window_)), '\0');
     GetWindowTextA(window_, text.data(), static_cast<int32_t>(text.size() + 1));
     return text;

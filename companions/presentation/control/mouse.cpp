@@ -16,12 +16,14 @@ namespace presentation {
 
 namespace {
 
-// Where the right edge of a heading is dragged to, or a whole heading.
+// What is dragged: the right edge of a heading, a whole heading, or the line below a row.
 struct Drag {
+    enum Kind : uint8_t { edge, heading, rows };
     HWND window = 0;
+    Kind kind = edge;
     std::string column;
     int32_t offset = 0;
-    bool isMove = false, hasMoved = false;
+    bool hasMoved = false;
     POINT from;
 };
 thread_local Drag drag;
@@ -52,6 +54,17 @@ void dragEdge(Presentation& presentation, POINT point) {
     for (Part& other : description.parts)   // those that have their own places make room
         if (other.x >= right && other.band == part.band && isGiven(other, "x")) setMeasure(other, "x", other.x + shift);
     arrange(description);
+    descriptionChanged(presentation);
+}
+
+// All rows get the height, since they are alike.
+void dragRows(Presentation& presentation, POINT point) {
+    constexpr int32_t lowest = 8;
+    Description& description = presentation.description;
+    Band& detail = description.bands[description.bandOf(BandKind::detail)];
+    const int32_t height = std::max(lowest, point.y + drag.offset);
+    if (height == pixelsDown(description, detail.height)) return;
+    setValue(detail, *findAttribute(detail, "height"), std::to_string(measureDown(description, height)));
     descriptionChanged(presentation);
 }
 
@@ -90,6 +103,12 @@ void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
     view.changed();
 }
 
+// Only a form shows the arrow before somebody is in the field.
+bool isOnArrow(Presentation& presentation, uint32_t row, uint32_t column, POINT point) {
+    return presentation.description.processing != Processing::grid &&
+           point.x >= placeOfField(presentation, row, column).right - GetSystemMetrics(SM_CXVSCROLL) - 2;
+}
+
 intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
     View& view = presentation.view;
     const Hit hit = hitAt(presentation, point);
@@ -100,6 +119,12 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     const bool isHeading = hit.isHeading;
     const uint32_t row = hit.row;
     const Place place = presentation.rows->placeOf(row);
+    if (hit.isRowEdge) {
+        const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
+        drag = {presentation.window, Drag::rows, "", height - point.y, false, point};
+        SetCapture(presentation.window);
+        return go_on;
+    }
     if (edge.empty() && tellMouse(presentation, isDouble ? Event::double_clicked : Event::clicked, point, hit) == stop)
         return stop;
     if (!presentation.window) return stop;
@@ -108,7 +133,12 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
         if (isMove && (name.empty() || !presentation.description.findPart(name))) return go_on;
         const std::string column = isMove ? name : edge;
         const RECT box = placeOf(presentation.description, *presentation.description.findPart(column));
-        drag = {presentation.window, column, box.right - view.left - point.x, isMove, false, point};
+        drag = {presentation.window,
+                isMove ? Drag::heading : Drag::edge,
+                column,
+                box.right - view.left - point.x,
+                false,
+                point};
         SetCapture(presentation.window);
         return go_on;
     }
@@ -121,13 +151,13 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     if (!now) return go_on;
     const uint32_t column = part && isEditable(*part) ? part->column : 0;
     const EditStyle style = column ? part->edit.style : EditStyle::text;
-    if (!column) {
-        if (goToRow(presentation, now) < 0) return stop;
-        if (presentation.description.selected_mouse) selectByClick(presentation, now, keys);
-        return go_on;
-    }
-    view.selectNone();
-    if (goTo(presentation, now, column) < 0 || !presentation.window) return stop;
+    if ((column ? goTo(presentation, now, column) : goToRow(presentation, now)) < 0 || !presentation.window)
+        return stop;
+    if (presentation.description.selected_mouse)
+        selectByClick(presentation, presentation.rows->rowOf(place), keys);
+    else
+        view.selectNone();
+    if (!column) return go_on;
     if (style == EditStyle::check) {
         const CheckValues values = checkValuesOf(presentation.description.columnPart(column));
         choose(presentation, plainItem(presentation, now, column) == values.on ? values.off : values.on);
@@ -139,7 +169,7 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
                 choose(presentation, choices[i].data);
                 break;
             }
-    } else {
+    } else if (style != EditStyle::list || isOnArrow(presentation, now, column, point)) {
         fieldOf(presentation).clickAt(point, message);
     }
     return go_on;
@@ -148,15 +178,15 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
 void release(Presentation& presentation, POINT point) {
     if (drag.window != presentation.window) return;
     const Drag ended = drag;
-    if (ended.isMove && ended.hasMoved) moveColumn(presentation, point);
+    if (ended.kind == Drag::heading && ended.hasMoved) moveColumn(presentation, point);
     drag = {};
     ReleaseCapture();
-    if (!ended.isMove || ended.hasMoved) return;
+    if (ended.kind != Drag::heading || ended.hasMoved) return;
     if (const Part* part = presentation.description.findPart(ended.column)) sortBy(presentation, *part);
 }
 
 void showPointer(const Hit& hit) {
-    SetCursor(platform::systemCursor(hit.edgeOf ? IDC_SIZEWE : IDC_ARROW));
+    SetCursor(platform::systemCursor(hit.edgeOf ? IDC_SIZEWE : hit.isRowEdge ? IDC_SIZENS : IDC_ARROW));
 }
 
 }   // namespace
@@ -226,8 +256,10 @@ intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t wor
     case WM_MOUSEMOVE: {
         constexpr int32_t begins = 5;
         if (drag.window && drag.window == window) {
-            if (!drag.isMove)
+            if (drag.kind == Drag::edge)
                 dragEdge(presentation, point);
+            else if (drag.kind == Drag::rows)
+                dragRows(presentation, point);
             else if (presentation.description.grid_columnmove && std::abs(point.x - drag.from.x) > begins)
                 drag.hasMoved = true;
             return go_on;

@@ -49,7 +49,7 @@ int32_t acceptText(Presentation& presentation) {
     view.typed.reset();
     view.isRefused = false;
     view.changed();
-    if (presentation.window) fieldOf(presentation).showItem();
+    if (presentation.view.window) fieldOf(presentation).showItem();
     return 1;
 }
 
@@ -92,6 +92,12 @@ int32_t goToRow(Presentation& presentation, uint32_t row) {
         return -1;
     row = presentation.rows->rowOf(place);   // it may have moved, or gone
     if (!row) return -1;
+    // What the mouse has selected goes with the keys.
+    const Place before = presentation.rows->placeOf(view.row);
+    if (presentation.description.selected_mouse && view.selectedCount() == 1 && view.isSelected(before)) {
+        view.select(before, false);
+        view.select(place, true);
+    }
     view.row = row;
     view.changed();
     tellRow(presentation);
@@ -99,7 +105,7 @@ int32_t goToRow(Presentation& presentation, uint32_t row) {
         const uint32_t first = nextField(presentation, 0, false);
         view.column = first ? first : 1;
     }
-    if (presentation.window) {
+    if (presentation.view.window) {
         ensureVisible(presentation, view.row, view.column);
         fieldOf(presentation).follow();
     }
@@ -117,7 +123,7 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
     view.changed();
     const std::string name = presentation.description.columnPart(column).name;
     notify(presentation, Event::item_change_focus, {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(name)});
-    if (presentation.window) {
+    if (presentation.view.window) {
         ensureVisible(presentation, view.row, view.column);
         fieldOf(presentation).follow();
     }

@@ -93,10 +93,7 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
         return 0;
     case which_letter: return lastLetter();
     case take_letter: return pressLetter(presentation, static_cast<uint32_t>(word));
-    case connection_ends:
-        for (auto* part : {&presentation.database, &presentation.printing})
-            if (*part) (*part)->connectionEnds(reinterpret_cast<void*>(value));
-        return 0;
+    case connection_ends: return 0;   // a presentation has it only while it retrieves or updates
     case cancel_printing: cancelPrinting(presentation); return 0;
     case child: return numberOfChild(presentation, reinterpret_cast<const char*>(value));
     default: return 0;

@@ -47,6 +47,8 @@ Hit hitAt(Presentation& presentation, POINT point) {
             hit.band = each.band;
             hit.row = row;
             inBand.y = y - each.top;
+            hit.isRowEdge = description.processing == Processing::grid && description.row_resize &&
+                            description.bands[each.band].kind == BandKind::detail && each.height - inBand.y <= 2;
         }
     }
     if (hit.band == UINT32_MAX) return hit;

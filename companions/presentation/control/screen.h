@@ -20,6 +20,7 @@ struct Hit {
     uint32_t row = 0;               // of the detail band and those of groups
     const Part* part = nullptr;     // good until the description changes
     bool isHeading = false;         // `part` is the column below it
+    bool isRowEdge = false;         // the pointer is at the line below a row of a grid
     const Part* edgeOf = nullptr;   // the pointer is at the right edge of this column's heading
 };
 Hit hitAt(Presentation& presentation, POINT point);
@@ -38,6 +39,7 @@ class Field final : public PresentationPart {   // `Presentation::control`
 public:
     explicit Field(Presentation& presentation) : presentation_(presentation) {}
     ~Field() override { end(); }
+    void descriptionChanged() override;
 
     // The control is over the current field when that can be edited and the keys are here; else there is none.
     void follow();
@@ -53,6 +55,7 @@ public:
 private:
     void begin(uint32_t row, uint32_t column);
     void place(const RECT& field);
+    std::string textInMask() const;
 
     Presentation& presentation_;
     HWND window_ = 0;

@@ -67,6 +67,7 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
     canvas.hasFocus = hasKeys(presentation);
     canvas.isEnabled = IsWindowEnabled(view.window);
     canvas.isEdited = fieldWindow(presentation) != 0;
+    canvas.top = screen.rows.top;
     const auto clipped = [&](const RECT& to, auto work) {
         const RECT seen = to.within(part);
         if (seen.isEmpty()) return;
@@ -166,7 +167,8 @@ bool attach(HWND window, const CREATESTRUCTA& creation) {
     if (!presentation->object) handles::add(presentation);
     handles::attach(window, presentation);
     SetWindowLongA(window, 0, static_cast<intptr_t>(presentation->object));
-    presentation->view.window = window;
+    constexpr uint32_t never_seen = 0x400;   // a style of DataStores: nothing has to be painted
+    if (!(creation.style & never_seen)) presentation->view.window = window;
     presentation->view.style = creation.style;
     return true;
 }

@@ -37,6 +37,7 @@ std::string headingOf(std::string_view name) {   // "customer_id": Customer id
 }
 
 std::string formatOf(const Part& part) {
+    if (!part.edit.mask.empty() && part.type != Type::text) return part.edit.mask;   // as it is typed
     switch (part.type) {
     case Type::decimal:
         return part.scale > 0 ? "#,##0." + std::string(static_cast<size_t>(std::min(part.scale, 18)), '0') : "#,##0";
@@ -51,6 +52,7 @@ size_t charactersOf(const Part& part) {
     size_t longest = 0;
     for (const Choice& choice : part.values) longest = std::max(longest, choice.show.size() + 2);
     if (longest) return longest;
+    if (!part.list.object.empty()) return 20;
     switch (part.type) {
     case Type::text: return part.length > 0 ? static_cast<size_t>(part.length) : 20;
     case Type::whole: return 9;
@@ -118,9 +120,8 @@ void Arrangement::fill(Part& part) {
         part.tab = part.edit.displayonly ? 0 : static_cast<int32_t>(part.column) * 10;
     if (!isGiven(part, "format") && (isColumn || summed))
         part.format = summed && isGiven(like, "format") ? like.format : formatOf(like);
-    if (!isGiven(part, "alignment"))
-        part.alignment =
-            (isColumn || summed) && isNumber(like.type) && like.values.empty() ? Align::right : Align::left;
+    const bool showsNumber = isNumber(like.type) && like.values.empty() && like.list.object.empty();
+    if (!isGiven(part, "alignment")) part.alignment = (isColumn || summed) && showsNumber ? Align::right : Align::left;
     if (isColumn && !isGiven(part, "edit.style"))
         part.edit.style = !part.values.empty() || !part.list.object.empty() ? EditStyle::list
                           : !part.edit.mask.empty()                         ? EditStyle::mask

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "rows/ordering.h"
+#include "text/attributes.h"
 
 namespace presentation {
 
@@ -58,8 +59,13 @@ void layOut(Presentation& presentation) {
 
 RECT placeOf(const Description& description, const Part& part) {
     const int32_t left = pixelsAcross(description, part.x), top = pixelsDown(description, part.y);
+    int32_t height = part.height;
+    // A cell is as high as its row.
+    if (description.processing == Processing::grid && (part.column || part.kind == PartKind::compute) && part.y == 0 &&
+        !isGiven(part, "height"))
+        height = std::max(height, description.bands[part.band].height);
     return {left, top, left + std::max(0, pixelsAcross(description, part.width)),
-            top + std::max(0, pixelsDown(description, part.height))};
+            top + std::max(0, pixelsDown(description, height))};
 }
 
 int32_t heightOfBand(const Presentation& presentation, uint32_t band, Place place) {

@@ -50,16 +50,31 @@ HFONT Painting::font(const Font& font) {
     return made;
 }
 
+namespace {
+
+bool isComputedNumber(const Presentation& presentation, const Part& part) {
+    if (part.kind != PartKind::compute || isGiven(part, "alignment")) return false;
+    std::string mistake;
+    const auto expression =
+        compile(part.value, presentation.description, {presentation.session, !presentation.comesFromFile}, mistake);
+    return expression && isNumber(expression->type());
+}
+
+}   // namespace
+
 const PartLook& Painting::look(const Part& part) {
     const Description& description = presentation_.description;
     if (looks_.size() != description.parts.size()) {
         looks_.clear();
+        hasEditable_ = false;
         for (const Part& each : description.parts) {
             PartLook look{.place = placeOf(description, each), .font = font(each.font)};
             look.hasGround =
                 each.background.mode == 0 || (isGiven(each, "background.color") && !isGiven(each, "background.mode"));
             look.hasBorder = isGiven(each, "border");
             look.isEditable = isEditable(each);
+            look.alignment = isComputedNumber(presentation_, each) ? Align::right : each.alignment;
+            hasEditable_ |= look.isEditable;
             looks_.push_back(look);
         }
     }
@@ -157,21 +172,31 @@ public:
           isGrid_(description_.processing == Processing::grid),
           isDetail_(band_.kind == BandKind::detail),
           isCurrent_(isDetail_ && !canvas.isPrinted && moment.row && moment.row == presentation.view.row),
-          isSelected_(isDetail_ && !canvas.isPrinted && presentation.view.isSelected(moment.place)),
+          isSelected_(isDetail_ && !canvas.isPrinted && showsSelection()),
           height_(heightOfBand(presentation, band, isDetail_ ? moment.place : no_place)) {}
 
     void paint() {
         if (height_ <= 0) return;
         SetBkMode(context_, TRANSPARENT);
         paintGround();
-        for (const Part& part : description_.parts)
-            if (part.band == number_ && part.visible) paintPart(part);
+        // A function of the application, in an expression, may change the description or the rows.
+        const uint32_t before = presentation_.changes;
+        for (size_t i = 0; i < description_.parts.size() && presentation_.changes == before; ++i)
+            if (const Part& part = description_.parts[i]; part.band == number_ && part.visible) paintPart(part);
+        if (presentation_.changes != before) return;
         if (isGrid_ && band_.kind == BandKind::header) paintHeadings();
         if (isGrid_ && isDetail_) paintLines();
         if (isGrid_ && isCurrent_) paintCurrentField();
     }
 
 private:
+    // The row in which somebody edits is calm, unless it is one of several.
+    bool showsSelection() const {
+        const View& view = presentation_.view;
+        if (!view.isSelected(moment_.place)) return false;
+        if (!description_.parts.empty()) painting_.look(description_.parts.front());
+        return !isCurrent_ || view.selectedCount() > 1 || !painting_.hasEditable();
+    }
     void paintGround() const;
     void paintPart(const Part& part);
     void paintField(const Part& part, RECT place);
@@ -218,6 +243,7 @@ void BandPainter::paintGround() const {
 }
 
 void BandPainter::paintPart(const Part& part) {
+    const uint32_t before = presentation_.changes;
     const RECT place = placed(part);
     const PartLook& look = painting_.look(part);
     const bool isLine = part.kind == PartKind::line;
@@ -250,7 +276,7 @@ void BandPainter::paintPart(const Part& part) {
         paintText("Graphs can't be shown yet.", part, place);
         break;
     }
-    if (look.hasBorder) paintBorder(part, place);
+    if (presentation_.changes == before && painting_.look(part).hasBorder) paintBorder(part, place);
 }
 
 void BandPainter::paintBorder(const Part& part, const RECT& place) const {
@@ -274,7 +300,8 @@ void BandPainter::paintText(const std::string& text, const Part& part, const REC
     const bool isFree = part.kind == PartKind::text;   // no field: it begins where it stands
     RECT inner = isFree ? place : place.grownBy(-inset(), 0);
     uint32_t how = DT_NOPREFIX | more;
-    how |= part.alignment == Align::right ? DT_RIGHT : part.alignment == Align::center ? DT_CENTER : DT_LEFT;
+    const Align alignment = painting_.look(part).alignment;
+    how |= alignment == Align::right ? DT_RIGHT : alignment == Align::center ? DT_CENTER : DT_LEFT;
     const bool hasLines =
         (part.kind == PartKind::column && part.edit.multiline) || (isFree && text.find('\n') != text.npos);
     if (hasLines) {
@@ -352,7 +379,8 @@ void BandPainter::paintField(const Part& part, RECT place) {
     if (isColumn && part.edit.password) {
         size_t count = 0;
         for (size_t at = 0; at < text.size(); at += platform::characterIn(text, at).size) ++count;
-        text.assign(count, '*');
+        text.clear();
+        for (; count > 0; --count) text += "\u2022";
     }
     paintText(text, part, place);
 }
@@ -377,7 +405,7 @@ void BandPainter::paintHeadings() const {
             continue;
         const RECT own = placed(part);
         RECT text{own.left + platform::column_text_inset, top, own.right - platform::column_text_inset, bottom - 1};
-        const bool isRight = part.alignment == Align::right;
+        const bool isRight = painting_.look(part).alignment == Align::right;
         if (const int32_t direction = canvas_.isPrinted ? 0 : sortDirection(description_, part)) {
             constexpr int32_t size = 9;   // at the end away from the text
             int32_t& end = isRight ? text.left : text.right;
@@ -419,7 +447,7 @@ void BandPainter::paintCurrentField() const {
     const Part& part = description_.columnPart(view.column);
     if (!part.visible || part.band != number_ || !painting_.look(part).isEditable) return;
     RECT cell = placed(part);
-    cell = {cell.left - 1, canvas_.place.y - 1, cell.right, canvas_.place.y + height_};
+    cell = {cell.left - 1, std::max(canvas_.place.y - 1, canvas_.top), cell.right, canvas_.place.y + height_};
     if (view.isRefused) return frame(context_, cell, GetSysColor(platform::wrong_shade), 2);
     frame(context_, cell, GetSysColor(COLOR_HIGHLIGHT), canvas_.isEdited ? 2 : 1);
 }

@@ -39,9 +39,10 @@ struct Choices {
 struct PartLook {
     RECT place;   // in its band
     HFONT font = 0;
-    bool hasGround = false;    // of its own colour
-    bool hasBorder = false;    // the text tells one
-    bool isEditable = false;   // a person gets there and may change it
+    bool hasGround = false;          // of its own colour
+    bool hasBorder = false;          // the text tells one
+    bool isEditable = false;         // a person gets there and may change it
+    Align alignment = Align::left;   // also of a computed number that doesn't tell one
 };
 
 class Painting final : public PresentationPart {
@@ -50,6 +51,7 @@ public:
     ~Painting() override { descriptionChanged(); }
 
     const PartLook& look(const Part& part);
+    bool hasEditable() const { return hasEditable_; }   // after the first `look`
     HFONT font(const Font& font);
     OS_PICTURE* picture(const Part& part);   // null when it can't be loaded
     const Format& format(const Part& part, Type type);
@@ -68,6 +70,7 @@ private:
 
     Presentation& presentation_;
     std::vector<PartLook> looks_;   // by the place of the part
+    bool hasEditable_ = false;
     std::vector<MadeFont> fonts_;
     std::unique_ptr<ShortMemory> memory_;   // of the pictures
     std::unordered_map<size_t, OS_PICTURE*> pictures_;

@@ -41,7 +41,11 @@ public:
     bool isSelected(Place place) const { return place < selected_.size() && selected_[place]; }
     uint32_t selectedFrom = 0;   // the row with which the last selection by mouse began
     void select(Place place, bool selected);
-    void selectNone() { selected_.clear(); }
+    void selectNone() {
+        selected_.clear();
+        selectedCount_ = 0;
+    }
+    uint32_t selectedCount() const { return selectedCount_; }
 
     std::vector<int32_t>
         heights;   // of detail bands that SetDetailHeight has changed, by place; below 0 and beyond: the usual one
@@ -64,6 +68,7 @@ private:
     Rows* rows_ = nullptr;
     Place current_ = no_place;   // the row that `row` was when the order last changed
     std::vector<bool> selected_;
+    uint32_t selectedCount_ = 0;
 };
 
 // Draws a band of one row: for a window, a page or a picture. The place is that of its left upper corner, in pixels.
@@ -74,6 +79,7 @@ struct Canvas {
     bool isPrinted = false;
     bool hasFocus = false, isEnabled = true;   // of a window
     bool isEdited = false;                     // a control stands over the current field
+    int32_t top = INT32_MIN;                   // above it nothing of the rows is seen
 };
 void paintBand(Presentation& presentation, uint32_t band, const Moment& moment, const Canvas& canvas);
 int32_t heightOfBand(const Presentation& presentation, uint32_t band, Place place = no_place);   // in pixels

@@ -12,6 +12,7 @@ void View::follow(Rows* rows) {
     rows_ = rows;
     if (rows_) rows_->watch(this);
     rowsChanged({RowsChange::reset});
+    if (rows_ && rows_->count()) row = 1;
 }
 
 void View::changed() {
@@ -24,7 +25,9 @@ void View::changed() {
 void View::select(Place place, bool selected) {
     if (place == no_place || (!selected && place >= selected_.size())) return;
     if (place >= selected_.size()) selected_.resize(place + size_t{1});
+    if (selected_[place] == selected) return;
     selected_[place] = selected;
+    selected ? ++selectedCount_ : --selectedCount_;
 }
 
 void View::rowsChanged(const RowsChange& change) {
@@ -51,7 +54,7 @@ void View::rowsChanged(const RowsChange& change) {
     case RowsChange::reordered: {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
         if (!now) typed.reset();
-        row = now ? now : std::min(row, rows_->count());
+        row = now ? now : std::min(std::max(row, 1u), rows_->count());
         return;
     }
     case RowsChange::reset:
@@ -60,7 +63,7 @@ void View::rowsChanged(const RowsChange& change) {
         toldRow = no_place;
         typed.reset();
         isRefused = false;
-        selected_.clear();
+        selectNone();
         heights.clear();
     }
 }

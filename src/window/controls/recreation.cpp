@@ -10,6 +10,7 @@
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
+#include "window/presentations/presentations.h"
 #include "window/window_layer.h"
 #include "window/windows/opening.h"
 
@@ -81,6 +82,10 @@ inline namespace application {
 HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     if (control->type == class_text_area || control->type == class_masked_field)
         return FN_CtlRecreateInPlace(session, control);
+    if (control->type == class_rowscape || control->type == class_data_store) {
+        const bool isDone = FN_RSRecreate(session, control);
+        return isDone && control->tabOrder ? FN_TabOrderBuild(session, control->parent) : 0;
+    }
     const HWND old = control->window, container = GetParent(old);
     const bool hadFocus = hasFocus(old);
     FN_CTLDATA fresh;

@@ -8,6 +8,7 @@
 #include "foundation/formats/locale_settings.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/upper_layers.h"
 #include "platform/input.h"
@@ -270,11 +271,37 @@ intptr_t FN_WndMenuEvent(HWND window, uint32_t message, uintptr_t word, intptr_t
     return 1;
 }
 
+namespace {
+
+// A DataStore tells something while a script works with it. That script still has the message of its own event afterwards, and the
+// application's exit code stands there.
+class KeptMessage {
+public:
+    explicit KeptMessage(obThis* session)
+        : session_(session), word_(fieldOf(message_word)), value_(fieldOf(message_value)) {}
+    ~KeptMessage() { tellMessage(session_, {{message_word, word_}, {message_value, value_}}); }
+    KeptMessage(const KeptMessage&) = delete;
+    KeptMessage& operator=(const KeptMessage&) = delete;
+
+private:
+    int32_t fieldOf(MessageField field) const {
+        ob_obinst* message = session_->window_data ? session_->window_data->message.get() : nullptr;
+        return message ? ob_get_long_field(session_, message, field) : 0;
+    }
+
+    obThis* session_;
+    int32_t word_, value_;
+};
+
+}   // namespace
+
 // One without a window only tells something while a function of it runs.
 intptr_t FN_DataStoreNotify(HWND window, uint32_t message, uintptr_t word, HWND controlWindow, void* context) {
-    if (controlWindow) return FN_CtlNotify(window, message, word, controlWindow);
     auto* session = static_cast<obThis*>(context);
-    ob_obinst* object = session ? sysfunc::calledObject(session) : nullptr;
+    if (!session) return 0;
+    const KeptMessage kept(session);
+    if (controlWindow) return FN_CtlNotify(window, message, word, controlWindow);
+    ob_obinst* object = sysfunc::calledObject(session);
     FN_CTLDATA* control = object ? FN_CtlFromInst(session, object) : nullptr;
     const uint32_t token = control ? tokenOfCommand(kind_rowscape, highHalf(static_cast<intptr_t>(word))) : no_event;
     return token == no_event ? 0 : fireNotification(session, control, word, 0, token);

@@ -1,3 +1,4 @@
+#include <optional>
 #include <string>
 
 #include "engine/presentation_engine.h"
@@ -80,10 +81,37 @@ struct CloseItem {
     }
 };
 
-HWND createWindow(obThis* session, const FN_CTLDATA& control, HWND parent, uint32_t id, uint32_t object) {
-    return entries().rsCreateWindowEx(
+HWND parentOf(HWND window) {
+    return window ? GetParent(window) : GetDesktopWindow();
+}
+uint32_t idOf(HWND window) {
+    return window ? static_cast<uint32_t>(GetDlgCtrlID(window)) : 0;
+}
+
+// Without one the presentation goes. True also for a DataStore that has none.
+bool makeWindow(obThis* session, FN_CTLDATA& control, HWND parent, uint32_t id, uint32_t object) {
+    const CloseItem closeItem(control);
+    if (!hasWindow(control)) return true;
+    control.window = entries().rsCreateWindowEx(
         control.extendedStyle, control.windowClass.c_str(), control.text ? control.text : "", control.style, control.x,
         control.y, control.width, control.height, parent, id, session->window_data->executable, object);
+    closeItem.greyIn(control.window);
+    if (!control.window && object) entries().rsFree(object);
+    return control.window != 0;
+}
+
+// The presentation that the descriptor names, and its window. Nothing when there is no window.
+std::optional<uint32_t> make(obThis* session, FN_CTLDATA& control, HWND parent, uint32_t id) {
+    if (!entries().isThere) return {};
+    const uint32_t object = loadObject(session, control);
+    if (!makeWindow(session, control, parent, id, object)) return {};
+    const char* name = dataOf<RowscapeData>(control).object;
+    if (!object || !isStoredReport(name)) return object;
+    if (control.window)
+        entries().rsLoadData(wide(name).c_str(), control.window);
+    else
+        entries().rsLoadDataProg(wide(name).c_str(), object);
+    return object;
 }
 
 // The object of the script knows its presentation, and the engine what it shall tell.
@@ -102,6 +130,8 @@ void bind(obThis* session, const FN_CTLDATA& control, uint32_t object) {
 // The window and the presentation, which are there, take the place of the control's.
 void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t object) {
     const HWND old = control->window;
+    if (old && fresh.window)   // in its place among the others
+        SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOSIZE);
     const bool hadFocus = recreation::hasFocus(old);
     const uint32_t oldObject = FN_RSGetObject(session, control->instance);
     if (ob_obinst* parts = ob_get_inst_field(session, control->instance, partsField(*control)))
@@ -128,27 +158,18 @@ void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t o
 inline namespace application {
 
 int32_t FN_RSCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
-    if (!entries().isThere) return 0;
-    const uint32_t object = loadObject(session, *control);
-    const CloseItem closeItem(*control);
-    if (hasWindow(*control)) {
-        control->window = createWindow(session, *control, parent, 0, object);
-        if (!control->window) {
-            if (object) entries().rsFree(object);
-            return 0;
-        }
-        closeItem.greyIn(control->window);
-    }
-    if (control->instance) bind(session, *control, object);
-    const char* name = dataOf<RowscapeData>(*control).object;
-    if (object && isStoredReport(name)) {
-        const std::u16string file = wide(name);
-        if (control->window)
-            entries().rsLoadData(file.c_str(), control->window);
-        else
-            entries().rsLoadDataProg(file.c_str(), object);
-    }
-    return 1;
+    const std::optional<uint32_t> object = make(session, *control, parent, 0);
+    if (object && control->instance) bind(session, *control, *object);
+    return object.has_value();
+}
+
+int32_t FN_RSRecreate(obThis* session, FN_CTLDATA* control) {
+    const HWND old = control->window;
+    FN_CTLDATA fresh;
+    FN_CtlDescInit(session, control->instance, control->type, &fresh);
+    const std::optional<uint32_t> object = make(session, fresh, parentOf(old), idOf(old));
+    if (object) replace(session, control, fresh, *object);
+    return object.has_value();
 }
 
 }   // namespace application
@@ -193,18 +214,7 @@ SYSTEM_FUNCTION(fnrsCreate) {
     }
     FN_CTLDATA fresh;
     FN_CtlDescInit(session, instance, control->type, &fresh);
-    const CloseItem closeItem(fresh);
-    if (hasWindow(*control)) {
-        const HWND old = control->window;
-        fresh.window = createWindow(session, fresh, old ? GetParent(old) : GetDesktopWindow(),
-                                    static_cast<uint32_t>(old ? GetDlgCtrlID(old) : 0), object);
-        if (!fresh.window) {
-            entries().rsFree(object);
-            return giveInteger(session, 1);
-        }
-        if (old) SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOSIZE);
-        closeItem.greyIn(fresh.window);
-    }
-    replace(session, control, fresh, object);
+    const HWND old = control->window;
+    if (makeWindow(session, fresh, parentOf(old), idOf(old), object)) replace(session, control, fresh, object);
     return giveInteger(session, 1);
 }

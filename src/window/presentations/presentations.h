@@ -23,6 +23,8 @@ inline namespace application {   // within the library
 
 // Makes the presentation that the descriptor names, and its window. 0 without the engine.
 int32_t FN_RSCreate(obThis* session, FN_CTLDATA* control, HWND parent);
+// Another presentation and window, as the fields of its object say now. 0 on failure; the old ones stay then.
+int32_t FN_RSRecreate(obThis* session, FN_CTLDATA* control);
 // The engine's window of a Rowscape or DataStore, or the number of a child; 0 for none.
 uint32_t FN_RSGetHandle(obThis* session, ob_obinst* instance);
 uint32_t FN_RSGetObject(obThis* session, ob_obinst* instance);   // the number of its presentation; 0 for none

@@ -41,26 +41,12 @@ const char* nameOf(uint32_t number) {
     return platform::atomName(static_cast<uint16_t>(number));
 }
 
-HBITMAP fromIcon(uint32_t number) {
-    const HICON icon = LoadImageA(process::libraryModule(), nameOf(number), IMAGE_ICON, picture_size, picture_size, 0);
-    if (!icon) return 0;
-    const HDC screen = GetDC(0), context = CreateCompatibleDC(screen);
-    const HBITMAP bitmap = CreateCompatibleBitmap(screen, picture_size, picture_size);
-    const HGDIOBJ before = SelectObject(context, bitmap);
-    constexpr RECT all{0, 0, picture_size, picture_size};
-    FillRect(context, &all, GetSysColorBrush(COLOR_BTNFACE));
-    DrawIconEx(context, 0, 0, icon, picture_size, picture_size, 0, 0, DI_NORMAL);
-    SelectObject(context, before);
-    DeleteDC(context);
-    ReleaseDC(0, screen);
-    DestroyIcon(icon);
-    return bitmap;
-}
-
 HBITMAP loadNumber(const FN_TOOLSET& set, uint32_t number) {
     const HBITMAP bitmap = LoadBitmapA(process::libraryModule(), nameOf(number));
     if (bitmap) shBitmapColorMap3D(set.context, nullptr, bitmap);
-    return bitmap ? bitmap : fromIcon(number);
+    if (bitmap) return bitmap;
+    return platform::bitmapOfIcon(process::libraryModule(), nameOf(number), picture_size, picture_size,
+                                  GetSysColor(COLOR_BTNFACE));
 }
 
 // Draws a button that is in no bar, where `place` begins.

@@ -1,0 +1,27 @@
+#!/usr/bin/env bash
+# printed_rows.sh KZ: a presentation of 1,000 rows in groups goes to paper: each row once and in order, each sum right, headings on each page.
+set -euo pipefail
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+cp -r "$(cd "$(dirname "$0")" && pwd)/../../samples/ledger" "$folder"
+export HOME=$folder/home VELMORANDINE_HOME=$folder/settings XDG_CONFIG_HOME=$folder/home
+mkdir "$HOME"
+"$1" run "$folder/ledger" print >"$folder/output"
+grep -q 'printed: 1' "$folder/output"
+pdftotext -layout "$HOME/Ledger.pdf" "$folder/text"
+python3 - "$folder/text" <<'PYTHON'
+import re, sys
+text = open(sys.argv[1]).read()
+pages = text.split('\f')[:-1]
+assert len(pages) > 20 and all('Booked' in page and 'Ledger' in page for page in pages), len(pages)
+rows = [int(each) for each in re.findall(r'^ *\d{4}-\d\d-\d\d +[\d,.]+ +(\d+)$', text, re.M)]
+assert len(rows) == 999 and sorted(rows) == [each for each in range(1, 1001) if each != 8], len(rows)
+groups = [[]]
+for row in rows:
+    if groups[-1] and row < groups[-1][-1]: groups.append([])
+    groups[-1].append(row)
+assert len(groups) == 4, len(groups)
+sums = [sum(1000.5 if each == 7 else each * 0.25 for each in group) for group in groups]
+for each in sums: assert f'{each:,.2f}' in text, each
+assert f'{sum(sums) + 5:,.2f}' in text, sum(sums) + 5   # with the one that was entered
+PYTHON
