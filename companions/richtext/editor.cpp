@@ -139,6 +139,7 @@ void Editor::remember(Change change, bool isTyped) {
     }
     Step& step = done_.emplace_back();
     step.changes.push_back(std::move(change));
+    step.band = band_;
     step.selection = selection_;
     step.isTyped = isTyped;
     while (done_.size() > undoLimit()) done_.pop_front();
@@ -168,7 +169,7 @@ bool Editor::goBack(Steps& from, Steps& to) {
     if (from.empty()) return false;
     Step step = std::move(from.back());
     from.pop_back();
-    if (step.changes.front().band != band_) edit(step.changes.front().band);
+    edit(step.band);
     const Selection now = selection_;
     for (auto each = step.changes.rbegin(); each != step.changes.rend(); ++each) apply(*each);
     std::reverse(step.changes.begin(), step.changes.end());
@@ -303,7 +304,7 @@ std::optional<std::string> Editor::fieldData(std::string_view name) const {
     return std::nullopt;
 }
 
-size_t Editor::setFieldData(std::string_view name, std::string_view data) {
+size_t Editor::fill(std::string_view name, std::string_view data, bool isTyped) {
     size_t count = 0;
     bool isChanged = false;
     for (const Band band : {Band::body, Band::header, Band::footer}) {
@@ -321,8 +322,10 @@ size_t Editor::setFieldData(std::string_view name, std::string_view data) {
                 looks[0].runs[run].object = std::move(filled);
             }
             if (looks.empty()) continue;
-            story.exchangeLooks(i, looks);
-            textChanged(band, i, 1, 1);
+            const auto place = static_cast<uint32_t>(i);
+            Change made{band, {{place, 0}, {place, 0}}, {}, std::move(looks)};
+            apply(made);
+            if (isTyped) remember(std::move(made), true);
             isChanged = true;
         }
     }
@@ -337,7 +340,7 @@ void Editor::typeIntoField(std::string_view text, bool deletesLast) {
     if (deletesLast && !data.empty())
         data.resize(platform::characterStart(data.c_str(), static_cast<uint32_t>(data.size()) - 1));
     data += text;
-    setFieldData(object->name, data);
+    fill(object->name, data, true);
     setModified(true);
 }
 

@@ -115,8 +115,9 @@ public:
     std::vector<FieldPlace> fields() const;                              // of the story
     std::optional<FieldPlace> currentField() const;                      // selected, or beside the caret
     std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
-    size_t setFieldData(std::string_view name, std::string_view data);   // in all stories; how many there are
-    void typeIntoField(std::string_view text, bool deletesLast);         // into the selected one
+    // In all stories; how many there are. It isn't a person's change, and nothing that can be undone.
+    size_t setFieldData(std::string_view name, std::string_view data) { return fill(name, data, false); }
+    void typeIntoField(std::string_view text, bool deletesLast);   // into the selected one
 
     SharedRows rows;
     EditorWatcher* watcher = nullptr;
@@ -131,11 +132,13 @@ private:
     };
     struct Step {
         std::vector<Change> changes;
+        Band band;   // that was edited, with its selection
         Selection selection;
         bool isTyped = false;
     };
     using Steps = std::deque<Step>;
 
+    size_t fill(std::string_view name, std::string_view data, bool isTyped);
     void change(const Range& range, Fragment with, bool isTyped = false);
     void changeLooks(size_t first, std::vector<Look> looks);
     void remember(Change change, bool isTyped);

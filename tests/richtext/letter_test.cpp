@@ -270,7 +270,9 @@ TEST(LetterTest, TheGuidesExampleRuns) {
 }
 
 TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
-    expectLetter({}, " boolean ToolBar = TRUE\n boolean RulerBar = TRUE\n boolean TabBar = TRUE\n",
+    expectLetter({{"letter.InputFieldInsert(\"name\")\n return letter.InputFieldLocate(FieldFirst)", "name"},
+                  {"letter.Undo()", "1"}},
+                 " boolean ToolBar = TRUE\n boolean RulerBar = TRUE\n boolean TabBar = TRUE\n",
                  [&](Application& application) {
                      const HWND main = application.window("main"), letter = application.window("letter");
                      const auto text = [&] {
@@ -301,6 +303,17 @@ TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
                      withControl('Z', "\x1A");
                      EXPECT_EQ(text(), "");
                      withControl('Y', "\x19");
+                     EXPECT_EQ(text(), "One tw\xC3\xB6\r\nthre");
+
+                     // While a field is selected, what is typed becomes its data.
+                     EXPECT_EQ(application.call("main", "Test0"), "name");
+                     typeText("Bolt!");
+                     typeKey(VK_BACK);
+                     serveMessages();
+                     EXPECT_EQ(text(),
+                               "One tw\xC3\xB6\r\nBolt"
+                               "thre");
+                     withControl('Z', "\x1A");
                      EXPECT_EQ(text(), "One tw\xC3\xB6\r\nthre");
 
                      withControl('A', "\x01");
