@@ -2,7 +2,8 @@
 //
 // A definition (a text, definition.h) says what is read, which table it goes to and how: into a new table, a replaced or emptied
 // one, or added to what is there. Rows travel in blocks of up to 100. Between the blocks the thread's messages are delivered, so a
-// script hears of the progress by events and may cancel. Rows that the destination refuses are counted, up to a limit.
+// script hears of the progress by events and may cancel. Rows that the destination refuses are counted, up to a limit, and come into a
+// grid (error_grid.h), where a person corrects them for a repair.
 //
 // The connections belong to transaction objects of a script: the pipeline works in their transactions, and leaves them connected.
 
@@ -15,6 +16,7 @@
 #include <vector>
 
 #include "database/driver.h"
+#include "platform/types.h"
 
 struct obThis;
 struct DP_INFO;
@@ -114,6 +116,23 @@ struct DP_NOTIFY {
     const char* message;   // of a failure
     int32_t kind, detail;
     bool isRepair;
+    HWND gridWindow;   // of the rows that were refused, and the number of its presentation; 0 without any
+    uint32_t grid;
+};
+
+// Where the grid for refused rows goes.
+struct DP_GRID_PLACE {
+    HMODULE instance = nullptr;
+    HWND parent = 0;
+    uint32_t style = 0;
+    bool isDataStore = false;   // whose window nobody sees
+};
+struct DP_GRID {
+    DP_GRID_PLACE place;
+    HWND window = 0;
+    uint32_t object = 0;   // the presentation
+    size_t columns = 0;    // of the table
+    bool isTold = false;   // by a notification
 };
 
 struct DP_INFO {
@@ -121,6 +140,8 @@ struct DP_INFO {
     DBI_TRANS_BLOCK *source = nullptr, *destination = nullptr;   // the caller's
     bool sourceAutoCommit = false, destinationAutoCommit = false;
     const DP_ARGVALUES* arguments = nullptr;   // the caller's
+    std::optional<DP_GRID_PLACE> gridPlace;    // nothing: refused rows are only counted
+    std::optional<DP_GRID> grid;               // since the first refused row
     void* notifyContext = nullptr;
     DP_NOTIFY notify = {};
 
@@ -151,8 +172,12 @@ struct DP_INFO {
 
 KZ_API DP_INFO* DP_RTCreatePipe(obThis* session, void (*callback)(DP_NOTIFY*, void*));   // null without memory
 KZ_API int32_t DP_RTRunPipe(DP_INFO* pipeline, const char* definition);
-// Failed rows are counted and not shown, so there is nothing yet that a person could correct: it refuses.
+// Writes the rows again that a person has corrected in the grid. What is refused once more goes back there.
 KZ_API int32_t DP_RTRepairPipe(DP_INFO* pipeline, DBI_TRANS_BLOCK* destination, int32_t autoCommit);
+// The grid alone: its window, made of its presentation, with nothing in it. Each gives 0 but for `DP_rsDestroy`.
+KZ_API int32_t DP_rsCreate(DP_GRID* grid, int32_t isShown);
+KZ_API int32_t DP_rsDestroy(HWND window);
+KZ_API int32_t DP_rsCloseError(DP_INFO* pipeline);   // with all rows in it
 KZ_API int32_t DP_RTCancelPipe(DP_INFO* pipeline);
 KZ_API int32_t DP_RTClosePipe(DP_INFO* pipeline);   // frees it, unless it runs
 

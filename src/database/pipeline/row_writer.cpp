@@ -285,27 +285,57 @@ bool RowWriter::writeRow(const Value* row) {
     return info_.blobs.empty() || copyBlobs(row);
 }
 
+bool RowWriter::hasSourceFailed() const {   // a blob couldn't be read
+    return info_.source && failed(info_.source);
+}
+
+void RowWriter::refuse(const std::string& message, const std::vector<std::string>& texts) {
+    ++failedRows_;
+    ErrorGrid(info_).add(message, texts);
+}
+
+// The destination's DB code stays when this was one too many.
+bool RowWriter::writeOrRefuse(const Value* row) {
+    block_->databaseCode = database_code_none;
+    if (writeRow(row)) return true;
+    if (hasSourceFailed()) return false;
+    const int32_t code = block_->databaseCode;
+    std::vector<std::string> texts;
+    for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
+        const Bound value = valueOf(i, row);
+        texts.push_back(shownValue(value.data, value.length, value.kind));
+    }
+    refuse(block_->message, texts);
+    block_->databaseCode = isLimitReached() ? code : int32_t{database_code_none};
+    return false;
+}
+
 size_t RowWriter::writeSingly(const RowBlock& rows, size_t begin, size_t end) {
     size_t written = 0;
     for (size_t row = begin; row < end; ++row) {
-        block_->databaseCode = database_code_none;
-        if (writeRow(rows.row(row))) {
-            ++written;
-        } else if (failed(info_.source)) {   // a blob couldn't be read
-            break;
-        } else {
-            ++failedRows_;
-            if (isLimitReached()) break;   // the code stays
-            block_->databaseCode = database_code_none;
-        }
+        written += writeOrRefuse(rows.row(row));
+        if (hasSourceFailed() || failed(block_)) break;
     }
     return written;
+}
+
+void RowWriter::endRows() {
+    if (!bindingStyle_) return;
+    const int32_t code = block_->databaseCode;
+    ask(block_, DBI_REQUEST::end_rows);
+    block_->databaseCode = code;
+}
+
+bool RowWriter::write(const Value* row) {
+    const bool isWritten = writeOrRefuse(row);
+    endRows();
+    return isWritten;
 }
 
 size_t RowWriter::write(const RowBlock& rows, size_t count) {
     size_t written = 0;
     block_->databaseCode = database_code_none;
-    for (size_t row = 0; row < count && !failed(block_) && !failed(info_.source);) {
+    for (size_t row = 0; row < count && !failed(block_) && !hasSourceFailed();) {
         const size_t next = std::min(row + std::max(rowsAtOnce_, size_t{1}), count);
         if (rowsAtOnce_ && next - row == rowsAtOnce_ &&
             execute(Statement::insertMany, inserted_, rows.row(row), rowsAtOnce_)) {
@@ -318,11 +348,7 @@ size_t RowWriter::write(const RowBlock& rows, size_t count) {
         }
         row = next;
     }
-    if (bindingStyle_) {
-        const int32_t code = block_->databaseCode;
-        ask(block_, DBI_REQUEST::end_rows);
-        block_->databaseCode = code;
-    }
+    endRows();
     return written;
 }
 

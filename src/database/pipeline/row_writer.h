@@ -1,12 +1,12 @@
 // Writes rows into the destination's table: as new ones, or over those with the same key.
 //
 // Values are bound to markers of statements that are prepared once; for a driver without binding they are written as literals. A row
-// that the database refuses is counted, and the others go on until the limit is reached. New rows go to the database many at a time; when
+// that the database refuses is counted and goes into the grid, and the others go on until the limit is reached. New rows go to the database many at a time; when
 // it refuses them, it has kept none, and they are sent one by one.
 
 #pragma once
 
-#include "database/pipeline/row_block.h"
+#include "database/pipeline/error_grid.h"
 #include "foundation/dates/datetime.h"
 
 namespace pipeline {
@@ -20,6 +20,8 @@ public:
 
     // Returns how many rows were written. The destination's DB code stays set when nothing more can be.
     size_t write(const RowBlock& rows, size_t count);
+    bool write(const RowBlock::Value* row);   // one by itself
+    void refuse(const std::string& message, const std::vector<std::string>& texts);
     bool emptyTable();                                     // the refresh
     void prepareAgain() { prepared_ = Statement::none; }   // after a commit
     int32_t failedRows() const { return failedRows_; }
@@ -39,6 +41,9 @@ private:
     bool isWritten(const DP_COLUMN& column) const { return !column.isExcluded && column.type != dbi_timestamp; }
 
     bool writeRow(const Value* row);
+    bool writeOrRefuse(const Value* row);
+    bool hasSourceFailed() const;
+    void endRows();
     bool insert(const Value* row);
     int32_t update(const Value* row);   // how many there were; -1 when the database refused it
     int32_t find(const Value* row);     // the same for rows that consist of their key

@@ -1,4 +1,4 @@
-// A run of the pipeline, from its definition to its last commit.
+// A run of the pipeline, from its definition to its last commit; and the repair of rows that were refused.
 
 #include <utility>
 
@@ -66,6 +66,12 @@ void deliverMessages(DP_INFO& info) {
     }
 }
 
+bool controlsTransaction(const DP_INFO& info) {
+    const bool eachRowCommits =
+        info.destinationAutoCommit && info.commit == 1 && query(info.destination, DBI_REQUEST::commits_each_row) != 0;
+    return !eachRowCommits && info.commit != -1;
+}
+
 bool hasFailed(const DBI_TRANS_BLOCK* block) {
     return failed(block);
 }
@@ -84,7 +90,8 @@ public:
         open(info.destination, DBI_REQUEST::destination_blobs_need_connection);
     }
     ~BlobConnections() {
-        for (DBI_TRANS_BLOCK* block : blocks_) block->blobConnection = DBI_Disconnect(block->blobConnection);
+        for (DBI_TRANS_BLOCK* block : blocks_)   // a repair without blobs has no source
+            if (block) block->blobConnection = DBI_Disconnect(block->blobConnection);
     }
     BlobConnections(const BlobConnections&) = delete;
     BlobConnections& operator=(const BlobConnections&) = delete;
@@ -112,10 +119,12 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
         counts.rowsRead += static_cast<int32_t>(count);
         notify(info, notify_progress, progress_read);
         deliverMessages(info);
+        if (ErrorGrid(info).wasClosed()) info.fail(pipeline_grid_closed, Origin::none);
         if (info.status || info.isCancelled) return false;
         if (count) {
             counts.rowsWritten += static_cast<int32_t>(writer.write(rows, count));
             counts.rowsInError = writer.failedRows();
+            ErrorGrid(info).tell();
             if (hasFailed(info.source))
                 info.fail(info.source);
             else if (writer.isLimitReached())
@@ -138,6 +147,7 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
 }
 
 void copy(DP_INFO& info, Transaction& transaction) {
+    if (ErrorGrid(info).wasClosed()) info.grid.reset();   // since the last run
     prepareNames(info.destination, *info.destinationTable);
     info.notify.rowsRead = info.notify.rowsWritten = info.notify.rowsInError = 0;
     RowWriter writer(info, blockSize(info));
@@ -153,6 +163,89 @@ void copy(DP_INFO& info, Transaction& transaction) {
     }
     DBI_Cancel(info.source);
     info.source->pipelineState = 0;
+}
+
+// ---- repair
+
+// The rows come from the grid, with the values that the destination's columns have.
+class FromGrid {
+public:
+    explicit FromGrid(DP_INFO& info) : info_(info), source_(std::move(info.sourceTable)), errors_(info.errors) {
+        info.sourceTable = std::make_unique<DP_TABLE>(*info.destinationTable);
+        std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
+        for (size_t i = 0; source_ && i < std::min(columns.size(), source_->columns.size()); ++i)
+            columns[i].sqlName = source_->columns[i].sqlName;   // by which blobs are found
+        info.errors = 0;                                        // every row may fail again
+        info.notify.isRepair = true;
+    }
+    ~FromGrid() {
+        info_.sourceTable = std::move(source_);
+        info_.errors = errors_;
+        info_.notify.isRepair = false;
+    }
+    FromGrid(const FromGrid&) = delete;
+    FromGrid& operator=(const FromGrid&) = delete;
+
+private:
+    DP_INFO& info_;
+    std::unique_ptr<DP_TABLE> source_;
+    int32_t errors_;
+};
+
+// Writes a corrected row. What can't be a value of its column goes back into the grid at once.
+bool writeCorrected(RowWriter& writer, const std::vector<DP_COLUMN>& columns, const std::vector<std::string>& texts) {
+    std::vector<std::string> bytes(texts.size());
+    std::vector<RowBlock::Value> row;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        std::optional<std::string> value = texts[i].empty() ? std::string() : valueTyped(texts[i], columns[i].kind);
+        if (!value) return writer.refuse("\"" + texts[i] + "\" can't be a value of " + columns[i].name, texts), false;
+        bytes[i] = std::move(*value);
+        const auto length = static_cast<int32_t>(bytes[i].size());
+        row.push_back({texts[i].empty() ? indicator_null : length, length, bytes[i].data()});
+    }
+    return writer.write(row.data());
+}
+
+void repairRows(DP_INFO& info, Transaction& transaction) {
+    ErrorGrid grid(info);
+    int32_t left = grid.takeCorrections();
+    if (!left) return;
+    const FromGrid fromGrid(info);
+    prepareNames(info.destination, *info.destinationTable);
+    DP_NOTIFY& counts = info.notify;
+    counts.rowsRead = counts.rowsWritten = counts.rowsInError = 0;
+    RowWriter writer(info, 1);
+    const BlobConnections beside(info);
+    notify(info, notify_start, 1);
+    std::vector<std::vector<std::string>> uncommitted;
+    while (left-- > 0 && !info.isCancelled && !info.status) {
+        const std::optional<std::vector<std::string>> texts = grid.takeRow();
+        if (!texts) break;
+        ++counts.rowsRead;
+        notify(info, notify_progress, progress_read);
+        if (writeCorrected(writer, info.sourceTable->columns, *texts)) {
+            ++counts.rowsWritten;
+            uncommitted.push_back(*texts);
+        }
+        if (info.source && hasFailed(info.source)) info.fail(info.source);
+        counts.rowsInError = writer.failedRows();
+        notify(info, notify_progress, progress_written);
+        if (info.commit > 0 && counts.rowsWritten && counts.rowsWritten % info.commit == 0 && transaction.commit()) {
+            uncommitted.clear();
+            writer.prepareAgain();
+        }
+        deliverMessages(info);
+        if (grid.wasClosed()) info.fail(pipeline_grid_closed, Origin::none);
+    }
+    // Nothing else has the corrections: without the grid they are kept in the table, else they go back for the next repair.
+    if ((info.isCancelled || info.status) && grid.isOpen() && transaction.controls()) {
+        transaction.rollBack();
+        for (const std::vector<std::string>& texts : uncommitted) grid.add("", texts, true);
+    } else if (!transaction.commit()) {
+        info.fail(info.destination);
+        for (const std::vector<std::string>& texts : uncommitted) grid.add(info.message, texts, true);
+    }
+    notify(info, notify_end, ended);
 }
 
 // The definition's names and types, as the two databases know them.
@@ -173,9 +266,7 @@ void run(DP_INFO& info) {
     if (!exists && !makesTable) return void(info.fail(pipeline_table_missing, Origin::none));
     if (info.type == Transfer::update && !info.destinationTable->keyCount)
         return void(info.fail(pipeline_no_key, Origin::pipeline));
-    const bool eachRowCommits =
-        info.destinationAutoCommit && info.commit == 1 && query(info.destination, DBI_REQUEST::commits_each_row) != 0;
-    Transaction transaction(info, !eachRowCommits && info.commit != -1);
+    Transaction transaction(info, controlsTransaction(info));
     if (makesTable && createTable(info, transaction.controls(), exists)) return;
     if (openSource(info) || DP_SetBlobs(&info)) return void(DBI_Cancel(info.source));
     copy(info, transaction);
@@ -188,6 +279,20 @@ void readAnew(DP_INFO& info, const char* definition) {
     info.sourceConnect.clear();
     info.destinationConnect.clear();
     DP_TextToBlocks(&info, definition, 0);
+}
+
+// A database's failure has one of two results, and its own code and message are told.
+int32_t tellResult(DP_INFO& info) {
+    DP_NOTIFY& told = info.notify;
+    told.result = info.status;
+    if (!info.status || (info.origin != Origin::source && info.origin != Origin::destination)) return told.result;
+    told.result = info.origin == Origin::source ? pipeline_source_failed : pipeline_destination_failed;
+    told.databaseCode = info.status;
+    told.message = info.message.c_str();
+    notify(info, notify_failure);
+    told.databaseCode = 0;
+    told.message = nullptr;
+    return told.result;
 }
 
 class Running {   // from the start of a run to its end
@@ -239,27 +344,31 @@ KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
         info->origin = Origin::pipeline;
         info->status = database_code_of_run_time;   // no memory
     }
-    DP_NOTIFY& told = info->notify;
-    told.result = info->status;
-    if (info->status && (info->origin == Origin::source || info->origin == Origin::destination)) {
-        told.result = info->origin == Origin::source ? pipeline_source_failed : pipeline_destination_failed;
-        told.databaseCode = info->status;
-        told.message = info->message.c_str();
-        notify(*info, notify_failure);
-        told.databaseCode = 0;
-        told.message = nullptr;
-    }
+    const int32_t result = tellResult(*info);
     if (info->source) DBI_CleanUpColumnList(info->source);
-    return told.result;
+    return result;
 }
 
-KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int32_t) {
+KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int32_t autoCommit) {
     if (info->isRunning) return pipeline_is_running;
+    const Running running(*info);
     info->origin = Origin::none;
-    info->status = !destination                ? pipeline_not_connected
-                   : destination->dialogOption ? pipeline_dialog_connection
-                                               : pipeline_grid_closed;
-    return info->notify.result = info->status;
+    info->destination = destination;
+    info->destinationAutoCommit = autoCommit;
+    info->status = !destination || (!info->blobs.empty() && !info->source) ? pipeline_not_connected
+                   : destination->dialogOption                             ? pipeline_dialog_connection
+                   : !ErrorGrid(*info).isOpen()                            ? pipeline_grid_closed
+                                                                           : pipeline_done;
+    try {
+        if (!info->status) {
+            Transaction transaction(*info, controlsTransaction(*info));
+            repairRows(*info, transaction);
+        }
+    } catch (const std::exception&) {
+        info->origin = Origin::pipeline;
+        info->status = database_code_of_run_time;   // no memory
+    }
+    return tellResult(*info);
 }
 
 KZ_API int32_t DP_RTCancelPipe(DP_INFO* info) {

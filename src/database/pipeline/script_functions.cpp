@@ -1,12 +1,12 @@
 // The Pipeline object of scripts: its functions, and the events that tell how far it is.
 //
 // The object's field `Handle` has the address of a record here, which lives from its constructor to its destructor. Rows that the
-// destination refuses are counted; the error object shows them when there is an engine for that.
+// destination refuses come into a grid, which takes the place of the error object's window. `Repair` sends what is corrected there.
 
 #include <memory>
 
 #include "database/embedded/transactions.h"
-#include "database/pipeline/pipeline.h"
+#include "database/pipeline/error_control.h"
 #include "engine/calls/routine_execution.h"
 #include "foundation/dates/datetime.h"
 #include "objmgr/classes/events.h"
@@ -39,7 +39,8 @@ enum Token : uint16_t { token_end = 645, token_meter = 646, token_start = 647 };
 // What a run belongs to: who hears of it.
 struct RunContext {
     obThis* session;
-    ob_obinst *pipeline = nullptr, *source = nullptr, *destination = nullptr;
+    ob_obinst *pipeline = nullptr, *source = nullptr, *destination = nullptr, *errors = nullptr;
+    const DBI_TRANS_BLOCK* lastSource = nullptr;   // of the last run; the connection may have gone
 };
 
 DP_INFO* pipeOf(obThis* session, ob_obinst* pipeline) {
@@ -129,6 +130,9 @@ KZ_API void FN_PipelineNotify(DP_NOTIFY* told, void* user) {
         return fire(session, pipeline, token_meter);
     case notify_start: return fire(session, pipeline, token_start);
     case notify_end: return fire(session, pipeline, token_end);
+    case notify_grid:
+        if (context->errors) pipeline::putInPlace(session, context->errors, told->gridWindow, told->grid);
+        return;
     case notify_failure: {
         ob_obinst* transaction = told->result == pipeline_source_failed ? context->source : context->destination;
         if (!transaction) return;
@@ -194,6 +198,59 @@ SYSTEM_FUNCTION(fnCancel) {
     return pipe ? giveOutcome(session, DP_RTCancelPipe(pipe)) : giveInteger(session, -1);
 }
 
+namespace {
+
+// What a run or a repair has of the script's: held, and its connections busy, while scripts run in its events.
+class Work {
+public:
+    Work(obThis* session, DP_INFO* pipe, ob_obinst* pipeline, RTDB_TRANS_ENTRY* source, RTDB_TRANS_ENTRY* destination,
+         ob_obinst* errors)
+        : pipe_(pipe),
+          context_(*static_cast<RunContext*>(pipe->notifyContext)),
+          source_(source),
+          destination_(destination),
+          heldPipeline_(session, pipeline),
+          heldSource_(session, source ? source->object : nullptr),
+          heldDestination_(session, destination->object),
+          heldErrors_(session, errors) {
+        context_.pipeline = pipeline;
+        context_.source = heldSource_;
+        context_.destination = heldDestination_;
+        context_.errors = errors;
+        pipe->source = source ? source->block : nullptr;
+        pipe->destination = destination->block;
+        setBusy(true);
+    }
+    ~Work() {
+        setBusy(false);
+        pipe_->source = pipe_->destination = nullptr;
+        context_.pipeline = context_.source = context_.destination = context_.errors = nullptr;
+    }
+    Work(const Work&) = delete;
+    Work& operator=(const Work&) = delete;
+
+private:
+    void setBusy(bool isBusy) {
+        if (source_) source_->isBusy = isBusy;
+        destination_->isBusy = isBusy;
+    }
+
+    DP_INFO* pipe_;
+    RunContext& context_;
+    RTDB_TRANS_ENTRY *source_, *destination_;
+    HeldObject heldPipeline_, heldSource_, heldDestination_, heldErrors_;
+};
+
+// Blobs are read again for a corrected row.
+RTDB_TRANS_ENTRY* lastSourceOf(obThis* session, const DP_INFO* pipe) {
+    const DBI_TRANS_BLOCK* last = static_cast<RunContext*>(pipe->notifyContext)->lastSource;
+    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(embedded_sql::transactionsOf(session)))
+        if (last && entry->block == last && !entry->isBusy) return entry;
+    return nullptr;
+}
+
+}   // namespace
+
 // Repair(destination)
 SYSTEM_FUNCTION(fnRepair) {
     ob_obinst* pipeline = calledObject(session);
@@ -201,9 +258,11 @@ SYSTEM_FUNCTION(fnRepair) {
     ob_obinst* destination = arguments.object();
     if (!pipeline || arguments.anyNull()) return giveInteger(session, 0, true);
     DP_INFO* pipe = pipeOf(session, pipeline);
+    if (pipe && pipe->isRunning) return giveInteger(session, pipeline_is_running);
     RTDB_TRANS_ENTRY* to = destination ? embedded_sql::connected(session, destination) : nullptr;
-    return pipe && to ? giveOutcome(session, DP_RTRepairPipe(pipe, to->block, to->autoCommit))
-                      : giveInteger(session, -1);
+    if (!pipe || !to) return giveInteger(session, -1);
+    const Work work(session, pipe, pipeline, pipe->blobs.empty() ? nullptr : lastSourceOf(session, pipe), to, nullptr);
+    return giveOutcome(session, DP_RTRepairPipe(pipe, to->block, to->autoCommit));
 }
 
 // Start(source, destination, error object, further arguments for the query)
@@ -218,26 +277,22 @@ SYSTEM_FUNCTION(fnStart) {
 
     DP_INFO* pipe = pipeOf(session, pipeline);
     const auto* syntax = static_cast<const char*>(ob_get_ptr_field(session, pipeline, field_syntax));
-    if (!pipe || !syntax || !errors) return giveInteger(session, -1);
+    const std::optional<pipeline::ErrorControl> control = pipeline::errorControlOf(session, errors);
+    if (!pipe || !syntax || !*syntax || !control) return giveInteger(session, -1);
     if (pipe->isRunning) return giveInteger(session, pipeline_is_running);
     RTDB_TRANS_ENTRY* from = source ? embedded_sql::connected(session, source) : nullptr;
     RTDB_TRANS_ENTRY* to = destination ? embedded_sql::connected(session, destination) : nullptr;
     if (!from || !to) return giveInteger(session, -1);
 
     const std::string definition = syntax;   // a script's event may change the field
-    HeldObject heldPipeline(session, pipeline), heldSource(session, source), heldDestination(session, destination);
-    auto* context = static_cast<RunContext*>(pipe->notifyContext);
-    *context = {session, pipeline, source, destination};
-    pipe->source = from->block;
-    pipe->destination = to->block;
+    const Work work(session, pipe, pipeline, from, to, errors);
+    static_cast<RunContext*>(pipe->notifyContext)->lastSource = from->block;
     pipe->sourceAutoCommit = from->autoCommit;
     pipe->destinationAutoCommit = to->autoCommit;
+    pipe->gridPlace = control->place;
+    if (pipe->grid && pipe->grid->window != control->window) pipe->grid.reset();   // another control shows it
     pipe->arguments = values.values.empty() ? nullptr : &values;
-    from->isBusy = to->isBusy = true;
     const int32_t result = DP_RTRunPipe(pipe, definition.c_str());
-    from->isBusy = to->isBusy = false;
     pipe->arguments = nullptr;
-    pipe->source = pipe->destination = nullptr;
-    *context = {session};
     return giveOutcome(session, result);
 }

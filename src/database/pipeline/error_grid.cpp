@@ -1,0 +1,285 @@
+#include "database/pipeline/error_grid.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+#include "engine/presentation_engine.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/decimals/decimal.h"
+#include "foundation/formats/display_format.h"
+#include "foundation/formats/locale_settings.h"
+#include "platform/near.h"
+#include "platform/window.h"
+
+using presentation_engine::entries;
+
+namespace pipeline {
+
+// ---- values as texts
+
+namespace {
+
+template <class Value>
+std::string bytesOf(const Value& value) {
+    return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+
+template <class Number>
+std::string digitsOf(const void* data) {
+    Number number;
+    std::memcpy(&number, data, sizeof number);
+    char digits[64];
+    return {digits, std::to_chars(digits, digits + sizeof digits, number).ptr};
+}
+
+std::string asLocalNumber(std::string digits) {
+    std::ranges::replace(digits, '.', formats::localeSettings().decimal);
+    return digits;
+}
+
+std::string written(const SH_TIME& moment, const char* mask) {
+    char compiled[128], text[128];
+    if (shformatCmplDateTimeMask(compiled, mask, sizeof compiled - 1)) return "";
+    shformatDateTime(text, sizeof text - 1, compiled, &moment, format_by_value);
+    return text;
+}
+
+struct DateForm {
+    int32_t kind, parsed;
+    const char *mask, *exact;
+};
+constexpr DateForm date_forms[] = {{dbi_date, parse_date, "[SHORTDATE]", "yyyy-mm-dd"},
+                                   {dbi_time, parse_time, "[TIME]", "hh:mm:ss.ffffff"},
+                                   {dbi_datetime, parse_date_time, "[SHORTDATE] [TIME]", "yyyy-mm-dd hh:mm:ss.ffffff"}};
+
+const DateForm* dateForm(int32_t kind) {
+    const auto found = std::ranges::find(date_forms, kind, &DateForm::kind);
+    return found == std::end(date_forms) ? nullptr : found;
+}
+
+std::optional<std::string> momentTyped(const std::string& text, const DateForm& form) {
+    SH_TIME moment = {};
+    if (form.kind == dbi_date) moment.hour = no_time;
+    if (form.kind == dbi_time) moment.year = no_date;
+    if (!shdtParse(&moment, text.c_str(), form.parsed)) return bytesOf(moment);
+    return form.kind == dbi_datetime && !shdtParse(&moment, text.c_str(), parse_date) ? std::optional(bytesOf(moment))
+                                                                                      : std::nullopt;
+}
+
+template <class Whole>
+std::optional<std::string> wholeNumber(double number) {
+    const bool fits = number == std::trunc(number) && number >= std::numeric_limits<Whole>::min() &&
+                      number <= std::numeric_limits<Whole>::max();
+    return fits ? std::optional(bytesOf(static_cast<Whole>(number))) : std::nullopt;
+}
+
+}   // namespace
+
+std::string shownValue(const void* data, int32_t length, int32_t kind) {
+    if (!data) return "";
+    switch (kind) {
+    case dbi_double: return asLocalNumber(digitsOf<double>(data));
+    case dbi_real: return asLocalNumber(digitsOf<float>(data));
+    case dbi_long_cell: return digitsOf<int32_t>(data);
+    case dbi_ulong: return digitsOf<uint32_t>(data);
+    case dbi_decimal: {
+        char digits[100];
+        return asLocalNumber(ConvDecimalToAscii(digits, static_cast<const SH_DEC*>(data)));
+    }
+    case dbi_date:
+    case dbi_time:
+    case dbi_datetime: {
+        SH_TIME moment;
+        std::memcpy(&moment, data, sizeof moment);
+        if (kind == dbi_date) moment.hour = no_time, moment.minute = moment.second = 0, moment.microseconds = 0;
+        if (kind == dbi_time) moment.year = no_date, moment.month = moment.day = 0;
+        const DateForm& form = *dateForm(kind);
+        // A person's own form may have only two digits for the year, and no parts of a second.
+        std::string text = written(moment, form.mask);
+        return momentTyped(text, form) == bytesOf(moment) ? text : written(moment, form.exact);
+    }
+    default: return {static_cast<const char*>(data), static_cast<size_t>(length)};
+    }
+}
+
+std::optional<std::string> valueTyped(const std::string& text, int32_t kind) {
+    if (const DateForm* form = dateForm(kind)) return momentTyped(text, *form);
+    if (kind == dbi_char || kind == dbi_timestamp) return text;
+    std::string digits = text;
+    shNormalizeReal(digits.data(), text.c_str());
+    digits.resize(std::strlen(digits.c_str()));
+    double number = 0;
+    const char* const end = digits.data() + digits.size();
+    const auto [after, fault] = std::from_chars(digits.data(), end, number);
+    if (fault != std::errc() || after != end || !std::isfinite(number)) return std::nullopt;
+    switch (kind) {
+    case dbi_double: return bytesOf(number);
+    case dbi_real: return bytesOf(static_cast<float>(number));
+    case dbi_long_cell: return wholeNumber<int32_t>(number);
+    case dbi_ulong: return wholeNumber<uint32_t>(number);
+    default: break;
+    }
+    SH_DEC decimal;
+    return ConvAsciiToDecimal(&decimal, digits.data()) ? std::optional(bytesOf(decimal)) : std::nullopt;
+}
+
+// ---- the grid
+
+namespace {
+
+constexpr uint32_t text_message = 202;   // the heading of the first column
+constexpr uint32_t control_id = 8502, added_style = 0x800003;
+constexpr uint32_t add_row = 1312, changed_rows = 1323, accept_text = 1338;
+constexpr int32_t null_item = -6, is_changed = 1;
+
+// What the engine writes a text from: a head of 6 bytes, which ends with the number of columns, and an entry for each.
+struct __attribute__((packed)) DescribedColumn {
+    char name[41];
+    uint8_t type;
+    uint32_t width;   // in characters
+    uint32_t heading;
+    uint8_t unused[14];
+};
+static_assert(sizeof(DescribedColumn) == 64);
+
+std::string syntaxOf(const DP_INFO& info) {
+    const std::vector<DP_COLUMN>& columns = info.destinationTable->columns;
+    constexpr uint8_t text_type = 1;
+    constexpr uint32_t message_width = 256, usual_width = 44;
+    std::vector<std::string> headings = {formatted(text_message)};
+    for (const DP_COLUMN& column : columns) headings.push_back(column.name);
+    std::vector<char> record(6 + headings.size() * sizeof(DescribedColumn));
+    const auto count = static_cast<uint16_t>(headings.size());
+    std::memcpy(record.data() + 4, &count, sizeof count);
+    for (size_t i = 0; i < headings.size(); ++i) {
+        DescribedColumn described = {};
+        std::snprintf(described.name, sizeof described.name, "column_%zu", i + 1);
+        described.type = text_type;
+        const bool isText = i && columns[i - 1].kind == dbi_char && columns[i - 1].bufferSize > 0;
+        described.width = !i ? message_width : isText ? static_cast<uint32_t>(columns[i - 1].bufferSize) : usual_width;
+        described.heading = nearAddress(headings[i].c_str());
+        std::memcpy(record.data() + 6 + i * sizeof described, &described, sizeof described);
+    }
+    const std::string head =
+        "rowscape(color= " + std::to_string(GetSysColor(COLOR_BTNFACE)) + " units=2 processing=1 row.resize=0) ";
+    STG_CONTEXT* const memory = info.session->heap;
+    char* const made = entries().rsSyntaxFromDesc(memory, nullptr, record.data(), 0, 0, head.c_str(), nullptr);
+    std::string syntax = made ? made : "";
+    if (made) entries().rsSyntaxFree(memory, made);
+    return syntax;
+}
+
+// The message stands out from the row, which is typed into.
+void colour(HWND grid, size_t columns) {
+    constexpr size_t columns_at_once = 100;
+    entries().rsModify(grid, "rowscape.SELECTED.MOUSE=NO rowscape.GRID.COLUMNMOVE=NO");
+    entries().rsModify(grid, "#1.Edit.DisplayOnly=yes #1.width=2500 #1.background.mode=1");
+    const std::string behind = std::to_string(GetSysColor(COLOR_WINDOW));
+    std::string changes;
+    for (size_t column = 2; column <= columns + 1; ++column) {
+        const std::string name = "#" + std::to_string(column);
+        changes += name + ".width=1000" + name + ".background.mode=0" + name + ".background.color=" + behind;
+        if (column % columns_at_once && column <= columns) continue;
+        entries().rsModify(grid, changes.c_str());
+        changes.clear();
+    }
+}
+
+}   // namespace
+
+bool ErrorGrid::open() {
+    const size_t columns = info_.destinationTable->columns.size();
+    if (isOpen() && info_.grid->columns == columns) return true;
+    if (!info_.gridPlace || wasClosed() || !entries().isThere) return false;
+    const DP_GRID_PLACE& place = *info_.gridPlace;
+    const uint32_t object = entries().rsCompile(syntaxOf(info_).c_str(), nullptr, nullptr, 0);
+    if (!object) return false;
+    DP_GRID grid = {place, 0, object, columns};
+    DP_rsCreate(&grid, !place.isDataStore);
+    if (!grid.window) return entries().rsFree(object), false;
+    colour(grid.window, columns);
+    info_.grid = grid;
+    return true;
+}
+
+bool ErrorGrid::isOpen() const {
+    return info_.grid && IsWindow(info_.grid->window);
+}
+bool ErrorGrid::wasClosed() const {
+    return info_.grid && !IsWindow(info_.grid->window);
+}
+
+void ErrorGrid::tell() {
+    if (!isOpen() || info_.grid->isTold) return;
+    info_.grid->isTold = true;
+    info_.notify.gridWindow = info_.grid->window;
+    info_.notify.grid = info_.grid->object;
+    notify(info_, notify_grid, notify_grid);
+}
+
+bool ErrorGrid::add(const std::string& message, const std::vector<std::string>& texts, bool isChanged) {
+    if (!open()) return false;
+    const HWND window = info_.grid->window;
+    SendMessageA(window, WM_SETREDRAW, 0, 0);
+    const auto row = static_cast<int32_t>(entries().rsSendMessage(window, add_row, 0, 0));
+    std::string line = message;
+    std::ranges::replace_if(
+        line, [](char c) { return c == '\t' || c == '\r' || c == '\n'; }, ' ');
+    entries().rsSetItemString(window, row, 1, line.c_str());
+    for (size_t i = 0; i < texts.size(); ++i)
+        entries().rsSetItemString(window, row, static_cast<int32_t>(i) + 2, texts[i].c_str());
+    entries().rsSetItemStatus(window, row, 0, 0, isChanged ? is_changed : 0);
+    SendMessageA(window, WM_SETREDRAW, 1, 0);
+    InvalidateRect(window, nullptr, 1);
+    return true;
+}
+
+int32_t ErrorGrid::takeCorrections() {
+    entries().rsSendMessage(info_.grid->window, accept_text, 0, 0);
+    return isOpen() ? static_cast<int32_t>(entries().rsSendMessage(info_.grid->window, changed_rows, 0, 0)) : 0;
+}
+
+std::string ErrorGrid::text(int32_t row, int32_t column) const {
+    const HWND window = info_.grid->window;
+    std::string text(static_cast<size_t>(std::max(entries().rsGetItemLength(window, row, column, 0, 0), 0)) + 1, '\0');
+    const auto size = static_cast<int32_t>(text.size());
+    if (entries().rsGetItemString(window, row, column, text.data(), size, 0, 0) == null_item) return "";
+    return text.c_str();
+}
+
+std::optional<std::vector<std::string>> ErrorGrid::takeRow() {
+    const int32_t row = isOpen() ? entries().rsGetNextModifiedRow(info_.grid->window, 0, 0) : 0;
+    if (row <= 0) return std::nullopt;
+    std::vector<std::string> texts;
+    for (size_t i = 0; i < info_.grid->columns; ++i) texts.push_back(text(row, static_cast<int32_t>(i) + 2));
+    entries().rsRowsDiscard(info_.grid->window, row, row, 0);
+    return texts;
+}
+
+}   // namespace pipeline
+
+using namespace pipeline;
+
+int32_t DP_rsCreate(DP_GRID* grid, int32_t isShown) {
+    const DP_GRID_PLACE& place = grid->place;
+    if (!entries().isThere) return 0;
+    grid->window = entries().rsCreateWindow("kzrs80", nullptr, place.style | added_style, 0, 0, 0, 0, place.parent,
+                                            place.isDataStore ? 0 : control_id, place.instance, grid->object);
+    if (grid->window && isShown) ShowWindow(grid->window, SW_SHOW);
+    return 0;
+}
+
+int32_t DP_rsDestroy(HWND window) {
+    return DestroyWindow(window);
+}
+
+int32_t DP_rsCloseError(DP_INFO* info) {
+    if (info->grid && IsWindow(info->grid->window)) DestroyWindow(info->grid->window);
+    info->grid.reset();
+    info->notify.gridWindow = 0;
+    info->notify.grid = 0;
+    return 0;
+}

@@ -1,0 +1,38 @@
+// The grid with the rows that the destination has refused: the database's message, then a column for each of the table's.
+//
+// The presentation engine makes it with the first such row. It stands in the place of the script's error control (error_control.h) and
+// stays when the run has ended. What a person corrects in it, a repair reads as values again.
+
+#pragma once
+
+#include "database/pipeline/row_block.h"
+
+namespace pipeline {
+
+// A value as people see it, and back. Nothing for what can't be such a value.
+std::string shownValue(const void* data, int32_t length, int32_t kind);
+std::optional<std::string> valueTyped(const std::string& text, int32_t kind);
+
+class ErrorGrid {
+public:
+    explicit ErrorGrid(DP_INFO& info) : info_(info) {}
+
+    // With `isChanged` a repair finds the row without further corrections. False when there is no grid.
+    bool add(const std::string& message, const std::vector<std::string>& texts, bool isChanged = false);
+    bool isOpen() const;      // its window
+    bool wasClosed() const;   // by a person or a script
+    void tell();              // where it is, once
+
+    // ---- for the repair
+    int32_t takeCorrections();   // what is being typed, too: how many rows there are
+    // The next corrected row's texts, which leaves the grid. Nothing when there is none.
+    std::optional<std::vector<std::string>> takeRow();
+
+private:
+    bool open();
+    std::string text(int32_t row, int32_t column) const;
+
+    DP_INFO& info_;
+};
+
+}   // namespace pipeline

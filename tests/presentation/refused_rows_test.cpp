@@ -1,0 +1,118 @@
+// Rows that a pipeline's destination refuses come into a grid of the window, are corrected there and arrive.
+
+#include "../window/fixture.h"
+
+namespace {
+
+constexpr char definition[] =
+    "PIPELINE(type=append,commit=2,errors=0) SOURCE(name=@orders@,COLUMN(type=long,name=@id@,dbtype=@integer@) "
+    "COLUMN(type=varchar,name=@customer@,dbtype=@varchar(20)@) "
+    "COLUMN(type=decimal,name=@price@,dbtype=@decimal(18,2)@) "
+    "COLUMN(type=datetime,name=@due@,dbtype=@timestamp@)) "
+    "RETRIEVE(statement=@select id, customer, price, due from orders order by id@) "
+    "DESTINATION(name=@copy@,COLUMN(type=long,name=@id@,dbtype=@integer@,key=yes) "
+    "COLUMN(type=varchar,name=@customer@,dbtype=@varchar(20)@,nulls_allowed=yes) "
+    "COLUMN(type=decimal,name=@price@,dbtype=@decimal(18,2)@,nulls_allowed=yes) "
+    "COLUMN(type=datetime,name=@due@,dbtype=@timestamp@,nulls_allowed=yes))";
+
+std::string inScript(std::string text) {
+    for (size_t at; (at = text.find('@')) != text.npos;) text.replace(at, 1, "~\"");
+    return "\"" + text + "\"";
+}
+
+// Two of the four orders are refused: a negative price, and a key that is there.
+const Compiled::Sources sources = {
+    {"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+    {"n_copy.sru",
+     "global type n_copy from Pipeline\n string Told\n boolean Stops\nend type\n"
+     "event PipeMeter ()\n if Stops then Cancel()\nend event\nevent PipeStart ()\n Told += \"start \"\nend event\n"
+     "event PipeEnd ()\n Told += String(RowsRead) + \",\" + String(RowsWritten) + \",\" + String(RowsInError)\nend "
+     "event\n"},
+    {"main.srw",
+     "global type main from Window\n n_copy Copying\n Transaction Away\n DataStore Store\n integer Width = 3000\n"
+     " integer Height = 2000\nend type\n"
+     "type errors from Rowscape within main\n integer X = 100\n integer Y = 60\n integer Width = 2700\n"
+     " integer Height = 1200\nend type\n"
+     "public subroutine ConnectTo (Transaction database)\n database.DBMS = \"ODBC\"\n"
+     " database.DBParm = \"ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'\"\n connect using "
+     "database;\nend subroutine\n"
+     "public subroutine Prepare ()\n"
+     " Copying = create n_copy\n Away = create Transaction\n ConnectTo(sqlca)\n ConnectTo(Away)\n"
+     " execute immediate \"create table orders (id integer, customer varchar(20), price decimal(18,2), due "
+     "timestamp)\";\n"
+     " insert into orders values (1, 'O''Brien', 12.5, null);\n"
+     " insert into orders values (2, 'Li', -0.75, '1926-02-03 04:05:06.789');\n"
+     " insert into orders values (3, 'Łódź', null, null);\n insert into orders values (4, 'new', 1, null);\n"
+     " execute immediate \"create table copy (id integer primary key, customer varchar(20), price decimal(18,2) check "
+     "(price > 0), due timestamp)\" using Away;\n"
+     " insert into copy values (4, 'old', 1, null) using Away;\n Copying.Syntax = " +
+         inScript(definition) +
+         "\nend subroutine\n"
+         "public function string Copy ()\n Prepare()\n"
+         " return String(Copying.Start(sqlca, Away, errors)) + \" \" + Copying.Told\nend function\n"
+         "public function string CopyAgain ()\n Copying.Told = \"\"\n"
+         " return String(Copying.Start(sqlca, Away, errors)) + \" \" + Copying.Told\nend function\n"
+         "public function string CopyWithStore ()\n Prepare()\n Store = create DataStore\n"
+         " return String(Copying.Start(sqlca, Away, Store)) + \" \" + String(Store.RowCount()) + "
+         "Store.GetItemString(1, 3)\nend function\n"
+         "public function string Refused ()\n string rows\n integer i, k\n for i = 1 to errors.RowCount()\n"
+         "  for k = 2 to 5\n   if not IsNull(errors.GetItemString(i, k)) then rows += errors.GetItemString(i, k)\n   "
+         "rows += \"|\"\n  end for\n end for\n return rows\nend "
+         "function\n"
+         "public function string Message ()\n return errors.GetItemString(1, 1)\nend function\n"
+         "public function string RepairRows ()\n Copying.Told = \"\"\n return String(Copying.Repair(Away)) + \" \" + "
+         "Copying.Told\nend function\n"
+         "public function string CorrectBadly ()\n errors.SetItem(1, 4, \"much\")\n return RepairRows()\nend function\n"
+         "public function string Correct ()\n errors.SetItem(1, 2, \"5\")\n errors.SetItem(2, 4, \"0.75\")\n"
+         " return RepairRows()\nend function\n"
+         "public function string CorrectAndStop ()\n string told\n Copying.Stops = true\n told = Correct()\n"
+         " Copying.Stops = false\n return told\nend function\n"
+         "public function string Arrived ()\n string all\n"
+         " select group_concat(id || customer || coalesce(price, '-') || coalesce(due, '-'), ' ') into :all from "
+         "(select * from copy order by id) using Away;\n return all\nend function\n"}};
+
+void close(Application& application) {
+    SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+}
+
+TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
+    Application application(sources);
+    application.run({[&] {
+        const auto call = [&](const char* function) { return application.call("main", function); };
+        const HWND before = application.window("errors");
+        RECT place, now;
+        GetWindowRect(before, &place);
+        EXPECT_EQ(call("Copy"), "1 start 4,2,2");
+        const HWND grid = application.window("errors");
+        EXPECT_NE(grid, before);
+        EXPECT_FALSE(IsWindow(before));
+        GetWindowRect(grid, &now);
+        EXPECT_EQ(std::tie(now.left, now.top, now.right, now.bottom),
+                  std::tie(place.left, place.top, place.right, place.bottom));
+        EXPECT_EQ(call("Refused"), "2|Li|-0.75|1926-02-03 04:05:06.789000|4|new|1||");
+        EXPECT_NE(call("Message").find("CHECK"), std::string::npos) << call("Message");
+
+        EXPECT_EQ(call("RepairRows"), "1 ");   // nobody has corrected anything
+        EXPECT_EQ(call("CorrectBadly"), "1 start 1,0,1");
+        EXPECT_EQ(call("Refused"), "4|new|1||2|Li|much|1926-02-03 04:05:06.789000|");
+        EXPECT_EQ(call("CorrectAndStop"), "1 start 1,1,0");   // nothing of it stays in the table
+        EXPECT_EQ(call("Refused"), "2|Li|0.75|1926-02-03 04:05:06.789000|5|new|1||");
+        EXPECT_EQ(call("RepairRows"), "1 start 2,2,0");
+        EXPECT_EQ(call("Refused"), "");
+        EXPECT_EQ(call("Arrived"), "1O'Brien12.5- 2Li0.751926-02-03 04:05:06.789000 3Łódź-- 4old1- 5new1-");
+
+        EXPECT_EQ(call("CopyAgain"), "1 start 4,0,4");   // into the same grid
+        EXPECT_EQ(application.window("errors"), grid);
+        close(application);
+    }});
+}
+
+TEST(RefusedRows, ADataStoreKeepsThem) {
+    Application application(sources);
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "CopyWithStore"), "1 2Li");
+        close(application);
+    }});
+}
+
+}   // namespace
