@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/database.h"
 #include "handles.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
@@ -71,6 +72,7 @@ Held childOf(Presentation& presentation, uint32_t column) {
     Held made = loadPresentation(part.list.object, presentation.libraries, presentation.session, mistake);
     if (!made) return {};
     handles::add(made);
+    shareConnection(presentation, *made);
     presentation.children.push_back({part.name, made});
     return made;
 }

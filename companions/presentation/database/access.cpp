@@ -5,6 +5,7 @@
 
 #include "control/control.h"
 #include "database/connection.h"
+#include "database/database.h"
 #include "database/embedded/transaction_object.h"
 #include "database/statements.h"
 #include "foundation/memory/skzheap.h"
@@ -33,11 +34,59 @@ DatabaseState& databaseState(Presentation& presentation) {
     return static_cast<DatabaseState&>(*presentation.database);
 }
 
+namespace {
+
+// The fields that say where to connect, and as whom. Those between say how the last statement went.
+constexpr Field login_fields[] = {field_dbms,         field_database, field_user, field_password, field_log_id,
+                                  field_log_password, field_server,   field_lock, field_db_parm};
+
+void tellChildren(Presentation& presentation) {
+    databaseState(presentation).isOwn = true;
+    for (Presentation::Child& child : presentation.children) {
+        shareConnection(presentation, *child.presentation);
+        if (child.presentation->rows->count() == 0) child.isRetrieved = false;   // it may have asked in vain
+    }
+}
+
+}   // namespace
+
 void setTransaction(Presentation& presentation, ob_obinst* transaction) {
     DatabaseState& state = databaseState(presentation);
     state.hasLogin = false;
     state.transaction.reset();
     if (transaction) state.transaction = hold(presentation.session, transaction);
+    tellChildren(presentation);
+}
+
+void setLogin(Presentation& presentation, ob_obinst* transaction) {
+    DatabaseState& state = databaseState(presentation);
+    state.transaction.reset();
+    for (const Field field : login_fields) {
+        const auto* text = static_cast<const char*>(ob_get_ptr_field(presentation.session, transaction, field));
+        state.login[field] = text ? text : "";
+    }
+    state.hasLogin = true;
+    tellChildren(presentation);
+}
+
+bool giveLogin(Presentation& presentation, ob_obinst* transaction) {
+    const DatabaseState& state = databaseState(presentation);
+    if (!state.hasLogin) return false;
+    for (const Field field : login_fields)
+        ob_set_ptr_field(presentation.session, transaction, field,
+                         ob_dup_string(presentation.session, state.login[field].c_str()));
+    return true;
+}
+
+void shareConnection(Presentation& parent, Presentation& child) {
+    if (!parent.database || databaseState(child).isOwn) return;
+    const DatabaseState& from = databaseState(parent);
+    DatabaseState& to = databaseState(child);
+    ob_obinst* const transaction = from.transaction ? static_cast<ob_obinst*>(*from.transaction) : nullptr;
+    to.transaction.reset();
+    if (transaction) to.transaction = hold(child.session, transaction);
+    to.login = from.login;
+    to.hasLogin = from.hasLogin;
 }
 
 namespace {

@@ -34,7 +34,8 @@ struct DatabaseState final : PresentationPart {
 
     static constexpr size_t login_fields = 14;         // of a Transaction object, by their numbers
     std::array<std::string, login_fields + 1> login;   // of SetTrans
-    bool hasLogin = false, commitsItself = false;
+    bool hasLogin = false;
+    bool isOwn = false;   // a script has named the connection; a child has that of its parent until then
 
     int32_t code = 0;   // of the last failure
     std::string message;
@@ -48,7 +49,10 @@ struct DatabaseState final : PresentationPart {
     bool isCancelled = false;
 };
 DatabaseState& databaseState(Presentation& presentation);
-void setTransaction(Presentation& presentation, ob_obinst* transaction);   // null for `sqlca`
+// Null for `sqlca`. Children follow.
+void setTransaction(Presentation& presentation, ob_obinst* transaction);
+void setLogin(Presentation& presentation, ob_obinst* transaction);    // its values alone
+bool giveLogin(Presentation& presentation, ob_obinst* transaction);   // puts these into the object; false without any
 
 enum class Request : uint8_t { retrieve, refresh, update };    // the numbers of the enumeration `SqlRequest`
 enum class Kind : uint8_t { select, insert, update, erase };   // of `SqlKind`

@@ -26,6 +26,9 @@ int32_t reselect(Presentation& presentation, uint32_t row);
 // 1, or -1: then the database and all states are as they were. With `resetStates` all is unchanged afterwards.
 int32_t update(Presentation& presentation, bool resetStates);
 
+// A new child works with its parent's connection, unless a script names another.
+void shareConnection(Presentation& parent, Presentation& child);
+
 // The presentation's own statement, as SQL, with `:name` for arguments.
 std::string selectOf(Presentation& presentation);
 

@@ -4,10 +4,7 @@
 
 #include "control/control.h"
 #include "database/access.h"
-#include "database/embedded/transaction_object.h"
 #include "entries/entries.h"
-#include "objmgr/instances/instance_fields.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/values/references.h"
 #include "text/text.h"
 
@@ -21,12 +18,6 @@ constexpr uint16_t data_buffer = 16398;
 int32_t giveDone(obThis* session, bool done) {
     return giveLong(session, done ? 1 : -1);
 }
-
-// The fields that say where to connect, and as whom. Those between say how the last statement went.
-constexpr uint32_t login_fields[] = {
-    embedded_sql::field_dbms,     embedded_sql::field_database, embedded_sql::field_user,
-    embedded_sql::field_password, embedded_sql::field_log_id,   embedded_sql::field_log_password,
-    embedded_sql::field_server,   embedded_sql::field_lock,     embedded_sql::field_db_parm};
 
 }   // namespace
 
@@ -42,23 +33,13 @@ PRESENTATION_FUNCTION(RS_SetTrans, type_long) {   // its values alone
     ob_obinst* const transaction = call.object();
     if (call.anyNull()) return giveNull(session, type_long);
     if (!transaction) return giveDone(session, false);
-    setTransaction(*call, nullptr);
-    DatabaseState& state = databaseState(*call);
-    for (const uint32_t field : login_fields) {
-        const auto* text = static_cast<const char*>(ob_get_ptr_field(session, transaction, field));
-        state.login[field] = text ? text : "";
-    }
-    state.hasLogin = true;
+    setLogin(*call, transaction);
     return giveDone(session, true);
 }
 PRESENTATION_FUNCTION(RS_GetTrans, type_long) {   // puts these values into the object
     ob_obinst* const transaction = call.object();
     if (call.anyNull()) return giveNull(session, type_long);
-    const DatabaseState& state = databaseState(*call);
-    if (!transaction || !state.hasLogin) return giveDone(session, false);
-    for (const uint32_t field : login_fields)
-        ob_set_ptr_field(session, transaction, field, ob_dup_string(session, state.login[field].c_str()));
-    return giveDone(session, true);
+    return giveDone(session, transaction && giveLogin(*call, transaction));
 }
 PRESENTATION_FUNCTION(RS_ResetTransObject, type_long) {   // `sqlca` again
     setTransaction(*call, nullptr);
