@@ -56,5 +56,11 @@ event long Open (string commandline)
    commit;
    print(String(all.Retrieve(Date(2026, 12, 31))) + " entries")
    if commandline <> "" then print("printed: " + String(all.Print()))
+
+   all.ObjectName = "accounts"   // another presentation in its place
+   long row
+   for row = 1 to all.Retrieve()
+      print(all.GetItemString(row, "account") + ": " + String(all.GetItemDecimal(row, "total"), "#,##0.00"))
+   end for
    return 0
 end event

@@ -216,6 +216,46 @@ TEST(PersonAtARowscape, GoesInAndOutByKeys) {
                      }});
 }
 
+// Whatever a script does to the control while it is being told something, the person's next keys and clicks find it whole.
+TEST(PersonAtARowscape, WorksOnWhateverScriptsDoMeanwhile) {
+    const char* const events[] = {"ItemChanged", "ItemValidationError", "EditChange",     "RowChanging",
+                                  "Clicked",     "ItemChangeFocus",     "ButtonClicking", "FocusLost"};
+    const char* const deeds[] = {"list.Create(\"column(name=z) column(name=y type=date)\")",
+                                 "list.Modify(\"name.width=50 total.edit.displayonly=yes\")",
+                                 "list.DeleteRow(list.GetRow())", "Close(main)"};
+    for (const char* deed : deeds)
+        for (const char* event : events) {
+            SCOPED_TRACE(std::string(event) + ": " + deed);
+            Application application(windowWith(
+                "rowscape(processing=grid) header(height=50 button(name=add text=~\"&New~\" action=InsertRow x=0 "
+                "width=60)) " +
+                    columns,
+                std::string("event list.") + event + " ()\n if main.Tag = \"\" then\n  main.Tag = \"done\"\n  " + deed +
+                    "\n end if\nend event\n"));
+            application.run({[&] {
+                const auto list = [&] { return application.control("list") ? application.window("list") : 0; };
+                const auto clickIn = [&](int32_t x, int32_t y) {
+                    POINT point{x, y};
+                    if (ClientToScreen(list(), &point)) click(point);
+                    serveMessages();
+                };
+                clickIn(110, 76);
+                type("abc");
+                press({VK_TAB, VK_TAB});
+                type("xyz");
+                press({VK_DOWN, VK_ESCAPE, VK_UP, VK_TAB, VK_SPACE});
+                clickIn(20, 10);
+                clickIn(110, 40);
+                testing_platform::takeBoxes();
+                if (!application.control("other")) return;
+                SetFocus(application.window("other"));
+                serveMessages();
+                press({VK_ESCAPE});
+                if (application.control("main")) DestroyWindow(application.window("main"));
+            }});
+        }
+}
+
 // Another presentation in the same control: its window is a new one, and has the focus if the old one had it.
 TEST(Presentations, ReplaceEachOther) {
     const std::pair<const char*, const char*> cases[] = {

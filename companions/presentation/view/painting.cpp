@@ -55,8 +55,7 @@ namespace {
 bool isComputedNumber(const Presentation& presentation, const Part& part) {
     if (part.kind != PartKind::compute || isGiven(part, "alignment")) return false;
     std::string mistake;
-    const auto expression =
-        compile(part.value, presentation.description, {presentation.session, !presentation.comesFromFile}, mistake);
+    const auto expression = compile(part.value, presentation.description, rightsOf(presentation), mistake);
     return expression && isNumber(expression->type());
 }
 

@@ -369,7 +369,8 @@ int32_t ob_field_requires_update_notification(obThis* session, OB_GROUP* group, 
     ob_class_entry* entry = entryOf(place);
     if (place.type == no_class || !entry || !entry->definition || imageIndex >= entry->definition->imageCount) return 0;
     if (place == asked) return 1;
-    for (const char* shown : {"application", "graphicobject", "graxis", "grdispattr"}) {
+    for (const char* shown :
+         {"application", "graphicobject", "graxis", "grdispattr", "datastore", "transaction", "pipeline"}) {
         int32_t status = 0;
         ob_class_hndl known = ob_type_reference(session, place.group, shown);
         if (known != no_class && ob_is_an_ancestor(session, place.group, place.type, place.group, known, &status))

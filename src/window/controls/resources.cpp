@@ -79,7 +79,8 @@ void FN_CtlResCreate(obThis* session, FN_CTLDATA* control) {
     if (hasBackground) FN_CtlResBrush(session, control);
     if (control->pointer) FN_CtlResCursor(session, control);
     if (isOneOf(control->type, with_font)) FN_CtlResFont(session, control, !hasBackground);
-    if (control->type == class_window) {
+    const bool canBeIcon = control->type == class_rowscape && control->style & WS_MINIMIZEBOX;
+    if (control->type == class_window || canBeIcon) {
         FN_CtlResIcons(session, control);
         if (control->icon) SendMessageA(control->window, WM_SETICON, big, control->icon);
         if (control->smallIcon) SendMessageA(control->window, WM_SETICON, small, control->smallIcon);
@@ -128,7 +129,9 @@ void FN_CtlResFont(obThis* session, FN_CTLDATA* control, int32_t redraw) {
 void FN_CtlResIcons(obThis* session, FN_CTLDATA* control) {
     release(session, control->icon);
     release(session, control->smallIcon);
-    const char* name = control->type == class_window ? dataOf<WindowData>(*control).icon : nullptr;
+    const char* name = control->type == class_window     ? dataOf<WindowData>(*control).icon
+                       : control->type == class_rowscape ? dataOf<RowscapeData>(*control).icon
+                                                         : nullptr;
     if (!name) return;
     control->icon = FN_ResGetIcon(session, control->window, name);
     control->smallIcon = FN_ResGetSmallIcon(session, control->window, name);

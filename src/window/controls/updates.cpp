@@ -21,6 +21,7 @@
 #include "window/lists/lists.h"
 #include "window/object_fields.h"
 #include "window/pictures/drawing.h"
+#include "window/presentations/presentations.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
@@ -249,6 +250,7 @@ void FN_CtlRestyle(obThis* session, FN_CTLDATA* control) {
         const auto shape = static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE));
         style |= shape & (WS_MINIMIZE | WS_MAXIMIZE);
     }
+    if (control->type == class_rowscape) style = FN_RSStyle(control, style);
     SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>(style));
     SetWindowLongA(control->window, GWL_EXSTYLE, static_cast<intptr_t>(extendedStyle));
     SetWindowPos(control->window, 0, 0, 0, 0, 0, changes_frame);
@@ -258,6 +260,7 @@ void FN_CtlSetStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t m
     control->style = (control->style & ~mask) | value;
     const HWND window = control->window;
     setStyle(window, GWL_STYLE, value, mask);
+    if (control->type == class_rowscape) FN_RSStyle(control, control->style);
     SetWindowPos(window, 0, 0, 0, 0, 0, changes_frame | SWP_NOREDRAW);
     RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE);
 }

@@ -71,10 +71,10 @@ uint32_t loadObject(obThis* session, FN_CTLDATA& control) {
 struct CloseItem {
     bool isGrey = false;
 
-    explicit CloseItem(FN_CTLDATA& control) {
-        isGrey = control.style & (WS_MINIMIZEBOX | WS_MAXIMIZEBOX) && (control.style & WS_CAPTION) == WS_CAPTION &&
-                 !(control.style & WS_SYSMENU);
-        if (isGrey) control.style |= WS_SYSMENU;
+    explicit CloseItem(uint32_t& style) {
+        isGrey =
+            style & (WS_MINIMIZEBOX | WS_MAXIMIZEBOX) && (style & WS_CAPTION) == WS_CAPTION && !(style & WS_SYSMENU);
+        if (isGrey) style |= WS_SYSMENU;
     }
     void greyIn(HWND window) const {
         if (isGrey && window) EnableMenuItem(GetSystemMenu(window, 0), SC_CLOSE, MF_BYCOMMAND | MF_GRAYED);
@@ -90,7 +90,7 @@ uint32_t idOf(HWND window) {
 
 // Without one the presentation goes. True also for a DataStore that has none.
 bool makeWindow(obThis* session, FN_CTLDATA& control, HWND parent, uint32_t id, uint32_t object) {
-    const CloseItem closeItem(control);
+    const CloseItem closeItem(control.style);
     if (!hasWindow(control)) return true;
     control.window = entries().rsCreateWindowEx(
         control.extendedStyle, control.windowClass.c_str(), control.text ? control.text : "", control.style, control.x,
@@ -172,6 +172,15 @@ int32_t FN_RSRecreate(obThis* session, FN_CTLDATA* control) {
     return object.has_value();
 }
 
+uint32_t FN_RSStyle(const FN_CTLDATA* control, uint32_t style) {
+    constexpr uint32_t without_vertical_bar = 1;
+    const CloseItem closeItem(style);
+    if (style & without_vertical_bar) style &= ~WS_VSCROLL;
+    if (entries().rsStyleChange) entries().rsStyleChange(control->window, style);
+    closeItem.greyIn(control->window);
+    return style;
+}
+
 }   // namespace application
 
 void FN_RowscapeChange(obThis* session, ob_obinst* instance, HWND window, uint32_t object) {
@@ -180,7 +189,7 @@ void FN_RowscapeChange(obThis* session, ob_obinst* instance, HWND window, uint32
         if (!control || (control->type != class_rowscape && control->type != class_data_store)) return 0;
         FN_CTLDATA fresh;
         FN_CtlDescInit(session, instance, control->type, &fresh);
-        const CloseItem closeItem(fresh);
+        const CloseItem closeItem(fresh.style);
         if (!window && hasWindow(*control)) return 0;
         fresh.window = window;
         closeItem.greyIn(window);

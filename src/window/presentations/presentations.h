@@ -25,6 +25,8 @@ inline namespace application {   // within the library
 int32_t FN_RSCreate(obThis* session, FN_CTLDATA* control, HWND parent);
 // Another presentation and window, as the fields of its object say now. 0 on failure; the old ones stay then.
 int32_t FN_RSRecreate(obThis* session, FN_CTLDATA* control);
+// The style with which its window goes on, after the engine has been told.
+uint32_t FN_RSStyle(const FN_CTLDATA* control, uint32_t style);
 // The engine's window of a Rowscape or DataStore, or the number of a child; 0 for none.
 uint32_t FN_RSGetHandle(obThis* session, ob_obinst* instance);
 uint32_t FN_RSGetObject(obThis* session, ob_obinst* instance);   // the number of its presentation; 0 for none
