@@ -73,6 +73,12 @@ public function n_account Make ()
    Next.Owner = "Bert"
    return Next
 end function
+public subroutine Stop ()
+   halt
+end subroutine
+public subroutine End ()
+   destroy this
+end subroutine
 public subroutine Renew (ref n_account other)
    other = create n_account
    other.Next = other
@@ -289,6 +295,15 @@ TEST_F(NativeCalls, ComeBackThroughAModule) {
     session->GetRuntime(&runtime);
     runtime->secured = 1;   // functions of modules are refused then, also those that were called before
     EXPECT_EQ(call("outside", {}), KZRESULT_FAIL);
+}
+
+TEST_F(NativeCalls, GoOnAfterAScriptThatStops) {
+    EXPECT_EQ(call("stop", {}), KZRESULT_FAIL);
+    EXPECT_EQ(call("count", {argument(number(1), argument_readonly).get()}), 0);
+    EXPECT_EQ(longResult(), 2);
+    EXPECT_EQ(call("end", {}), 0) << read(message.get());
+    EXPECT_EQ(call("count", {argument(number(1), argument_readonly).get()}), KZRESULT_FAIL);   // the object is gone
+    EXPECT_EQ(instance->GetPropertyByName(text("owner").get(), result.out()), KZRESULT_FAIL);
 }
 
 TEST_F(NativeCalls, KeepObjectsThatAScriptHasPutThere) {

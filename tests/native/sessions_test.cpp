@@ -91,6 +91,7 @@ TEST_F(NativeSessions, EndBeforeTheirObjects) {
     EXPECT_EQ(session->CreateInstance(text("n_account").get(), instance.out()), 0);   // which starts it again
 }
 
+#ifndef KZ_SANITIZE   // which keeps what was freed
 // Pages of this process.
 size_t residentPages() {
     size_t whole = 0, resident = 0;
@@ -109,6 +110,7 @@ TEST_F(NativeSessions, LeaveNoMemoryBehind) {
     }
     EXPECT_LT(residentPages(), before + 50);
 }
+#endif
 
 // ---- descriptions
 
