@@ -95,7 +95,7 @@ ob_obinst* takeKept(obThis* session, errors::KnownPlace& known, const RT_ERROR_S
 
 // Null when it has to be made in the usual way, as for whoever watches the life of objects.
 ob_obinst* exceptionAt(obThis* session, errors::KnownPlace& known, const RT_ERROR_STRUCT& error) {
-    if (session->tracing || isTraceHeard()) return nullptr;
+    if (upper_layers::isWatchingObjects(session) || isTraceHeard()) return nullptr;
     if (ob_obinst* kept = takeKept(session, known, error)) return kept;
     OB_OBJECT_LOCAL* made = newBareError(session, exceptionClassOf(error.number));
     if (!made) return nullptr;

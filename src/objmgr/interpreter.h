@@ -78,6 +78,8 @@ KZ_API HMODULE ot_open_dll_library(obThis* session, const char* library, int32_t
 
 namespace frames {
 
+struct RoutineCode;
+
 struct Running {
     OB_GROUP* group;
     ob_routine* routine;
@@ -114,3 +116,8 @@ namespace machine {
 void forget(const interpreter::Translation& translation);   // before it is freed
 
 }   // namespace machine
+namespace recording {
+
+void forget(frames::RoutineCode& usual);   // the same for the forms of a routine that a trace records
+
+}   // namespace recording

@@ -34,7 +34,7 @@ KZ_API int32_t FN_RunMessageLoop(obThis* session);   // until its last window cl
 KZ_API HMODULE FN_GetExeInstance(obThis* session);   // of its application
 KZ_API int32_t shRunDefltBrowser(const char* url);   // 0 when a browser has it, else -1
 
-// ---- the trace file. `trace_state` begins with a word that has a bit for each kind of record that is wanted
+// ---- the trace file (debug/tracing/trace_writer.h). `session->tracing` has a bit for each kind of record that is wanted now
 
 enum OB_TRACE_KIND : uint32_t {
     trace_routine = 1,
@@ -42,11 +42,15 @@ enum OB_TRACE_KIND : uint32_t {
     trace_sql = 4,
     trace_create = 5,
     trace_destroy = 6,
+    trace_user = 7,
     trace_error = 8,
+    trace_label = 9,   // that the trace begins or ends
     trace_collection = 10,
 };
 enum OB_TRACE_PHASE : uint32_t { trace_begin = 1, trace_end = 2, trace_point = 3 };
+// What a record has besides its time: numbers of 32 bits, and texts. Ask `isTraced` before.
 KZ_API int32_t _ob_trace_event(obThis* session, uint32_t kind, uint32_t phase, ...);
+KZ_API int32_t ob_close_trace(obThis* session);
 
 // ---- the debugger, and the transaction server in whose process the session runs: 0 for none
 
@@ -92,7 +96,11 @@ bool postEvent(obThis* session, ob_obinst* instance, const char* name);
 bool closeWindowOf(obThis* session, ob_obinst* instance);
 
 inline bool isTraced(const obThis* session, OB_TRACE_KIND kind) {
-    return session->tracing && session->trace_state && *static_cast<const uint32_t*>(session->trace_state) >> kind & 1;
+    return session->tracing >> kind & 1;
+}
+// Whether each object has to begin and end in the usual way, so that somebody is told.
+inline bool isWatchingObjects(const obThis* session) {
+    return session->tracing & (1 << trace_routine | 1 << trace_create | 1 << trace_destroy);
 }
 
 inline void closeWindows(obThis* session) {

@@ -13,7 +13,15 @@ struct SYSTEMTIME {
 uint32_t GetTickCount();     // milliseconds; wraps after 49 days, so compare by difference
 uint64_t GetTickCount64();   // the same ticks without the wrap
 void GetLocalTime(SYSTEMTIME* out);
+
+// For measuring. Tests don't stop these: the processor's own counter where the kernel relies on it, else nanoseconds.
+uint64_t QueryPerformanceCounter();
+uint64_t QueryPerformanceFrequency();   // its ticks a second
 namespace platform {
+
+// What the processor has worked for this process, or for the calling thread: in 100 nanoseconds.
+uint64_t timeOfProcess();
+uint64_t timeOfThread();
 
 uint32_t ticksLately();        // as `GetTickCount`, up to some milliseconds ago, and had for a fraction of its time
 uint32_t secondsSince1970();   // as stored in files

@@ -107,16 +107,18 @@ public:
             if (isPosted && cell.isReference()) refuse(error_reference_posted);
         }
     }
-    ~CallArguments() {
-        if (row_ != ob_vtable_id::none) calls::markReadOnly(session_, type_, row_, cells_);
-        for (OB_DATA_NODE& cell : cells_)
-            if (!(cell.flags & cell_passing)) calls::release(session_, cell);
-    }
+    ~CallArguments() { end(); }
     CallArguments(const CallArguments&) = delete;
     CallArguments& operator=(const CallArguments&) = delete;
 
     bool areAllowed() const { return isAllowed_; }
     void give(ob_remote_call* call) { call->setArguments(static_cast<uint16_t>(cells_.size()), cells_.data()); }
+    // Before the script gets a result: an object may end here, whose destructor has one of its own.
+    void end() {
+        if (row_ != ob_vtable_id::none) calls::markReadOnly(session_, type_, row_, cells_);
+        for (OB_DATA_NODE& cell : std::exchange(cells_, {}))
+            if (!(cell.flags & cell_passing)) calls::release(session_, cell);
+    }
 
 private:
     void refuse(int32_t error) {
@@ -137,7 +139,7 @@ void notDone(obThis* session, int32_t error) {
 }
 
 // Sends the call and gives its result to the script. An error of the other side is raised here.
-HRESULT finish(OB_OBJECT_REMOTE& proxy, Sent& sent, OB_DATA_NODE* result) {
+HRESULT finish(OB_OBJECT_REMOTE& proxy, Sent& sent, CallArguments& arguments, OB_DATA_NODE* result) {
     obThis* session = proxy.session;
     const CallFrame frame(session, &proxy);
     const HRESULT done = sent.run(call_invoke);
@@ -146,9 +148,15 @@ HRESULT finish(OB_OBJECT_REMOTE& proxy, Sent& sent, OB_DATA_NODE* result) {
         return script_failed;
     }
     sent->getResult(result);
+    arguments.end();
     if (session->exception) return script_failed;
     ot_set_return_val(session, result);
     return done;
+}
+
+void record(const OB_OBJECT_REMOTE* proxy, OB_TRACE_KIND kind, OB_TRACE_PHASE phase) {
+    if (upper_layers::isTraced(proxy->session, kind))
+        _ob_trace_event(proxy->session, kind, phase, proxy->type->id().word(), nearAddress(proxy));
 }
 
 // ---- values that were read
@@ -204,6 +212,7 @@ HRESULT OB_OBJECT_REMOTE::create(ob_session_object* sessionObject, ob_session_li
         delete proxy;
         return E_FAIL;
     }
+    record(proxy, trace_create, trace_begin);
     proxy->sessionObject = sessionObject;
     sessionObject->AddRef();
     proxy->link = link;
@@ -217,6 +226,7 @@ HRESULT OB_OBJECT_REMOTE::create(ob_session_object* sessionObject, ob_session_li
           "In OB_OBJECT_REMOTE::initialize, Actual Class:     %s As Class:\t%s\n%I                       Obinst id: "
           "%#08lX\n",
           className, asClassName ? asClassName : "", nearAddress(proxy));
+    record(proxy, trace_create, trace_end);
     *out = proxy;
     return S_OK;
 }
@@ -235,6 +245,7 @@ HRESULT OB_OBJECT_REMOTE::setClassByName(const char* name) {
 }
 
 HRESULT OB_OBJECT_REMOTE::deinitialize() {
+    record(this, trace_destroy, trace_begin);
     link->removeRemote(this);
     for (uint32_t i = 0; i < fieldCapacity; ++i)
         if (ReadValue* value = std::exchange(fields[i], nullptr)) retire(session, value);
@@ -246,6 +257,7 @@ HRESULT OB_OBJECT_REMOTE::deinitialize() {
           "In OB_OBJECT_REMOTE::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n", type->name,
           nearAddress(this));
     if (listIndex >= 0) ob_group_instlist_remove(session, type->group, std::exchange(listIndex, -1));
+    record(this, trace_destroy, trace_end);
     std::exchange(link, nullptr)->Release();
     std::exchange(sessionObject, nullptr)->Release();
     KzHeap_free(std::exchange(className, nullptr));
@@ -400,7 +412,7 @@ HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, cons
     const std::string called = (isEvent && *name != '+' ? "+" : "") + std::string(name);
     sent->setRoutineName(called.c_str(), 1);
     given.give(sent.operator->());
-    return finish(*this, sent, result);
+    return finish(*this, sent, given, result);
 } catch (const std::exception&) {
     return E_OUTOFMEMORY;
 }
@@ -412,7 +424,7 @@ HRESULT OB_OBJECT_REMOTE::invokeStatic(OB_RUNTIME_CLASS*, ob_vtable_id row, int3
     if (!given.areAllowed() || !sent) return E_FAIL;
     sent->setRoutine(row, 1);
     given.give(sent.operator->());
-    return finish(*this, sent, result);
+    return finish(*this, sent, given, result);
 } catch (const std::exception&) {
     return E_OUTOFMEMORY;
 }

@@ -126,6 +126,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         LMI_StopRuntimeSession(session, context);
     }
     ob_shared_object_cleanup(session);
+    ob_close_trace(session);
     if (!waitForEndingSessions(session)) return exitCode;   // the process ends, and with it the scripts that still run
     kzstg_fee(context, data->commandLine);
     FN_Uninit(session);

@@ -298,6 +298,7 @@ int32_t FN_RunLibraries(const char* folder, const char* libraries, const char* a
         if (!ob_open_typedef_group(session, "rari80.dll", "_typedef.grp", 0)) return;
         ob_set_default_appl(session, names[0], application);
         isLinked = FN_RunApplicationChecked(session, names[0], application, commandLine, exitCode, succeeded);
+        ob_close_trace(session);   // the session itself is left to the end of the process
     });
     return isLinked;
 } catch (const std::exception&) {

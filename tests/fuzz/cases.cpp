@@ -11,6 +11,7 @@
 
 #include "../compiler/fixture.h"
 #include "case_maker.h"
+#include "debug/tracing/trace_writer.h"
 #include "engine/loop/interpreter.h"
 #include "engine/machine/machine.h"
 #include "own_process.h"
@@ -22,11 +23,13 @@ namespace {
 struct Way {
     const char* name;
     bool onlyPlain, hasMachineCode, isEarly;
+    bool isTraced = false;   // a trace file gets calls, lines and objects
 };
 constexpr Way ways[] = {{"plain", true, false, false},
                         {"loop", false, false, false},
                         {"machine code", false, true, true},
-                        {"late machine code", false, true, false}};
+                        {"late machine code", false, true, false},
+                        {"traced machine code", false, true, true, true}};
 
 constexpr unsigned seconds_for_a_run = 8;
 
@@ -40,6 +43,13 @@ std::vector<std::string> runFrom(Compiled& application, const Way& way, size_t f
     const auto [text, status] = inOwnProcess(seconds_for_a_run, [&] {
         interpreter::onlyPlain = way.onlyPlain;
         machine::warmth = !way.hasMachineCode ? 0 : way.isEarly ? 1 : calls / 2;
+        testing_platform::TemporaryFolder folder;
+        if (way.isTraced) {
+            obThis* session = application.session();
+            ob_open_trace(session, (folder.path() + "/cases.trace").c_str(), tracing::timer_none);
+            for (const int32_t kind : {trace_line, trace_create, trace_destroy}) ob_enable_event_trace(session, kind);
+            ob_begin_trace(session, "");
+        }
         for (size_t i = first; i < count; ++i)
             std::printf("%s%s\n", markOf(i).c_str(), application.call("n_case", "d" + std::to_string(i)).c_str());
     });

@@ -3,6 +3,7 @@
 #include "engine/calls/routine_execution.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
+#include "engine/loop/recording.h"
 #include "engine/opcodes/verifier.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_tables.h"
@@ -46,7 +47,9 @@ int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* e
     }
     TRACE(20, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n", group->id, entry->slot->handle, module);
     if (debuggerOf(session).watchpoints) debugging::forgetEndedFrames(session);
-    if (!frames::open(session, code, session->current_instance, arguments, static_cast<uint32_t>(argumentCount)))
+    code = recording::inForm(code, recording::wantedBy(session));
+    if (!code ||
+        !frames::open(session, code, session->current_instance, arguments, static_cast<uint32_t>(argumentCount)))
         return 0;
     ++session->active_calls;
     session->current_routine = routine;

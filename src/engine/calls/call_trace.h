@@ -13,11 +13,7 @@ namespace calls {
 class CallTrace {
 public:
     CallTrace(obThis* session, ob_group_class_id type, ob_vtable_id row, ob_obinst* instance)
-        : session_(session),
-          type_(type),
-          row_(row),
-          instance_(instance),
-          recorded_(upper_layers::isTraced(session, trace_routine)) {
+        : session_(session), type_(type), row_(row), instance_(instance) {
         record(trace_begin);
     }
     ~CallTrace() {
@@ -43,7 +39,7 @@ public:
 
 private:
     void record(OB_TRACE_PHASE phase) {
-        if (recorded_)
+        if (upper_layers::isTraced(session_, trace_routine))   // the routine may have begun or ended the trace
             _ob_trace_event(session_, trace_routine, phase, type_.word(), static_cast<uint32_t>(row_),
                             static_cast<uint32_t>(reinterpret_cast<uintptr_t>(instance_)));
     }
@@ -52,7 +48,7 @@ private:
     ob_group_class_id type_;
     ob_vtable_id row_;
     ob_obinst* instance_;
-    bool recorded_, indented_ = false;
+    bool indented_ = false;
 };
 
 }   // namespace calls

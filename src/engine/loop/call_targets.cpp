@@ -6,6 +6,7 @@
 #include "engine/calls/outside_functions.h"
 #include "engine/calls/script_calls.h"
 #include "engine/loop/instructions.h"
+#include "engine/loop/recording.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/system_classes/compiled_body.h"
 #include "objmgr/classes/class_tables.h"
@@ -122,6 +123,16 @@ uint16_t interpreter::returnTypeOf(obThis* session, OB_GROUP* group, ob_class_hn
     return prototype ? prototype->return_type : uint16_t{type_any};
 }
 
+namespace {
+
+// As the caller is, so that their calls stay within the loop.
+frames::RoutineCode* inFormOf(obThis* session, OB_DATA_NODE* caller, frames::RoutineCode* code) {
+    code = recording::inForm(code, frames::headOf(caller).code->recording);
+    return code && translate(session, code) ? code : nullptr;
+}
+
+}   // namespace
+
 frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* registers, CallSite& site) {
     if (session->interpreter->watched || site.moduleRoutine()) return nullptr;
     const uint32_t generation = codeGeneration;
@@ -133,11 +144,13 @@ frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* re
     const ob_class_hndl declaring = entry->slot->handle;
     const uint32_t routine =
         accessOf(session, ob_get_runtime_class(session, group, declaring), rowOf(*entry, module, site.row), site.count);
-    if (routine >= first_address) {
+    if (routine >= first_address && !frames::headOf(registers).code->recording) {
         site.rememberModule(routine, generation);
         return nullptr;
     }
-    return remember(site, 0, scriptOf(session, group, entry->slot->handle, rowOf(*entry, module, site.row)));
+    return remember(
+        site, 0,
+        inFormOf(session, registers, scriptOf(session, group, entry->slot->handle, rowOf(*entry, module, site.row))));
 }
 
 frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
@@ -153,7 +166,8 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
             !script_calls::fits(event.group, *event.prototype, Arguments(registers, call, site)))
             return nullptr;
     }
-    frames::RoutineCode* code = remember(site, nearAddress(type), scriptOf(session, type->group, type->handle, row));
+    frames::RoutineCode* code = remember(
+        site, nearAddress(type), inFormOf(session, registers, scriptOf(session, type->group, type->handle, row)));
     if (!code) {
         const uint64_t access = accessOf(session, type, row, site.count);
         writeShared(*placeFor(site.outside, nearAddress(type)), nearAddress(type) | access << 32);
@@ -167,7 +181,9 @@ uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, Cal
     const OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, frames::headOf(registers).code->group, site.type);
     if (!type) return 0;
     const auto row = static_cast<ob_vtable_id>(site.row);
-    if (remember(site, is_known, scriptOf(session, type->group, type->handle, row))) return readShared(site.found[0]);
+    if (remember(site, is_known, inFormOf(session, registers, scriptOf(session, type->group, type->handle, row))))
+        return readShared(site.found[0]);
+    if (frames::headOf(registers).code->recording) return 0;   // the call is recorded all the same
     // Events of system classes have no scripts.
     const Row found = rowOf(session, type->group, type->handle, row);
     const ob_proto* event = found.prototype;

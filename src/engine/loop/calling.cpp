@@ -151,7 +151,8 @@ bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* cal
 
 int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                  ob_obinst* instance) {
-    const uint32_t access = knownAccess(session, call, instance);
+    const bool isRecorded = frames::headOf(registers).code->recording;
+    const uint32_t access = isRecorded ? 0 : knownAccess(session, call, instance);
     if (access >= first_address && !session->secured)
         return callModule(session, registers, call, instance, *nearPointer<ob_proto_entry>(access));
     if (access && access < first_address && accessText(session, registers, call, instance, access)) return 1;
@@ -329,7 +330,8 @@ const Instruction* endPlainRoutines(obThis* session, const Instruction* instruct
     const Instruction* at = instruction;
     for (;;) {
         const frames::Head& head = frames::headOf(registers);
-        if (!head.resume || operationOf(*frames::headOf(head.caller).code, head.resume) == do_create ||
+        if (!head.resume || head.code->recording ||
+            operationOf(*frames::headOf(head.caller).code, head.resume) == do_create ||
             hasRecords(session, registers) || mayOwnAny(frames::entriesOf(registers), top) ||
             !frames::endPlainVariables(session, registers))
             break;
@@ -376,11 +378,14 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
 
 // A destructor has thrown that ran for a variable of the routine. Its result is there already.
 const Instruction* interpreter::endWithoutResult(obThis* session, OB_DATA_NODE* registers, const Instruction* release) {
-    const Operation next = operationOf(*frames::headOf(registers).code, release + 1);
-    EXPR_STACK_NODE* result = entryAt(registers, release[1].a);
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    const Instruction* give = release + 1;
+    if (operationOf(code, give) == do_recordEnd) ++give;
+    const Operation next = operationOf(code, give);
+    EXPR_STACK_NODE* result = entryAt(registers, give->a);
     if ((next == do_returnEntry || next == do_returnText) && mayOwnAny(result, result + 1))
         freeEntryValue(session, result->value);
-    frames::enter(session, registers, entryAt(registers, frames::headOf(registers).code->variableCells));
+    frames::enter(session, registers, entryAt(registers, code.variableCells));
     return giveUpFrame(session, session->exception);
 }
 

@@ -32,7 +32,6 @@ bool isOn(const obThis* session, int32_t channel) {
 bool debugging::isWatched(const obThis* session) {
     const DebuggerState& debugger = debuggerOf(session);
     if (debugger.breakpoints || debugger.watchpoints) return true;
-    if (session->trace_state && *static_cast<const uint32_t*>(session->trace_state)) return true;
     return isTraceHeard() && (isOn(session, trace_lines) || isOn(session, trace_instructions));
 }
 

@@ -128,7 +128,8 @@ frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* regi
     EXPR_STACK_NODE& event = *entryAt(registers, call->b - frames::cells_of_entry);
     const OB_DATA_NODE& object = (&event - 1)->value;
     const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
-    if (!type || (session->window_data && FN_RtSuspended(session))) return nullptr;
+    if (!type || (session->window_data && FN_RtSuspended(session)) || frames::headOf(registers).code->recording)
+        return nullptr;
     const bool isConstant = site.pooledTexts;
     frames::RoutineCode* code = isConstant && site.isCurrent() ? site.codeFor(nearAddress(type)) : nullptr;
     if (!code) {
@@ -151,7 +152,9 @@ bool interpreter::postEvent(obThis* session, OB_DATA_NODE* registers, const Inst
     const OB_DATA_NODE object = (&event - 1)->value;
     const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
     const std::string_view name = nameIn(session, event.value);
-    if (!type || name.empty() || session->interpreter->watched || isTraceHeard()) return false;
+    if (!type || name.empty() || session->interpreter->watched || isTraceHeard() ||
+        frames::headOf(registers).code->recording)
+        return false;
     if (!site.isCurrent() || !site.outsideFor(nearAddress(type))) {
         if (!firesEvent(session, frames::headOf(registers).code->group, site, type, event)) return false;
         remember(site, nearAddress(type), nullptr);

@@ -6,6 +6,7 @@
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/exceptions.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/recording.h"
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/machine.h"
@@ -261,7 +262,9 @@ void frames::close(obThis* session) {
     rt_pop_level_gosub_records(session);
     references::releaseFrom(session, references::argumentsOf(state.registers));
     endVariables(session, state.registers);   // may run destructors: the frame is still there
+    const recording::End end = recording::takeEnd(state.registers);
     leaveFrame(session);
+    recording::write(session, end);
 }
 
 void frames::enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top) {
@@ -351,6 +354,7 @@ bool openArgument(obThis* session, OB_DATA_NODE* registers, const RoutineCode& c
 
 int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
     const RoutineCode& code = *headOf(registers).code;
+    if (code.recording) recording::begin(session, registers);
     bool areMade = true;
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner)
         if (owner->index >= code.argumentCount) areMade &= openOwn(session, registers, code, *owner);

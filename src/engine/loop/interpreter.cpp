@@ -15,6 +15,7 @@
 #include "engine/loop/exceptions.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/instructions.h"
+#include "engine/loop/recording.h"
 #include "engine/machine/machine.h"
 #include "engine/opcodes/handlers.h"
 #include "foundation/process/trace.h"
@@ -138,16 +139,49 @@ private:
     EXPR_STACK_NODE callResult_;
 };
 
+// Asks for the routines that are called by the one with this frame.
+void lookFor(obThis* session, OB_DATA_NODE* registers) {
+    constexpr uint32_t reserve = 1 << 13;   // cells that are left for the report of an endless recursion
+    InterpreterState* state = session->interpreter;
+    const frames::Recording form = registers ? frames::headOf(registers).code->recording : frames::records_nothing;
+    state->watched = interpreter::onlyPlain || debugging::isWatched(session) || form != recording::wantedBy(session);
+    state->callLimit = state->watched ? nullptr : state->limit - reserve;
+}
+
+// A routine may end within a step of its caller, such as the end of an object. That goes on as it did before.
+class ForCaller {
+public:
+    ForCaller(obThis* session, bool isExpression)
+        : session_(session),
+          registers_(session->interpreter->registers),
+          isExpression_(isExpression),
+          before_(session->interpreter->watched) {}
+    ~ForCaller() {
+        if (!session_->tracing && session_->interpreter->watched == before_) return;
+        lookFor(session_, registers_ && !isExpression_ ? frames::headOf(registers_).caller.get() : registers_);
+    }
+    ForCaller(const ForCaller&) = delete;
+    ForCaller& operator=(const ForCaller&) = delete;
+
+private:
+    obThis* session_;
+    OB_DATA_NODE* registers_;
+    bool isExpression_;
+    int32_t before_;
+};
+
 Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_STACK_NODE* callResult) {
     const OB_DATA_NODE* registers = session->interpreter->registers;
+    const ForCaller caller(session, isExpression);
     try {
         InterpreterState& state = *session->interpreter;
         const bool isWatched = debugging::isWatched(session);
         interpreter::lookWhoWatches(session);
-        if (!state.watched && !isExpression && session->mode != mode_compiling &&
+        if (!interpreter::onlyPlain && !isWatched && !isExpression && session->mode != mode_compiling &&
             interpreter::translate(session, frames::headOf(state.registers).code))
             return interpreter::runInstructions(session);
-        return isWatched ? runWatched(session, code, callResult) : runUnwatched(session, code, callResult);
+        return isWatched || upper_layers::isTraced(session, trace_line) ? runWatched(session, code, callResult)
+                                                                        : runUnwatched(session, code, callResult);
     } catch (const debugging::Halt&) {   // the session's `halt` ends all callers too
     } catch (const std::exception&) {
         rt_error(session, error_no_memory);
@@ -170,11 +204,7 @@ void interpreter::readWantedForms() {
 }
 
 void interpreter::lookWhoWatches(obThis* session) {
-    constexpr uint32_t reserve = 1 << 13;   // cells that are left for the report of an endless recursion
-    InterpreterState* state = session->interpreter;
-    if (!state) return;
-    state->watched = onlyPlain || debugging::isWatched(session);
-    state->callLimit = state->watched ? nullptr : state->limit - reserve;
+    if (session->interpreter) lookFor(session, session->interpreter->registers);
 }
 
 KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode_blk* code) {

@@ -29,7 +29,7 @@ inline bool onlyPlain = false;   // no translated code
 // Which forms scripts take, by the environment: PLAIN_FORM=1 allows only the plain one, MACHINE_CODE=0 no machine code, and
 // MACHINE_CODE=1 writes it at the first call. Whoever doubts a result finds the form that is wrong.
 void readWantedForms();
-// Whether the routines that are called next take the plain form. Asked after each call that may have changed it.
+// Whether the routines that are called next take the form of the newest one. Asked after each call that may have changed it.
 void lookWhoWatches(obThis* session);
 
 }   // namespace interpreter

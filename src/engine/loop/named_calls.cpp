@@ -199,7 +199,8 @@ frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* regi
     auto& site = call->record<NamedSite>();
     const Callers callers(registers, call, site);
     *instance = callers.instance;
-    if (!callers.type || session->interpreter->watched || site.postsEvent) return nullptr;
+    const bool isRecorded = frames::headOf(registers).code->recording;
+    if (!callers.type || session->interpreter->watched || isRecorded || site.postsEvent) return nullptr;
     if (site.firesEvent) return enterEvent(session, registers, call, false);
     frames::RoutineCode* code = remembered(site, callers.type, callers.arguments);
     if (!code) {

@@ -46,7 +46,7 @@ void learn(obThis* session, CallSite& site, const ob_obinst* made) {
 
 ob_obinst* interpreter::createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create) {
     const CallSite& site = siteOf(create);
-    if (!site.isCurrent()) return nullptr;
+    if (!site.isCurrent() || frames::headOf(registers).code->recording) return nullptr;
     const uint64_t found = readShared(site.found[0]);
     auto* type = nearPointer<OB_RUNTIME_CLASS>(static_cast<uint32_t>(found));
     if (const auto* constructor = CallSite::codeIn(found)) {

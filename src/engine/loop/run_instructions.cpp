@@ -13,6 +13,7 @@
 #include "engine/loop/decimal_instructions.h"
 #include "engine/loop/exceptions.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/recording.h"
 #include "engine/loop/registers.h"
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
@@ -454,6 +455,19 @@ Outcome runInstructions(obThis* session) {
         store(caller[call->a], headWord(stack_flags, type_void));
         TAG(caller, call->a, simple_tag);
         RESUME;
+    }
+
+    OP(recordBegin) {
+        recording::routine(session, r, ip);
+        NEXT;
+    }
+    OP(recordEnd) {
+        recording::leave(session, r, ip);
+        NEXT;
+    }
+    OP(recordLine) {
+        recording::line(session, r, ip);
+        NEXT;
     }
 
     // ---- the way to machine code and back

@@ -123,7 +123,8 @@ void write(obThis* session, frames::RoutineCode& routine) {
             start[i].record<CallSite>().resume = entries->places[i + 1];
         if (entries->places[i] && isWorthEntering(writer, translation, i)) setGo(start[i], do_machine);
     }
-    routine.machineCode = address;
+    // Variables that are made may have records, which come after that of the call. The loop does this.
+    if (!routine.recording || !routine.hasWork) routine.machineCode = address;
 }
 
 }   // namespace

@@ -8,6 +8,7 @@
 
 #include "engine/loop/exceptions.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/recording.h"
 #include "engine/machine/writer.h"
 #include "engine/opcodes/opcodes.h"
 
@@ -135,6 +136,13 @@ bool Writer::writeObjectStore() {
 void Writer::callOutsideHere() {
     callForInstruction(operation_ == do_call ? nearAddress(guarded<callFunctionOutside>)
                                              : nearAddress(guarded<callMethodOutside>));
+}
+
+bool Writer::writeRecord() {
+    callForInstruction(nearAddress(operation_ == do_recordLine    ? recording::line
+                                   : operation_ == do_recordBegin ? recording::routine
+                                                                  : recording::leave));
+    return true;
 }
 
 void Writer::callNamedOutside() {

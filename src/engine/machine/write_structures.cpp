@@ -26,6 +26,7 @@ ob_obinst* copyOf(OB_OBJECT_LOCAL* structure) {
 // That of a variable with a structure of its own; null for all others.
 const OB_RUNTIME_CLASS* Writer::classOf(uint32_t variable) const {
     const OB_DATA_NODE& declared = routine_.initial[variable];
+    if (routine_.recording) return nullptr;   // whose objects may be recorded
     if (!declared.holdsObject() || !(declared.flags & cell_autoinstantiate) || declared.flags & cell_passing)
         return nullptr;
     const KnownClass* known = findKnownClass(session_, {routine_.group->id, declared.type});
@@ -35,7 +36,7 @@ const OB_RUNTIME_CLASS* Writer::classOf(uint32_t variable) const {
 
 // That of the objects which the instruction creates, when they have no constructor.
 const OB_RUNTIME_CLASS* Writer::createdClass() const {
-    if (operation_ != do_create) return nullptr;
+    if (operation_ != do_create || routine_.recording) return nullptr;
     const auto& site = at_->record<const CallSite>();
     const uint64_t found = site.isCurrent() ? readShared(site.found[0]) : 0;
     auto* type = nearPointer<OB_RUNTIME_CLASS>(static_cast<uint32_t>(found));

@@ -335,6 +335,7 @@ bool Writer::writeInstruction() {
     case Family::namedCall: return writeNamedCall();
     case Family::release: return writeRelease();
     case Family::returns: return writeReturn();
+    case Family::record: return writeRecord();
     case Family::loop: return false;
     }
     return false;

@@ -186,6 +186,7 @@ private:
 
     // ---- what functions do (write_handlers.cpp)
     bool writeHandler();
+    bool writeRecord();
     bool writeObjectStore();
     bool writeTry();
 

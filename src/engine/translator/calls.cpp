@@ -535,7 +535,7 @@ void Translator::returnValue() {
         handler();
     } else if (!words_[1]) {
         if (routine_.hasData || hasTries_) emit(do_release, entry(stack_.size()));
-        emit(do_returnNothing, 0);
+        leave(do_returnNothing, 0);
     } else {
         const size_t index = stack_.size() - 1;
         Value& value = top();
@@ -544,7 +544,8 @@ void Translator::returnValue() {
         const bool isReal = value.kind == constant
                                 ? value.form == cell && value.head == real_head   // may be the largest
                                 : value.kind == in_local && routine_.initial[value.a].type == type_real;
-        const bool isTaken = value.isLent && value.kind == in_local && !hasTries_;
+        // The variable's own object is recorded with the variable.
+        const bool isTaken = value.isLent && value.kind == in_local && !hasTries_ && !routine_.recording;
         if (isTaken) {
             emit(do_takeStructure, entry(index), value.a, static_cast<int32_t>(value.tag));
             value = {.isWhole = true, .tag = value.tag};
@@ -563,7 +564,7 @@ void Translator::returnValue() {
                               : value.form == decimal ? do_returnDecimal
                               : value.isWhole         ? do_returnEntry
                                                       : do_returnCell;
-        emit(operation, from, 0, static_cast<int32_t>(value.tag));
+        leave(operation, from, static_cast<int32_t>(value.tag));
         pop();
     }
     isReachable_ = false;

@@ -68,7 +68,7 @@ void Translator::returnText() {
         bringAll();
         emit(do_release, entry(index + 1));
     }
-    emit(do_returnText, entry(index), 0, static_cast<int32_t>(simple_tag));
+    leave(do_returnText, entry(index), static_cast<int32_t>(simple_tag));
     isReachable_ = false;
 }
 
@@ -284,9 +284,9 @@ bool Translator::callSystem() {
     site.count = code_[next_ + 2];
     if (stack_.size() < site.count || !findSystemFunction(session_, code_[next_ + 1], site)) return false;
     // Rounding a decimal to a constant number of places, or cutting the others off.
-    if (called == SM_CLASS_CALL_DEC && site.count == 2 && top().kind == constant && top().head == int_head &&
-        static_cast<int16_t>(top().value) >= 0 && top().value <= 18 && top(2).form == decimal && next_ + 5 < length_ &&
-        code_[next_ + 4] == SM_POP_N_TIMES &&
+    if (!recordsFunctions_ && called == SM_CLASS_CALL_DEC && site.count == 2 && top().kind == constant &&
+        top().head == int_head && static_cast<int16_t>(top().value) >= 0 && top().value <= 18 &&
+        top(2).form == decimal && next_ + 5 < length_ && code_[next_ + 4] == SM_POP_N_TIMES &&
         (simple_functions::isRound(site.function) || simple_functions::isTruncate(site.function))) {
         take(6);
         const auto places = static_cast<uint32_t>(pop().value);
@@ -295,7 +295,7 @@ bool Translator::callSystem() {
     }
     take(4);
     const bool isDropped = next_ + 1 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == site.count;
-    if (site.isAlone && isDropped) {
+    if (site.isAlone && isDropped && !recordsFunctions_) {
         next_ += 2;
         bool givesText = false;
         const interpreter::Function quick = quickFunction(site.function, &givesText);

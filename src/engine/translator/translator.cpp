@@ -172,6 +172,7 @@ void Translator::completeArguments() {
 }
 
 const Instruction* Translator::run() {
+    recordsFunctions_ = routine_.recording;
     isTarget_.resize(length_ + 1);
     for (uint32_t word = 0; word < length_;) {
         const uint16_t* at = code_ + word;
@@ -184,9 +185,11 @@ const Instruction* Translator::run() {
         if (*at == SM_PUSH_TRY) note(at[1]), note(at[2]), hasTries_ = true;
         if ((*at == SM_PUSH_LOCAL_VAR_LV || *at == SM_PUSH_LOCAL_VAR_RP) && at[1] < routine_.argumentCount)
             shown_.push_back(at[1]);
+        recordsFunctions_ |= *at >= SM_CLASS_CALL && *at <= SM_CLASS_CALL_ANY && at[1] == row_of_begin_trace;
         word += 1 + opcode::operand_words[*at];
     }
     emit(do_begin, callResult());
+    if (routine_.recording) emit(do_recordBegin, 0);
     completeArguments();
     for (uint32_t word = 0; word < length_; word = next_) {
         words_ = code_ + word;
@@ -206,7 +209,9 @@ const Instruction* Translator::run() {
         if (!isReachable_) continue;
         start_[word] = size();
         behind_ = next_ * 2;
+        recordLine(word);
         step();
+        recordLineAfterCall(word);
     }
     if (isTarget_[length_] && !isReachable_) {
         stack_.assign(static_cast<size_t>(std::max<int16_t>(depth_[length_], 0)), {.isWhole = true});
@@ -217,7 +222,7 @@ const Instruction* Translator::run() {
     start_[length_] = size();
     emit(do_end, entry(stack_.size()));
     if (routine_.hasData || hasTries_) emit(do_release, entry(stack_.size()));
-    emit(do_returnNothing, 0);
+    leave(do_returnNothing, 0);
     return finish();
 }
 
@@ -342,7 +347,7 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
         KzHeap_free(block);
         return true;
     }
-    code->routine->pcode->owned[1] = block;
+    if (!code->recording) code->routine->pcode->owned[1] = block;   // the others are found through their routine
     writeShared(start, nearAddress(made));
     return true;
 }

@@ -8,6 +8,7 @@
 //   places.cpp      fields, and items of arrays
 //   texts.cpp       texts, and built-in functions
 //   calls.cpp       calls, returns, and opcodes that run by their handlers
+//   records.cpp     what a trace file gets of calls and lines
 //   opcodes.cpp     which of it an opcode means
 
 #pragma once
@@ -92,6 +93,9 @@ inline bool isPlace(const Value& value) {
 
 Form formOfCall(uint16_t opcode);                         // of its result
 text_registers::TextOwner ownerOf(const Value& copied);   // whose the text is that somebody may need a copy of
+
+// Of the system function that begins a trace. The routine that calls it goes on in the form that it has.
+inline constexpr uint16_t row_of_begin_trace = 308;
 
 struct Unknown {};   // thrown for code that is left to the plain form
 
@@ -324,6 +328,9 @@ private:
     bool callSystem();
     void ofText(bool isTemporary);
     void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);
+    void leave(int operation, uint32_t from, int32_t tag = 0);
+    void recordLine(uint32_t word);
+    void recordLineAfterCall(uint32_t word);
     bool setWay(Instruction& instruction, size_t index) const;
     void completeArguments();
     const Instruction* finish();
@@ -351,7 +358,10 @@ private:
     bool isReachable_ = true;
     bool usesResult_ = false;   // the entry for what calls give
     bool hasTries_ = false;
-    uint16_t called_ = 0;   // the opcode whose result waits
+    uint16_t called_ = 0;             // the opcode whose result waits
+    bool recordsFunctions_ = false;   // their calls may have records
+    int32_t recorded_ = -1;   // the instruction that records the line, or the last one that can't have changed it
+    int32_t line_ = 0;
 };
 
 }   // namespace translation

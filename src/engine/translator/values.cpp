@@ -211,7 +211,7 @@ void Translator::returnAny() {
         bringAll();
         emit(do_release, entry(index + 1));
     }
-    emit(do_returnEntry, entry(index), 0, static_cast<int32_t>(top().tag));
+    leave(do_returnEntry, entry(index), static_cast<int32_t>(top().tag));
     pop();
     isReachable_ = false;
 }

@@ -64,6 +64,7 @@ void clearCode(obThis* session, ob_pcode_blk* code) {
 }   // namespace
 
 void routines::forgetMade(ob_pcode_blk& code) {
+    if (code.owned[0]) recording::forget(*static_cast<frames::RoutineCode*>(code.owned[0]));
     if (code.owned[1]) machine::forget(*static_cast<const interpreter::Translation*>(code.owned[1]));
     for (void*& area : code.owned) KzHeap_free(std::exchange(area, nullptr));
 }

@@ -96,7 +96,7 @@ bool isMenu(obThis* session, OB_RUNTIME_CLASS* type) {
 }
 
 void record(obThis* session, OB_TRACE_KIND kind, OB_TRACE_PHASE phase, const OB_OBJECT_LOCAL* object) {
-    if (upper_layers::isTraced(session, kind))
+    if (upper_layers::isTraced(session, kind) && !object->isUntold)
         _ob_trace_event(session, kind, phase, object->type->id().word(),
                         nearAddress(const_cast<OB_OBJECT_LOCAL*>(object)));
 }
@@ -278,6 +278,7 @@ HRESULT OB_OBJECT_LOCAL::clone(ob_obinst** out) {
     *out = copy;
     if (!copy) return S_OK;
     copy->nativeObject = nativeObject;
+    copy->isUntold = true;
     copy->mark |= mark;
     copy->copyFields(*this, *pattern);
     copy->join(parent);

@@ -15,6 +15,7 @@
 #include "objmgr/interpreter.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_state.h"
+#include "objmgr/upper_layers.h"
 #include "objmgr/values/values.h"
 
 namespace {
@@ -22,7 +23,7 @@ namespace {
 constexpr int32_t trace_lists = 23;
 
 bool isWatched(const obThis* session) {
-    return session->tracing || isTraceHeard();
+    return upper_layers::isWatchingObjects(session) || isTraceHeard();
 }
 
 // ---- the list of a group's objects

@@ -214,8 +214,8 @@ struct obThis final : IUnknown {
 
     // ---- traces, compiling and linking
 
-    int32_t tracing;
-    void* trace_state;               // the trace file
+    int32_t tracing;                 // what its trace file gets now (upper_layers.h); 0 for nothing
+    void* trace_state;               // the open trace file
     CompilerContext* compiler_ctx;   // null unless the compiler library is bound
     void* scan_state;                // of the source scanner
     int32_t declare_flag;            // 1: a name may not be declared twice
