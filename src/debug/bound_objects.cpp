@@ -19,6 +19,7 @@ struct BoundObjects {
         if (found == natives.end()) return nullptr;
         ScriptBoundObject* native = found->second;
         natives.erase(found);
+        native->key_ = nullptr;
         obThis* session = std::exchange(native->session_, nullptr);
         if (native->object_ && native->holdsFirmly_) ob_clear_instance_ref(session, &native->object_);
         native->object_ = nullptr;
@@ -44,7 +45,7 @@ BoundObjects* objectsOf(obThis* session) {
 }   // namespace
 
 ScriptBoundObject::~ScriptBoundObject() {
-    if (object_) bind(session_, nullptr);
+    bind(session_, nullptr);
 }
 
 ob_obinst* ScriptBoundObject::scriptObject(obThis* session) {
@@ -55,12 +56,11 @@ ob_obinst* ScriptBoundObject::scriptObject(obThis* session) {
 }
 
 void ScriptBoundObject::bind(obThis* session, ob_obinst* instance) {
-    if (instance == object_) return;
-    if (object_) {
+    if (instance && instance == object_) return;
+    if (key_) {
         obThis* before = session_;
-        ob_obinst* old = object_;
-        ob_set_ulong_field(before, old, 0, 0);
-        objectsOf(before)->part(old);
+        if (object_) ob_set_ulong_field(before, object_, 0, 0);
+        objectsOf(before)->part(key_);
     }
     if (!instance) return;
     std::unique_ptr<BoundObjects>& objects = partOf<BoundPart>(session).objects;
@@ -70,7 +70,7 @@ void ScriptBoundObject::bind(obThis* session, ob_obinst* instance) {
     session_ = session;
     number_ = ++objects->lastNumber ? objects->lastNumber : ++objects->lastNumber;
     if (holdsFirmly_) ob_insert_instance_ref(session, instance, &object_);
-    object_ = instance;
+    object_ = key_ = instance;
     ob_set_ulong_field(session, instance, 0, number_);
 }
 

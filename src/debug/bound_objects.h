@@ -36,6 +36,7 @@ private:
     friend struct BoundObjects;
 
     Near<ob_obinst> object_ = nullptr;
+    ob_obinst* key_ = nullptr;    // by which the session knows the pair, also when the object has gone without telling
     obThis* session_ = nullptr;   // of the script object
     uint32_t number_ = 0;
     const bool holdsFirmly_;

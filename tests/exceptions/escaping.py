@@ -24,6 +24,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | OS_SAVE::|save_as::|::\w+Writer::     # formats of tables: OS_SAVE calls them
     | Profile::|RegistryText::              # formats of settings: SettingsText calls them
     | reflection::                          # descriptions of classes: built-in functions ask them
+    | tracing::(Profile|TraceTree)::       # models of traces: built-in functions build them
     | ColorWell::|ButtonPalette::           # what drops down from toolbars: DropDown calls them
     | updates::|application::FN_Upd         # what follows a changed field: FN_FieldUpdate calls them
     | printing::Page::                      # drawing hands over to it within its functions

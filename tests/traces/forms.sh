@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # A trace has the same records in whatever form the scripts run (src/engine/loop/recording.h):
 #
-#    traces.sh KZ
+#    forms.sh KZ
 set -euo pipefail
 kz=$1
 folder=$(mktemp -d)

@@ -1,0 +1,254 @@
+// What scripts ask of a profile and its parts. Without a model, everything is null.
+
+#include "debug/tracing/profile.h"
+#include "objmgr/values/references.h"
+
+using namespace sysfunc;
+using namespace tracing;
+
+namespace {
+
+constexpr ob_class_hndl class_objects = 16572, call_objects = 16573, routine_objects = 16574, line_objects = 16576;
+constexpr uint16_t kind_items = 16575;
+
+template <class Kind>
+Kind* current(obThis* session) {
+    return bound_objects::current<Kind>(session);
+}
+
+template <class Kind>
+int32_t giveTime(obThis* session, Times Usage::*which, uint64_t Times::*time) {
+    const Kind* node = current<Kind>(session);
+    if (!node) return giveSeconds(session, 0, 0, true);
+    const Usage& usage = node->usage;
+    return giveSeconds(session, usage.hits ? usage.*which.*time : 0, node->model.ticksPerSecond());
+}
+
+template <class Kind>
+int32_t givePercent(obThis* session, double Kind::*percent) {
+    const Kind* node = current<Kind>(session);
+    const double value = node ? node->*percent : 0;
+    ot_set_return_double(session, &value, !node);
+    return 1;
+}
+
+template <class Kind>
+int32_t giveHits(obThis* session) {
+    const Kind* node = current<Kind>(session);
+    return giveLong(session, node ? node->usage.hits : 0, !node);
+}
+
+template <class Kind, class Get>
+int32_t givePart(obThis* session, Get get) {
+    Kind* node = current<Kind>(session);
+    ScriptBoundObject* part = node ? get(*node) : nullptr;
+    return giveObject(session, part ? part->scriptObject(session) : nullptr, root_class);
+}
+
+}   // namespace
+
+// ---- the profile
+
+SYSTEM_FUNCTION(prof_SetTraceFileName) {
+    return setModelFile(session, count, []() -> Model* { return new Profile; });
+}
+SYSTEM_FUNCTION(prof_BuildModel) {
+    return buildModel(session, count, false);
+}
+SYSTEM_FUNCTION(prof_DestroyModel) {
+    Profile* profile = builtModel<Profile>(session);
+    if (profile) profile->end();
+    return giveResult(session, profile ? int32_t{done} : int32_t{no_model});
+}
+SYSTEM_FUNCTION(prof_DeleteModel) {
+    if (auto* profile = current<Profile>(session)) profile->end();
+    return giveResult(session, done);
+}
+SYSTEM_FUNCTION(prof_GetCollectionTime) {
+    return giveCollectionTime(session);
+}
+SYSTEM_FUNCTION(prof_GetNumberOfActivities) {
+    return giveRecordCount(session);
+}
+SYSTEM_FUNCTION(prof_GetTraceFileName) {
+    return giveFileName(session);
+}
+SYSTEM_FUNCTION(prof_GetTraceApplicationName) {
+    return giveApplicationName(session);
+}
+
+SYSTEM_FUNCTION(prof_RoutineList) {
+    const Profile* profile = builtModel<Profile>(session);
+    return giveParts(session, count, routine_objects, profile, [&](Arguments&) { return profile->routines(); });
+}
+SYSTEM_FUNCTION(prof_ClassList) {
+    const Profile* profile = builtModel<Profile>(session);
+    return giveParts(session, count, class_objects, profile, [&](Arguments&) { return profile->classes(); });
+}
+SYSTEM_FUNCTION(prof_SystemRoutine) {
+    Arguments arguments(session, count);
+    OT_REFPAK* variable = arguments.variable();
+    const Profile* profile = builtModel<Profile>(session);
+    if (!profile) return giveResult(session, no_model);
+    ob_obinst* root = profile->root()->scriptObject(session);
+    ot_assign_ref_obinst(session, variable, root, !root, routine_objects);
+    return giveResult(session, done);
+}
+
+// ---- classes
+
+SYSTEM_FUNCTION(profClass_GetLibraryName) {
+    const auto* one = current<ProfiledClass>(session);
+    return one ? giveText(session, one->model.names().library(one->group)) : giveNullText(session);
+}
+SYSTEM_FUNCTION(profClass_GetName) {
+    const auto* one = current<ProfiledClass>(session);
+    if (!one) return giveNullText(session);
+    return giveText(session,
+                    one->group == no_group ? "<ESQL>" : one->model.names().qualifiedClass(one->group, one->type));
+}
+SYSTEM_FUNCTION(profClass_RoutineList) {
+    const auto* one = current<ProfiledClass>(session);
+    return giveParts(session, count, routine_objects, one, [&](Arguments&) {
+        std::vector<ProfiledRoutine*> all;
+        for (const auto& [row, routine] : one->routines) all.push_back(routine);
+        if (one->creation) all.push_back(one->creation);
+        if (one->destruction) all.push_back(one->destruction);
+        return all;
+    });
+}
+
+// ---- routines
+
+SYSTEM_FUNCTION(profRoutine_GetName) {
+    const auto* routine = current<ProfiledRoutine>(session);
+    return routine ? giveText(session, routine->name(true)) : giveNullText(session);
+}
+SYSTEM_FUNCTION(profRoutine_GetKind) {
+    const auto* routine = current<ProfiledRoutine>(session);
+    const bool isEvent = routine && routine->kind == kind_function && routine->name(false)[0] == '+';
+    return giveItem(session, isEvent ? kind_event : routine ? routine->kind : 0, kind_items, !routine);
+}
+SYSTEM_FUNCTION(profRoutine_GetClass) {
+    return givePart<ProfiledRoutine>(session, [](ProfiledRoutine& routine) {
+        return routine.owner && routine.owner->type != class_of_functions ? routine.owner : nullptr;
+    });
+}
+SYSTEM_FUNCTION(profRoutine_GetHitCount) {
+    return giveHits<ProfiledRoutine>(session);
+}
+SYSTEM_FUNCTION(profRoutine_GetAbsoluteSelfTime) {
+    return giveTime<ProfiledRoutine>(session, &Usage::own, &Times::sum);
+}
+SYSTEM_FUNCTION(profRoutine_GetMinSelfTime) {
+    return giveTime<ProfiledRoutine>(session, &Usage::own, &Times::least);
+}
+SYSTEM_FUNCTION(profRoutine_GetMaxSelfTime) {
+    return giveTime<ProfiledRoutine>(session, &Usage::own, &Times::most);
+}
+SYSTEM_FUNCTION(profRoutine_GetAbsoluteTotalTime) {
+    return giveTime<ProfiledRoutine>(session, &Usage::total, &Times::sum);
+}
+SYSTEM_FUNCTION(profRoutine_GetMinTotalTime) {
+    return giveTime<ProfiledRoutine>(session, &Usage::total, &Times::least);
+}
+SYSTEM_FUNCTION(profRoutine_GetMaxTotalTime) {
+    return giveTime<ProfiledRoutine>(session, &Usage::total, &Times::most);
+}
+SYSTEM_FUNCTION(profRoutine_GetPercentSelfTime) {
+    return givePercent(session, &ProfiledRoutine::percentOfOwn);
+}
+SYSTEM_FUNCTION(profRoutine_GetPercentTotalTime) {
+    return givePercent(session, &ProfiledRoutine::percentOfTotal);
+}
+SYSTEM_FUNCTION(profRoutine_IncomingCallList) {
+    auto* routine = current<ProfiledRoutine>(session);
+    return giveParts(session, count, call_objects, routine, [&](Arguments& arguments) {
+        return arguments.shortNumber() ? routine->joinedIncoming() : routine->incoming;
+    });
+}
+SYSTEM_FUNCTION(profRoutine_OutgoingCallList) {
+    auto* routine = current<ProfiledRoutine>(session);
+    return giveParts(session, count, call_objects, routine, [&](Arguments& arguments) {
+        return arguments.shortNumber() ? routine->joinedOutgoing() : routine->outgoing;
+    });
+}
+SYSTEM_FUNCTION(profRoutine_LineList) {
+    const auto* routine = current<ProfiledRoutine>(session);
+    return giveParts(session, count, line_objects, routine, [&](Arguments&) {
+        std::vector<ProfiledLine*> all;
+        for (const auto& [number, line] : routine->lines) all.push_back(line.get());
+        return all;
+    });
+}
+
+// ---- lines
+
+SYSTEM_FUNCTION(profLine_GetLineNumber) {
+    const auto* line = current<ProfiledLine>(session);
+    return giveLong(session, line ? line->number : 0, !line);
+}
+SYSTEM_FUNCTION(profLine_GetRoutine) {
+    return givePart<ProfiledLine>(session, [](ProfiledLine& line) { return &line.routine; });
+}
+SYSTEM_FUNCTION(profLine_GetHitCount) {
+    return giveHits<ProfiledLine>(session);
+}
+SYSTEM_FUNCTION(profLine_GetAbsoluteSelfTime) {
+    return giveTime<ProfiledLine>(session, &Usage::own, &Times::sum);
+}
+SYSTEM_FUNCTION(profLine_GetMinSelfTime) {
+    return giveTime<ProfiledLine>(session, &Usage::own, &Times::least);
+}
+SYSTEM_FUNCTION(profLine_GetMaxSelfTime) {
+    return giveTime<ProfiledLine>(session, &Usage::own, &Times::most);
+}
+SYSTEM_FUNCTION(profLine_GetAbsoluteTotalTime) {
+    return giveTime<ProfiledLine>(session, &Usage::total, &Times::sum);
+}
+SYSTEM_FUNCTION(profLine_GetMinTotalTime) {
+    return giveTime<ProfiledLine>(session, &Usage::total, &Times::least);
+}
+SYSTEM_FUNCTION(profLine_GetMaxTotalTime) {
+    return giveTime<ProfiledLine>(session, &Usage::total, &Times::most);
+}
+SYSTEM_FUNCTION(profLine_GetPercentSelfTime) {
+    return givePercent(session, &ProfiledLine::percentOfOwn);
+}
+SYSTEM_FUNCTION(profLine_GetPercentTotalTime) {
+    return givePercent(session, &ProfiledLine::percentOfTotal);
+}
+SYSTEM_FUNCTION(profLine_OutgoingCallList) {
+    const auto* line = current<ProfiledLine>(session);
+    return giveParts(session, count, call_objects, line, [&](Arguments&) { return line->calls; });
+}
+
+// ---- calls
+
+SYSTEM_FUNCTION(profCall_GetCallingRoutine) {
+    return givePart<ProfiledCall>(session, [](ProfiledCall& call) { return &call.caller; });
+}
+SYSTEM_FUNCTION(profCall_GetCallingLine) {
+    return givePart<ProfiledCall>(session, [](ProfiledCall& call) { return call.line; });
+}
+SYSTEM_FUNCTION(profCall_GetCalledRoutine) {
+    return givePart<ProfiledCall>(session, [](ProfiledCall& call) { return &call.called; });
+}
+SYSTEM_FUNCTION(profCall_GetHitCount) {
+    return giveHits<ProfiledCall>(session);
+}
+SYSTEM_FUNCTION(profCall_GetAbsoluteSelfTime) {
+    return giveTime<ProfiledCall>(session, &Usage::own, &Times::sum);
+}
+SYSTEM_FUNCTION(profCall_GetAbsoluteTotalTime) {
+    return giveTime<ProfiledCall>(session, &Usage::total, &Times::sum);
+}
+SYSTEM_FUNCTION(profCall_GetPercentCallerTotalTime) {
+    return givePercent(session, &ProfiledCall::percentOfCaller);
+}
+SYSTEM_FUNCTION(profCall_GetPercentCalleeSelfTime) {
+    return givePercent(session, &ProfiledCall::percentOfOwn);
+}
+SYSTEM_FUNCTION(profCall_GetPercentCalleeTotalTime) {
+    return givePercent(session, &ProfiledCall::percentOfTotal);
+}

@@ -1,0 +1,188 @@
+// What scripts ask of a trace's tree and its nodes. Without a tree, everything is null.
+
+#include "debug/tracing/trace_tree.h"
+
+using namespace sysfunc;
+using namespace tracing;
+
+namespace {
+
+constexpr ob_class_hndl node_objects = 16578;
+
+TreeNode* current(obThis* session) {
+    return bound_objects::current<TreeNode>(session);
+}
+
+int32_t giveTime(obThis* session, bool isEnd) {
+    const TreeNode* node = current(session);
+    return giveSeconds(session,
+                       !node   ? 0
+                       : isEnd ? node->ended
+                               : node->record.time,
+                       node ? node->model.ticksPerSecond() : 0, !node);
+}
+
+template <class Get>
+int32_t giveTextOf(obThis* session, Get get) {
+    const TreeNode* node = current(session);
+    return node ? giveText(session, get(node->record, node->model.names())) : giveNullText(session);
+}
+
+int32_t giveValue(obThis* session, bool isSigned) {
+    const TreeNode* node = current(session);
+    const uint32_t value = node ? node->record.value : 0;
+    return isSigned ? giveLong(session, static_cast<int32_t>(value), !node) : giveUnsignedLong(session, value, !node);
+}
+
+int32_t giveMessage(obThis* session) {
+    return giveTextOf(session, [](const Record& record, Names&) { return record.text; });
+}
+
+}   // namespace
+
+// ---- the tree
+
+SYSTEM_FUNCTION(trTree_SetTraceFileName) {
+    return setModelFile(session, count, []() -> Model* { return new TraceTree; });
+}
+SYSTEM_FUNCTION(trTree_BuildModel) {
+    return buildModel(session, count, true);
+}
+SYSTEM_FUNCTION(trTree_DestroyModel) {
+    TraceTree* tree = builtModel<TraceTree>(session);
+    if (tree) tree->end();
+    return giveResult(session, tree ? int32_t{done} : int32_t{no_model});
+}
+SYSTEM_FUNCTION(trTree_DeleteModel) {
+    if (auto* tree = bound_objects::current<TraceTree>(session)) tree->end();
+    return giveResult(session, done);
+}
+SYSTEM_FUNCTION(trTree_GetCollectionTime) {
+    return giveCollectionTime(session);
+}
+SYSTEM_FUNCTION(trTree_GetNumberOfActivities) {
+    return giveRecordCount(session);
+}
+SYSTEM_FUNCTION(trTree_GetTraceFileName) {
+    return giveFileName(session);
+}
+SYSTEM_FUNCTION(trTree_GetTraceApplicationName) {
+    return giveApplicationName(session);
+}
+
+SYSTEM_FUNCTION(treeComposite_EntryList) {
+    const TraceTree* tree = builtModel<TraceTree>(session);
+    const TreeNode* node = tree ? nullptr : current(session);
+    return giveParts(session, count, node_objects, tree || (node && node->hasParts()), [&](Arguments&) {
+        std::vector<TreeNode*> parts;
+        for (const auto& part : tree ? tree->nodes() : node->parts) parts.push_back(part.get());
+        return parts;
+    });
+}
+
+// ---- all nodes
+
+SYSTEM_FUNCTION(treeNode_GetActivityType) {
+    const TreeNode* node = current(session);
+    return giveInteger(session, node ? node->record.kind : 0, !node);
+}
+SYSTEM_FUNCTION(treeNode_GetParentNode) {
+    const TreeNode* node = current(session);
+    TreeNode* parent = node ? node->parent : nullptr;
+    return giveObject(session, parent ? parent->scriptObject(session) : nullptr, root_class);
+}
+
+// ---- routines
+
+SYSTEM_FUNCTION(treeRoutine_GetName) {
+    return giveTextOf(session, [](const Record& record, Names& names) {
+        return names.signature(record.group, record.type, record.row, true);
+    });
+}
+SYSTEM_FUNCTION(treeRoutine_GetClassName) {
+    return giveTextOf(session, [](const Record& record, Names& names) {
+        return record.type == class_of_functions ? "" : names.qualifiedClass(record.group, record.type);
+    });
+}
+SYSTEM_FUNCTION(treeRoutine_GetLibraryName) {
+    return giveTextOf(session, [](const Record& record, Names& names) {
+        return isOfSystem(record.type) ? "" : names.library(record.group);
+    });
+}
+SYSTEM_FUNCTION(treeRoutine_GetIsEvent) {
+    const TreeNode* node = current(session);
+    const bool isEvent = node && node->model.names().isEvent(node->record.group, node->record.type, node->record.row);
+    return giveBoolean(session, isEvent, !node);
+}
+SYSTEM_FUNCTION(treeRoutine_GetEnterTimerValue) {
+    return giveTime(session, false);
+}
+SYSTEM_FUNCTION(treeRoutine_GetExitTimerValue) {
+    return giveTime(session, true);
+}
+SYSTEM_FUNCTION(treeRoutine_GetObjectId) {
+    return giveValue(session, false);
+}
+
+// ---- all others
+
+SYSTEM_FUNCTION(treeGC_GetEnterTimerValue) {
+    return giveTime(session, false);
+}
+SYSTEM_FUNCTION(treeGC_GetExitTimerValue) {
+    return giveTime(session, true);
+}
+
+SYSTEM_FUNCTION(treeLine_GetLineNumber) {
+    return giveValue(session, false);
+}
+SYSTEM_FUNCTION(treeLine_GetTimerValue) {
+    return giveTime(session, false);
+}
+
+SYSTEM_FUNCTION(treeObject_GetClassName) {
+    return giveTextOf(
+        session, [](const Record& record, Names& names) { return names.qualifiedClass(record.group, record.type); });
+}
+SYSTEM_FUNCTION(treeObject_GetObjectId) {
+    return giveValue(session, false);
+}
+SYSTEM_FUNCTION(treeObject_GetIsCreate) {
+    const TreeNode* node = current(session);
+    return giveUnsignedLong(session, node && node->record.kind == trace_create, !node);
+}
+SYSTEM_FUNCTION(treeObject_GetEnterTimerValue) {
+    return giveTime(session, false);
+}
+SYSTEM_FUNCTION(treeObject_GetExitTimerValue) {
+    return giveTime(session, true);
+}
+
+SYSTEM_FUNCTION(treeESQL_GetName) {
+    return giveTextOf(session, [](const Record& record, Names&) { return std::string(nameOfStatement(record.value)); });
+}
+SYSTEM_FUNCTION(treeESQL_GetEnterTimerValue) {
+    return giveTime(session, false);
+}
+SYSTEM_FUNCTION(treeESQL_GetExitTimerValue) {
+    return giveTime(session, true);
+}
+
+SYSTEM_FUNCTION(treeUser_GetMessage) {
+    return giveMessage(session);
+}
+SYSTEM_FUNCTION(treeUser_GetArgument) {
+    return giveValue(session, true);
+}
+SYSTEM_FUNCTION(treeUser_GetTimerValue) {
+    return giveTime(session, false);
+}
+SYSTEM_FUNCTION(treeError_GetMessage) {
+    return giveMessage(session);
+}
+SYSTEM_FUNCTION(treeError_GetSeverity) {
+    return giveValue(session, true);
+}
+SYSTEM_FUNCTION(treeError_GetTimerValue) {
+    return giveTime(session, false);
+}
