@@ -2,7 +2,7 @@
 //
 //    kz run samples/profile TRACE [FOLDER ...]
 //
-// The folders have the sources, so that lines are shown with their text. Three lines in the application's event Open make
+// Give whole paths. The folders have the sources, so that lines are shown with their text. Three lines in the application's event Open make
 // the trace:
 //
 //    OpenTrace("orders.trace", TimerClock)
@@ -71,6 +71,7 @@ event long Open (string commandline)
    Sources sources
    string words[], name, text
    long i, k
+   boolean isOld = false
 
    commandline = Trim(commandline) + " "
    while commandline <> " "
@@ -109,6 +110,7 @@ event long Open (string commandline)
       if IsValid(owner) then name = owner.GetName()
       entry.Name = routines[i].GetName()
       if name <> "" then entry.Name = name + "." + entry.Name
+      if entry.Name = "<unknown>" then isOld = true
       entry.Own = routines[i].GetPercentSelfTime()
       entry.Total = routines[i].GetPercentTotalTime()
       entry.Seconds = routines[i].GetAbsoluteSelfTime()
@@ -131,5 +133,6 @@ event long Open (string commandline)
    end for
    Show(slowest, "routine")
    if UpperBound(slow) > 0 then Show(slow, "line")
+   if isOld then puts("~nClasses that were compiled since the trace was made have no names.")
    return 0
 end event

@@ -267,13 +267,12 @@ namespace {
 
 class Collection {
 public:
-    explicit Collection(obThis* session)
-        : session_(session), isTraced_(upper_layers::isTraced(session, trace_collection)) {
+    explicit Collection(obThis* session) : session_(session) {
         session->gc_running = 1;
-        if (isTraced_) _ob_trace_event(session, trace_collection, trace_begin);
+        record(trace_begin);
     }
     ~Collection() {
-        if (isTraced_) _ob_trace_event(session_, trace_collection, trace_end);
+        record(trace_end);
         session_->gc_last = platform::ticksLately();
         session_->gc_running = 0;
     }
@@ -386,8 +385,11 @@ private:
         });
     }
 
+    void record(OB_TRACE_PHASE phase) {
+        if (upper_layers::isTraced(session_, trace_collection)) _ob_trace_event(session_, trace_collection, phase);
+    }
+
     obThis* session_;
-    bool isTraced_;
 };
 
 }   // namespace
