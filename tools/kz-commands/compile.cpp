@@ -238,11 +238,11 @@ bool checkPresentation(const Source& source, obThis* session) {
 // may come later: so those that failed are tried again as long as some succeed. What still fails then is at fault.
 bool compileSources(const Project& project, const std::vector<std::string>& files, obThis* session) {
     std::vector<Entry> entries;
-    bool isDone = true;
+    std::vector<const Source*> presentations;
     for (size_t i = 0; i < files.size(); ++i)
         for (const Source& source : project.libraries[i].sources)
             if (isPresentation(source))
-                isDone = checkPresentation(source, session) && isDone;
+                presentations.push_back(&source);
             else
                 entries.push_back({files[i], source.object + source.kind, &source});
     const auto hasTypes = [&](const Entry& entry) {
@@ -271,11 +271,14 @@ bool compileSources(const Project& project, const std::vector<std::string>& file
     sortByAncestors(entries, session);
     for (const Entry& entry : entries) hasTypes(entry);   // now with all that they refer to
     if (tellMessages(project, session)) return false;
+    bool isDone = true;
     for (const Entry& entry : entries) {
         if (ob_compile_lib_entry(session, entry.library.c_str(), entry.object.c_str(), 1)) continue;
         if (!tellMessages(project, session)) failed(inQuotes(entry.source->file) + " cannot be compiled.");
         isDone = false;
     }
+    // Their expressions may call global functions.
+    for (const Source* source : presentations) isDone = checkPresentation(*source, session) && isDone;
     return isDone;
 }
 
