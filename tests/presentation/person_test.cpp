@@ -145,6 +145,12 @@ TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
         clickIn(80, 10);
         EXPECT_EQ(call("Place"), "3,2 of 3");
         EXPECT_EQ(call("Told"), "click 0;button 1;");
+        pressKey(VK_MENU);   // the same button by its letter
+        pressKey('N', "n");
+        releaseKey('N');
+        releaseKey(VK_MENU);
+        serveMessages();
+        EXPECT_EQ(call("Place"), "4,2 of 4");
         close(application);
     }});
 }

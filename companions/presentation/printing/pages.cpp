@@ -94,17 +94,20 @@ private:
         }
     }
 
-    // Where no part is cut, if that is possible.
+    // Between the fields of the rows, if that is possible. All else stands whole on the page on which it begins.
     void divide() {
+        const Description& description = presentation_.description;
+        const uint32_t detail = description.bandOf(BandKind::detail);
         std::vector<Page> strips;
         const int32_t all = widthOfRows(presentation_);
         for (int32_t left = 0; left < std::max(all, 1);) {
-            int32_t end = left + room_.cx;
-            if (end < all)
-                for (const Part& part : presentation_.description.parts) {
-                    const RECT place = placeOf(presentation_.description, part);
-                    if (part.visible && place.left > left && place.left < end && place.right > end) end = place.left;
-                }
+            const int32_t most = left + room_.cx;
+            int32_t end = most;
+            for (const Part& part : description.parts) {
+                const RECT place = placeOf(description, part);
+                if (part.visible && part.band == detail && place.left > left && place.left < most && place.right > most)
+                    end = std::min(end, place.left);
+            }
             strips.push_back({{}, left, end - left});
             left = end;
         }
@@ -150,7 +153,8 @@ private:
     int32_t saved_;
 };
 
-void paintPage(Presentation& presentation, HDC context, const Page& page, int32_t number, int32_t count) {
+void paintPage(Presentation& presentation, HDC context, int32_t width, const Page& page, int32_t number,
+               int32_t count) {
     int32_t y = 0;
     for (const Piece& piece : page.pieces) {
         if (piece.band >= presentation.description.bands.size()) return;
@@ -160,11 +164,13 @@ void paintPage(Presentation& presentation, HDC context, const Page& page, int32_
         const Canvas canvas{.context = context,
                             .place = {-page.left, y - piece.from},
                             .width = page.left + page.width,
-                            .isPrinted = true};
+                            .isPrinted = true,
+                            .from = page.left,
+                            .to = page.left + page.width};
         const bool isCut = page.left || page.width < widthOfRows(presentation) || piece.from ||
                            piece.height < heightOfBand(presentation, piece.band, moment.place);
         const int32_t saved = isCut ? SaveDC(context) : 0;
-        if (isCut) IntersectClipRect(context, 0, y, page.width, y + piece.height);
+        if (isCut) IntersectClipRect(context, 0, y, width, y + piece.height);
         paintBand(presentation, piece.band, moment, canvas);
         if (isCut) RestoreDC(context, saved);
         y += piece.height;
@@ -196,7 +202,7 @@ int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t
             if (answer == leave_out) continue;
             if (printed && PRP_NewPage(job) < 0) return -1;
             const Paper paper(context, presentation.description);
-            paintPage(presentation, context, page, number, count);
+            paintPage(presentation, context, room.cx, page, number, count);
             ++printed;
         }
     }

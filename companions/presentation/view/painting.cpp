@@ -181,7 +181,7 @@ public:
         // A function of the application, in an expression, may change the description or the rows.
         const uint32_t before = presentation_.changes;
         for (size_t i = 0; i < description_.parts.size() && presentation_.changes == before; ++i)
-            if (const Part& part = description_.parts[i]; part.band == number_ && part.visible) paintPart(part);
+            if (const Part& part = description_.parts[i]; part.band == number_ && isShown(part)) paintPart(part);
         if (presentation_.changes != before) return;
         if (isGrid_ && band_.kind == BandKind::header) paintHeadings();
         if (isGrid_ && isDetail_) paintLines();
@@ -209,6 +209,13 @@ private:
     void paintLines() const;
     void paintCurrentField() const;
 
+    bool isShown(const Part& part) const {
+        if (!part.visible || !canvas_.isPrinted) return part.visible;
+        const RECT& place = painting_.look(part).place;
+        const bool isWide =
+            place.left < canvas_.from && place.right > canvas_.from && place.width() > canvas_.to - canvas_.from;
+        return (place.left >= canvas_.from && place.left < canvas_.to) || isWide;
+    }
     RECT placed(const Part& part) const { return painting_.look(part).place.movedBy(canvas_.place.x, canvas_.place.y); }
     COLORREF textColor(const Part& part) const {
         if (!canvas_.isEnabled) return GetSysColor(COLOR_GRAYTEXT);
@@ -400,7 +407,7 @@ void BandPainter::paintHeadings() const {
     const uint32_t detail = description_.bandOf(BandKind::detail);
     const COLORREF soft = GetSysColor(COLOR_3DLIGHT);
     for (const Part& part : description_.parts) {
-        if (part.band != detail || !part.visible || (part.kind != PartKind::column && part.kind != PartKind::compute))
+        if (part.band != detail || !isShown(part) || (part.kind != PartKind::column && part.kind != PartKind::compute))
             continue;
         const RECT own = placed(part);
         RECT text{own.left + platform::column_text_inset, top, own.right - platform::column_text_inset, bottom - 1};
@@ -430,14 +437,15 @@ void BandPainter::paintLines() const {
     const COLORREF soft = GetSysColor(COLOR_3DLIGHT);
     int32_t right = canvas_.place.x;
     for (const Part& part : description_.parts) {
-        if (part.band != number_ || !part.visible || (part.kind != PartKind::column && part.kind != PartKind::compute))
+        if (part.band != number_ || !isShown(part) || (part.kind != PartKind::column && part.kind != PartKind::compute))
             continue;
         const RECT own = placed(part);
         right = std::max(right, own.right);
         if (!canvas_.isPrinted)
             fill(context_, {own.right - 1, canvas_.place.y, own.right, canvas_.place.y + height_}, soft);
     }
-    fill(context_, {canvas_.place.x, canvas_.place.y + height_ - 1, right, canvas_.place.y + height_}, soft);
+    fill(context_, {canvas_.place.x + canvas_.from, canvas_.place.y + height_ - 1, right, canvas_.place.y + height_},
+         soft);
 }
 
 void BandPainter::paintCurrentField() const {

@@ -77,6 +77,7 @@ struct Canvas {
     POINT place;
     int32_t width;   // of the ground that is filled
     bool isPrinted = false;
+    int32_t from = 0, to = INT32_MAX;          // only parts that begin there, in the band, belong on this page
     bool hasFocus = false, isEnabled = true;   // of a window
     bool isEdited = false;                     // a control stands over the current field
     int32_t top = INT32_MIN;                   // above it nothing of the rows is seen
