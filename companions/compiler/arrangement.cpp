@@ -78,6 +78,20 @@ constexpr Looks looks[] = {
     {"linkpicture", "Pointer", "HyperLink!", 0},
 };
 
+// Classes with a field `Accelerator`: the key that gives them the focus, together with Alt.
+constexpr std::string_view with_accelerator[] = {"textfield",       "maskedfield",     "textarea",
+                                                 "dropdownlist",    "textlist",        "picturelist",
+                                                 "listviewcontrol", "treeviewcontrol", "picturedropdownlist"};
+
+// The letter after "&", in lower case; 0 for none.
+int32_t keyIn(const std::string& text) {
+    const size_t mark = text.find('&');
+    const char letter = mark == std::string::npos || mark + 1 == text.size() ? ' ' : text[mark + 1];
+    return letter >= 'A' && letter <= 'Z'                                         ? letter - 'A' + 'a'
+           : (letter >= 'a' && letter <= 'z') || (letter >= '0' && letter <= '9') ? letter
+                                                                                  : 0;
+}
+
 struct Box {
     int32_t x = 0, y = 0, width = 0, height = 0;
     int32_t right() const { return x + width; }
@@ -288,6 +302,7 @@ private:
         if (!arranged_.insert(outer.handle).second) return;
         if (descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
         int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
+        int32_t key = 0;   // that the label before names
         for (const ob_class_hndl control : controlsOf(outer)) {
             const DeclaredType* here = declared(control);
             if (here && isContainer(control)) arrange(*here);
@@ -313,6 +328,10 @@ private:
                 lastTab = lastTab / 10 * 10 + 10;
                 giveNumber(*here->type, "TabOrder", lastTab);
             }
+            if (here && key && std::ranges::find(with_accelerator, measure.systemClass) != std::end(with_accelerator) &&
+                !has(control, "accelerator"))
+                giveNumber(*here->type, "Accelerator", key);
+            key = descendsFrom(control, "label") ? keyIn(text(control, "text")) : 0;
         }
         completeContainer(outer, {0, 0, right, bottom});
     }

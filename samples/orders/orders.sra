@@ -1,24 +1,19 @@
-// Works out what two customers pay, with a discount for large orders.
+// Keeps the orders of a shop for furniture: a frame with its products, a list of orders, and a sheet for each one.
+//
+// The database lies in memory and is filled at each start. With another ConnectString the same program works on a server.
 
 global type orders from Application
-   event long Open (string commandline)
+   string DefaultMicroHelp = "Ready"
 end type
 
-external prototypes
-   subroutine puts (readonly string line) library "libc.so.6"   // for all objects: print.srf has it from here
-end prototypes
-
-event long Open (string commandline)
-   n_discount discount
-   n_order order
-   discount = create n_discount
-   order = create n_order
-   order.Customer = "Alba"
-   order.Pieces = 20
-   order.Price = 3.5
-   order.Tell(discount)
-   order.Customer = "Corvo"
-   order.Pieces = 200
-   order.Tell(discount)
-   return 0
+event Open (string commandline)
+   sqlca.DBMS = "ODBC"
+   sqlca.DBParm = "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'"
+   connect;
+   if sqlca.StatusCode < 0 then
+      MessageBox("Orders", sqlca.ErrorText, IconStop)
+      return 0
+   end if
+   fill()
+   Open(desk)
 end event

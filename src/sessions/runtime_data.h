@@ -37,6 +37,7 @@ struct FN_RUNTIME_DATA {
     char** libraries;              // the deployed application's, with a null at the end; null in development
     Near<ob_obinst> application;   // registered with the object
     Near<ob_obinst> message;       // registered; what the running event was called with, and what it answers
+    int32_t messageValue;          // what the last event was called with; a script may have written another one since
     ob_group_class_id applicationClass;
     int32_t ddeTimeout;         // in milliseconds
     int32_t pendingLoopExits;   // each ends one message loop

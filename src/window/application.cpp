@@ -25,6 +25,7 @@
 #include "sysfunc/files.h"
 #include "sysfunc/mail/mail_sessions.h"
 #include "window/active_objects.h"
+#include "window/events/running_event.h"
 #include "window/message_loop.h"
 #include "window/timers.h"
 
@@ -131,6 +132,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
     const ob_group_class_id type = data.applicationClass;
     if (fire && !data.suspended) {   // `halt` has fired the event or left it out
         const MessagesDispatched dispatched(session);
+        running_event::forgetMessageValue(session);
         fireClose(session, 0);
     }
     if (fire && data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
@@ -188,4 +190,5 @@ void FN_RtTerminate(obThis* session, int32_t value) {
         FN_WndCloseAll(session, value);
         return 0;
     });
+    running_event::forgetMessageValue(session);
 }

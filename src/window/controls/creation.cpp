@@ -144,6 +144,12 @@ void tellMissing(obThis* session, ob_obinst* object) {
     MessageBoxA(0, text.c_str(), "Open", MB_ICONERROR);
 }
 
+// A group frame lies behind what it frames, wherever the source has it.
+void putBehindOthers(HWND window) {
+    constexpr HWND behind_all = 1;
+    SetWindowPos(window, behind_all, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
 }   // namespace
 
 inline namespace application {
@@ -197,6 +203,8 @@ FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
         FN_CtlFreeAll(session, first);
         return controls_failed;
     }
+    for (const FN_CTLDATA* control = first; window && control; control = control->nextSibling)
+        if (control->type == class_group_frame && !control->isBroughtToTop) putBehindOthers(control->window);
     if (window && type != class_tab_control && !isActive(session)) FN_WndShow(session, window);
     return first;
 }

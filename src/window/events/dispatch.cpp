@@ -88,6 +88,7 @@ void running_event::tellMessage(obThis* session, std::initializer_list<std::pair
     ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
     if (!message) return;
     for (const auto& [field, value] : fields) {
+        if (field == message_value) session->window_data->messageValue = static_cast<int32_t>(value);
         OB_DATA_NODE* cell = ob_instance_lv(session, message, field);
         if (!cell) continue;
         if (cell->style() == long_style)
@@ -96,6 +97,12 @@ void running_event::tellMessage(obThis* session, std::initializer_list<std::pair
             cell->unsignedInteger = static_cast<uint16_t>(value);
         cell->setNull(false);
     }
+}
+
+void running_event::forgetMessageValue(obThis* session) {
+    ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
+    if (message && ob_get_long_field(session, message, message_value) == session->window_data->messageValue)
+        tellMessage(session, {{message_value, 0}});
 }
 
 inline namespace application {

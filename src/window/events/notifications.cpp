@@ -278,8 +278,14 @@ namespace {
 class KeptMessage {
 public:
     explicit KeptMessage(obThis* session)
-        : session_(session), word_(fieldOf(message_word)), value_(fieldOf(message_value)) {}
-    ~KeptMessage() { tellMessage(session_, {{message_word, word_}, {message_value, value_}}); }
+        : session_(session),
+          word_(fieldOf(message_word)),
+          value_(fieldOf(message_value)),
+          told_(session->window_data ? session->window_data->messageValue : 0) {}
+    ~KeptMessage() {
+        tellMessage(session_, {{message_word, word_}, {message_value, value_}});
+        if (session_->window_data) session_->window_data->messageValue = told_;
+    }
     KeptMessage(const KeptMessage&) = delete;
     KeptMessage& operator=(const KeptMessage&) = delete;
 
@@ -291,6 +297,7 @@ private:
 
     obThis* session_;
     int32_t word_, value_;
+    int32_t told_;   // by the event
 };
 
 }   // namespace

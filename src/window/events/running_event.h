@@ -48,5 +48,6 @@ enum MessageField : uint32_t {   // of the Message object
     message_result = 6,
 };
 void tellMessage(obThis* session, std::initializer_list<std::pair<MessageField, intptr_t>> fields);
+void forgetMessageValue(obThis* session);   // unless a script wrote it: the application's exit code will stand there
 
 }   // namespace running_event

@@ -1,0 +1,23 @@
+// The frame: products on the left, orders on the right.
+
+global type desk from Window
+   string Title = "Orders"
+   WindowType WindowType = WindowFrameWithHelp
+   string MenuName = "desk_menu"
+   integer Width = 5280
+   integer Height = 3000
+end type
+
+event Open ()
+   OpenSheet(products, desk, 2, SheetOriginal)
+   OpenSheet(order_list, desk, 2, SheetOriginal)
+   order first
+   OpenSheetWithParm(first, 9, desk, 2, SheetOriginal)
+end event
+
+// Lets the sheet in front do something that the menu asks for.
+public subroutine Tell (string job)
+   Window sheet
+   sheet = GetActiveSheet()
+   if not IsNull(sheet) then sheet.TriggerEvent(job)
+end subroutine
