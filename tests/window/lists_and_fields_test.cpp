@@ -92,7 +92,7 @@ TEST(ListTest, ShowsFilesAndFolders) {
 }
 
 TEST(ListTest, PicturesBelongToTheirItems) {
-    const std::string add = "c.AddPicture(\"" TEST_DATA "/../../samples/orders/parcel.bmp\")";
+    const std::string add = "c.AddPicture(\"" TEST_DATA "/parcel.bmp\")";
     expect("PictureList", "",
            {{add, "1"},
             {add, "2"},
@@ -116,7 +116,13 @@ TEST(DropDownListTest, ItsFieldIsEdited) {
             {"c.Paste()", "2"},
             {"c.SelectItem(\"nothing\", 0)", "0"},
             {"return c.Text", "oxyzne"}});
-    expect("DropDownList", " boolean AllowEditing = FALSE\n", {{"c.Clear()", "-1"}, {"c.Position()", "-1"}});
+    expect("DropDownList", " boolean AllowEditing = FALSE\n",
+           {{"c.Clear()", "-1"},
+            {"c.Position()", "-1"},
+            {"c.AddItem(\"green\") + c.SelectItem(\"gr\", 0)", "2"},
+            {"return c.Text", "green"},
+            {"c.Resize(500, 600)", "1"},
+            {"c.Height", "600"}});
 }
 
 TEST(FieldTest, TextIsSelectedAndReplaced) {

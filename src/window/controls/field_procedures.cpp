@@ -168,11 +168,10 @@ CONTROL_PROCEDURE(FN_DropDownMainWnd) {
     const HWND window = message.window;
     FN_CTLDATA* control = message.control();
     switch (message.number) {
-    case WM_SIZE: {   // to fit its list it sizes itself
+    case WM_SIZE: {   // it sizes itself; its fields have the height with the open list
         thread_local bool isSizing = false;
         if (isSizing) return message.toControl();
         isSizing = true;
-        keepFields(message);
         const intptr_t answer = message.byEvent(tokenOf("size"));
         isSizing = false;
         return answer;
@@ -219,9 +218,9 @@ CONTROL_PROCEDURE(FN_DropDownMainWnd) {
         InvalidateRect(window, nullptr, 1);
         break;
     case CB_SELECTSTRING: {
-        const std::string sought(reinterpret_cast<const char*>(message.value));
-        const intptr_t item = byDropDown(message);
-        if (item >= 0) FN_CtlSetTextField(window, sought.c_str());
+        const intptr_t item = byDropDown(message);   // the text sought may be only its beginning
+        if (item >= 0)
+            FN_CtlSetTextField(window, textOfItem(window, drop_down_messages, static_cast<int32_t>(item)).c_str());
         return item;
     }
     case CB_SETCURSEL:
