@@ -255,6 +255,22 @@ TEST(TraceFiles, AreReadRecordByRecord) {
               "truetruetruetruetruehand2<unknown>01.2345675truetrue1");
 }
 
+// They would replace any file.
+TEST(TraceFiles, AreRefusedToSecuredSessions) {
+    testing_platform::TemporaryFolder folder;
+    const std::string file = folder.path() + "/secured.trace";
+    Compiled application({{"n_opens.sru",
+                           "global type n_opens from NonVisualObject\nend type\n"
+                           "public function string Run ()\n   try\n      OpenTrace(\"" +
+                               file +
+                               "\", TimerNone)\n   catch (RuntimeError e)\n      return e.GetText()\n"
+                               "   end try\n   return \"opened\"\nend function\n"}});
+    application.session()->secured = secured_printing;
+    EXPECT_EQ(application.call("n_opens", "Run").substr(0, 70),
+              "Function OpenTrace cannot be called from a secured runtime session at ");
+    EXPECT_EQ(GetFileAttributesA(file.c_str()), UINT32_MAX);
+}
+
 // Bytes from a file must not do more than give a wrong profile.
 TEST(TraceFiles, MayBeDamaged) {
     HandMade trace;
