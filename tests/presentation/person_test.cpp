@@ -1,6 +1,7 @@
 // A person uses a grid and a form in a window, by keys and by the mouse, and scripts hear of it.
 
 #include "../window/fixture.h"
+#include "engine/presentation_engine.h"
 #include "platform/input.h"
 #include "platform/testing.h"
 #include "platform/user.h"
@@ -260,6 +261,41 @@ TEST(PersonAtARowscape, WorksOnWhateverScriptsDoMeanwhile) {
                 if (application.control("main")) DestroyWindow(application.window("main"));
             }});
         }
+}
+
+// As a dialog has it for the arguments of a query, without a script: the requests of whoever fills it, and a person's keys.
+TEST(Presentations, StandInDialogsByTheirNames) {
+    const auto& engine = presentation_engine::entries();
+    ASSERT_TRUE(engine.isThere);
+    const HWND window = CreateWindowExA(0, "static", "", WS_POPUP | WS_VISIBLE, 0, 0, 400, 300, 0, 0, nullptr, nullptr);
+    const HWND grid = CreateWindowExA(0, "kzrs80", "kzrso80.dll(retrieval_args)", WS_CHILD | WS_VISIBLE, 0, 0, 400, 300,
+                                      window, 101, nullptr, nullptr);
+    ASSERT_TRUE(grid);
+    enum : uint32_t { add_row = 1312, row_count = 1320, changed_rows = 1323, empty = 1329, accept_text = 1338 };
+    const auto ask = [&](uint32_t request) { return SendMessageA(grid, request, 0, 0); };
+    ask(empty);
+    for (const char* name : {"until", "state"}) {
+        const auto row = static_cast<int32_t>(ask(add_row));
+        engine.rsSetItemString(grid, row, 1, name);
+        const double date = 7;
+        engine.rsSetItemDouble(grid, row, 2, &date);
+        engine.rsSetItemStatus(grid, row, 0, 0, 0);
+    }
+    EXPECT_EQ(ask(row_count), 2);
+    EXPECT_EQ(ask(changed_rows), 0);
+    SetFocus(grid);
+    serveMessages();
+    type("2026");
+    press({VK_DOWN});
+    type("open");
+    EXPECT_EQ(ask(accept_text), 0);
+    EXPECT_EQ(ask(changed_rows), 2);
+    char text[20] = "";
+    EXPECT_EQ(engine.rsGetItemString(grid, 2, 3, text, sizeof text, 0, 0), 0);
+    EXPECT_STREQ(text, "open");
+    EXPECT_EQ(engine.rsGetNextModifiedRow(grid, 1, 0), 2);
+    DestroyWindow(window);
+    EXPECT_EQ(engine.rsSendMessage(grid, row_count, 0, 0), -1);
 }
 
 // Another presentation in the same control: its window is a new one, and has the focus if the old one had it.

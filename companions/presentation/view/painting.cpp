@@ -185,7 +185,7 @@ public:
         if (presentation_.changes != before) return;
         if (isGrid_ && band_.kind == BandKind::header) paintHeadings();
         if (isGrid_ && isDetail_) paintLines();
-        if (isGrid_ && isCurrent_) paintCurrentField();
+        if (isGrid_ && isCurrent_ && canvas_.isEnabled) paintCurrentField();
     }
 
 private:
@@ -244,7 +244,7 @@ void BandPainter::paintGround() const {
         return fill(context_, ground, GetSysColor(canvas_.hasFocus ? COLOR_HIGHLIGHT : COLOR_INACTIVECAPTION));
     if (hasColor) return fill(context_, ground, static_cast<COLORREF>(band_.color));
     if (canvas_.isPrinted) return;
-    if (isGrid_ && isCurrent_) return fill(context_, ground, GetSysColor(platform::over_shade));
+    if (isGrid_ && isCurrent_ && canvas_.isEnabled) return fill(context_, ground, GetSysColor(platform::over_shade));
     if (isGrid_ && !isDetail_) fill(context_, ground, GetSysColor(COLOR_BTNFACE));
 }
 
