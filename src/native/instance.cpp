@@ -270,6 +270,12 @@ private:
     // and what it returns isn't collected before it is copied.
     int32_t run(const char* name, const OB_DATA_NODE* arguments, int32_t count, IKZIValue** result,
                 calls::RepeatedCall* repeated = nullptr) {
+        int32_t status = call_failed;
+        onNearStack([&] { status = runNear(name, arguments, count, result, repeated); });
+        return status;
+    }
+    int32_t runNear(const char* name, const OB_DATA_NODE* arguments, int32_t count, IKZIValue** result,
+                    calls::RepeatedCall* repeated) {
         obThis* session = place_.runtime;
         const CountedCall counted(*this);
         RunningCall call(session);

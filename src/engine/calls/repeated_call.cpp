@@ -23,7 +23,7 @@ constexpr uint32_t most_searches = 4;
 bool RepeatedCall::isKnown(obThis* session, ob_obinst* instance, const char* name, const OB_DATA_NODE* arguments,
                            int32_t count) {
     const OB_RUNTIME_CLASS* type = instance ? ob_get_obinst_runtime_class(instance) : nullptr;
-    if (!type || isTraceHeard() || upper_layers::isTraced(session, trace_routine)) return false;
+    if (!type || isTraceHeard() || session->tracing) return false;
     if (generation_ == codeGeneration && isTheSame(type, arguments, count)) return true;
     if (std::exchange(generation_, codeGeneration) != codeGeneration) searches_ = 0;
     return searches_++ < most_searches && find(session, instance, name, arguments, count);

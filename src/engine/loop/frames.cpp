@@ -258,8 +258,7 @@ bool frames::endPlainVariables(obThis* session, OB_DATA_NODE* registers) {
 void frames::close(obThis* session) {
     InterpreterState& state = *session->interpreter;
     if (!state.registers) return;
-    rt_pop_level_try_records(session);
-    rt_pop_level_gosub_records(session);
+    popLevelRecords(session);
     references::releaseFrom(session, references::argumentsOf(state.registers));
     endVariables(session, state.registers);   // may run destructors: the frame is still there
     const recording::End end = recording::takeEnd(state.registers);

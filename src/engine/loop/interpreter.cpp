@@ -228,8 +228,7 @@ KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode
     Outcome outcome = failed;
     onNearStack([&] { outcome = run(session, *code, isExpression, running.callResult()); });
     if (!isExpression) {
-        rt_pop_level_try_records(session);
-        rt_pop_level_gosub_records(session);
+        popLevelRecords(session);
     }
     if (outcome != completed || session->exception) {
         interpreter::cutStack(session, depth);
