@@ -118,8 +118,24 @@ Access::Access(Presentation& presentation) : presentation_(presentation.shared_f
     if (!transaction_) return;
     bindingStyle_ = static_cast<int32_t>(answerOf(transaction_, DBI_REQUEST::binding_style));
     // Another login would be another transaction.
-    if (answerOf(transaction_, DBI_REQUEST::result_connection_is_clone)) DBI_RSCursorConnect(transaction_, &working_);
-    if (working_ && working_->databaseCode) working_ = DBI_Disconnect(working_);
+    hasFurther_ = answerOf(transaction_, DBI_REQUEST::result_connection_is_clone) != 0;
+    furtherBlock();
+}
+
+DBI_TRANS_BLOCK* Access::furtherBlock() {
+    constexpr size_t most = 20;
+    if (!hasFurther_ || working_.size() >= most) return block();
+    DBI_TRANS_BLOCK* made = nullptr;
+    DBI_RSCursorConnect(transaction_, &made);
+    if (made && made->databaseCode) made = DBI_Disconnect(made);
+    hasFurther_ = made != nullptr;
+    if (made) working_.push_back(made);
+    return made ? made : block();
+}
+
+void Access::cancelStatements() {
+    for (DBI_TRANS_BLOCK* each : working_) DBI_Cancel(each);
+    if (working_.empty() && transaction_) DBI_Cancel(transaction_);
 }
 
 void Access::findConnection() {
@@ -165,12 +181,8 @@ void Access::connectOwn(const DatabaseState& state) {
 
 Access::~Access() {
     goBack();
-    if (working_) {
-        DBI_Cancel(working_);
-        DBI_Disconnect(working_);
-    } else if (transaction_) {
-        DBI_Cancel(transaction_);
-    }
+    cancelStatements();
+    for (DBI_TRANS_BLOCK* each : working_) DBI_Disconnect(each);
     if (entry_)
         entry_->isBusy = wasBusy_;
     else if (transaction_)
@@ -197,9 +209,9 @@ int32_t Access::announce(const Sending& sending) {
                    EventArgument::of(static_cast<int64_t>(sending.buffer)), EventArgument::of(int64_t{sending.row})});
 }
 
-void Access::fail(const Sending& sending, std::string message) {
+void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_BLOCK* failed) {
     DatabaseState& state = databaseState(*presentation_);
-    const DBI_TRANS_BLOCK* failed = transaction_ ? block() : nullptr;
+    if (!failed && transaction_) failed = block();
     if (failed && !failed->databaseCode)
         failed = transaction_;   // beginning and ending a transaction is its own business
     if (failed && message.empty()) {
@@ -275,7 +287,7 @@ bool Access::begin() {
 
 bool Access::end() {
     if (commitsItself_) {
-        DBI_Cancel(block());
+        cancelStatements();
         DBI_Commit(transaction_);
         if (transaction_->databaseCode) return false;
     } else if (hasSavepoint_ && !run(release)) {
@@ -288,7 +300,7 @@ bool Access::end() {
 void Access::goBack() {
     if (!std::exchange(isOpen_, false)) return;
     if (commitsItself_) {
-        DBI_Cancel(block());
+        cancelStatements();
         DBI_RollBack(transaction_);
     } else if (hasSavepoint_ && run(way_back)) {
         run(release);

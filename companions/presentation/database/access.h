@@ -75,15 +75,16 @@ public:
     Access& operator=(const Access&) = delete;
     explicit operator bool() const { return transaction_ != nullptr; }
 
-    DBI_TRANS_BLOCK* block() const { return working_ ? working_ : transaction_; }
-    bool bindsValues() const { return bindingStyle_ != 0; }
+    DBI_TRANS_BLOCK* block() const { return working_.empty() ? transaction_ : working_[0]; }
+    // For one more prepared statement; the same for all where the database has one connection for one statement.
+    DBI_TRANS_BLOCK* furtherBlock();
     int32_t bindingStyle() const { return bindingStyle_; }
     obThis* session() const;
 
     // Sends SqlSending: 0 to send the statement, 1 to stop, 2 to leave it out.
     int32_t announce(const Sending& sending);
     // After a failed request: the way back to `begin`, the status, and DbError. The message is the database's, unless one is given.
-    void fail(const Sending& sending, std::string message = "");
+    void fail(const Sending& sending, std::string message = "", const DBI_TRANS_BLOCK* failed = nullptr);
     bool hasFailed() const;
     bool isEnd() const;   // no more rows
     void succeed(int32_t rows);
@@ -99,13 +100,16 @@ public:
 private:
     void findConnection();
     void connectOwn(const DatabaseState& state);
+    void cancelStatements();
     void tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows);
 
     Held presentation_;
     HeldTransaction object_;   // the transaction object; null for a connection of our own
     RTDB_TRANS_ENTRY* entry_ = nullptr;
     bool wasBusy_ = false;
-    DBI_TRANS_BLOCK *transaction_ = nullptr, *working_ = nullptr;
+    DBI_TRANS_BLOCK* transaction_ = nullptr;
+    std::vector<DBI_TRANS_BLOCK*> working_;   // beside it, on the same connection
+    bool hasFurther_ = false;
     int32_t bindingStyle_ = 0;
     bool commitsItself_ = false, hasSavepoint_ = false, isOpen_ = false;
 };

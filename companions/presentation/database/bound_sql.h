@@ -33,6 +33,7 @@ public:
     BoundSql& operator<<(std::string_view text);
     void addValue();   // a marker; `set` gives it a value
     size_t count() const { return values_.size(); }
+    DBI_TRANS_BLOCK* block() const { return block_; }
 
     // A text stays where it is until the statement has run.
     void set(size_t number, const Value& value) { values_[number] = value; }

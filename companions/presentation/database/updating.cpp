@@ -149,7 +149,7 @@ BoundSql& UpdateWork::statementFor(Kind kind, const std::string& use) {
     std::unique_ptr<BoundSql>& made = statements_[name];
     lastUse_ = name;
     if (made) return *(last_ = made.get());
-    DBI_TRANS_BLOCK* const block = access_.block();
+    DBI_TRANS_BLOCK* const block = statements_.size() > 1 ? access_.furtherBlock() : access_.block();
     made = std::make_unique<BoundSql>(block, access_.bindingStyle());
     BoundSql& sql = *(last_ = made.get());
     const auto nameOf = [&](size_t column) {
@@ -198,9 +198,12 @@ bool UpdateWork::execute(const Row& row, const std::string& use, const Sending& 
     BoundSql& sql = statementFor(row.kind, use);
     setValues(sql, row, use);
     const DatabaseState& state = databaseState(it_);
-    const bool works = state.isReplaced ? access_.run(std::string(state.preview).c_str()) : sql.execute();
-    if (!works) return access_.fail(sending), false;
-    DBI_Rows(access_.block(), &changed);
+    if (state.isReplaced) {
+        if (!access_.run(std::string(state.preview).c_str())) return access_.fail(sending), false;
+    } else if (!sql.execute()) {
+        return access_.fail(sending, "", sql.block()), false;
+    }
+    DBI_Rows(sql.block(), &changed);
     return true;
 }
 
