@@ -156,6 +156,28 @@ TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
     }});
 }
 
+// The first column stands at the right, and so do clicks on it.
+TEST(PersonAtARowscape, ReadsFromTheRight) {
+    Compiled::Sources sources = windowWith("rowscape(processing=grid) " + columns);
+    std::string& window = sources[1].second;
+    window.insert(window.find(" integer TabOrder = 10"), " boolean RightToLeft = true\n");
+    Application application(sources);
+    application.run({[&] {
+        const HWND list = application.window("list");
+        RECT client;
+        GetClientRect(list, &client);
+        POINT point{client.right - 100, 23 + 21 + 5};   // in `name` of the second row
+        ClientToScreen(list, &point);
+        click(point);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 3");
+        type("!");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second").find('!') != std::string::npos, true);
+        close(application);
+    }});
+}
+
 // What was typed is taken over when the keys go elsewhere; what can't be brings them back, and keeps the window open.
 TEST(PersonAtARowscape, LosesNothingThatWasTyped) {
     Application application(windowWith(columns));

@@ -182,24 +182,26 @@ void Field::begin(uint32_t row, uint32_t column) {
     style_ = part.edit.style;
     isFilling_ = true;
     uint32_t style = WS_CHILD | ES_AUTOHSCROLL;
-    if (part.alignment == Align::right) style |= ES_RIGHT;
+    const bool isFromRight = isMirrored(presentation_);
+    const uint32_t reading = isFromRight ? WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR : 0;
+    if (part.alignment == Align::right || (isFromRight && part.alignment == Align::left)) style |= ES_RIGHT;
     if (part.alignment == Align::center) style |= ES_CENTER;
     const std::string text = typedIn(presentation_);
     if (style_ == EditStyle::list) {
         const uint32_t kind = part.edit.editable ? CBS_DROPDOWN | CBS_AUTOHSCROLL : CBS_DROPDOWNLIST;
-        window_ = CreateWindowExA(0, "combobox", "", WS_CHILD | WS_VSCROLL | CBS_HASSTRINGS | kind, 0, 0, 10, 200,
+        window_ = CreateWindowExA(reading, "combobox", "", WS_CHILD | WS_VSCROLL | CBS_HASSTRINGS | kind, 0, 0, 10, 200,
                                   outer, 1, nullptr, nullptr);
     } else if (style_ == EditStyle::mask) {
         memory_ = std::make_shared<MaskMemory>();
         KZE_CREATEINFO info{
             .context = memory_->context.get(), .mask = part.edit.mask.c_str(), .type = maskType(part.type)};
-        window_ = CreateWindowExA(0, "KZEDIT80", "", style, 0, 0, 10, 10, outer, 1, nullptr, &info);
+        window_ = CreateWindowExA(reading, "KZEDIT80", "", style, 0, 0, 10, 10, outer, 1, nullptr, &info);
     } else {
         if (part.edit.multiline) style = (style & ~ES_AUTOHSCROLL) | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN;
         if (part.edit.password) style |= ES_PASSWORD;
         if (part.edit.letters == Case::upper) style |= ES_UPPERCASE;
         if (part.edit.letters == Case::lower) style |= ES_LOWERCASE;
-        window_ = CreateWindowExA(0, "edit", "", style, 0, 0, 10, 10, outer, 1, nullptr, nullptr);
+        window_ = CreateWindowExA(reading, "edit", "", style, 0, 0, 10, 10, outer, 1, nullptr, nullptr);
         const int32_t limit = part.edit.limit > 0 ? part.edit.limit : part.type == Type::text ? part.length : 0;
         if (limit > 0) SendMessageA(window_, EM_LIMITTEXT, static_cast<uintptr_t>(limit), 0);
     }
@@ -228,7 +230,8 @@ void Field::begin(uint32_t row, uint32_t column) {
 }
 
 // Within the line that tells the current field.
-void Field::place(const RECT& field) {
+void Field::place(const RECT& place) {
+    const RECT field = mirrored(presentation_, place);
     const bool isGrid = presentation_.description.processing == Processing::grid;
     const Screen screen = screenOf(presentation_);
     RECT inner =

@@ -41,6 +41,7 @@ void setMeasure(Part& part, std::string_view name, int32_t value) {
 }
 
 void dragEdge(Presentation& presentation, POINT point) {
+    point = mirrored(presentation, point);
     constexpr int32_t narrowest = 12;
     const uint32_t column = presentation.description.findColumn(drag.column);
     if (!column) return;
@@ -70,6 +71,7 @@ void dragRows(Presentation& presentation, POINT point) {
 
 // The columns of the detail band side by side, the dragged one where it was dropped.
 void moveColumn(Presentation& presentation, POINT point) {
+    point = mirrored(presentation, point);
     Description& description = presentation.description;
     const uint32_t column = description.findColumn(drag.column);
     if (!column) return;
@@ -106,7 +108,8 @@ void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
 // Only a form shows the arrow before somebody is in the field.
 bool isOnArrow(Presentation& presentation, uint32_t row, uint32_t column, POINT point) {
     return presentation.description.processing != Processing::grid &&
-           point.x >= placeOfField(presentation, row, column).right - GetSystemMetrics(SM_CXVSCROLL) - 2;
+           mirrored(presentation, point).x >=
+               placeOfField(presentation, row, column).right - GetSystemMetrics(SM_CXVSCROLL) - 2;
 }
 
 intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
@@ -136,7 +139,7 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
         drag = {presentation.window,
                 isMove ? Drag::heading : Drag::edge,
                 column,
-                box.right - view.left - point.x,
+                box.right - view.left - mirrored(presentation, point).x,
                 false,
                 point};
         SetCapture(presentation.window);
@@ -165,7 +168,8 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
         const std::vector<Choice> choices = choicesOf(presentation, column);
         const RECT field = placeOfField(presentation, now, column);
         for (size_t i = 0; i < choices.size(); ++i)
-            if (placeOfRadio(presentation.description.columnPart(column), field, i, choices.size()).contains(point)) {
+            if (placeOfRadio(presentation.description.columnPart(column), field, i, choices.size())
+                    .contains(mirrored(presentation, point))) {
                 choose(presentation, choices[i].data);
                 break;
             }

@@ -25,7 +25,23 @@ Screen screenOf(const Presentation& presentation) {
     return screen;
 }
 
+bool isMirrored(const Presentation& presentation) {
+    constexpr uint32_t from_right = 0x800;   // a style of this class
+    return presentation.view.style & from_right;
+}
+
+POINT mirrored(const Presentation& presentation, POINT point) {
+    return isMirrored(presentation) ? POINT{screenOf(presentation).client.right - 1 - point.x, point.y} : point;
+}
+
+RECT mirrored(const Presentation& presentation, const RECT& place) {
+    if (!isMirrored(presentation)) return place;
+    const int32_t width = screenOf(presentation).client.right;
+    return {width - place.right, place.top, width - place.left, place.bottom};
+}
+
 Hit hitAt(Presentation& presentation, POINT point) {
+    point = mirrored(presentation, point);
     constexpr int32_t near_edge = 4;
     const Screen screen = screenOf(presentation);
     const Description& description = presentation.description;
@@ -171,7 +187,7 @@ void updateBars(Presentation& presentation) {
         if (style & WS_HSCROLL) {
             info.maximum = std::max(0, widthOfRows(presentation) - 1);
             info.page = static_cast<uint32_t>(std::max(0, screen.client.width()));
-            info.position = view.left;
+            info.position = isMirrored(presentation) ? farthestLeft(presentation) - view.left : view.left;
             SetScrollInfo(view.window, SB_HORZ, &info, 1);
         }
         if (style & WS_VSCROLL && !(style & without_vertical)) {
@@ -188,7 +204,8 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
     const View& view = presentation.view;
     const Screen screen = screenOf(presentation);
     const bool isDown = bar == SB_VERT;
-    int32_t position = isDown ? view.top : view.left;
+    const bool isFromRight = !isDown && isMirrored(presentation);
+    int32_t position = isDown ? view.top : isFromRight ? farthestLeft(presentation) - view.left : view.left;
     const int32_t page = isDown ? screen.rows.height() : screen.client.width();
     const int32_t line =
         isDown
@@ -210,6 +227,7 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
     }
     default: return;
     }
+    if (isFromRight) position = farthestLeft(presentation) - position;
     isDown ? scrollTo(presentation, view.left, position) : scrollTo(presentation, position, view.top);
 }
 

@@ -15,6 +15,11 @@ struct Screen {
 };
 Screen screenOf(const Presentation& presentation);
 
+// Where the window reads from the right, its places are mirrored; what is worked out counts from the left.
+bool isMirrored(const Presentation& presentation);
+POINT mirrored(const Presentation& presentation, POINT point);
+RECT mirrored(const Presentation& presentation, const RECT& place);
+
 struct Hit {
     uint32_t band = UINT32_MAX;     // none
     uint32_t row = 0;               // of the detail band and those of groups
@@ -26,7 +31,7 @@ struct Hit {
 Hit hitAt(Presentation& presentation, POINT point);
 std::string nameOfBand(const Presentation& presentation, uint32_t band);
 
-RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column);   // in the window
+RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column);   // in the window, from the left
 void scrollTo(Presentation& presentation, int32_t left, int32_t top);
 void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column);
 void updateBars(Presentation& presentation);

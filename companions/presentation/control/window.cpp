@@ -68,6 +68,7 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
     canvas.isEnabled = IsWindowEnabled(view.window);
     canvas.isEdited = fieldWindow(presentation) != 0;
     canvas.top = screen.rows.top;
+    canvas.mirroredIn = isMirrored(presentation) ? screen.client.width() : 0;
     const auto clipped = [&](const RECT& to, auto work) {
         const RECT seen = to.within(part);
         if (seen.isEmpty()) return;

@@ -209,6 +209,25 @@ private:
     void paintLines() const;
     void paintCurrentField() const;
 
+    // All is worked out from left to right. Where the window reads from the right, it is drawn mirrored: places, but not signs, and
+    // numbers stay at the right of their fields.
+    RECT seen(const RECT& place) const {
+        const int32_t width = canvas_.mirroredIn;
+        return width ? RECT{width - place.right, place.top, width - place.left, place.bottom} : place;
+    }
+    void fillBox(const RECT& place, COLORREF color) const { fill(context_, seen(place), color); }
+    void frameBox(const RECT& place, COLORREF color, int32_t width) const {
+        frame(context_, seen(place), color, width);
+    }
+    void drawControl(const RECT& place, uint32_t kind, uint32_t state) const {
+        const RECT drawn = seen(place);
+        DrawFrameControl(context_, &drawn, kind, state);
+    }
+    void write(const std::string& text, const RECT& place, uint32_t how) const {
+        if (canvas_.mirroredIn && !(how & (DT_RIGHT | DT_CENTER))) how |= DT_RIGHT | DT_RTLREADING;
+        RECT drawn = seen(place);
+        DrawTextA(context_, text.data(), static_cast<int32_t>(text.size()), &drawn, how);
+    }
     bool isShown(const Part& part) const {
         if (!part.visible || !canvas_.isPrinted) return part.visible;
         const RECT& place = painting_.look(part).place;
@@ -240,12 +259,11 @@ void BandPainter::paintGround() const {
     constexpr size_t color_given = 1;   // in the table of a band's attributes
     const RECT ground{canvas_.place.x, canvas_.place.y, canvas_.place.x + canvas_.width, canvas_.place.y + height_};
     const bool hasColor = band_.given.test(color_given);
-    if (isSelected_)
-        return fill(context_, ground, GetSysColor(canvas_.hasFocus ? COLOR_HIGHLIGHT : COLOR_INACTIVECAPTION));
-    if (hasColor) return fill(context_, ground, static_cast<COLORREF>(band_.color));
+    if (isSelected_) return fillBox(ground, GetSysColor(canvas_.hasFocus ? COLOR_HIGHLIGHT : COLOR_INACTIVECAPTION));
+    if (hasColor) return fillBox(ground, static_cast<COLORREF>(band_.color));
     if (canvas_.isPrinted) return;
-    if (isGrid_ && isCurrent_ && canvas_.isEnabled) return fill(context_, ground, GetSysColor(platform::over_shade));
-    if (isGrid_ && !isDetail_) fill(context_, ground, GetSysColor(COLOR_BTNFACE));
+    if (isGrid_ && isCurrent_ && canvas_.isEnabled) return fillBox(ground, GetSysColor(platform::over_shade));
+    if (isGrid_ && !isDetail_) fillBox(ground, GetSysColor(COLOR_BTNFACE));
 }
 
 void BandPainter::paintPart(const Part& part) {
@@ -253,7 +271,7 @@ void BandPainter::paintPart(const Part& part) {
     const RECT place = placed(part);
     const PartLook& look = painting_.look(part);
     const bool isLine = part.kind == PartKind::line;
-    if (look.hasGround && !isLine && !isSelected_) fill(context_, place, static_cast<COLORREF>(part.background.color));
+    if (look.hasGround && !isLine && !isSelected_) fillBox(place, static_cast<COLORREF>(part.background.color));
     SelectObject(context_, look.font);
     SetTextColor(context_, textColor(part));
     switch (part.kind) {
@@ -263,22 +281,22 @@ void BandPainter::paintPart(const Part& part) {
         paintField(part, place);
         break;
     case PartKind::text: paintText(part.text, part, place); break;
-    case PartKind::line: fill(context_, place, static_cast<COLORREF>(part.color)); break;
+    case PartKind::line: fillBox(place, static_cast<COLORREF>(part.color)); break;
     case PartKind::picture:
         if (OS_PICTURE* image = painting_.picture(part))
             canvas_.isPrinted ? osImagePrint(image, context_, place.left, place.top)
-                              : osImageDraw(image, context_, place.left, place.top);
+                              : osImageDraw(image, context_, seen(place).left, place.top);
         break;
     case PartKind::button:
         if (canvas_.isPrinted) return;
-        DrawFrameControl(context_, &place, DFC_BUTTON, DFCS_BUTTONPUSH | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
+        drawControl(place, DFC_BUTTON, DFCS_BUTTONPUSH | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
         {
             RECT inner = place;
-            DrawTextA(context_, part.text.c_str(), -1, &inner, DT_SINGLELINE | DT_VCENTER | DT_CENTER);
+            write(part.text, inner, DT_SINGLELINE | DT_VCENTER | DT_CENTER);
         }
         break;
     case PartKind::graph:
-        frame(context_, place, GetSysColor(COLOR_3DLIGHT), 1);
+        frameBox(place, GetSysColor(COLOR_3DLIGHT), 1);
         paintText("Graphs can't be shown yet.", part, place);
         break;
     }
@@ -286,16 +304,16 @@ void BandPainter::paintPart(const Part& part) {
 }
 
 void BandPainter::paintBorder(const Part& part, const RECT& place) const {
-    RECT edge = place;
+    RECT edge = seen(place);
     switch (part.border) {
     case Border::none: return;
     case Border::shadow:
-        fill(context_, {place.left + 3, place.bottom, place.right + 3, place.bottom + 3}, GetSysColor(COLOR_BTNSHADOW));
-        fill(context_, {place.right, place.top + 3, place.right + 3, place.bottom + 3}, GetSysColor(COLOR_BTNSHADOW));
+        fillBox({place.left + 3, place.bottom, place.right + 3, place.bottom + 3}, GetSysColor(COLOR_BTNSHADOW));
+        fillBox({place.right, place.top + 3, place.right + 3, place.bottom + 3}, GetSysColor(COLOR_BTNSHADOW));
         [[fallthrough]];
     case Border::box:
     case Border::resizable:
-    case Border::plain: return frame(context_, place, GetSysColor(COLOR_WINDOWFRAME), 1);
+    case Border::plain: return frameBox(place, GetSysColor(COLOR_WINDOWFRAME), 1);
     case Border::sunken: DrawEdge(context_, &edge, EDGE_SUNKEN, BF_RECT); return;
     case Border::raised: DrawEdge(context_, &edge, EDGE_RAISED, BF_RECT); return;
     }
@@ -316,14 +334,14 @@ void BandPainter::paintText(const std::string& text, const Part& part, const REC
     } else {
         how |= DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOCLIP;   // it fits then
     }
-    DrawTextA(context_, text.data(), static_cast<int32_t>(text.size()), &inner, how);
+    write(text, inner, how);
 }
 
 void BandPainter::paintMark(RECT place, uint32_t kind, bool isOn) const {
     place.top += (place.height() - mark_size) / 2;
     place = {place.left, place.top, place.left + mark_size, place.top + mark_size};
     const uint32_t state = kind | (isOn ? DFCS_CHECKED : 0) | (canvas_.isEnabled ? 0 : DFCS_INACTIVE);
-    DrawFrameControl(context_, &place, DFC_BUTTON, state);
+    drawControl(place, DFC_BUTTON, state);
 }
 
 void BandPainter::paintCheck(const Part& part, const RECT& place, const std::string& data) const {
@@ -332,8 +350,7 @@ void BandPainter::paintCheck(const Part& part, const RECT& place, const std::str
     box.left = label.empty() && isGrid_ ? place.left + (place.width() - mark_size) / 2 : place.left + (isGrid_ ? 6 : 0);
     paintMark(box, DFCS_BUTTONCHECK, data == checkValuesOf(part).on);
     box.left += mark_size + beside_mark;
-    if (!label.empty())
-        DrawTextA(context_, label.c_str(), -1, &box, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    if (!label.empty()) write(label, box, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }
 
 void BandPainter::paintRadio(const Part& part, const RECT& place, const std::string& data) const {
@@ -343,8 +360,7 @@ void BandPainter::paintRadio(const Part& part, const RECT& place, const std::str
         if (isGrid_) each.left += platform::column_text_inset;
         paintMark(each, DFCS_BUTTONRADIO, choices[i].data == data);
         each.left += mark_size + beside_mark;
-        DrawTextA(context_, choices[i].show.c_str(), -1, &each,
-                  DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+        write(choices[i].show, each, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
     }
 }
 
@@ -359,7 +375,7 @@ void BandPainter::paintField(const Part& part, RECT place) {
         const std::string data = plainText(value);
         style == EditStyle::check ? paintCheck(part, place, data) : paintRadio(part, place, data);
         if (isCurrentField && !isGrid_ && canvas_.hasFocus) {
-            const RECT around = place.grownBy(2, 0);
+            const RECT around = seen(place.grownBy(2, 0));
             DrawFocusRect(context_, &around);
         }
         return;
@@ -367,15 +383,14 @@ void BandPainter::paintField(const Part& part, RECT place) {
     const bool hasEdge = !isGrid_ && !canvas_.isPrinted && isDetail_ && isColumn && !look.hasBorder;
     if (hasEdge) {
         if (!look.hasGround && !isSelected_)
-            fill(context_, place, GetSysColor(look.isEditable && canvas_.isEnabled ? COLOR_WINDOW : COLOR_BTNFACE));
+            fillBox(place, GetSysColor(look.isEditable && canvas_.isEnabled ? COLOR_WINDOW : COLOR_BTNFACE));
         platform::EdgeLook edge = look.isEditable ? platform::EdgeLook::usual : platform::EdgeLook::quiet;
         if (isCurrentField && canvas_.hasFocus) edge = platform::EdgeLook::focused;
         if (isCurrentField && presentation_.view.isRefused) edge = platform::EdgeLook::wrong;
-        platform::drawFieldEdge(context_, place, 2, edge, canvas_.isEnabled);
+        platform::drawFieldEdge(context_, seen(place), 2, edge, canvas_.isEnabled);
         if (style == EditStyle::list && look.isEditable) {
             const RECT arrow{place.right - arrow_width - 2, place.top + 2, place.right - 2, place.bottom - 2};
-            DrawFrameControl(context_, &arrow, DFC_SCROLL,
-                             DFCS_SCROLLCOMBOBOX | DFCS_FLAT | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
+            drawControl(arrow, DFC_SCROLL, DFCS_SCROLLCOMBOBOX | DFCS_FLAT | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
             place.right -= arrow_width;
         }
     }
@@ -399,7 +414,7 @@ void BandPainter::paintFormHeading(const Part& part, const RECT& place) const {
     const int32_t left = isGiven(part, "x") ? place.left - gap - size.cx : canvas_.place.x + margin;
     RECT beside{left, place.top, place.left - 1, std::min(place.bottom, place.top + 30)};
     if (!part.edit.multiline) beside.bottom = place.bottom;
-    DrawTextA(context_, part.heading.c_str(), -1, &beside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    write(part.heading, beside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
 }
 
 void BandPainter::paintHeadings() const {
@@ -414,22 +429,20 @@ void BandPainter::paintHeadings() const {
         const bool isRight = painting_.look(part).alignment == Align::right;
         if (const int32_t direction = canvas_.isPrinted ? 0 : sortDirection(description_, part)) {
             constexpr int32_t size = 9;   // at the end away from the text
-            int32_t& end = isRight ? text.left : text.right;
-            const int32_t left = isRight ? end : end - size;
+            const bool isBefore = isRight && !canvas_.mirroredIn;
+            int32_t& end = isBefore ? text.left : text.right;
+            const int32_t left = isBefore ? end : end - size;
             const RECT arrow{left, top + 7, left + size, top + 7 + size};
-            DrawFrameControl(context_, &arrow, DFC_SCROLL,
-                             (direction > 0 ? DFCS_SCROLLUP : DFCS_SCROLLDOWN) | DFCS_FLAT);
-            end += isRight ? size + 2 : -size - 2;
+            drawControl(arrow, DFC_SCROLL, (direction > 0 ? DFCS_SCROLLUP : DFCS_SCROLLDOWN) | DFCS_FLAT);
+            end += isBefore ? size + 2 : -size - 2;
         }
         SelectObject(context_, painting_.font(part.font));
         SetTextColor(context_, GetSysColor(canvas_.isEnabled ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
-        DrawTextA(context_, part.heading.c_str(), -1, &text,
-                  DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | (isRight ? DT_RIGHT : DT_LEFT));
-        if (description_.grid_lines && !canvas_.isPrinted)
-            fill(context_, {own.right - 1, top, own.right, bottom - 1}, soft);
+        write(part.heading, text,
+              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | (isRight ? DT_RIGHT : DT_LEFT));
+        if (description_.grid_lines && !canvas_.isPrinted) fillBox({own.right - 1, top, own.right, bottom - 1}, soft);
     }
-    fill(context_, {canvas_.place.x, bottom - 1, canvas_.place.x + canvas_.width, bottom},
-         GetSysColor(COLOR_BTNSHADOW));
+    fillBox({canvas_.place.x, bottom - 1, canvas_.place.x + canvas_.width, bottom}, GetSysColor(COLOR_BTNSHADOW));
 }
 
 void BandPainter::paintLines() const {
@@ -441,11 +454,9 @@ void BandPainter::paintLines() const {
             continue;
         const RECT own = placed(part);
         right = std::max(right, own.right);
-        if (!canvas_.isPrinted)
-            fill(context_, {own.right - 1, canvas_.place.y, own.right, canvas_.place.y + height_}, soft);
+        if (!canvas_.isPrinted) fillBox({own.right - 1, canvas_.place.y, own.right, canvas_.place.y + height_}, soft);
     }
-    fill(context_, {canvas_.place.x + canvas_.from, canvas_.place.y + height_ - 1, right, canvas_.place.y + height_},
-         soft);
+    fillBox({canvas_.place.x + canvas_.from, canvas_.place.y + height_ - 1, right, canvas_.place.y + height_}, soft);
 }
 
 void BandPainter::paintCurrentField() const {
@@ -455,8 +466,8 @@ void BandPainter::paintCurrentField() const {
     if (!part.visible || part.band != number_ || !painting_.look(part).isEditable) return;
     RECT cell = placed(part);
     cell = {cell.left - 1, std::max(canvas_.place.y - 1, canvas_.top), cell.right, canvas_.place.y + height_};
-    if (view.isRefused) return frame(context_, cell, GetSysColor(platform::wrong_shade), 2);
-    frame(context_, cell, GetSysColor(COLOR_HIGHLIGHT), canvas_.isEdited ? 2 : 1);
+    if (view.isRefused) return frameBox(cell, GetSysColor(platform::wrong_shade), 2);
+    frameBox(cell, GetSysColor(COLOR_HIGHLIGHT), canvas_.isEdited ? 2 : 1);
 }
 
 }   // namespace

@@ -80,6 +80,7 @@ struct Canvas {
     int32_t from = 0, to = INT32_MAX;          // only parts that begin there, in the band, belong on this page
     bool hasFocus = false, isEnabled = true;   // of a window
     bool isEdited = false;                     // a control stands over the current field
+    int32_t mirroredIn = 0;                    // the width of a window that reads from the right; else 0
     int32_t top = INT32_MIN;                   // above it nothing of the rows is seen
 };
 void paintBand(Presentation& presentation, uint32_t band, const Moment& moment, const Canvas& canvas);
