@@ -1,6 +1,8 @@
 // Rows that a pipeline's destination refuses come into a grid of the window, are corrected there and arrive.
 
 #include "../window/fixture.h"
+#include "platform/input.h"
+#include "platform/user.h"
 
 namespace {
 
@@ -55,6 +57,11 @@ const Compiled::Sources sources = {
          "public function string CopyWithStore ()\n Prepare()\n Store = create DataStore\n"
          " return String(Copying.Start(sqlca, Away, Store)) + \" \" + String(Store.RowCount()) + "
          "Store.GetItemString(1, 3)\nend function\n"
+         "public function string CopyAsked ()\n Prepare()\n Copying.Syntax = Replace(Copying.Syntax, "
+         "Pos(Copying.Syntax, "
+         "\"order by id~\"\"), 12, \"where id >= :least and customer in (:who)~\", "
+         "arguments((least,Number),(who,String "
+         "array))\")\n return String(Copying.Start(sqlca, Away, errors)) + \" \" + Copying.Told\nend function\n"
          "public function string Refused ()\n string rows\n integer i, k\n for i = 1 to errors.RowCount()\n"
          "  for k = 2 to 5\n   if not IsNull(errors.GetItemString(i, k)) then rows += errors.GetItemString(i, k)\n   "
          "rows += \"|\"\n  end for\n end for\n return rows\nend "
@@ -105,6 +112,29 @@ TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
         EXPECT_EQ(application.window("errors"), grid);
         close(application);
     }});
+}
+
+TEST(QueryArguments, AreAskedFor) {
+    Application application(sources);
+    const auto press = [](int32_t key) { typeKey(key), serveMessages(); };
+    const auto type = [&](const std::string& text) { typeText(text), serveMessages(), press(VK_RETURN); };
+    application.run({
+        [&] {
+            EXPECT_EQ(application.call("main", "CopyAsked"), "1 start 1,0,1");
+            close(application);
+        },
+        [&] {   // meanwhile
+            const HWND dialog = GetActiveWindow();
+            EXPECT_EQ(Application::textOf(dialog), "Specify Retrieval Arguments");
+            type("two");
+            type("'Li', O'Brien");
+            SendMessageA(dialog, WM_COMMAND, IDOK, 0);
+            serveMessages();
+            ASSERT_EQ(GetActiveWindow(), dialog);   // "two" is no number
+            type("2");
+            SendMessageA(dialog, WM_COMMAND, IDOK, 0);
+        },
+    });
 }
 
 TEST(RefusedRows, ADataStoreKeepsThem) {

@@ -233,6 +233,9 @@ KZ_API int32_t DP_CheckKeytype(DBI_TRANS_BLOCK* block);                     // o
 KZ_API int32_t DP_ApplyDDLSyntax(DBI_TRANS_BLOCK* block, int32_t window);   // runs it, up to the first failure
 KZ_API int32_t DP_DestroySyntax(DBI_TRANS_BLOCK* block);
 
+KZ_API intptr_t DP_ArgdProc(HWND dialog, uint32_t message, uintptr_t word,
+                            intptr_t value);   // of the arguments' dialog
+
 namespace pipeline {
 
 std::string formatted(uint32_t text, ...);   // a text of the run time's resources
@@ -263,6 +266,8 @@ int32_t openSource(DP_INFO& pipeline);                            // the query r
 // The query as SQL, with the values of its arguments; nothing, and the status tells, when it can't be.
 std::optional<std::string> queryText(DP_INFO& pipeline, const std::string& statement, const DP_ARGUMENTS& arguments,
                                      const DP_ARGVALUES* values, bool* knowsAll = nullptr);
+// Nothing when the person cancels, or nobody is there.
+std::optional<DP_ARGVALUES> askForArguments(HWND owner, const DP_ARGUMENTS& arguments);
 DP_ARGVALUES defaultValues(const DP_ARGUMENTS& arguments);                     // so that a query can be described
 bool prepareQuery(DBI_TRANS_BLOCK* block, const char* text, int32_t option);   // true for a procedure's call
 void notify(DP_INFO& pipeline, DP_NOTIFICATION kind, int32_t detail = 0);

@@ -161,8 +161,12 @@ bool prepareQuery(DBI_TRANS_BLOCK* block, const char* statement, int32_t option)
 
 int32_t openSource(DP_INFO& info) {
     DBI_TRANS_BLOCK* block = info.source;
+    const DP_ARGUMENTS& arguments = info.sourceTable->arguments;
+    std::optional<DP_ARGVALUES> typed;
+    if (!info.arguments && !arguments.empty() && info.gridPlace)
+        typed = askForArguments(info.gridPlace->parent, arguments);
     const std::optional<std::string> statement =
-        queryText(info, info.sourceTable->statement, info.sourceTable->arguments, info.arguments);
+        queryText(info, info.sourceTable->statement, arguments, typed ? &*typed : info.arguments);
     if (!statement) return info.status;
     prepareQuery(block, statement->c_str(), 1);
     if (database::failed(block)) return info.fail(block);
