@@ -19,6 +19,7 @@
 #include "../kz/made.h"
 #include "commands.h"
 #include "console.h"
+#include "database/pipeline/pipeline.h"
 #include "development/compile.h"
 #include "objmgr/groups/compiler_library.h"
 #include "objmgr/groups/library_list.h"
@@ -234,15 +235,30 @@ bool checkPresentation(const Source& source, obThis* session) {
     return false;
 }
 
+bool checkPipeline(const Source& source, obThis* session) {
+    const std::optional<std::string> text = contentOf(source.file.c_str());
+    DP_INFO* const pipeline = text ? DP_RTCreatePipe(session, nullptr) : nullptr;
+    if (!pipeline) return false;
+    pipeline->name = source.object;
+    DP_TextToBlocks(pipeline, std::string(withoutMark(*text)).c_str(), 0);
+    const bool isGood = pipeline->status == 0;
+    if (!isGood)
+        std::fprintf(
+            stderr, "%s: %s\n", source.file.c_str(),
+            pipeline->message.empty() ? "this is no definition of a pipeline" : shown(pipeline->message).c_str());
+    DP_RTClosePipe(pipeline);
+    return isGood;
+}
+
 // Types refer to each other, so those of all sources are known before a script is compiled. A class needs its ancestor, which
 // may come later: so those that failed are tried again as long as some succeed. What still fails then is at fault.
 bool compileSources(const Project& project, const std::vector<std::string>& files, obThis* session) {
     std::vector<Entry> entries;
-    std::vector<const Source*> presentations;
+    std::vector<const Source*> texts;   // which are only checked
     for (size_t i = 0; i < files.size(); ++i)
         for (const Source& source : project.libraries[i].sources)
-            if (isPresentation(source))
-                presentations.push_back(&source);
+            if (isPresentation(source) || isPipeline(source))
+                texts.push_back(&source);
             else
                 entries.push_back({files[i], source.object + source.kind, &source});
     const auto hasTypes = [&](const Entry& entry) {
@@ -277,8 +293,9 @@ bool compileSources(const Project& project, const std::vector<std::string>& file
         if (!tellMessages(project, session)) failed(inQuotes(entry.source->file) + " cannot be compiled.");
         isDone = false;
     }
-    // Their expressions may call global functions.
-    for (const Source* source : presentations) isDone = checkPresentation(*source, session) && isDone;
+    // Expressions of presentations may call global functions.
+    for (const Source* source : texts)
+        isDone &= isPipeline(*source) ? checkPipeline(*source, session) : checkPresentation(*source, session);
     return isDone;
 }
 

@@ -22,8 +22,14 @@ namespace {
 constexpr struct {
     const char* source;
     const char* compiled;
-} kinds[] = {{".sra", ".apl"}, {".sru", ".udo"}, {".srw", ".win"},           {".srm", ".men"},
-             {".srs", ".str"}, {".srf", ".fun"}, {".srd", presentation_kind}};
+} kinds[] = {{".sra", ".apl"},
+             {".sru", ".udo"},
+             {".srw", ".win"},
+             {".srm", ".men"},
+             {".srs", ".str"},
+             {".srf", ".fun"},
+             {".srd", presentation_kind},
+             {".srp", pipeline_kind}};
 
 std::optional<Source> sourceIn(const fs::path& file) {
     const std::string extension = lowerCase(file.extension());
@@ -57,7 +63,9 @@ void addLibrary(Project& project, const fs::path& folder, std::vector<Source> so
 // Two sources for one name: nobody could tell which object a script means. Presentations have names of their own.
 const Source* sameObjectAs(const Source& source, const std::vector<Source>& all) {
     for (const Source* other = all.data(); other != &source; ++other)
-        if (other->object == source.object && isPresentation(*other) == isPresentation(source)) return other;
+        if (other->object == source.object && isPresentation(*other) == isPresentation(source) &&
+            isPipeline(*other) == isPipeline(source))
+            return other;
     return nullptr;
 }
 

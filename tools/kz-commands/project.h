@@ -21,9 +21,13 @@ struct Source {
     const char* kind;     // of the entry that it is compiled to, such as ".apl" for the application
 };
 
-inline constexpr char presentation_kind[] = ".rso";
+// Presentations and the definitions of pipelines are no classes, so one of these may have the same name.
+inline constexpr char presentation_kind[] = ".rso", pipeline_kind[] = ".srp";
 inline bool isPresentation(const Source& source) {
     return source.kind == std::string_view(presentation_kind);
+}
+inline bool isPipeline(const Source& source) {
+    return source.kind == std::string_view(pipeline_kind);
 }
 
 struct Library {

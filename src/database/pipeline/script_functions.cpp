@@ -158,7 +158,7 @@ KZ_API int32_t FN_PipelineLoad(obThis* session, ob_obinst* pipeline) {
             const bool found = library && LMI_EntryInformation(library, entry.data(), &info) == 0;
             char* text = found ? ob_alloc_string(session, info.size + 1) : nullptr;
             bool isRead = false;
-            if (text && LMI_OpenEntry(library, entry.data(), 0, nullptr) == 0) {
+            if (text && LMI_OpenEntry(library, entry.data(), lmi_read, nullptr) == 0) {
                 isRead =
                     LMI_ReadEntry(library, text, static_cast<int32_t>(info.size)) == static_cast<int32_t>(info.size);
                 text[info.size] = 0;
@@ -276,7 +276,12 @@ SYSTEM_FUNCTION(fnStart) {
         if (!add(session, values, arguments.cell())) return giveInteger(session, pipeline_bad_arguments);
 
     DP_INFO* pipe = pipeOf(session, pipeline);
-    const auto* syntax = static_cast<const char*>(ob_get_ptr_field(session, pipeline, field_syntax));
+    const auto syntaxOf = [&] { return static_cast<const char*>(ob_get_ptr_field(session, pipeline, field_syntax)); };
+    const char* syntax = syntaxOf();
+    if (!syntax || !*syntax) {   // a class may have the name from the start
+        FN_PipelineLoad(session, pipeline);
+        syntax = syntaxOf();
+    }
     const std::optional<pipeline::ErrorControl> control = pipeline::errorControlOf(session, errors);
     if (!pipe || !syntax || !*syntax || !control) return giveInteger(session, -1);
     if (pipe->isRunning) return giveInteger(session, pipeline_is_running);
