@@ -14,6 +14,8 @@ KZ_API int32_t FN_RtSuspended(obThis* session);
 KZ_API void FN_RtSuspend(obThis* session, int32_t suspended);     // no events are fired while it is 1
 KZ_API void FN_RtTerminate(obThis* session, int32_t suspended);   // closes every window
 KZ_API int32_t FN_RtRespCnt(obThis* session);                     // response windows that wait
+// Sends a message to all open controls of a system class.
+KZ_API void FN_RtBroadcast(obThis* session, uint32_t type, uint32_t message, uintptr_t word, intptr_t value);
 KZ_API const char* FN_SysEvtName(uint16_t token);
 // Bring a control in line with a field of its object, or an item of one. Always 1.
 KZ_API int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t unused);

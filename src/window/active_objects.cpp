@@ -7,6 +7,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_parts.h"
+#include "objmgr/upper_layers.h"
 #include "platform/clock.h"
 #include "platform/window.h"
 #include "window/controls/creation.h"

@@ -17,7 +17,6 @@ struct ActiveObjects {   // a part of the session
 KZ_API int32_t FN_RtHandle(obThis* session, HWND window);   // 1 for a window of the session
 KZ_API HWND FN_RtActiveWnd(obThis* session);
 KZ_API void* FN_RtWndProp(HWND window, int32_t what);   // as `FN_GetFromHwnd`
-KZ_API void FN_RtBroadcast(obThis* session, uint32_t type, uint32_t message, uintptr_t word, intptr_t value);
 
 inline namespace application {   // within the library
 

@@ -11,6 +11,7 @@
 #include "database/statements.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
 #include "platform/resources.h"
 #include "sysfunc/call.h"
 
@@ -126,6 +127,16 @@ bool endTransaction(DBI_TRANS_BLOCK* block) {
     return !block->databaseCode;
 }
 
+// Presentations let go of what they have on a connection that ends. Their scripts can't end it meanwhile.
+void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
+    constexpr uint32_t rowscape = 16494, data_store = 16495, connection_ends = 1350;
+    if (!session->window_data) return;
+    entry->isBusy = true;
+    for (const uint32_t type : {rowscape, data_store})
+        FN_RtBroadcast(session, type, connection_ends, 0, reinterpret_cast<intptr_t>(entry->block));
+    entry->isBusy = false;
+}
+
 // COMMIT and ROLLBACK.
 int32_t end(obThis* session, ob_obinst* transaction, int32_t (*how)(DBI_TRANS_BLOCK*)) {
     if (!transaction) return rt_error(session, error_null_object);
@@ -213,6 +224,7 @@ int32_t rtdb_stop(obThis* session, ob_obinst* transaction) {
         block->argument5 = 0;
     }
     closeAllCursors(session, entry);
+    tellPresentations(session, entry);
     if (!entry->isHosts) {
         DBI_SQLCacheStatistics(block, 1);
         takeReturnData(session, block, transaction);
@@ -266,6 +278,7 @@ KZ_API void rtdb_close_all_transactions(obThis* session) {
         DBI_TRANS_BLOCK* block = entry->block;
         endTransaction(block);
         closeAllCursors(session, entry);
+        tellPresentations(session, entry);
         if (isPooled(owner, block)) {
             returnToPool(owner, block);
         } else if (!entry->isHosts) {

@@ -1,4 +1,4 @@
-// Rows that a pipeline's destination refuses come into a grid of the window, are corrected there and arrive.
+// Pipelines of scripts: refused rows come into a grid of the window, are corrected there and arrive; a person is asked for arguments.
 
 #include "../window/fixture.h"
 #include "platform/input.h"
@@ -62,6 +62,7 @@ const Compiled::Sources sources = {
          "\"order by id~\"\"), 12, \"where id >= :least and customer in (:who)~\", "
          "arguments((least,Number),(who,String "
          "array))\")\n return String(Copying.Start(sqlca, Away, errors)) + \" \" + Copying.Told\nend function\n"
+         "public function string ConnectAndEnd ()\n ConnectTo(sqlca)\n disconnect;\n return \"\"\nend function\n"
          "public function string Refused ()\n string rows\n integer i, k\n for i = 1 to errors.RowCount()\n"
          "  for k = 2 to 5\n   if not IsNull(errors.GetItemString(i, k)) then rows += errors.GetItemString(i, k)\n   "
          "rows += \"|\"\n  end for\n end for\n return rows\nend "
@@ -135,6 +136,27 @@ TEST(QueryArguments, AreAskedFor) {
             SendMessageA(dialog, WM_COMMAND, IDOK, 0);
         },
     });
+}
+
+WNDPROC ownProcedure;
+int32_t endings;
+intptr_t countEndings(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    endings += message == 1350 && value;
+    return ownProcedure(window, message, word, value);
+}
+
+TEST(Connections, TellRowscapesThatTheyEnd) {
+    Application application(sources);
+    application.run({[&] {
+        const HWND errors = application.window("errors");
+        ownProcedure =
+            reinterpret_cast<WNDPROC>(SetWindowLongA(errors, GWL_WNDPROC, reinterpret_cast<intptr_t>(&countEndings)));
+        endings = 0;
+        application.call("main", "ConnectAndEnd");
+        EXPECT_EQ(endings, 1);
+        SetWindowLongA(errors, GWL_WNDPROC, reinterpret_cast<intptr_t>(ownProcedure));
+        close(application);
+    }});
 }
 
 TEST(RefusedRows, ADataStoreKeepsThem) {
