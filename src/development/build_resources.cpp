@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "development/build.h"
+#include "engine/presentation_engine.h"
 #include "foundation/files/osfile.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
@@ -23,7 +24,6 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
-#include "platform/module.h"
 
 namespace {
 
@@ -73,11 +73,7 @@ bool add(obThis* session, const char* name) {
 
 // The engine knows what its objects use; without it they are delivered alone.
 SH_LIST* namesInPresentation(obThis* session, const char* library, const char* object) {
-    using InfoResourceNames = SH_LIST* (*)(STG_CONTEXT*, STG_POOL*, const char*, const char*);
-    static const auto ask = [] {
-        HMODULE engine = LoadLibraryA("vezuv80.dll");
-        return engine ? reinterpret_cast<InfoResourceNames>(GetProcAddress(engine, "rsInfoResourceNames")) : nullptr;
-    }();
+    const auto ask = presentation_engine::entries().rsInfoResourceNames;
     return ask ? ask(session->heap, session->work_pool, library, object) : nullptr;
 }
 

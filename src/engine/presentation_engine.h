@@ -70,9 +70,6 @@ using NotifyFunction = intptr_t(HWND window, uint32_t message, uintptr_t word, H
     ENTRY(rsSaveLibrary, int32_t, (uint32_t object, const char* library, const char* entry))                           \
     ENTRY(rsInfoResourceNames, SH_LIST*,                                                                               \
           (STG_CONTEXT * context, STG_POOL * pool, const char* library, const char* object))                           \
-    ENTRY(rsDefaultArgs, char*,                                                                                        \
-          (STG_CONTEXT * context, const char* statement, void* block, const void* arguments, void* out))               \
-    ENTRY(rsDefaultArgsFree, void, (STG_CONTEXT * context, char* text))                                                \
     /* printing */                                                                                                     \
     ENTRY(rsPrintObject, int32_t, (uint32_t object, int32_t job, HDC context))                                         \
     /* objects of other programs */                                                                                    \

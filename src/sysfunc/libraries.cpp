@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/presentation_engine.h"
 #include "foundation/formats/display_format.h"
 #include "foundation/memory/skzheap.h"
 #include "foundation/process/tasks.h"
@@ -215,22 +216,6 @@ SYSTEM_FUNCTION(fnLibraryExport) {
 
 namespace {
 
-// What the presentation engine has for it.
-struct Engine {
-    uint32_t (*compile)(const char* text, char* error, obThis* session, uint32_t);
-    int32_t (*save)(uint32_t presentation, const char* library, const char* entry);
-    void (*free)(uint32_t presentation);
-};
-
-bool findEngine(Engine& engine) {
-    HMODULE library = LoadLibraryA("vezuv80.dll");   // stays loaded
-    if (!library) return false;
-    engine.compile = reinterpret_cast<decltype(engine.compile)>(GetProcAddress(library, "rsCompile"));
-    engine.save = reinterpret_cast<decltype(engine.save)>(GetProcAddress(library, "rsSaveLibrary"));
-    engine.free = reinterpret_cast<decltype(engine.free)>(GetProcAddress(library, "rsFree"));
-    return engine.compile && engine.save && engine.free;
-}
-
 bool writeEntry(obThis* session, const std::string& name, std::string entry, std::string_view content,
                 const char* comment) {
     const OpenLibrary library(session, name, lmi_read_write);
@@ -242,21 +227,21 @@ bool writeEntry(obThis* session, const std::string& name, std::string entry, std
 
 bool import(obThis* session, const std::string& library, const std::string& object, const std::string& syntax,
             const char* comment, std::string& mistake) {
-    Engine engine{};
-    if (!findEngine(engine)) {
-        mistake = "Presentations can't be imported: the presentation engine lacks the function for it";
+    const presentation_engine::Entries& engine = presentation_engine::entries();
+    if (!engine.isThere) {
+        mistake = "Presentations can't be imported without their engine, vezuv80.dll";
         return false;
     }
     char error[256] = "";
-    const uint32_t compiled = engine.compile(syntax.c_str(), error, session, 0);
+    const uint32_t compiled = engine.rsCompile(syntax.c_str(), error, session, 0);
     if (!compiled) {
         mistake = error;
         return false;
     }
     const bool isDone = writeEntry(session, library, entryName(object, kinds[presentation].source), syntax, comment) &&
-                        engine.save(compiled, library.c_str(), entryName(object, "rso").c_str()) != 0;
+                        engine.rsSaveLibrary(compiled, library.c_str(), entryName(object, "rso").c_str()) != 0;
     if (isDone) LMI_RemoveLibraryHashEntry(session, library.c_str());
-    engine.free(compiled);
+    engine.rsFree(compiled);
     return isDone;
 }
 

@@ -191,17 +191,17 @@ void colour(HWND grid, size_t columns) {
 }   // namespace
 
 bool ErrorGrid::open() {
-    const size_t columns = info_.destinationTable->columns.size();
+    std::vector<std::string> columns;
+    for (const DP_COLUMN& column : info_.destinationTable->columns) columns.push_back(column.name);
     if (isOpen() && info_.grid->columns == columns) return true;
     if (!info_.gridPlace || wasClosed() || !entries().isThere) return false;
-    const DP_GRID_PLACE& place = *info_.gridPlace;
     const uint32_t object = entries().rsCompile(syntaxOf(info_).c_str(), nullptr, nullptr, 0);
     if (!object) return false;
-    DP_GRID grid = {place, 0, object, columns};
-    DP_rsCreate(&grid, !place.isDataStore);
+    DP_GRID grid = {*info_.gridPlace, 0, object, std::move(columns)};
+    DP_rsCreate(&grid, !grid.place.isDataStore);
     if (!grid.window) return entries().rsFree(object), false;
-    colour(grid.window, columns);
-    info_.grid = grid;
+    colour(grid.window, grid.columns.size());
+    info_.grid = std::move(grid);
     return true;
 }
 
@@ -254,7 +254,7 @@ std::optional<std::vector<std::string>> ErrorGrid::takeRow() {
     const int32_t row = isOpen() ? entries().rsGetNextModifiedRow(info_.grid->window, 0, 0) : 0;
     if (row <= 0) return std::nullopt;
     std::vector<std::string> texts;
-    for (size_t i = 0; i < info_.grid->columns; ++i) texts.push_back(text(row, static_cast<int32_t>(i) + 2));
+    for (size_t i = 0; i < info_.grid->columns.size(); ++i) texts.push_back(text(row, static_cast<int32_t>(i) + 2));
     entries().rsRowsDiscard(info_.grid->window, row, row, 0);
     return texts;
 }

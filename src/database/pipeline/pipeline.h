@@ -130,9 +130,9 @@ struct DP_GRID_PLACE {
 struct DP_GRID {
     DP_GRID_PLACE place;
     HWND window = 0;
-    uint32_t object = 0;   // the presentation
-    size_t columns = 0;    // of the table
-    bool isTold = false;   // by a notification
+    uint32_t object = 0;                // the presentation
+    std::vector<std::string> columns;   // of the table, by name
+    bool isTold = false;                // by a notification
 };
 
 struct DP_INFO {
