@@ -109,6 +109,23 @@ function(add_bench_folders where)
     endforeach()
 endfunction()
 
+# For the CMakeLists.txt of a folder that measures beside GTK 3, so only where it is installed (libgtk-3-dev). Both need a display.
+# After the name: companions that it loads.
+function(add_bench_beside_gtk name)
+    find_package(PkgConfig QUIET)
+    if(PKG_CONFIG_FOUND)
+        pkg_check_modules(GTK3 QUIET IMPORTED_TARGET gtk+-3.0)
+    endif()
+    if(NOT TARGET PkgConfig::GTK3)
+        return()
+    endif()
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+    add_executable(bench_${name} ${sources})
+    see_inside(bench_${name})
+    target_link_libraries(bench_${name} PRIVATE PkgConfig::GTK3)
+    add_dependencies(bench_${name} display80 ${ARGN})
+endfunction()
+
 function(add_test_folders where)
     # GoogleTest is built here, with the same settings as everything else.
     set(googletest /usr/src/googletest/googletest)

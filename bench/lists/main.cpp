@@ -5,9 +5,8 @@
 #include <vector>
 
 #include "../measure.h"
+#include "../on_a_display.h"
 #include "platform/list_controls.h"
-#include "platform/near_stack.h"
-#include "platform/presenter.h"
 #include "platform/window.h"
 #include "platform/windows/showing.h"
 #include "rivals.h"
@@ -85,10 +84,5 @@ void measure() {
 }   // namespace
 
 int main() {
-    if (!platform::presenting::presenter()) {
-        std::puts("There is no display.");
-        return 1;
-    }
-    onNearStack([] { measure(); });
-    return 0;
+    return measureOnDisplay(measure);
 }

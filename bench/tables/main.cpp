@@ -3,11 +3,10 @@
 #include <cstdio>
 
 #include "../measure.h"
+#include "../on_a_display.h"
 #include "controls/classes.h"
 #include "controls/views/list_view.h"
 #include "grid.h"
-#include "platform/near_stack.h"
-#include "platform/presenter.h"
 #include "platform/text.h"
 #include "platform/window.h"
 #include "platform/windows/showing.h"
@@ -146,10 +145,5 @@ void measure() {
 }   // namespace
 
 int main() {
-    if (!platform::presenting::presenter()) {
-        std::puts("There is no display.");
-        return 1;
-    }
-    onNearStack([] { measure(); });
-    return 0;
+    return measureOnDisplay(measure);
 }

@@ -4,10 +4,9 @@
 #include <string>
 
 #include "../measure.h"
+#include "../on_a_display.h"
 #include "platform/controls.h"
 #include "platform/module.h"
-#include "platform/near_stack.h"
-#include "platform/presenter.h"
 #include "platform/window.h"
 #include "platform/windows/showing.h"
 #include "rival.h"
@@ -90,10 +89,5 @@ void measure() {
 }   // namespace
 
 int main() {
-    if (!platform::presenting::presenter()) {
-        std::puts("There is no display.");
-        return 1;
-    }
-    onNearStack([] { measure(); });
-    return 0;
+    return measureOnDisplay(measure);
 }

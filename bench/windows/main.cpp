@@ -9,10 +9,9 @@
 #include <vector>
 
 #include "../measure.h"
+#include "../on_a_display.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/near_stack.h"
-#include "platform/presenter.h"
 #include "platform/window.h"
 #include "platform/windows/showing.h"
 #include "rival.h"
@@ -158,10 +157,5 @@ void measure() {
 }   // namespace
 
 int main() {
-    if (!platform::presenting::presenter()) {
-        std::puts("There is no display.");
-        return 1;
-    }
-    onNearStack([] { measure(); });
-    return 0;
+    return measureOnDisplay(measure);
 }
