@@ -147,6 +147,9 @@ TEST_F(Stores, CrossAsBytes) {
          "String(other.DeletedCount()) + other.GetItemString(1, 2, BufferMain, true) + String(other.GetItemStatus(1, "
          "2, BufferMain) = StatusChanged)",
          "31Betatrue"},
+        {"DataStore fresh\n fresh = create DataStore\n GetFullState(state)\n"   // without a presentation so far
+         " return String(fresh.SetFullState(state)) + String(fresh.RowCount())",
+         "14"},
         // The changes find their rows in another order.
         {"GetFullState(state)\n other.SetFullState(state)\n other.SetSort(\"id\")\n other.Sort()\n SetItem(1, 2, "
          "\"new\")\n "

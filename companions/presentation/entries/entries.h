@@ -27,6 +27,7 @@ namespace presentation {
 
 // Of the object whose function runs: a Rowscape, a DataStore or a child. Empty when it has none.
 Held calledPresentation(obThis* session);
+Held calledOrNewPresentation(obThis* session);   // for functions that bring one along: a DataStore may have none yet
 
 // A cell of a call as a value, which lies in the cell. Null for types that no column has.
 Value valueOf(obThis* session, OB_DATA_NODE* cell);

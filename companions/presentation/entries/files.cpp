@@ -91,7 +91,9 @@ PRESENTATION_FUNCTION(RS_GetFullState, type_long) {   // (ref blob): its length
     const std::string state = fullState(*call);
     return giveTo(session, call.variable(), state, static_cast<int64_t>(state.size()));
 }
-PRESENTATION_FUNCTION(RS_SetFullState, type_long) {
+SYSTEM_FUNCTION(RS_SetFullState) {
+    Call call(session, count, calledOrNewPresentation(session));
+    if (!call.presentation()) return giveFailure(session, type_long);
     const std::string_view state = blobIn(call);
     return call.anyNull() ? giveNull(session, type_long) : giveDone(session, setFullState(*call, state).empty());
 }

@@ -4,7 +4,6 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/references.h"
-#include "platform/module.h"
 #include "rows/result_set.h"
 
 using namespace presentation;
@@ -14,16 +13,6 @@ namespace {
 
 constexpr uint16_t result_set_class = 16518;
 constexpr uint32_t field_of_result = 1;
-
-// The run time binds it to the object. Empty when there is no such function.
-Held switchTo(obThis* session, ob_obinst* object, const Held& presentation) {
-    using Change = void (*)(obThis*, ob_obinst*, HWND, uint32_t);
-    static const auto change =
-        reinterpret_cast<Change>(GetProcAddress(GetModuleHandleA("rari80.dll"), "FN_RowscapeChange"));
-    if (!change || !object || !presentation) return {};
-    change(session, object, 0, handles::add(presentation));
-    return calledPresentation(session);
-}
 
 // (ref ResultSet, buffer)
 int32_t generate(obThis* session, Call& call) {
@@ -52,8 +41,6 @@ SYSTEM_FUNCTION(RS_CreateFrom_RS) {
     ob_obinst* object = arguments.object();
     if (arguments.anyNull() || !object) return giveNull(session, type_long);
     auto* rows = nearPointer<IResultSet>(ob_get_ulong_field(session, object, field_of_result));
-    Held target = calledPresentation(session);
-    std::string mistake;
-    if (!target) target = switchTo(session, calledObject(session), makePresentation("", session, mistake));
+    const Held target = calledOrNewPresentation(session);
     return giveLong(session, target && rows && takeResultSet(*target, *rows).empty() ? 1 : -1);
 }
