@@ -166,8 +166,10 @@ int32_t GetWindowTextLengthA(HWND window);
 
 struct HELPINFO {   // the value of WM_HELP, which the window with the focus gets for F1
     HWND window;
-    int32_t id;   // of the control
+    int32_t id;   // of the control, or the command of the item that is selected in its menu
     POINT mouse;
+    bool isOfMenu = false;
+    HMENU menu = 0;   // that this item opens, in place of a command
 };
 
 // ---- activation, focus, enabling ----------------------------------------------------------------------------------

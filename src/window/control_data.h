@@ -30,7 +30,6 @@ struct PictureButtonData : PushButtonData {
     bool usesSystemColors = false, keepsSize = false;
     const char *picture = nullptr, *disabledPicture = nullptr, *tip = nullptr;
     int32_t horizontal = 0, vertical = 0;   // where the text stands
-    bool showsDefault = false;              // it has the default button's look now
 };
 
 struct PictureData : FN_CTLDATA::Data {
@@ -39,9 +38,10 @@ struct PictureData : FN_CTLDATA::Data {
 };
 struct PictureState : FN_CTLDATA::State {   // of all three classes that show a picture
     OS_PICTURE* image = nullptr;
-    HICON icon = 0;            // drawn in its place, in its size: one of the library's pictures
-    std::string name;          // of the picture that is shown
-    bool isAnimated = false;   // timer 13 runs
+    HICON icon = 0;              // drawn in its place, in its size: one of the library's pictures
+    std::string name;            // of the picture that is shown
+    bool isAnimated = false;     // timer 13 runs
+    bool showsDefault = false;   // a button that has the default one's look now
 };
 
 struct LabelData : FN_CTLDATA::Data {

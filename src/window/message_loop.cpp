@@ -11,11 +11,10 @@
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
+#include "window/events/posted_events.h"
 #include "window/runtime.h"
 
 namespace {
-
-constexpr uint32_t posted_routine = 0x808;   // to a window of an application; without one it comes too late
 
 bool isInput(uint32_t message) {
     return (message >= WM_KEYDOWN && message <= 0x108) || (message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK);
@@ -62,7 +61,8 @@ private:
         if (message.message == WM_QUIT || (isPolled_ && !message.window && message.message == WM_USER)) {
             hasQuit_ = true;
             *exitLoop = 1;
-        } else if (message.window || message.message != posted_routine) {
+        } else if (message.window ||
+                   message.message != message_posted_routine) {   // without a window it comes too late
             if (data && isMenuKey(*data, message)) return;
             TranslateMessage(&message);
             DispatchMessageA(&message);

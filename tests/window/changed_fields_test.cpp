@@ -36,6 +36,8 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         "type names from TextList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
         "type choice from DropDownList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
         "type mask from MaskedField within main\nend type\n"
+        "type small from OptionButton within main\n boolean Checked = true\nend type\n"
+        "type large from OptionButton within main\nend type\n"
         "type shape from OvalShape within main\n integer X = 100\n integer Y = 100\n"
         " integer Width = 320\n integer Height = 200\n long FillColor = 255\nend type\n";
     Application* self = nullptr;
@@ -57,6 +59,10 @@ TEST(ChangedFieldsTest, ControlsFollow) {
              return !ob_get_int_field(self->session(), self->control("one")->instance, 23) &&
                     stateOf<WindowState>(*self->control("main")).defaultButton == window("two");
          }},
+        {"two.DefaultButton = false\n one.DefaultButton = false",
+         [&] { return !stateOf<WindowState>(*self->control("main")).defaultButton; }},
+        {"large.Checked = true",
+         [&] { return SendMessageA(window("large"), 0xF0, 0, 0) && !SendMessageA(window("small"), 0xF0, 0, 0); }},
         {"names.MultipleSelection = true",   // needs another window, which has the items
          [&] { return SendMessageA(window("names"), LB_GETCOUNT, 0, 0) == 2 && style("names") & 8; }},
         {"choice.Sorted = true\n choice.Text = \"b\"", [&] { return self->text("choice") == "b"; }},
@@ -109,6 +115,12 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
                  "return String(tabs.SelectTab(2)) + String(tabs.SelectedTab) + String(tabs.SelectTab(9)) + "
                  "String(tabs.SelectTab(\"page\"))") +
         function("Closed", "integer answer\n answer = tabs.CloseTab(tabs.b)\n return Pages()") +
+        function("Selection",   // what is in front stays there, and a neighbour takes the place of one that has gone
+                 "Page fresh\n string all\n integer answer\n answer = tabs.SelectTab(2)\n"
+                 " answer = tabs.MoveTab(2, 1)\n all = String(tabs.SelectedTab)\n"
+                 " answer = tabs.OpenTab(fresh, 1)\n all += String(tabs.SelectedTab)\n"
+                 " answer = tabs.CloseTab(fresh)\n all += String(tabs.SelectedTab)\n"
+                 " answer = CloseUserObject(tabs.Control[1])\n return all + String(tabs.SelectedTab) + Pages()") +
         function("Placed",
                  "Page one, two\n return String(OpenUserObject(one, 32, 4)) + String(OpenUserObject(one)) + "
                  "String(OpenUserObject(two)) + String(CloseUserObject(one)) + String(IsValid(one)) + "
@@ -123,6 +135,8 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
         EXPECT_EQ(application.call("main", "Moved"), "APB");
         EXPECT_EQ(application.call("main", "Selected"), "12-11");
         EXPECT_EQ(application.call("main", "Closed"), "AP");
+        EXPECT_EQ(application.call("main", "Selection"), "1211A");
+        EXPECT_TRUE(IsWindowVisible(application.window("a")));
         EXPECT_EQ(application.call("main", "Placed").substr(0, 10), "1-111false");
         EXPECT_FALSE(GetDlgItem(application.window("main"), 2000));
         EXPECT_TRUE(GetDlgItem(application.window("main"), 2001));

@@ -216,15 +216,27 @@ void MenuLoop::select(size_t level, int32_t item, bool byMouse) {
     tellSelection(level, byMouse);
 }
 
+const MenuLoop::Level* MenuLoop::selectedIn(size_t level) const {
+    while (level > 0 && levels_[level].selected < 0) --level;
+    return levels_[level].selected < 0 ? nullptr : &levels_[level];
+}
+
 void MenuLoop::tellSelection(size_t level, bool byMouse) const {
-    while (level > 0 && levels_[level].selected < 0) --level;   // then it is the item that the menu opened from
-    const Level& at = levels_[level];
-    if (at.selected < 0) return;
-    const Item& item = at.items[static_cast<size_t>(at.selected)];
+    const Level* at = selectedIn(level);
+    if (!at) return;
+    const Item& item = at->items[static_cast<size_t>(at->selected)];
     const uint32_t state = (item.flags & 0xFFF & ~MFT_RADIOCHECK) | MF_HILITE | (byMouse ? MF_MOUSESELECT : 0) |
                            (isSystemMenu_ ? MF_SYSMENU : 0);
-    const int32_t named = item.below ? at.selected : static_cast<int32_t>(item.command);
-    tell(WM_MENUSELECT, halves(named, static_cast<int32_t>(state)), static_cast<intptr_t>(at.menu));
+    const int32_t named = item.below ? at->selected : static_cast<int32_t>(item.command);
+    tell(WM_MENUSELECT, halves(named, static_cast<int32_t>(state)), static_cast<intptr_t>(at->menu));
+}
+
+void MenuLoop::askForHelp() const {
+    const Level* at = selectedIn(levels_.size() - 1);
+    if (!at) return;
+    const Item& item = at->items[static_cast<size_t>(at->selected)];
+    const HELPINFO help{window_, item.below ? 0 : static_cast<int32_t>(item.command), pointer_, true, item.below};
+    tell(WM_HELP, 0, reinterpret_cast<intptr_t>(&help));
 }
 
 void MenuLoop::choose(size_t level, int32_t item, bool byKey) {
@@ -320,6 +332,7 @@ bool MenuLoop::key(int32_t key) {
         else if (hasMenu)
             open(index, selected, true);
         break;
+    case VK_F1: askForHelp(); break;
     case VK_HOME:
     case VK_END:
         levels_[index].selected = -1;

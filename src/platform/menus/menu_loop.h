@@ -72,7 +72,9 @@ private:
     bool hasBar() const { return !levels_.empty() && !levels_.front().popup; }
     void redraw(const Level& level) const;
     intptr_t tell(uint32_t message, uintptr_t word, intptr_t value) const;
+    const Level* selectedIn(size_t level) const;   // or around it, where the menu opened from; null for none
     void tellSelection(size_t level, bool byMouse) const;
+    void askForHelp() const;
 
     HWND window_, active_ = 0;
     uint32_t flags_;

@@ -124,15 +124,11 @@ void defaultButton(obThis* session, FN_CTLDATA* control, uint32_t field) {
     WindowState* window = windowStateOf(FN_CtlFromHwnd(control->parent));
     if (!window) return;
     const bool isDefault = isSet(session, control, field);
-    dataOf<PushButtonData>(*control).isDefault = isDefault;
-    if (isDefault) {
-        if (window->shownDefaultButton != button && window->defaultButton)
-            FN_ButtonSetDefaultLook(window->defaultButton, 0);
-        window->defaultButton = window->shownDefaultButton = button;
-    } else if (window->shownDefaultButton == button) {
-        if (window->defaultButton) FN_ButtonSetDefaultLook(window->defaultButton, 0);
-        window->defaultButton = window->shownDefaultButton = 0;
-    }
+    const HWND before = window->defaultButton, shown = window->shownDefaultButton;
+    if (!isDefault && before != button) return;   // another one is
+    window->defaultButton = window->shownDefaultButton = isDefault ? button : 0;
+    if (shown != button) FN_ButtonDrawDefault(shown, 0);   // one with the focus
+    if (before != button) FN_ButtonSetDefaultLook(before, 0);
     FN_ButtonDrawDefault(button, isDefault);
 }
 
@@ -486,16 +482,19 @@ void shapeLook(obThis* session, FN_CTLDATA* control, uint32_t) {
     FN_DrawObjRefill(session, control);
 }
 
-int32_t pixels(obThis* session, const FN_CTLDATA* control, uint32_t field, FN_UNIT_CONVERSION how) {
-    return FN_ConvertUnits(numberOf(session, control, field), how);
-}
-
-template <uint32_t first>   // the fields for x and y, then those for the size or the second point
+// The fields from `first` on are x and y, then the size or the second point. When the window has been scrolled, the other number of a
+// place isn't what its field says.
+template <uint32_t first>
 void shapePlace(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    const uint32_t x = field < first + 2 ? first : first + 2;
-    (field < first + 2 ? FN_DrawObjMove : FN_DrawObjResize)(
-        session, control, pixels(session, control, x, horizontal_units_to_pixels),
-        pixels(session, control, x + 1, vertical_units_to_pixels), 0);
+    const int32_t units = numberOf(session, control, field);
+    const int32_t across = FN_ConvertUnits(units, horizontal_units_to_pixels);
+    const int32_t down = FN_ConvertUnits(units, vertical_units_to_pixels);
+    switch (field - first) {
+    case 0: FN_DrawObjMove(session, control, across, control->y, 0); break;
+    case 1: FN_DrawObjMove(session, control, control->x, down, 0); break;
+    case 2: FN_DrawObjResize(session, control, across, control->height, 0); break;
+    default: FN_DrawObjResize(session, control, control->width, down, 0);
+    }
 }
 
 constexpr ChangedFields line[] = {{2, 2, shapeVisible}, {3, 5, shapeLook}, {6, 9, shapePlace<6>}};

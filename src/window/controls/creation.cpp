@@ -112,16 +112,6 @@ HWND createControl(obThis* session, FN_CTLDATA& control, HWND parent) {
     return create(session, control, wish, parent);
 }
 
-// The field that lists the controls within an object of the class; 0 for none.
-uint32_t controlsField(FN_SYSCLASS type) {
-    switch (type) {
-    case class_user_object: return 16;
-    case class_window: return 21;
-    case class_tab_control: return 12;
-    default: return 0;
-    }
-}
-
 bool isShape(FN_SYSCLASS type) {
     return type == class_line || type == class_oval || type == class_rectangle || type == class_round_rectangle;
 }
@@ -153,6 +143,15 @@ void putBehindOthers(HWND window) {
 }   // namespace
 
 inline namespace application {
+
+uint32_t controlsField(FN_SYSCLASS type) {
+    switch (type) {
+    case class_user_object: return 16;
+    case class_window: return 21;
+    case class_tab_control: return 12;
+    default: return 0;
+    }
+}
 
 int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
     if (control->type == class_window) return createWindow(session, control, parent);

@@ -14,6 +14,7 @@ inline namespace application {   // within the library
 
 // 0 when there is no window. The descriptor of a window of an application is taken over: it is gone then.
 int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent);
+uint32_t controlsField(FN_SYSCLASS type);   // which lists the controls within an object; 0 for classes without any
 // All controls of a window, user object or tab control, chained. Null without any; `controls_failed` when one can't be made,
 // and then none is left. Without a parent window only the descriptors are made.
 inline FN_CTLDATA* const controls_failed = reinterpret_cast<FN_CTLDATA*>(intptr_t{-1});

@@ -4,14 +4,15 @@
 
 #include "window/controls/recreation.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/list_controls.h"
 #include "platform/sheets.h"
 #include "platform/window.h"
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
+#include "window/lists/lists.h"
 #include "window/presentations/presentations.h"
 #include "window/window_layer.h"
+#include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
 using namespace recreation;
@@ -20,25 +21,15 @@ namespace {
 
 constexpr uint32_t window_handle = 0;   // field of everything that is seen
 
-struct ListMessages {
-    uint32_t count, textLength, text, data, add, setData;
-};
-constexpr ListMessages of_list = {LB_GETCOUNT, LB_GETTEXTLEN, LB_GETTEXT, LB_GETITEMDATA, LB_ADDSTRING, LB_SETITEMDATA};
-constexpr ListMessages of_drop_down = {CB_GETCOUNT,    CB_GETLBTEXTLEN, CB_GETLBTEXT,
-                                       CB_GETITEMDATA, CB_ADDSTRING,    CB_SETITEMDATA};
-
-void copyItems(HWND from, HWND to, const ListMessages& messages, uint32_t reset) {
+void copyItems(HWND from, HWND to, const ListMessages& messages) {
     const intptr_t count = SendMessageA(from, messages.count, 0, 0);
-    SendMessageA(to, reset, 0, 0);   // the first ones come from the object
+    SendMessageA(to, messages.reset, 0, 0);   // the first ones come from the object
     for (intptr_t i = 0; i < count; ++i) {
-        const auto index = static_cast<uintptr_t>(i);
-        std::string text(static_cast<size_t>(std::max<intptr_t>(SendMessageA(from, messages.textLength, index, 0), 0)),
-                         0);
-        SendMessageA(from, messages.text, index, reinterpret_cast<intptr_t>(text.data()));
+        const std::string text = textOfItem(from, messages, i);
         const intptr_t place = SendMessageA(to, messages.add, 0, reinterpret_cast<intptr_t>(text.c_str()));
         if (place >= 0)
             SendMessageA(to, messages.setData, static_cast<uintptr_t>(place),
-                         SendMessageA(from, messages.data, index, 0));
+                         SendMessageA(from, messages.getData, static_cast<uintptr_t>(i), 0));
     }
 }
 
@@ -47,6 +38,8 @@ HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
     ob_set_ulong_field(session, control->instance, window_handle, control->window);
     FN_CtlSubclass(session, control);
     SetWindowLongA(control->window, GWL_ID, id);
+    if (control->type == class_option_button || control->type == class_group_frame)
+        FN_RadioGroupsBuild(GetParent(control->window));
     if (control->style & WS_VISIBLE) {
         ShowWindow(control->window, SW_SHOW);
         UpdateWindow(control->window);
@@ -55,11 +48,6 @@ HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
 }
 
 }   // namespace
-
-bool recreation::hasFocus(HWND window) {
-    const HWND focus = GetFocus();
-    return focus && window && (focus == window || IsChild(window, focus));
-}
 
 void recreation::passFocus(const FN_CTLDATA& control, HWND fresh) {
     if (WindowState* state = windowStateOf(FN_CtlFromHwnd(control.parent))) state->controlToFocus = fresh;
@@ -97,9 +85,9 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
         return 0;
     }
     fresh.style = style;
-    if (control->kind == kind_list) copyItems(old, fresh.window, of_list, LB_RESETCONTENT);
+    if (control->kind == kind_list) copyItems(old, fresh.window, list_messages);
     if (control->kind == kind_drop_down) {
-        copyItems(old, fresh.window, of_drop_down, CB_RESETCONTENT);
+        copyItems(old, fresh.window, drop_down_messages);
         SendMessageA(fresh.window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(fresh.text));
     }
     if (control->type == class_option_button) stateOf<OptionButtonState>(fresh) = stateOf<OptionButtonState>(*control);

@@ -6,7 +6,6 @@
 
 namespace recreation {
 
-bool hasFocus(HWND window);                              // also one of its children
 void passFocus(const FN_CTLDATA& control, HWND fresh);   // also when the window around it gets the focus back
 // The descriptor gets all that the fresh one has but its place among the others.
 void takeOver(FN_CTLDATA& control, FN_CTLDATA& fresh);

@@ -9,12 +9,12 @@
 #include "objmgr/instances/instance_fields.h"
 #include "platform/bars.h"
 #include "platform/controls.h"
-#include "platform/list_controls.h"
 #include "platform/window.h"
 #include "sessions/runtime_data.h"
 #include "sysfunc/layout_units.h"
 #include "window/control_data.h"
 #include "window/controls/creation.h"
+#include "window/lists/lists.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 #include "window/tabs/tab_pages.h"
@@ -65,12 +65,6 @@ KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeFi
 
 // ---- lists
 
-struct ListMessages {
-    uint32_t add, setData, setHeight, getHeight;
-};
-constexpr ListMessages of_list = {LB_ADDSTRING, LB_SETITEMDATA, LB_SETITEMHEIGHT, LB_GETITEMHEIGHT};
-constexpr ListMessages of_drop_down = {CB_ADDSTRING, CB_SETITEMDATA, CB_SETITEMHEIGHT, CB_GETITEMHEIGHT};
-
 void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessages& messages) {
     constexpr int32_t no_more_pictures = 0x7FFF;
     size_t pictures = std::ranges::find(data.pictureOfItem, no_more_pictures) - data.pictureOfItem.begin();
@@ -81,51 +75,38 @@ void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessage
     }
 }
 
-void addListPictures(obThis* session, FN_CTLDATA& control, ListData& data, uint32_t sizeField,
-                     const ListMessages& messages) {
+void addListPictures(obThis* session, FN_CTLDATA& control, ListData& data, const ListMessages& messages) {
     if (data.pictures.empty()) return;
     auto& state = stateOf<ListState>(control);
     ViewPictures pictures{data.pictures, data.pictureWidth, data.pictureHeight, data.pictureMask};
     if (state.images) KZImageList_Destroy(state.images);
-    state.images = pictureList(session, control, sizeField, pictures, 1);
+    state.images = pictureList(session, control, messages.pictureField, pictures, 1);
     state.pictureWidth = data.pictureWidth = pictures.width;
     state.pictureHeight = data.pictureHeight = pictures.height;
-    if (tell(control, messages.getHeight) < pictures.height) tell(control, messages.setHeight, 0, pictures.height);
-}
-
-HWND fieldOf(HWND combo) {   // of a drop-down list in which people may write; 0 for another
-    for (HWND child = GetWindow(combo, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
-        char name[8] = "";
-        GetClassNameA(child, name, sizeof name);
-        if (text::compareTextNoCase(name, "edit") == 0) return child;
-    }
-    return 0;
+    if (tell(control, messages.itemHeight) < pictures.height) tell(control, messages.setItemHeight, 0, pictures.height);
 }
 
 void setUpDropDownList(obThis* session, FN_CTLDATA& control) {
-    constexpr uint32_t picture_width = 39;
     auto& data = dataOf<ListData>(control);
     tell(control, CB_LIMITTEXT, static_cast<uintptr_t>(data.limit));
-    addItems(control, data, of_drop_down);
+    addItems(control, data, drop_down_messages);
     if (!data.items.empty() && control.text && *control.text) {
-        if (const HWND field = fieldOf(control.window))
+        if (const HWND field = FN_FindChildByClass(control.window, "edit"))
             SetWindowTextA(field, control.text);
         else
             tell(control, CB_SELECTSTRING, static_cast<uintptr_t>(-1), addressOf(control.text));
     }
-    if (control.type == class_picture_drop_down_list)
-        addListPictures(session, control, data, picture_width, of_drop_down);
+    if (control.type == class_picture_drop_down_list) addListPictures(session, control, data, drop_down_messages);
     if (data.items.empty()) return;
     stateOf<ListState>(control).needsExtent = control.style & WS_HSCROLL;
     showRightEnd(control);
 }
 
 void setUpList(obThis* session, FN_CTLDATA& control) {
-    constexpr uint32_t picture_width = 37;
     auto& data = dataOf<ListData>(control);
     setTabStops(control, LB_SETTABSTOPS, data.tabStops);
-    addItems(control, data, of_list);
-    if (control.type == class_picture_list) addListPictures(session, control, data, picture_width, of_list);
+    addItems(control, data, list_messages);
+    if (control.type == class_picture_list) addListPictures(session, control, data, list_messages);
     if (data.items.empty()) return;
     stateOf<ListState>(control).needsExtent = control.style & WS_HSCROLL;
     showRightEnd(control);

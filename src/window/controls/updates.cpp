@@ -89,8 +89,7 @@ void icons(obThis* session, FN_CTLDATA* control, uint32_t) {
 
 FocusMoved::FocusMoved(obThis* session, const FN_CTLDATA& control, bool goes)
     : session_(session), parent_(control.tabOrder ? control.parent : 0) {
-    const HWND focus = GetFocus();
-    hadFocus_ = goes && focus && (focus == control.window || IsChild(control.window, focus));
+    hadFocus_ = goes && hasFocus(control.window);
 }
 
 FocusMoved::~FocusMoved() {
@@ -223,7 +222,7 @@ void FN_UpdBorder(obThis* session, FN_CTLDATA* control, uint32_t hasBorder, uint
 
 void FN_UpdChecked(obThis* session, FN_CTLDATA* control, uint32_t field, bool isThirdState) {
     const bool isChecked = isSet(session, *control, field);
-    if (control->type == class_option_button && isChecked && FN_RadioCheckInGroup(control, 0)) return;
+    if (control->type == class_option_button && FN_RadioCheckInGroup(control, isChecked)) return;
     SendMessageA(control->window, BM_SETCHECK, !isChecked ? 0 : isThirdState ? BST_INDETERMINATE : BST_CHECKED, 0);
 }
 

@@ -91,6 +91,7 @@ void DragFeedback::draw(HWND frame, POINT moved) const {
         InvertRgn(context, inner);
         DeleteObject(inner);
         DeleteObject(here);
+        RestoreDC(context, level);
     } else {
         const HPEN pen = CreatePen(PS_INSIDEFRAME, 2 * GetSystemMetrics(SM_CXBORDER), RGB(0x80, 0x80, 0x80));
         SelectObject(context, pen);
@@ -100,10 +101,7 @@ void DragFeedback::draw(HWND frame, POINT moved) const {
         Rectangle(context, place.left, place.top, place.right, place.bottom);
         RestoreDC(context, level);
         DeleteObject(pen);
-        ReleaseDC(frame, context);
-        return;
     }
-    RestoreDC(context, level);
     ReleaseDC(frame, context);
 }
 

@@ -10,13 +10,19 @@
 #include "sysfunc/call.h"
 #include "window/active_objects.h"
 #include "window/dragging/drag_state.h"
+#include "window/events/posted_events.h"
 #include "window/pictures/resource_cache.h"
 
 using namespace sysfunc;
 
 namespace {
 
-enum class Step { enter, within, leave, drop };
+enum class Step {
+    enter,
+    within,
+    leave,
+    drop
+};   // a window hears of it by a message, a control's parent by a notification
 
 struct Codes {
     uint16_t enter, within, leave, drop;
@@ -54,10 +60,10 @@ uint16_t codeOf(const Codes& codes, Step step) {
 
 uint32_t messageOf(Step step) {
     switch (step) {
-    case Step::enter: return WM_DRAGGED_ENTER;
-    case Step::within: return WM_DRAGGED_WITHIN;
-    case Step::leave: return WM_DRAGGED_LEAVE;
-    case Step::drop: return WM_DRAGGED_DROP;
+    case Step::enter: return message_drag_enter;
+    case Step::within: return message_drag_within;
+    case Step::leave: return message_drag_leave;
+    case Step::drop: return message_drag_drop;
     }
     return 0;
 }

@@ -7,10 +7,6 @@
 
 #include "window/descriptor.h"
 
-// Messages to windows. Controls notify their parent, by numbers that differ from kind to kind.
-inline constexpr uint32_t WM_DRAGGED_DROP = 2049, WM_DRAGGED_ENTER = 2050, WM_DRAGGED_LEAVE = 2051,
-                          WM_DRAGGED_WITHIN = 2052;
-
 inline namespace application {   // within the library
 
 ob_obinst* FN_DragSource(obThis* session);           // what is dragged now; null for nothing

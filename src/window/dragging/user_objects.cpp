@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/tabs/tab_control.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/values/array_values.h"
@@ -15,6 +16,7 @@
 #include "window/controls/creation.h"
 #include "window/events/dispatch.h"
 #include "window/object_fields.h"
+#include "window/tabs/tab_pages.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/message_parameters.h"
 #include "window/windows/opening.h"
@@ -27,25 +29,13 @@ constexpr uint32_t event_constructor = 76, event_destructor = 168;   // tokens
 constexpr int32_t first_id = 2000;                                   // of what scripts place on a window
 constexpr uint32_t x_field = 3, y_field = 4;
 
-// The field with the controls of an object; 0 for one that has none.
-uint32_t controlsField(const FN_CTLDATA& control) {
-    switch (control.type) {
-    case class_user_object: return 16;
-    case class_window: return 21;
-    case class_tab_control: return 12;
-    default: return 0;
-    }
-}
-
 bool createsPagesOnDemand(FN_CTLDATA& control) {
     return control.type == class_tab_control && dataOf<TabControlData>(control).createsOnDemand;
 }
 
-// A page whose controls don't exist yet has not been constructed either.
-bool isEmptyPage(FN_CTLDATA& control) {
-    if (control.type != class_user_object) return false;
-    const UserObjectState& state = stateOf<UserObjectState>(control);
-    return state.isTabPage && !state.hasControls;
+const UserObjectState* pageState(FN_CTLDATA& control) {   // of a tab control's page; null for others
+    const UserObjectState* state = control.type == class_user_object ? &stateOf<UserObjectState>(control) : nullptr;
+    return state && state->isTabPage ? state : nullptr;
 }
 
 int32_t freeId(HWND parent) {
@@ -132,7 +122,10 @@ int32_t place(obThis* session, FN_CTLDATA* parent, OB_DATA_NODE* variable, const
         FN_CtlFree(session, control.get());
         return -1;
     }
-    if (!FN_ActObjCheck(session, parent) || !held) return -1;
+    if (!FN_ActObjCheck(session, parent) || !held) {   // an event has closed it
+        FN_CtlFree(session, control.get());
+        return -1;
+    }
     control->style = style;
     ob_set_int_field(session, held, x_field, where.x);
     ob_set_int_field(session, held, y_field, where.y);
@@ -173,7 +166,12 @@ void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh)
 
 int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
     const HWND window = control->window;
-    if (!isEmptyPage(*control)) FN_EventBroadcast(window, event_destructor);
+    const UserObjectState* page = pageState(*control);
+    const HWND tabs = page ? GetParent(window) : 0;
+    const int32_t tab = page ? page->tab : 0;
+    if (page) SendMessageA(tabs, TCM_DELETEITEM, static_cast<uintptr_t>(tab), 0);
+    // A page whose controls don't exist yet has not been constructed either.
+    if (!page || page->hasControls) FN_EventBroadcast(window, event_destructor);
     if (!FN_ActObjCheck(session, control)) return 1;   // the event has done it
     const HWND frame = control->parent;
     for (FN_CTLDATA* child = control->firstChild; child; child = child->nextSibling) {
@@ -190,12 +188,13 @@ int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
     }
     freeControl(session, control);
     if (object) ob_destroy_obinst(session, object);
+    if (tabs) FN_TabPageRemoved(session, tabs, tab);
     if (IsWindow(frame)) FN_TabOrderBuild(session, frame);
     return 1;
 }
 
 void FN_ControlArrayUpdate(obThis* session, FN_CTLDATA* parent) {
-    const uint32_t field = controlsField(*parent);
+    const uint32_t field = controlsField(parent->type);
     uint32_t count = 0;
     ob_narray* old = field ? ob_get_array_field(session, parent->instance, field, &count) : nullptr;
     if (!old) return;

@@ -239,12 +239,7 @@ MenuItem* itemMeant(obThis* session, HWND window, uint32_t message, uintptr_t wo
         return FN_MenuItemFindId(session, lowHalf(words));
     }
     case WM_COMMAND: return FN_MenuItemFindId(session, lowHalf(words));
-    default: {   // a maximised sheet's system menu has the first place
-        const HWND sheet = kindOf(window) == window_frame ? activeSheetOf(window) : window;
-        const bool isMaximized = sheet && kindOf(sheet) == window_sheet && IsZoomed(sheet);
-        return FN_MenuItemFindPos(session, window, static_cast<HMENU>(word),
-                                  static_cast<uint32_t>(lowHalf(value) - isMaximized));
-    }
+    default: return FN_MenuItemFindPopup(session, window, static_cast<HMENU>(word));
     }
 }
 

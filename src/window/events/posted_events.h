@@ -11,7 +11,7 @@ struct RT_POSTED_ROUTINE;
 // Messages that this layer sends and posts to windows of applications. The value of some is a record or a menu: these count only
 // when they were posted by `believed_values::postOwn`.
 inline constexpr uint32_t message_set_focus = 0x800,   // to the window in the word, when what waits has been done
-    message_drag_drop = 0x801;                         // enter, leave and within follow
+    message_drag_drop = 0x801, message_drag_enter = 0x802, message_drag_leave = 0x803, message_drag_within = 0x804;
 inline constexpr uint32_t message_trigger = 0x805, message_posted_routine = 0x808;
 inline constexpr uint32_t message_lay_out_pages = 0x809;   // to a tab control
 inline constexpr uint32_t message_redraw_menu_bar = 0x80A,

@@ -8,15 +8,35 @@
 
 // Places count from 0 in messages and from 1 in scripts.
 struct ListMessages {
-    uint32_t add, insert, remove, find, reset, textLength, text, count, setData, itemHeight, setItemHeight;
+    uint32_t add, insert, remove, find, reset, textLength, text, count, getData, setData, itemHeight, setItemHeight;
     uint32_t pictureField;   // the first of three: width, height, mask
 };
-inline constexpr ListMessages list_messages{LB_ADDSTRING,    LB_INSERTSTRING,  LB_DELETESTRING,  LB_FINDSTRING,
-                                            LB_RESETCONTENT, LB_GETTEXTLEN,    LB_GETTEXT,       LB_GETCOUNT,
-                                            LB_SETITEMDATA,  LB_GETITEMHEIGHT, LB_SETITEMHEIGHT, 37},
-    drop_down_messages{CB_ADDSTRING,    CB_INSERTSTRING,  CB_DELETESTRING,  CB_FINDSTRING,
-                       CB_RESETCONTENT, CB_GETLBTEXTLEN,  CB_GETLBTEXT,     CB_GETCOUNT,
-                       CB_SETITEMDATA,  CB_GETITEMHEIGHT, CB_SETITEMHEIGHT, 39};
+inline constexpr ListMessages list_messages{LB_ADDSTRING,
+                                            LB_INSERTSTRING,
+                                            LB_DELETESTRING,
+                                            LB_FINDSTRING,
+                                            LB_RESETCONTENT,
+                                            LB_GETTEXTLEN,
+                                            LB_GETTEXT,
+                                            LB_GETCOUNT,
+                                            LB_GETITEMDATA,
+                                            LB_SETITEMDATA,
+                                            LB_GETITEMHEIGHT,
+                                            LB_SETITEMHEIGHT,
+                                            37},
+    drop_down_messages{CB_ADDSTRING,
+                       CB_INSERTSTRING,
+                       CB_DELETESTRING,
+                       CB_FINDSTRING,
+                       CB_RESETCONTENT,
+                       CB_GETLBTEXTLEN,
+                       CB_GETLBTEXT,
+                       CB_GETCOUNT,
+                       CB_GETITEMDATA,
+                       CB_SETITEMDATA,
+                       CB_GETITEMHEIGHT,
+                       CB_SETITEMHEIGHT,
+                       39};
 
 // The text of an item, from 0; empty when there is none.
 std::string textOfItem(HWND list, const ListMessages& messages, intptr_t index);

@@ -1,7 +1,8 @@
 // A window gets another menu while it is open: by ChangeMenu, or because an item was shown or hidden.
 //
 // Frames show the menu of their active sheet or their own, and several sheets may share one. The frame changes over when it takes the
-// posted WM_MDISETMENU, and only then may the old bar go: it is destroyed by a message behind that one.
+// posted WM_MDISETMENU, and only then may the old bar go: it is destroyed by a message behind that one. A sheet that has shown its
+// frame's menu gets one of its own.
 
 #include <algorithm>
 #include <string>
@@ -17,6 +18,8 @@
 #include "sessions/runtime_data.h"
 #include "sysfunc/call.h"
 #include "window/active_objects.h"
+#include "window/events/believed_values.h"
+#include "window/events/posted_events.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
@@ -41,6 +44,11 @@ HMENU sheetMenuOf(HMENU bar, int32_t position) {
 
 // Where the list of sheets stood in the old bar, which is gone when this is asked.
 struct OldSheetMenu {
+    OldSheetMenu() = default;
+    OldSheetMenu(HMENU bar, HMENU sheetMenu) : position(positionOf(bar, sheetMenu)), count(GetMenuItemCount(bar)) {
+        if (position >= 0) text = menuText(bar, position);
+    }
+
     int32_t position = -1, count = 0;
     std::string text;
 
@@ -57,26 +65,31 @@ bool removeWaiting(HWND window, uint32_t message) {
     return PeekMessageA(&waiting, window, message, message, PM_REMOVE) != 0;
 }
 
-// All windows of the frame that show the old menu get the new one, and the frame changes over when it should show it. Whether the
-// frame had not yet changed over to the old one.
-bool giveToFrame(obThis* session, HWND frame, HWND area, HMENU old, const WindowState& fresh) {
-    std::vector<HWND> windows{frame};
-    for (HWND sheet = GetWindow(area, GW_CHILD); sheet; sheet = GetWindow(sheet, GW_HWNDNEXT))
-        if (!GetWindow(sheet, GW_OWNER)) windows.push_back(sheet);
-    for (HWND window : windows)
-        if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window)); state && state->menu == old) {
-            state->menu = fresh.menu;
-            state->accelerators = fresh.accelerators;
-            state->sheetMenu = fresh.sheetMenu;
-        }
+void give(WindowState& state, const WindowState& fresh) {
+    state.menu = fresh.menu;
+    state.accelerators = fresh.accelerators;
+    state.sheetMenu = fresh.sheetMenu;
+}
+
+// All windows of the frame that show the old menu get the new one.
+void giveToAll(HWND frame, HWND area, HMENU old, const WindowState& fresh) {
+    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(frame)); state && state->menu == old) give(*state, fresh);
+    for (HWND sheet = GetWindow(area, GW_CHILD); sheet; sheet = GetWindow(sheet, GW_HWNDNEXT)) {
+        WindowState* state = GetWindow(sheet, GW_OWNER) ? nullptr : windowStateOf(FN_CtlFromHwnd(sheet));
+        if (state && state->menu == old) give(*state, fresh);
+    }
+}
+
+// The frame changes over when it should show the new menu. Whether it had not yet changed over to the old one.
+bool showInFrame(obThis* session, HWND frame, HWND area, const WindowState& fresh) {
     const HWND active = static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0));
     const WindowState* shown = windowStateOf(FN_CtlFromHwnd(active ? active : frame));
     if (!shown || shown->menu != fresh.menu) return false;
     session->window_data->accelerators = fresh.accelerators;
     const bool wasWaiting = removeWaiting(area, WM_MDISETMENU);
-    removeWaiting(frame, WM_FRAME_MENU_CHANGED);
+    removeWaiting(frame, message_redraw_menu_bar);
     PostMessageA(area, WM_MDISETMENU, fresh.menu, static_cast<intptr_t>(fresh.sheetMenu));
-    PostMessageA(frame, WM_FRAME_MENU_CHANGED, 0, 0);
+    PostMessageA(frame, message_redraw_menu_bar, 0, 0);
     return wasWaiting;
 }
 
@@ -84,6 +97,7 @@ bool giveToFrame(obThis* session, HWND frame, HWND area, HMENU old, const Window
 
 int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_obinst* menu, int32_t isWanted,
                                       int32_t sheetMenuPosition) {
+    if (!menu) return -1;
     WindowState& state = *windowStateOf(window);
     const HWND handle = window->window;
     const bool isInFrame = state.kind == window_frame || state.kind == window_sheet;
@@ -93,24 +107,17 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
     const HWND frame = area ? GetParent(area) : 0;
     const HMENU oldMenu = state.menu;
     const HACCEL oldAccelerators = state.accelerators;
-    const HeldObject fresh(session, menu);
-    bool ownedOldMenu = false;
+    const HeldObject fresh(session, menu),
+        old(session, ob_get_inst_field(session, window->instance, window_menu_object));
+    const bool ownedOldMenu = oldMenu && old;   // else it is the frame's
+    if (ownedOldMenu) FN_MenuItemsRemove(session, handle);
     OldSheetMenu oldSheetMenu;
-    if (oldMenu) {
-        if (ob_obinst* old = ob_get_inst_field(session, window->instance, window_menu_object)) {
-            FN_MenuItemsRemove(session, handle);
-            if (old != menu) ob_destroy_obinst(session, old);
-            ownedOldMenu = true;
-        }
-        if (isInFrame && !isWanted) {
-            oldSheetMenu.count = GetMenuItemCount(oldMenu);
-            oldSheetMenu.position = positionOf(oldMenu, state.sheetMenu);
-            if (oldSheetMenu.position >= 0) oldSheetMenu.text = menuText(oldMenu, oldSheetMenu.position);
-        }
-        if (isInFrame) FN_ToolBarRemoveAll(session, handle);
+    if (oldMenu && isInFrame) {
+        if (!isWanted) oldSheetMenu = OldSheetMenu(oldMenu, state.sheetMenu);
+        FN_ToolBarRemoveAll(session, handle);
     }
     BuiltMenu built;
-    if (!fresh || !FN_MenuBarBuild(session, &built, fresh)) return -1;
+    FN_MenuBarBuild(session, &built, fresh);
     if (window->extendedStyle & WS_EX_RIGHT) runFromRightToLeft(built.bar);
 
     WindowState next;
@@ -126,21 +133,21 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
         FN_ToolBarBuildFromMenu(session, handle, &built);
         FN_ToolBarDropEmptyGroups(session, handle);
         next.sheetMenu = sheetMenuOf(built.bar, isWanted ? sheetMenuPosition : oldSheetMenu.positionIn(built.bar));
-        state.menu = oldMenu;
-        wasWaiting = giveToFrame(session, frame, area, oldMenu, next);
+        if (ownedOldMenu || state.kind == window_frame) giveToAll(frame, area, oldMenu, next);
+        give(state, next);
+        wasWaiting = showInFrame(session, frame, area, next);
     } else {
-        state.menu = next.menu;
-        state.accelerators = next.accelerators;
+        give(state, next);
         SetMenu(handle, next.menu);
         if (handle == data.activeWindow) data.accelerators = next.accelerators;
     }
-    if (ownedOldMenu) {
-        if (!isInFrame || wasWaiting)
-            DestroyMenu(oldMenu);
-        else
-            PostMessageA(frame, WM_FRAME_OLD_MENU, 0, static_cast<intptr_t>(oldMenu));
-    }
+    if (!ownedOldMenu) return 1;
+    if (!isInFrame || wasWaiting)
+        DestroyMenu(oldMenu);
+    else
+        believed_values::postOwn(frame, message_destroy_menu, static_cast<intptr_t>(oldMenu));
     if (oldAccelerators) DestroyAcceleratorTable(oldAccelerators);
+    if (old && old != fresh) ob_destroy_obinst(session, old);   // its script may close the window
     return 1;
 }
 

@@ -1,7 +1,6 @@
 // What scripts do with a menu: mark and unmark its items, enable and disable them, and open it anywhere as a pop-up menu.
 
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/session/session_parts.h"
 #include "platform/input.h"
 #include "platform/menu.h"
 #include "platform/window.h"
@@ -18,14 +17,16 @@ namespace {
 int32_t check(obThis* session, bool isChecked) {
     ob_obinst* object = calledObject(session);
     if (!object) return giveNull(session, type_integer);
-    MenuItem* item = FN_MenuItemFindInst(session, object);
-    if (!item || !item->isVisible || item->popup ||
-        CheckMenuItem(item->menu, item->id, MF_BYCOMMAND | (isChecked ? MF_CHECKED : MF_UNCHECKED)) == -1)
-        return giveInteger(session, -1);
-    item->flags = (item->flags & ~MF_CHECKED) | (isChecked ? MF_CHECKED : 0);
-    ob_set_int_field(session, object, menu_checked, isChecked);
-    FN_ToolItemMenuUpdate(session, item, menu_checked);
-    return giveInteger(session, 1);
+    int32_t result = -1;
+    for (MenuItem* item : FN_MenuItemsOfInst(session, object)) {
+        const uint32_t mark = isChecked ? MF_CHECKED : MF_UNCHECKED;
+        if (!item->isVisible || item->popup || CheckMenuItem(item->menu, item->id, MF_BYCOMMAND | mark) == -1) continue;
+        item->flags = (item->flags & ~MF_CHECKED) | mark;
+        ob_set_int_field(session, object, menu_checked, isChecked);
+        FN_ToolItemMenuUpdate(session, item, menu_checked);
+        result = 1;
+    }
+    return giveInteger(session, result);
 }
 
 int32_t enable(obThis* session, bool isEnabled) {
@@ -45,26 +46,6 @@ HWND ownerOfPopup(obThis* session) {
         if (window && (window == active || IsChild(active, window))) return window;
     return active;
 }
-
-// While it lives, the items of all other menus are set aside: only their commands are found.
-class ItemsSetAside {
-public:
-    explicit ItemsSetAside(obThis* session) : items_(partOf<MenuItems>(session)), older_(std::move(items_.saved)) {
-        items_.saved = std::move(items_.listed);
-        items_.listed.clear();
-    }
-    ~ItemsSetAside() {   // those of menus that scripts have made meanwhile stay
-        for (auto& item : items_.listed) items_.saved.push_back(std::move(item));
-        items_.listed = std::move(items_.saved);
-        items_.saved = std::move(older_);
-    }
-    ItemsSetAside(const ItemsSetAside&) = delete;
-    ItemsSetAside& operator=(const ItemsSetAside&) = delete;
-
-private:
-    MenuItems& items_;
-    std::vector<std::unique_ptr<MenuItem>> older_;
-};
 
 }   // namespace
 
@@ -90,22 +71,18 @@ SYSTEM_FUNCTION(fnMenuPopMenu) {
     if (!FN_FieldGetMN(session, menu, &header)) return fail(session, error_null_object);
 
     const HWND owner = ownerOfPopup(session);
-    beginMenuIds(session);
     const HMENU holder = CreatePopupMenu();
-    {
-        const ItemsSetAside aside(session);
-        makePopup(session, header, owner, 0, hasInheritedClass(session, menu), nullptr);
-        AppendMenuA(holder, MF_POPUP, header.popup, "");
-        const bool isRightToLeft = GetWindowLongA(owner, GWL_EXSTYLE) & WS_EX_RIGHT;
-        if (isRightToLeft) runFromRightToLeft(holder);
-        POINT point{FN_ConvertUnits(x, horizontal_units_to_pixels), FN_ConvertUnits(y, vertical_units_to_pixels)};
-        ClientToScreen(owner, &point);
-        TrackPopupMenu(header.popup, TPM_RIGHTBUTTON | (isRightToLeft ? TPM_RIGHTALIGN : 0), point.x, point.y, owner,
-                       nullptr);
-        MSG command;   // so that the item's event has run when this returns
-        if (PeekMessageA(&command, owner, WM_COMMAND, WM_COMMAND, PM_REMOVE)) DispatchMessageA(&command);
-        FN_MenuItemsRemove(session, owner);
-    }
+    makePopupOfScript(session, header, owner, holder);
+    AppendMenuA(holder, MF_POPUP, header.popup, "");
+    const bool isRightToLeft = GetWindowLongA(owner, GWL_EXSTYLE) & WS_EX_RIGHT;
+    if (isRightToLeft) runFromRightToLeft(holder);
+    POINT point{FN_ConvertUnits(x, horizontal_units_to_pixels), FN_ConvertUnits(y, vertical_units_to_pixels)};
+    ClientToScreen(owner, &point);
+    TrackPopupMenu(header.popup, TPM_RIGHTBUTTON | (isRightToLeft ? TPM_RIGHTALIGN : 0), point.x, point.y, owner,
+                   nullptr);
+    MSG command;   // so that the item's event has run when this returns
+    if (PeekMessageA(&command, owner, WM_COMMAND, WM_COMMAND, PM_REMOVE)) DispatchMessageA(&command);
+    removePopupOfScript(session, holder);
     DestroyMenu(holder);
     return giveInteger(session, 1);
 }

@@ -22,13 +22,10 @@ constexpr uint32_t shortcut_control = 1, shortcut_alt = 2, shortcut_shift = 4;
 
 using Records = std::vector<std::unique_ptr<MenuItem>>;
 
-// The first one that fits: a pop-up menu's items go before those that are set aside.
 template <class Test>
 MenuItem* findItem(obThis* session, Test&& fits) {
-    const MenuItems& items = partOf<MenuItems>(session);
-    for (const Records* records : {&items.listed, &items.saved})
-        for (const auto& item : *records)
-            if (fits(*item)) return item.get();
+    for (const auto& item : partOf<MenuItems>(session).listed)
+        if (fits(*item)) return item.get();
     return nullptr;
 }
 
@@ -48,11 +45,39 @@ void insert(const MenuItem& item, HMENU menu, int32_t position) {
     InsertMenuItemA(menu, static_cast<uint32_t>(position), 1, &info);
 }
 
+// Letting go of an object may run its script, which may use menus: so the records leave the list first.
+template <class Test>
+void removeItems(obThis* session, Test&& fits) {
+    Records& listed = partOf<MenuItems>(session).listed;
+    const auto kept =
+        std::stable_partition(listed.begin(), listed.end(), [&](const auto& item) { return !fits(*item); });
+    Records removed(std::make_move_iterator(kept), std::make_move_iterator(listed.end()));
+    listed.erase(kept, listed.end());
+    for (const auto& item : removed)
+        if (item->popup && !item->isVisible) DestroyMenu(item->popup);   // it hangs in no other menu
+    for (const auto& item : removed)
+        if (item->instance) ob_clear_instance_ref(session, &item->instance);
+}
+
+// Commands that nobody has yet, from the first one on.
+void beginMenuIds(obThis* session) {
+    MenuItems& items = partOf<MenuItems>(session);
+    items.nextId = first_id;
+    for (const auto& item : items.listed)
+        if (!item->popup) items.nextId = std::max(items.nextId, item->id + 1u);
+}
+
+bool hasInheritedClass(obThis* session, ob_obinst* menu) {
+    return ob_is_class_inherited(session, ob_get_obinst_runtime_class(menu)->id());
+}
+
 // Those that stay last go behind the items that a descendant has added.
 void orderItems(obThis* session, std::vector<ob_obinst*>& items) {
     std::stable_partition(items.begin(), items.end(),
                           [&](ob_obinst* item) { return !ob_get_int_field(session, item, menu_stays_last); });
 }
+
+void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent);
 
 // The items of one menu, with those that they open.
 struct Level {
@@ -99,9 +124,9 @@ struct Level {
     }
 };
 
-bool isMaximized(HWND sheetArea) {
-    int32_t maximized = 0;
-    return SendMessageA(sheetArea, WM_MDIGETACTIVE, 0, reinterpret_cast<intptr_t>(&maximized)) && maximized;
+void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent) {
+    header.popup = CreatePopupMenu();
+    Level{session, owner, header.popup, root ? root : header.popup, false, isInherited, parent}.fill(header.items);
 }
 
 // The frame's area for sheets, when the item's owner is a frame or a sheet; else 0.
@@ -128,18 +153,6 @@ void renumber(MenuItem& changed) {
 
 inline namespace application {
 
-void beginMenuIds(obThis* session) {
-    const MenuItems& items = partOf<MenuItems>(session);
-    uint32_t next = first_id;
-    for (const auto& item : items.listed.empty() ? items.saved : items.listed)
-        if (!item->popup) next = std::max(next, item->id + 1u);
-    partOf<MenuItems>(session).nextId = next;
-}
-
-bool hasInheritedClass(obThis* session, ob_obinst* menu) {
-    return ob_is_class_inherited(session, ob_get_obinst_runtime_class(menu)->id());
-}
-
 int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item) {
     *item = {};
     item->instance = instance;
@@ -154,11 +167,6 @@ int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item) {
     if (ob_get_int_field(session, instance, menu_default)) item->flags |= MF_DEFAULT;
     if (!item->items.empty()) item->flags |= MF_POPUP;
     return static_cast<int32_t>(item->items.size());
-}
-
-void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent) {
-    header.popup = CreatePopupMenu();
-    Level{session, owner, header.popup, root ? root : header.popup, false, isInherited, parent}.fill(header.items);
 }
 
 HMENU FN_MenuBarCreate(obThis* session, ob_obinst* menu, HWND owner) {
@@ -198,17 +206,20 @@ std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HWND owner, HMENU root)
     return found;
 }
 
-// Letting go of an object may run its script, which may use menus: so the records leave the list first.
 void FN_MenuItemsRemove(obThis* session, HWND owner) {
-    Records& listed = partOf<MenuItems>(session).listed;
-    const auto kept =
-        std::stable_partition(listed.begin(), listed.end(), [&](const auto& item) { return item->owner != owner; });
-    Records removed(std::make_move_iterator(kept), std::make_move_iterator(listed.end()));
-    listed.erase(kept, listed.end());
-    for (const auto& item : removed)
-        if (item->popup && !item->isVisible) DestroyMenu(item->popup);   // it hangs in no other menu
-    for (const auto& item : removed)
-        if (item->instance) ob_clear_instance_ref(session, &item->instance);
+    removeItems(session, [&](const MenuItem& item) { return item.owner == owner && !item.holder; });
+}
+
+void makePopupOfScript(obThis* session, MenuItem& header, HWND owner, HMENU holder) {
+    const Records& listed = partOf<MenuItems>(session).listed;
+    const size_t before = listed.size();
+    beginMenuIds(session);
+    makePopup(session, header, owner, 0, hasInheritedClass(session, header.instance), nullptr);
+    for (size_t i = before; i < listed.size(); ++i) listed[i]->holder = holder;
+}
+
+void removePopupOfScript(obThis* session, HMENU holder) {
+    removeItems(session, [&](const MenuItem& item) { return item.holder == holder; });
 }
 
 MenuItem* FN_MenuItemFindId(obThis* session, uint32_t id) {
@@ -218,31 +229,27 @@ MenuItem* FN_MenuItemFindId(obThis* session, uint32_t id) {
 }
 
 MenuItem* FN_MenuItemFindPopup(obThis* session, HWND owner, HMENU popup) {
-    return findItem(session, [&](const MenuItem& item) { return item.owner == owner && item.popup == popup; });
-}
-
-MenuItem* FN_MenuItemFindPos(obThis* session, HWND owner, HMENU popup, uint32_t id) {
-    return findItem(session, [&](const MenuItem& item) {
-        return item.owner == owner && item.popup == popup && item.id == (id & 0xFFFF);
-    });
+    return findItem(session,
+                    [&](const MenuItem& item) { return item.popup == popup && (!owner || item.owner == owner); });
 }
 
 MenuItem* FN_MenuItemFindInst(obThis* session, ob_obinst* instance) {
-    return instance ? findItem(session, [&](const MenuItem& item) { return item.instance == instance; }) : nullptr;
+    const std::vector<MenuItem*> items = FN_MenuItemsOfInst(session, instance);
+    const auto own = std::ranges::find(items, HMENU{0}, &MenuItem::holder);
+    return own != items.end() ? *own : items.empty() ? nullptr : items.front();
 }
 
 std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session, ob_obinst* instance) {
     std::vector<MenuItem*> found;
-    const MenuItems& items = partOf<MenuItems>(session);
-    for (const Records* records : {&items.listed, &items.saved})
-        for (const auto& item : *records)
-            if (instance && item->instance == instance) found.push_back(item.get());
+    for (const auto& item : partOf<MenuItems>(session).listed)
+        if (instance && item->instance == instance) found.push_back(item.get());
     return found;
 }
 
 int32_t positionInMenu(const MenuItem& item) {
-    const HWND area = item.isOnBar ? sheetAreaOf(item) : 0;
-    return item.position + (area && isMaximized(area) ? 1 : 0);
+    const bool hasSystemMenu =
+        item.isOnBar && GetSubMenu(item.menu, 0) && GetMenuState(item.menu, 0, MF_BYPOSITION) & MF_BITMAP;
+    return item.position + hasSystemMenu;
 }
 
 void redrawBarOf(const MenuItem& item) {

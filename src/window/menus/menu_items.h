@@ -1,8 +1,8 @@
 // Menus of scripts as menus of windows, with a record for each item, by which a command or a change finds its way to the other side.
 //
 // A menu object's field `Items` holds its items, each of which may have items of its own. `FN_MenuBarBuild` makes a bar of such a
-// tree, and lists a record for every item, also for a hidden one. A record holds its object and goes with its window's menu. While
-// a pop-up menu of a script is open, the records of all others are set aside, but commands are still found among them.
+// tree, and lists a record for every item, also for a hidden one. A record holds its object and goes with its window's menu. A pop-up
+// menu that a script opens has records of its own, which go with it: often it shows items that stand in the window's bar, too.
 
 #pragma once
 
@@ -18,6 +18,7 @@ struct MenuItem {
         0;   // the bar or top pop-up that the item is a part of; of one that opens a menu, the menu that has it
     HMENU menu = 0;          // the menu that has the item
     HMENU popup = 0;         // the one that it opens
+    HMENU holder = 0;        // of the pop-up menu of a script that it belongs to; 0 in a window's menu
     uint16_t id = 0;         // its command; of one that opens a menu, its position
     int32_t position = -1;   // among the visible ones
     bool isOnBar = false, isVisible = false, isEnabled = false;
@@ -31,7 +32,7 @@ struct MenuItem {
 inline constexpr HWND no_owner = 0xFFFFFFFF;
 
 struct MenuItems {   // a part of the session
-    std::vector<std::unique_ptr<MenuItem>> listed, saved;
+    std::vector<std::unique_ptr<MenuItem>> listed;
     uint32_t nextId = 0;
 };
 
@@ -48,9 +49,6 @@ enum MenuItemField : uint32_t {
     menu_stays_last = 19,
 };
 
-// Messages that a frame gets when its menu has changed. It draws its bar, and destroys the old menu (the value).
-inline constexpr uint32_t WM_FRAME_MENU_CHANGED = 0x80A, WM_FRAME_OLD_MENU = 0x80B;
-
 inline namespace application {   // within the library
 
 int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item);   // how many items it has
@@ -59,15 +57,14 @@ HMENU FN_MenuBarBuild(obThis* session, BuiltMenu* built, ob_obinst* menu);     /
 HACCEL FN_MenuAccelTable(obThis* session, BuiltMenu* built, HWND window);      // also tells the items their window
 // Those of an owner; with 0 as owner those whose root is this menu.
 std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HWND owner, HMENU root);
-void FN_MenuItemsRemove(obThis* session, HWND owner);
+void FN_MenuItemsRemove(obThis* session, HWND owner);   // those of its menu
 
 // Null when there is none.
 MenuItem* FN_MenuItemFindId(obThis* session, uint32_t id);
-MenuItem* FN_MenuItemFindPopup(obThis* session, HWND owner, HMENU popup);
-MenuItem* FN_MenuItemFindPos(obThis* session, HWND owner, HMENU popup, uint32_t id);
-MenuItem* FN_MenuItemFindInst(obThis* session, ob_obinst* instance);
-std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session,
-                                          ob_obinst* instance);   // a menu may be open in several windows
+MenuItem* FN_MenuItemFindPopup(obThis* session, HWND owner, HMENU popup);   // with 0 as owner that of any window
+MenuItem* FN_MenuItemFindInst(obThis* session, ob_obinst* instance);   // in a window's menu, if it stands there
+// A menu may be open in several windows.
+std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session, ob_obinst* instance);
 
 int32_t FN_MenuItemEnable(obThis* session, MenuItem* item, int32_t disable);   // -1 on failure
 int32_t FN_MenuItemShow(obThis* session, MenuItem* item, int32_t isVisible);   // within its menu, which stays. 1
@@ -84,8 +81,7 @@ int32_t FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_obinst* menu, i
 
 // ---- for pop-up menus of scripts
 
-void beginMenuIds(obThis* session);
-void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent);
-bool hasInheritedClass(obThis* session, ob_obinst* menu);
+void makePopupOfScript(obThis* session, MenuItem& header, HWND owner, HMENU holder);
+void removePopupOfScript(obThis* session, HMENU holder);   // its records
 
 }   // namespace application

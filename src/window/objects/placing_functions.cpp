@@ -12,8 +12,10 @@
 #include "sysfunc/layout_units.h"
 #include "window/active_objects.h"
 #include "window/menus/menu_items.h"
+#include "window/object_fields.h"
 #include "window/objects/visibility.h"
 #include "window/pictures/drawing.h"
+#include "window/presentations/presentations.h"
 #include "window/tabs/tab_pages.h"
 #include "window/windows/opening.h"
 
@@ -26,11 +28,6 @@ constexpr uint16_t graphic_object = 16482;
 
 FN_CTLDATA* calledControl(obThis* session) {
     return FN_CtlFromInst(session, calledObject(session));
-}
-
-bool hasFocus(HWND window) {
-    const HWND focus = GetFocus();
-    return focus && (focus == window || IsChild(window, focus));
 }
 
 bool isTabPage(FN_CTLDATA& control) {
@@ -233,6 +230,8 @@ SYSTEM_FUNCTION(fnHandle) {
     }
     if (const MenuItem* item = FN_MenuItemFindInst(session, object))
         return giveLong(session, static_cast<int32_t>(item->popup ? item->popup : item->menu));
+    if (object && systemClassOf(session, object) == class_rowscape_child)
+        return giveLong(session, static_cast<int32_t>(FN_RSGetHandle(session, object)));
     const FN_CTLDATA* control = FN_CtlFromInst(session, object);
     return giveLong(session, control && control->type != class_data_store ? static_cast<int32_t>(control->window) : 0);
 }

@@ -10,6 +10,7 @@
 #include "platform/look.h"
 #include "platform/window.h"
 #include "window/active_objects.h"
+#include "window/lists/lists.h"
 #include "window/pictures/control_pictures.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
@@ -72,7 +73,7 @@ uint32_t buttonFormat(const PictureButtonData& data) {
 void drawPictureButton(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     const PictureButtonData& data = dataOf<PictureButtonData>(control);
     const bool isEnabled = IsWindowEnabled(control.window), isPressed = item.state & ODS_SELECTED;
-    const bool isDefault = data.showsDefault && isEnabled;
+    const bool isDefault = stateOf<PictureState>(control).showsDefault && isEnabled;
     DrawFrameControl(item.context, &item.place, DFC_BUTTON,
                      DFCS_BUTTONPUSH | (isPressed ? DFCS_PUSHED : 0) | (isEnabled ? 0 : DFCS_INACTIVE));
     if (isDefault || item.state & ODS_FOCUS)
@@ -122,21 +123,12 @@ void drawLabel(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
 
 // ---- lists with pictures -------------------------------------------------------------------------------------------------------
 
-std::string itemText(const FN_CTLDATA& control, uint32_t item) {
-    const bool isDropDown = control.kind == kind_drop_down;
-    const intptr_t length = SendMessageA(control.window, isDropDown ? CB_GETLBTEXTLEN : LB_GETTEXTLEN, item, 0);
-    if (length <= 0) return {};
-    std::string text(static_cast<size_t>(length) + 1, '\0');
-    SendMessageA(control.window, isDropDown ? CB_GETLBTEXT : LB_GETTEXT, item, reinterpret_cast<intptr_t>(text.data()));
-    text.pop_back();
-    return text;
-}
-
 void drawListItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     constexpr uint32_t no_item = 0xFFFFFFFF;
     constexpr int32_t gap = 2;
     if (item.itemId != no_item) {
         const ListState& state = stateOf<ListState>(control);
+        const ListMessages& messages = control.kind == kind_drop_down ? drop_down_messages : list_messages;
         const bool isRightToLeft = control.extendedStyle & WS_EX_RIGHT, isSelected = item.state & ODS_SELECTED;
         const bool isDisabled = item.state & ODS_DISABLED;
         const COLORREF ground = isSelected                                     ? GetSysColor(COLOR_HIGHLIGHT)
@@ -158,7 +150,7 @@ void drawListItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         (isRightToLeft ? text.right : text.left) += (isRightToLeft ? -1 : 1) * (state.pictureWidth + gap);
         SetBkMode(item.context, TRANSPARENT);
         SetTextColor(item.context, ink);
-        DrawTextA(item.context, itemText(control, item.itemId).c_str(), -1, &text,
+        DrawTextA(item.context, textOfItem(control.window, messages, item.itemId).c_str(), -1, &text,
                   DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
         RestoreDC(item.context, level);
     }
@@ -199,9 +191,7 @@ int32_t FN_MeasureItemCheck(HWND window, MEASUREITEMSTRUCT* item) {
 
 int32_t FN_DeleteItemRelease(const DELETEITEMSTRUCT* item) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(item->window);
-    if (!control || (control->type != class_picture_drop_down_list && control->type != class_picture_list)) return 0;
-    FN_ResRelease(control->session, static_cast<HGDIOBJ>(item->itemData));
-    return 1;
+    return control && (control->type == class_picture_drop_down_list || control->type == class_picture_list);
 }
 
 void FN_StaticTextNCPaint(FN_CTLDATA* label) {

@@ -132,7 +132,7 @@ void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t o
     const HWND old = control->window;
     if (old && fresh.window)   // in its place among the others
         SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOSIZE);
-    const bool hadFocus = recreation::hasFocus(old);
+    const bool hadFocus = hasFocus(old);
     const uint32_t oldObject = FN_RSGetObject(session, control->instance);
     if (ob_obinst* parts = ob_get_inst_field(session, control->instance, partsField(*control)))
         ob_destroy_obinst(session, parts);

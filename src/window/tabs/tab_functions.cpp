@@ -126,11 +126,7 @@ SYSTEM_FUNCTION(fnTCCloseTab) {
     FN_CTLDATA* tabs = calledTabs(session);
     FN_CTLDATA* page = tabs ? FN_CtlFromInst(session, object) : nullptr;
     if (!page || GetParent(page->window) != tabs->window) return giveInteger(session, -1);
-    const HWND window = tabs->window;
-    SendMessageA(window, TCM_DELETEITEM, static_cast<uintptr_t>(stateOf<UserObjectState>(*page).tab), 0);
-    const int32_t result = FN_UserObjectDetach(session, page);
-    FN_TabRenumber(window);
-    return giveInteger(session, result);
+    return giveInteger(session, FN_UserObjectDetach(session, page));
 }
 
 SYSTEM_FUNCTION(fnTCSelectTab) {

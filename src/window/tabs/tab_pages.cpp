@@ -234,7 +234,7 @@ int32_t FN_TabMove(FN_CTLDATA* control, int32_t from, int32_t to) {
     FN_CTLDATA* page = pageAt(*control, from);
     if (from >= count || !page) return 0;
     if (to < 0 || to >= count) to = count;
-    const intptr_t selected = ask(window, TCM_GETCURSEL);
+    const FN_CTLDATA* selected = pageAt(*control, static_cast<int32_t>(ask(window, TCM_GETCURSEL)));
     TCITEMEXT item;
     item.mask = TCIF_IMAGE | TCIF_PARAM | TCIF_VISIBLE | TCIF_DISABLED | TCIF_BKCOLOR | TCIF_TABCOLOR | TCIF_TEXTCOLOR;
     askItem(window, TCM_GETITEMA, from, item);
@@ -252,8 +252,23 @@ int32_t FN_TabMove(FN_CTLDATA* control, int32_t from, int32_t to) {
     page->nextSibling = *link;
     *link = page;
     renumber(*control);
-    ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(selected));
+    if (selected) {   // it stays in front, wherever its tab is now
+        const int32_t tab = static_cast<const UserObjectState&>(*selected->state).tab;
+        ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
+        ob_set_int_field(control->session, control->instance, selected_field, tab + 1);
+    }
     return 1;
+}
+
+void FN_TabPageRemoved(obThis* session, HWND window, int32_t tab) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return;
+    renumber(*control);
+    const auto selected = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
+    if (selected >= 0)
+        ob_set_int_field(session, control->instance, selected_field, selected + 1);
+    else if (const int32_t count = tabsOf(*control))   // the one that was selected has gone
+        FN_TabSetCurSel(session, control, std::min(tab, count - 1));
 }
 
 void FN_TabCreateAllPages(obThis* session, FN_CTLDATA* control) {
@@ -267,8 +282,7 @@ void FN_TabCreateAllPages(obThis* session, FN_CTLDATA* control) {
 int32_t FN_TabHitTest(obThis* session, ob_obinst* instance) {
     const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
     if (!control) return -1;
-    TCHITTESTINFO test{};
-    GetCursorPos(&test.point);
+    TCHITTESTINFO test{platform::pointOf(static_cast<intptr_t>(GetMessagePos())), 0};
     ScreenToClient(control->window, &test.point);
     const auto tab = static_cast<int32_t>(ask(control->window, TCM_HITTEST, 0, reinterpret_cast<intptr_t>(&test)));
     return tab < 0 ? -1 : tab + 1;

@@ -13,6 +13,7 @@
 #include "window/active_objects.h"
 #include "window/dde/links.h"
 #include "window/events/dispatch.h"
+#include "window/events/posted_events.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
@@ -34,7 +35,7 @@ void releaseMenu(obThis* session, FN_CTLDATA* control) {
     const HWND window = control->window;
     if (!state.menu) return;
     if (state.kind == window_frame) {
-        dispatchPending(window, WM_FRAME_OLD_MENU);
+        dispatchPending(window, message_destroy_menu);
         if (GetMenu(window) != state.menu) DestroyMenu(state.menu);
     } else if (state.kind == window_sheet) {
         FN_CTLDATA* frame = FN_CtlFromHwnd(control->parent);
@@ -43,9 +44,9 @@ void releaseMenu(obThis* session, FN_CTLDATA* control) {
         for (MSG waiting; PeekMessageA(&waiting, GetDlgItem(frame->window, sheet_area_id), WM_MDISETMENU, WM_MDISETMENU,
                                        PM_REMOVE);) {
             DispatchMessageA(&waiting);
-            dispatchPending(frame->window, WM_FRAME_MENU_CHANGED);
+            dispatchPending(frame->window, message_redraw_menu_bar);
         }
-        dispatchPending(frame->window, WM_FRAME_OLD_MENU);
+        dispatchPending(frame->window, message_destroy_menu);
         const auto* name = static_cast<const char*>(
             control->instance ? ob_get_ptr_field(session, control->instance, menu_name) : nullptr);
         if (name && *name && GetMenu(frame->window) != state.menu) DestroyMenu(state.menu);

@@ -14,7 +14,7 @@ void FN_ButtonDrawDefault(HWND button, int32_t on) {
     FN_CTLDATA* control = FN_CtlFromHwnd(button);
     if (!control) return;
     if (control->type == class_picture_button) {
-        dataOf<PictureButtonData>(*control).showsDefault = on;
+        stateOf<PictureState>(*control).showsDefault = on;
     } else if (control->type == class_push_button) {
         const auto style = static_cast<uint32_t>(GetWindowLongA(button, GWL_STYLE));
         SendMessageA(button, BM_SETSTYLE, (on ? style | BS_DEFPUSHBUTTON : style & ~BS_DEFPUSHBUTTON) & low_byte, 0);

@@ -9,13 +9,12 @@
 #include "window/events/posted_events.h"
 #include "window/windows/opening.h"
 
-namespace {
-
-constexpr uint32_t focus_later = 0x800;   // to a window of an application; the word is the control
-
-}   // namespace
-
 inline namespace application {
+
+bool hasFocus(HWND window) {
+    const HWND focus = GetFocus();
+    return focus && window && (focus == window || IsChild(window, focus));
+}
 
 void FN_WndSaveFocus(HWND window) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
@@ -33,7 +32,7 @@ void FN_WndRestoreFocus(HWND window) {
     if (!IsWindow(wanted) || (wanted != window && !IsChild(window, wanted)) || GetFocus() == wanted) return;
     UpdateWindow(window);
     if (state->toolbars)
-        FN_PostMessageQueued(window, focus_later, wanted, 0);
+        FN_PostMessageQueued(window, message_set_focus, wanted, 0);
     else
         SetFocus(wanted);
 }

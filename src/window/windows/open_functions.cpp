@@ -151,13 +151,8 @@ bool isAround(HWND window, HWND other) {
 
 // The frame whose function is called, or that of the sheet; null for another window.
 FN_CTLDATA* calledFrame(obThis* session) {
-    FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
-    const WindowState* state = windowStateOf(control);
-    if (state && state->kind == window_sheet) {
-        control = FN_CtlFromHwnd(GetParent(GetParent(control->window)));
-        state = windowStateOf(control);
-    }
-    return state && state->kind == window_frame ? control : nullptr;
+    const FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
+    return control ? frameOf(control->window) : nullptr;
 }
 
 // Without a window a reference that isn't valid. It isn't null: scripts may compare it.

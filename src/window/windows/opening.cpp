@@ -26,7 +26,6 @@
 
 namespace {
 
-constexpr uint32_t lay_out_pages = 0x809;   // to a tab control
 constexpr uint32_t first_control_id = 1000;
 constexpr uint32_t size_anew = 10;   // flags of `FN_ToolBarSize`
 
@@ -171,6 +170,7 @@ void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
         FN_ButtonSetDefaultLook(button->window, 0);
     } else {
         state.defaultButton = state.shownDefaultButton = button->window;
+        if (button->type == class_picture_button) stateOf<PictureState>(*button).showsDefault = true;
     }
 }
 
@@ -258,7 +258,7 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
         if (control->type == class_tab_control) {
             count += FN_CtlCreateChildren(session, parent, control->firstChild);
             FN_TabResize(session, control);
-            FN_PostMessageQueued(control->window, lay_out_pages, 0, 0);
+            FN_PostMessageQueued(control->window, message_lay_out_pages, 0, 0);
         }
         if (control->type == class_user_object) {
             count += FN_CtlCreateChildren(session, parent, control->firstChild);

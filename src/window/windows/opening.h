@@ -55,12 +55,14 @@ int32_t FN_CtlEraseBkgnd(HWND window, HDC context);
 int32_t FN_WndSetCursor(HWND window, int32_t hit);
 void FN_WndPaintIcon(HWND window, HDC context);
 
+bool hasFocus(HWND window);   // it, or something within it
 void FN_WndSaveFocus(HWND window);
 void FN_WndRestoreFocus(HWND window);
 void FN_WndSetLastFocus(HWND control);
 void FN_WndFocusFirst(obThis* session, HWND window);
 
 HWND FN_FindFrameWindow(HWND window);   // the window of the application around it
+FN_CTLDATA* frameOf(HWND window);       // for a frame and for its sheets; null for others
 int32_t FN_WndSendToDescendants(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 void FN_WndSendToUnownedChildren(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 HWND FN_TooltipWindowGet(HWND control);   // made at the first use

@@ -6,6 +6,7 @@
 #include "platform/window.h"
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
+#include "window/events/posted_events.h"
 #include "window/toolbars/toolbars.h"
 #include "window/window_layer.h"
 #include "window/windows/opening.h"
@@ -17,17 +18,6 @@ constexpr uint32_t size_anew = 10;      // flags of `FN_ToolBarSize`
 
 HWND areaOf(HWND frame) {
     return GetDlgItem(frame, sheet_area_id);
-}
-
-// The frame, also for one of its sheets; null when there is none.
-FN_CTLDATA* frameOf(HWND window) {
-    FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    const WindowState* state = windowStateOf(control);
-    if (state && state->kind == window_sheet) {
-        control = FN_CtlFromHwnd(GetParent(GetParent(window)));
-        state = windowStateOf(control);
-    }
-    return state && state->kind == window_frame ? control : nullptr;
 }
 
 struct Place {
@@ -59,7 +49,7 @@ void showMenuOf(FN_CTLDATA* control, HWND frame) {
         SendMessageA(area, WM_MDIREFRESHMENU, 0, 0);
     else if (state.menu)
         SendMessageA(area, WM_MDISETMENU, state.menu, state.sheetMenu);
-    SendMessageA(frame, WM_FRAME_MENU_CHANGED, 0, 0);
+    SendMessageA(frame, message_redraw_menu_bar, 0, 0);
     if (state.toolbars) {
         FN_ToolSetActivate(state.toolbars, control->window, state.kind == window_frame);
         FN_ToolBarSize(state.toolbars, size_anew);
@@ -70,6 +60,16 @@ void showMenuOf(FN_CTLDATA* control, HWND frame) {
 }   // namespace
 
 inline namespace application {
+
+FN_CTLDATA* frameOf(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    const WindowState* state = windowStateOf(control);
+    if (state && state->kind == window_sheet) {
+        control = FN_CtlFromHwnd(GetParent(GetParent(window)));
+        state = windowStateOf(control);
+    }
+    return state && state->kind == window_frame ? control : nullptr;
+}
 
 int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, int32_t sheetMenuPosition,
                         int32_t arrangement) {

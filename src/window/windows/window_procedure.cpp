@@ -21,6 +21,7 @@
 #include "window/dragging/dragging.h"
 #include "window/events/believed_values.h"
 #include "window/events/posted_events.h"
+#include "window/menus/menu_items.h"
 #include "window/pictures/drawing.h"
 #include "window/toolbars/toolbars.h"
 #include "window/windows/close_queries.h"
@@ -225,7 +226,12 @@ bool help(const Message& message) {
     const auto* wanted = recordOf<const HELPINFO>(message);
     const FN_CTLDATA* control = wanted ? FN_CtlFromHwnd(wanted->window) : nullptr;
     if (!control) return false;
-    return FN_InstEvent(control->session, control->instance, 0,
+    obThis* session = control->session;
+    const MenuItem* item = !wanted->isOfMenu ? nullptr
+                           : wanted->menu    ? FN_MenuItemFindPopup(session, 0, wanted->menu)
+                                             : FN_MenuItemFindId(session, static_cast<uint32_t>(wanted->id));
+    if (wanted->isOfMenu && !item) return false;
+    return FN_InstEvent(session, item ? item->instance : control->instance, 0,
                         static_cast<intptr_t>(platform::halves(wanted->mouse.x, wanted->mouse.y)),
                         tokenOf("help")) == event_ran;
 }
@@ -399,9 +405,9 @@ intptr_t answer(const Message& message) {
 
     case message_set_focus: SetFocus(static_cast<HWND>(message.word)); return 0;
     case message_drag_drop: FN_WndEvent(window, 0, 0, tokenOf("dragdrop")); return 0;
-    case message_drag_drop + 1: FN_WndEvent(window, 0, 0, tokenOf("dragenter")); return 0;
-    case message_drag_drop + 2: FN_WndEvent(window, 0, 0, tokenOf("dragleave")); return 0;
-    case message_drag_drop + 3: FN_WndEvent(window, 0, 0, tokenOf("dragwithin")); return 0;
+    case message_drag_enter: FN_WndEvent(window, 0, 0, tokenOf("dragenter")); return 0;
+    case message_drag_leave: FN_WndEvent(window, 0, 0, tokenOf("dragleave")); return 0;
+    case message_drag_within: FN_WndEvent(window, 0, 0, tokenOf("dragwithin")); return 0;
     case message_trigger:
         if (believed_values::takeOwn(message.number, message.value))
             FN_TriggerRun(reinterpret_cast<FN_TRIGGER*>(message.value));

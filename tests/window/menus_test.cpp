@@ -1,0 +1,123 @@
+// Scripts open menus anywhere and give their windows other ones. The fixture sees to it that no menu is left.
+
+#include "fixture.h"
+#include "platform/input.h"
+#include "platform/menu.h"
+
+namespace {
+
+std::string menu(const std::string& name, const std::string& clicked) {
+    return "global type " + name + " from Menu\nend type\n" +                                  //
+           "type jobs from Menu within " + name + "\n string Text = \"&Jobs\"\nend type\n" +   //
+           "type hidden from Menu within jobs\n string Text = \"Hidden\"\n boolean Visible = false\nend type\n" +
+           "type job from Menu within jobs\n string Text = \"&" + name + "~tCtrl+J\"\nend type\n" +   //
+           "type last from Menu within " + name + "\n string Text = \"&Last\"\nend type\n" +          //
+           "event job.Clicked ()\n story += \"" + name + " \"\n " + clicked + "\nend event\n";
+}
+
+const std::string application_source =
+    "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+    "event Open ()\n Open(main)\nend event\n";
+const std::string functions =
+    "public function string Story ()\n string all = story\n story = \"\"\n return all\nend function\n"
+    "public function string Change ()\n second fresh\n return String(ChangeMenu(fresh)) + MenuName\nend function\n";
+
+void press(int32_t key) {
+    pressKey(VK_CONTROL);
+    typeKey(key);
+    releaseKey(VK_CONTROL);
+}
+
+// What opens is often a part of the window's bar. Its item changes in both, and the script may give the window another menu.
+TEST(MenusTest, AScriptOpensAPartOfTheBar) {
+    Application application(
+        {{"test.sra", application_source},
+         {"first.srm", menu("first", "job.Check()") + "event job.Help ()\n story += \"help \"\nend event\n"},
+         {"second.srm", menu("second", "")},
+         {"main.srw",
+          "global type main from Window\n string MenuName = \"first\"\nend type\n" + functions +
+              "public function string Pop ()\n MenuObject.Items[1].PopMenu(20, 20)\n return Story()\nend function\n"
+              "public function string Marked ()\n return String(MenuObject.Items[1].Items[2].Checked)\nend "
+              "function\n"}});
+    const auto item = [&] { return GetSubMenu(GetMenu(application.window("main")), 0); };
+    application.run({
+        [&] { EXPECT_EQ(application.call("main", "Pop"), "help first "); },   // returns when the next step has chosen
+        [&] {
+            typeKey(VK_DOWN);
+            typeKey(VK_F1);
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Marked"), "true");
+            EXPECT_TRUE(GetMenuState(item(), 0, MF_BYPOSITION) & MF_CHECKED);
+            press('J');
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Story"), "first ");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+TEST(MenusTest, AWindowGetsAnotherMenuFromAnItemOfTheOldOne) {
+    Application application(
+        {{"test.sra", application_source},
+         {"first.srm", menu("first", "main.Change()")},
+         {"second.srm", menu("second", "")},
+         {"main.srw", "global type main from Window\n string MenuName = \"first\"\nend type\n" + functions +
+                          "public function string Pop ()\n MenuObject.Items[1].PopMenu(20, 20)\n"
+                          " return Story()\nend function\n"}});
+    application.run({
+        [&] { EXPECT_EQ(application.call("main", "Pop"), "first "); },
+        [&] {
+            typeKey(VK_DOWN);
+            typeKey(VK_RETURN);
+        },
+        [&] { press('J'); },
+        [&] {
+            EXPECT_EQ(application.call("main", "Story"), "second ");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+// A sheet that has shown its frame's menu gets one of its own, and the frame keeps its.
+TEST(MenusTest, FramesAndSheetsGetOtherMenus) {
+    Application application({{"test.sra", application_source},
+                             {"first.srm", menu("first", "")},
+                             {"second.srm", menu("second", "")},
+                             {"main.srw",
+                              "global type main from Window\n WindowType WindowType = WindowFrame\n"
+                              " string MenuName = \"first\"\nend type\n"
+                              "type area from SheetArea within main\nend type\n"
+                              "event Open ()\n OpenSheet(sheet, this)\nend event\n" +
+                                  functions},
+                             {"sheet.srw", "global type sheet from Window\nend type\n" + functions}});
+    const auto story = [&] { return application.call("main", "Story"); };
+    application.run({
+        [&] { press('J'); },
+        [&] {
+            EXPECT_EQ(story(), "first ");
+            EXPECT_EQ(application.call("sheet", "Change"), "1second");
+        },
+        [&] { press('J'); },
+        [&] {
+            EXPECT_EQ(story(), "second ");
+            EXPECT_EQ(application.call("sheet", "Change"), "1second");
+            EXPECT_EQ(application.call("sheet", "Change"), "1second");   // before the frame has shown the last one
+        },
+        [&] { SendMessageA(application.window("sheet"), WM_CLOSE, 0, 0); },
+        [&] { press('J'); },
+        [&] {
+            EXPECT_EQ(story(), "first ");
+            EXPECT_EQ(application.call("main", "Change"), "1second");
+        },
+        [&] { press('J'); },
+        [&] {
+            EXPECT_EQ(story(), "second ");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+}   // namespace
