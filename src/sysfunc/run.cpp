@@ -12,6 +12,7 @@
 #include "objmgr/values/references.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
+#include "platform/input.h"
 #include "platform/message.h"
 #include "platform/process.h"
 #include "platform/resources.h"
@@ -82,6 +83,7 @@ bool dispatchMessages(bool& anything) {
             PostQuitMessage(static_cast<int32_t>(message.word));
             return false;
         }
+        TranslateMessage(&message);
         DispatchMessageA(&message);
     }
     return true;

@@ -176,12 +176,7 @@ struct UserObjectState : FN_CTLDATA::State {
 
 struct TabControlData : FN_CTLDATA::Data {
     uint32_t tabStyle = 0;   // bits of the tab control
-    int32_t selected = 0;    // from 1
     bool createsOnDemand = false;
-};
-struct TabControlState : FN_CTLDATA::State {
-    ~TabControlState() override = default;   // the control frees its image list
-    KZ_BITMAPLIST* images = nullptr;
 };
 
 // ---- what the presentation engine shows

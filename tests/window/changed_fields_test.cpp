@@ -144,4 +144,25 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
     }});
 }
 
+// Pages that are created on demand have no controls before they are selected, and hear of their constructor then.
+TEST(ChangedFieldsTest, PagesAreCreatedOnDemand) {
+    Compiled::Sources sources = withMain(
+        "type tabs from TabControl within main\n boolean CreateOnDemand = true\n integer Width = 1000\n"
+        " integer Height = 500\nend type\n"
+        "type a from UserObject within tabs\nend type\ntype inside from PushButton within a\nend type\n"
+        "type b from UserObject within tabs\nend type\ntype other from PushButton within b\nend type\n",
+        "event inside.Constructor ()\n main.Tag += \"inside \"\nend event\n"
+        "event other.Constructor ()\n main.Tag += \"other \"\nend event\n"
+        "event Open ()\n integer answer = tabs.SelectTab(2)\nend event\n" +
+            function("Created", "return Tag + String(tabs.a.PageCreated()) + String(tabs.SelectedTab)") +
+            function("Selected", "integer answer = tabs.SelectTab(1)\n return Created()"));
+    Application application(sources);
+    application.run({[] {},
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Created"), "other false2");
+                         EXPECT_EQ(application.call("main", "Selected"), "other inside true1");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 }   // namespace

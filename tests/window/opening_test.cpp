@@ -152,7 +152,9 @@ TEST(OpeningTest, SheetsLieInTheirFrame) {
           " results[2] = OpenSheet(two, this, 0, SheetFull)\n results[3] = OpenSheet(main, this)\n"
           " Title = String(results[1]) + String(results[2]) + String(results[3]) + GetActiveSheet().Title\nend "
           "event\n"},
-         {"one.srw", "global type one from Window\n string Title = \"One\"\nend type\n"},
+         {"one.srw",
+          "global type one from Window\n string Title = \"One\"\nend type\n"
+          "public function string Fix ()\n Resizable = false\n return \"\"\nend function\n"},
          {"two.srw", "global type two from one\n string Title = \"Two\"\nend type\n"}});
     application.run({[&] {
         const HWND main = application.window("main"), two = application.window("two");
@@ -160,6 +162,8 @@ TEST(OpeningTest, SheetsLieInTheirFrame) {
         EXPECT_EQ(GetParent(GetParent(two)), main);
         EXPECT_EQ(FN_WndListByType(application.session(), window_sheet).size(), 2u);
         FN_SheetsArrange(GetDlgItem(main, sheet_area_id), 4);
+        application.call("one", "Fix");
+        EXPECT_EQ(GetWindowLongA(application.window("one"), GWL_STYLE) & (WS_CHILD | WS_THICKFRAME), WS_CHILD);
         close(main);
     }});
 }

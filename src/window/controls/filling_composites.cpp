@@ -132,7 +132,7 @@ void filling::sheetArea(Fields& fields) {
 
 void filling::tabControl(Fields& fields) {
     enum : uint32_t { place = 3, enabled = 11, font = 13, pointer = 21, back_color = 22, on_demand = 33 };
-    enum : uint32_t { tab_position = 34, alignment = 35, selected = 36 };
+    enum : uint32_t { tab_position = 34, alignment = 35 };
     constexpr StyleOfField styles[] = {
         {23, TCS_FIXEDWIDTH}, {24, TCS_MULTILINE}, {25, TCS_RAGGEDRIGHT}, {26, TCS_FOCUSONBUTTONDOWN}};
     constexpr StyleOfField tabStyles[] = {{27, TCSX_TIPS},         {28, TCSX_NOTEXT, true},  {29, TCSX_NOPICTURE, true},
@@ -161,9 +161,7 @@ void filling::tabControl(Fields& fields) {
     if (aligned == align_end) data.tabStyle |= TCSX_ALIGNEND;
     const auto position = static_cast<uint32_t>(fields.number(tab_position));
     if (position < std::size(positions)) data.tabStyle |= positions[position];
-    data.selected = fields.number(selected);
     data.createsOnDemand = fields.isSet(on_demand);
-    fields.state<TabControlState>();
 }
 
 namespace {

@@ -1,5 +1,6 @@
 // The procedures of lists, views, tab controls and bars.
 
+#include "objmgr/instances/instance_fields.h"
 #include "platform/input.h"
 #include "platform/input_method.h"
 #include "platform/list_controls.h"
@@ -17,6 +18,7 @@ using namespace control_messages;
 namespace {
 
 constexpr uint32_t input_method = 11;   // field of list views
+constexpr uint32_t selected_tab = 36;   // of tab controls
 
 void tellBarFocus(const Message& message) {
     if (message.number == WM_SETFOCUS) FN_CtlNotifyParent(message.window, bar_focused);
@@ -109,9 +111,10 @@ CONTROL_PROCEDURE(FN_TabControlWnd) {
         FN_CtlDefaultProc(window, message.number, message.word, message.value);
         return 0;
     case message_lay_out_pages:
-        if (!control || !control->data) return 0;
+        if (!control) return 0;
         FN_TabResize(control->session, control);
-        FN_TabSetCurSel(control->session, control, dataOf<TabControlData>(*control).selected - 1);
+        FN_TabSetCurSel(control->session, control,   // the event Open may have chosen one
+                        ob_get_int_field(control->session, control->instance, selected_tab) - 1);
         return 0;
     default: break;
     }

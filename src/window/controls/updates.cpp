@@ -246,8 +246,8 @@ void FN_CtlRestyle(obThis* session, FN_CTLDATA* control) {
         } else if (type == type_frame || type == type_frame_with_help) {
             style &= ~(WS_HSCROLL | WS_VSCROLL);
         }
-        const auto shape = static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE));
-        style |= shape & (WS_MINIMIZE | WS_MAXIMIZE);
+        constexpr uint32_t kept = WS_CHILD | WS_POPUP | WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
+        style = (style & ~kept) | (static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE)) & kept);
     }
     if (control->type == class_rowscape) style = FN_RSStyle(control, style);
     SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>(style));

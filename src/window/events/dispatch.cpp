@@ -164,7 +164,7 @@ std::vector<FN_CTLDATA*> childrenOf(const FN_CTLDATA* control) {   // a script m
 // A page hears of its constructor once, and of all else only after that: it may be created long after the tab control.
 void tellPages(obThis* session, const FN_CTLDATA* tabControl, uint32_t token) {
     for (FN_CTLDATA* page : childrenOf(tabControl)) {
-        if (!FN_ActObjCheck(session, page) || !page->window || !page->state) continue;
+        if (!FN_ActObjCheck(session, page) || !page->state || !stateOf<UserObjectState>(*page).hasControls) continue;
         bool& wasConstructed = stateOf<UserObjectState>(*page).wasConstructed;
         const bool isMeant = token == tokenOf("constructor") ? !std::exchange(wasConstructed, true) : wasConstructed;
         if (isMeant) FN_EventBroadcast(page->window, token);

@@ -62,7 +62,7 @@ void FN_MenuItemsRemove(obThis* session, HWND owner);   // those of its menu
 // Null when there is none.
 MenuItem* FN_MenuItemFindId(obThis* session, uint32_t id);
 MenuItem* FN_MenuItemFindPopup(obThis* session, HWND owner, HMENU popup);   // with 0 as owner that of any window
-MenuItem* FN_MenuItemFindInst(obThis* session, ob_obinst* instance);   // in a window's menu, if it stands there
+MenuItem* FN_MenuItemFindInst(obThis* session, ob_obinst* instance);        // in a window's menu, if it stands there
 // A menu may be open in several windows.
 std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session, ob_obinst* instance);
 
