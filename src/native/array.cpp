@@ -134,7 +134,7 @@ int32_t copyArray(const OB_DATA_NODE* cell, const Place& place, Interface** out)
 }
 
 int32_t Array::Clone(IKZIArray** out) {
-    return out ? copyArray(&contents_.cell, contents_.place, out) : KZRESULT_FAIL;
+    return out && contents_.place ? copyArray(&contents_.cell, contents_.place, out) : KZRESULT_FAIL;
 }
 
 // ---- new arrays
@@ -173,6 +173,7 @@ int32_t makeArray(IKZIArrayBoundsList* bounds, ob_group_class_id type, const Pla
                                      : ot_array_create_unbounded(runtime, type, 0);
         if (!array) return KZRESULT_FAIL;
         contents.cell.set(nearAddress(array), array_flags, type.handle);
+        for (uint32_t i = 0; isBounded && i < items; ++i) ob_array_item_init_callback(runtime, array, array->cellAt(i));
         if (!isBounded) {
             ob_dynarray_grow(runtime, array->growing(), items, 1);
             // Such an array has one dimension from 1, whatever the bounds were.

@@ -169,6 +169,7 @@ public:
     using TypeFace::TypeFace;
 
     int32_t GetItemValue(int32_t index, int32_t* out) override {
+        if (!out) return KZRESULT_FAIL;
         return attempt([&] {
             EnumerationItemDefinition* item = nullptr;
             const int32_t result = definition_.getItem(index - 1, item);
@@ -177,6 +178,8 @@ public:
         });
     }
     int32_t GetItemName(int32_t index, IKZIString** out) override {
+        if (!out) return KZRESULT_FAIL;
+        *out = nullptr;
         return attempt([&] {
             EnumerationItemDefinition* item = nullptr;
             const int32_t result = definition_.getItem(index - 1, item);
@@ -268,6 +271,7 @@ public:
 private:
     template <class Getter>
     int32_t bound(int32_t index, Getter getter, int32_t* out) {
+        if (!out) return KZRESULT_FAIL;
         return attempt([&] {
             ArrayBoundsDefinition* bounds = nullptr;
             const int32_t result = definition_.getBounds(index - 1, bounds);

@@ -204,6 +204,7 @@ private:
     int32_t getProperty(int32_t number, IKZIValue** out) {
         const Member* member = out ? fieldAt(number) : nullptr;
         if (!member) return KZRESULT_FAIL;
+        *out = nullptr;
         const CurrentSession current(place_.runtime);
         if (member->hasAccessors) {
             return !member->reader.empty() && run(member->reader.c_str(), nullptr, 0, out) == call_done && *out

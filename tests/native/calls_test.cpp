@@ -360,6 +360,8 @@ TEST_F(NativeCalls, PassTables) {
     for (int32_t row = 1; row <= 2; ++row)
         for (int32_t column = 0; column <= 2; ++column) {
             const int32_t at[] = {row, column};
+            EXPECT_EQ(table->GetAt(at, 2, result.out()), 0);
+            EXPECT_EQ(longResult(), 0);   // as in a script's own array
             EXPECT_EQ(table->SetAt(at, 2, number(10 * row + column).get()), 0);
         }
     const int32_t place[] = {2, 1}, outside[] = {3, 0};

@@ -68,7 +68,10 @@ TEST_F(NativeSessions, AnswerWhatSurroundsThem) {
 
 // A program may keep everything beyond the end of the run time that it came from.
 TEST_F(NativeSessions, EndBeforeTheirObjects) {
-    Counted<IKZIValue> owner, next, array;
+    Counted<IKZIValue> owner, next;
+    Counted<IKZIArrayBounds> bounds;
+    Counted<IKZIArrayBoundsList> dimensions;
+    Counted<IKZIArray> array, copy;
     Counted<IKZIClassDef> type;
     Counted<IKZIVariableDef> variable;
     Counted<IKZIString> name;
@@ -76,6 +79,10 @@ TEST_F(NativeSessions, EndBeforeTheirObjects) {
     ASSERT_EQ(instance->InvokeByName(text("make").get(), nullptr, 0, next.out(), nullptr, nullptr), 0);
     ASSERT_EQ(session->FindClassDefinition(text("n_account").get(), type.out()), 0);
     ASSERT_EQ(type->GetVariable(0, variable.out()), 0);
+    CreateKZIArrayBounds(1, 3, session.get(), bounds.out());
+    CreateKZIArrayBoundsList(dimensions.out());
+    dimensions->Add(bounds.get());
+    ASSERT_EQ(CreateKZIArray(dimensions.get(), kzi_string, session.get(), array.out()), 0);
     ASSERT_EQ(query<IKZISessionRuntime>(session.get())->End(), 0);
 
     int32_t isNull = 0;
@@ -84,6 +91,7 @@ TEST_F(NativeSessions, EndBeforeTheirObjects) {
     EXPECT_EQ(owner->SetString(text("x").get()), KZRESULT_FAIL);
     EXPECT_EQ(instance->InvokeByName(text("make").get(), nullptr, 0, next.out(), nullptr, nullptr), KZRESULT_FAIL);
     EXPECT_EQ(instance->BeginCall(), KZRESULT_FAIL);
+    EXPECT_EQ(array->Clone(copy.out()), KZRESULT_FAIL);
     EXPECT_LT(variable->GetName(name.out()), 0);
     EXPECT_LT(type->GetName(name.out()), 0);
 

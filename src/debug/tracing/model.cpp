@@ -57,7 +57,7 @@ bool Progress::tell() const {
 int32_t Model::setFile(const std::string& name) {
     reader_.close();
     const int32_t result = reader_.open(name.c_str());
-    if (result == done) fileName_ = name;
+    fileName_ = name;   // also of one that is no trace: `build` says so again
     reader_.close();
     return result;
 }
@@ -120,7 +120,7 @@ int32_t tracing::setModelFile(obThis* session, int32_t count, Model* (*make)()) 
 int32_t tracing::buildModel(obThis* session, int32_t count, bool isNullAnAnswer) {
     if (session->runtime_flags & runtime_no_traces) return giveResult(session, switched_off);
     auto* model = bound_objects::current<Model>(session);
-    if (!model || model->fileName().empty()) return giveResult(session, no_trace_file);
+    if (!model) return giveResult(session, no_trace_file);
     if (model->isBuilt() || model->isBuilding()) return giveResult(session, model_exists);
     Progress progress;
     Arguments arguments(session, count);

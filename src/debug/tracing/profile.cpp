@@ -274,5 +274,6 @@ int32_t Profile::read(Progress& progress) {
         }
     root.usage = {1, {0, 0, 0}, {whole, whole, whole}};
     for (ProfiledRoutine* routine : routines_) routine->finish(whole);
+    if (marker_) marker_->finish(whole);   // for what was called from it
     return done;
 }

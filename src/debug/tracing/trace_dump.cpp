@@ -69,7 +69,8 @@ void dumpHeader(const Header& header, TextFile& out) {
     out.add("\n");
 }
 
-void dumpTables(Input& in, const Header& header, TextFile& out) {
+// False when the file ends before they do. Its records can be read all the same.
+bool dumpTables(Input& in, const Header& header, TextFile& out) {
     const uint32_t records = in.position();
     out.add("\nGroup Table:\n\n");
     in.moveTo(header.groupTable);
@@ -82,13 +83,16 @@ void dumpTables(Input& in, const Header& header, TextFile& out) {
         out.add(name + "\n");
     }
     out.add("\n\n");
+    bool isWhole = !in.hasFailed();
     in.moveTo(header.libraryTable);
     for (uint32_t left = header.libraryCount; left && !in.hasFailed(); --left) {
         const std::string name = in.text();
         if (!in.hasFailed()) out.add("Library Name: " + name + "\n");
     }
     out.add("\n\n");
+    isWhole = isWhole && !in.hasFailed();
     in.moveTo(records);
+    return isWhole;
 }
 
 void dumpPayload(Input& in, uint32_t kind, uint32_t phase, TextFile& out) {
@@ -125,11 +129,11 @@ int32_t dump(const char* traceName, const char* textName) {
     Header header;
     if (!in->read(&header, sizeof header)) return read_failed;
     dumpHeader(header, out);
-    dumpTables(*in, header, out);
+    const bool hasTables = dumpTables(*in, header, out);
     while (in->position() < header.groupTable && !in->isAtEnd() && !in->hasFailed() && !out.hasFailed())
         dumpRecord(*in, header, out);
     out.flush();
-    return in->hasFailed() ? read_failed : out.hasFailed() ? write_failed : done;
+    return in->hasFailed() || !hasTables ? read_failed : out.hasFailed() ? write_failed : done;
 }
 
 }   // namespace

@@ -23,7 +23,10 @@ public:
     bool hasFailed() const { return hasFailed_; }   // the file could not be read, or ended too early
 
     uint32_t position() const { return position_; }
-    void moveTo(uint32_t position) { position_ = position; }
+    void moveTo(uint32_t position) {   // what is there may be whole, whatever failed before
+        position_ = position;
+        hasFailed_ = false;
+    }
     bool isAtEnd() const { return position_ >= size_; }
 
     bool read(void* out, uint32_t size);

@@ -9,6 +9,7 @@ using namespace tracing;
 int32_t Reader::open(const char* name) {
     if (!name || !*name) return open_failed;
     if (isOpen()) return file_is_open;
+    header_ = {};
     if (!input_.open(name)) return open_failed;
     Header header{};
     const bool isTrace = input_.read(&header, sizeof header) &&

@@ -39,7 +39,7 @@ public:
     bool isOpen() const { return input_.isOpen(); }
     void reset() { input_.moveTo(sizeof header_); }   // to the first record
 
-    const Header& header() const { return header_; }   // of the last file that was opened
+    const Header& header() const { return header_; }   // of the last file; empty if it was no trace
     std::string application() const { return {header_.application, strnlen(header_.application, 32)}; }
 
     std::optional<Record> next();

@@ -37,6 +37,11 @@ public:
         return *this;
     }
 
+    HandMade& cut(uint32_t size) {   // the file ends with so many bytes of the records
+        left_ = size;
+        return *this;
+    }
+
     std::string bytes() const {
         Header header{};
         std::strcpy(header.magic, magic_text);
@@ -50,7 +55,8 @@ public:
         header.libraryTable = static_cast<uint32_t>(header.groupTable + group.size());
         header.groupCount = 1;
         header.recordCount = count_;
-        return std::string(reinterpret_cast<const char*>(&header), sizeof header) + records_ + group;
+        return std::string(reinterpret_cast<const char*>(&header), sizeof header) +
+               (left_ ? records_.substr(0, left_) : records_ + group);
     }
 
 private:
@@ -59,7 +65,7 @@ private:
     }
 
     std::string records_;
-    uint32_t count_ = 0;
+    uint32_t count_ = 0, left_ = 0;
 };
 
 // What a script makes of the trace, whose name is in `file`: the text `s`.
@@ -135,6 +141,42 @@ TEST(TraceFiles, GoOnAfterDamagedNesting) {
                    profile_of_routines),
               "<System> 1 0.0000 0.0001 0 100\ncpu() long 1 0.0001 0.0001 100 100\n"
               "lower(string) string 0 0.0000 0.0000 0 0\nupper(string) string 0 0.0000 0.0000 0 0\n");
+}
+
+TEST(TraceFiles, AreReadUpToWhereTheyAreCut) {
+    const HandMade trace = HandMade().enter(A, 0).leave(A, 100).line(5, 200).line(6, 300).cut(60);
+    EXPECT_EQ(read(trace, profile_of_routines), "<System> 1 0.0000 0.0001 0 100\n<unknown> 1 0.0001 0.0001 100 100\n");
+    EXPECT_EQ(read(trace, R"(
+   TraceFile f
+   long i
+   f = create TraceFile
+   s = String(f.Open(file) = ResultSuccess)
+   for i = 1 to 2
+      while not IsNull(f.NextActivity())
+         s += "."
+      end while
+      s += String(f.GetLastError() = ResultEndOfTrace) + String(f.Reset() = ResultSuccess)
+   end for
+   s += String(DumpTrace(file, file + ".txt") = ResultFileReadError)
+)"),
+              "true...truetrue...truetruetrue");
+}
+
+TEST(TraceFiles, WeighCallsFromTheirMarker) {
+    EXPECT_EQ(read(HandMade().marker(trace_begin, 0).enter(A, 0).leave(A, 100).marker(trace_end, 100), R"(
+   Profiling p
+   ProfileRoutine all[]
+   ProfileCall calls[]
+   p = create Profiling
+   s = String(p.SetTraceFileName("nowhere") = ResultFileOpenError) + String(p.BuildModel() = ResultFileOpenError)
+   p.SetTraceFileName(file)
+   p.BuildModel()
+   p.RoutineList(all)
+   all[2].IncomingCallList(calls, 0)
+   s += " " + String(calls[1].GetPercentCallerTotalTime()) + " " + String(calls[1].GetPercentCalleeSelfTime()) + " " + &
+      String(calls[1].GetPercentCalleeTotalTime())
+)"),
+              "truetrue 0 100 100");
 }
 
 TEST(TraceFiles, GiveLinesAndTheirCalls) {
