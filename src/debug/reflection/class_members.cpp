@@ -28,7 +28,11 @@ const std::vector<Kept<VariableDefinition>>& ClassMembers::variables() {
 void ClassMembers::addFields() {
     std::vector<ClassPlace> line;
     for (ClassPlace place : classes::withAncestors(types_.runtime(), place_)) line.push_back(place);
-    std::vector<const char*> names;
+    struct Declared {
+        const char* name;
+        uint16_t group;
+    };
+    std::vector<Declared> known;   // as variables_
     for (; !line.empty(); line.pop_back()) {
         const ClassPlace place = line.back();
         const OB_LOOKSYM& fields = classes::entryOf(place)->fields;
@@ -38,17 +42,17 @@ void ClassMembers::addFields() {
             const char* name = fields.names->textAt(field->name);
             const bool redeclares = field->declaration & field_redeclared;
             const auto above =
-                redeclares ? std::find_if(names.begin(), names.end(),
-                                          [name](const char* one) { return !text::compareTextNoCase(one, name); })
-                           : names.end();
-            if (redeclares && above == names.end()) continue;
-            Kept<VariableDefinition> made(
-                new MemberVariableDefinition(types_, variable_instance, place.id(), i, place_.id().group, redeclares));
+                redeclares ? std::find_if(known.begin(), known.end(),
+                                          [name](const Declared& one) { return !text::compareTextNoCase(one.name, name); })
+                           : known.end();
+            if (redeclares && above == known.end()) continue;
+            Kept<VariableDefinition> made(new MemberVariableDefinition(
+                types_, variable_instance, place.id(), i, place_.id().group, redeclares ? above->group : no_group));
             if (redeclares) {
-                variables_[static_cast<size_t>(above - names.begin())] = std::move(made);
+                variables_[static_cast<size_t>(above - known.begin())] = std::move(made);
             } else {
                 variables_.push_back(std::move(made));
-                names.push_back(name);
+                known.push_back({name, place.id().group});
             }
         }
     }
@@ -102,6 +106,7 @@ void ClassMembers::addScripts(int32_t what) {
 
 // ---- classes within it
 
+// The structures of its entry count as nested in the main class, and follow its own.
 const std::vector<Kept<TypeDefinition>>& ClassMembers::nestedClasses() {
     if (std::exchange(hasNested_, true)) return nested_;
     obThis* session = types_.runtime();
@@ -110,6 +115,7 @@ const std::vector<Kept<TypeDefinition>>& ClassMembers::nestedClasses() {
         uint32_t count = 0;
         OB_GROUP_CLASS* all = ob_get_group_class_list(session, outer.group, &count);
         const bool isMain = classes::entryOf(outer)->definition->nested == no_class;
+        std::vector<ClassPlace> structures;
         for (uint32_t i = 0; i < count; ++i) {
             const ClassPlace inner = classes::definitionOf(session, outer.group, all[i].type);
             const ob_class_entry* entry = classes::entryOf(inner);
@@ -120,8 +126,10 @@ const std::vector<Kept<TypeDefinition>>& ClassMembers::nestedClasses() {
             const bool isStructure =
                 isMain && entry->definition->nested == no_class &&
                 ob_is_an_ancestor(session, inner.group, inner.type, session->typedef_group, kind_structure, &status);
-            if (isWithin || isStructure) nested_.emplace_back(new ClassDefinition(types_, inner.id()));
+            if (isStructure) structures.push_back(inner);
+            if (isWithin) nested_.emplace_back(new ClassDefinition(types_, inner.id()));
         }
+        for (ClassPlace inner : structures) nested_.emplace_back(new ClassDefinition(types_, inner.id()));
         kzstg_fee(session->heap, all);
     }
     return nested_;

@@ -71,8 +71,9 @@ ScriptDefinition* findFunction(TypeInfoSession* types, const char* name) {
     const ob_class_entry* entry = classes::entryOf(place);
     const OB_LOOKUP_ENTRY* symbol = entry && module != no_symbol ? entry->modules.at(module) : nullptr;
     const PrototypePlace found = symbol ? prototypeAt(session, place.id(), symbol->target()) : PrototypePlace();
-    return found ? new ScriptDefinition(*types, place.id(), symbol->target(), found.record->vtable_id, place.id())
-                 : nullptr;
+    if (!found) return nullptr;
+    const ob_group_class_id owner = {type.group, no_class};   // no class was asked
+    return new ScriptDefinition(*types, place.id(), symbol->target(), found.record->vtable_id, owner);
 }
 
 }   // namespace reflection

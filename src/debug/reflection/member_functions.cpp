@@ -125,14 +125,14 @@ SYSTEM_FUNCTION(VariableDef_GetIsControl) {
     return answerBoolean<VariableDefinition>(session, &VariableDefinition::getIsControl);
 }
 
-// A value of its own, since the constant belongs to the group. An array gives no value.
+// A value of its own, since the constant belongs to the group. An array gives no value, nor does a variable of any type.
 SYSTEM_FUNCTION(VariableDef_GetInitialValue) {
     VariableDefinition* described = bound_objects::current<VariableDefinition>(session);
     const OB_DATA_NODE* cell = nullptr;
     OB_GROUP* group = nullptr;
     if (described) described->getInitialValue(cell, group);
     if (!cell || cell->type == type_void) return giveInteger(session, 0, true);
-    if (cell->isArray()) {
+    if (cell->isArray() || cell->type == type_any) {
         ot_no_return_val(session);
         return 1;
     }

@@ -23,7 +23,7 @@ const ob_routine* routineOf(obThis* session, const PrototypePlace& prototype);
 
 class ScriptDefinition final : public Definition {
 public:
-    // `declaring` has the prototype; `owner` is the class that was asked, or a descendant of it.
+    // `declaring` has the prototype; `owner` is the class that was asked, or a descendant of it. For a global function it is none.
     ScriptDefinition(TypeInfoSession& types, ob_group_class_id declaring, uint16_t prototype, ob_vtable_id row,
                      ob_group_class_id owner)
         : Definition(types), declaring_(declaring), prototype_(prototype), row_(row), owner_(owner) {}

@@ -125,8 +125,14 @@ HRESULT MemberVariableDefinition::getName(std::string& out) const {
 }
 
 HRESULT MemberVariableDefinition::getOverridesAncestorValue(int32_t& out) const {
-    out = overrides_;
+    out = first_ != no_group;
     return kind_ == variable_instance ? S_OK : definition_not_applicable;
+}
+
+HRESULT MemberVariableDefinition::getIsUserDefined(int32_t& out) const {
+    if (first_ == no_group) return VariableDefinition::getIsUserDefined(out);
+    out = runtime() && first_ != runtime()->typedef_group_id;
+    return S_OK;
 }
 
 // The declared access, unless reading or writing has a narrower one of its own.

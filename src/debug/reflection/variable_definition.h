@@ -77,7 +77,7 @@ public:
     HRESULT getCardinality(CardinalityDefinition*& out);   // kept by this description
     HRESULT getKind(int32_t& out) const;
     HRESULT getIsLocallyDefined(int32_t& out) const;   // of a field: its type is a class of a library
-    HRESULT getIsUserDefined(int32_t& out) const;
+    virtual HRESULT getIsUserDefined(int32_t& out) const;
 
 protected:
     VariableDefinition(TypeInfoSession& types, VariableKind kind, ob_group_class_id place, uint16_t ownerGroup)
@@ -98,10 +98,11 @@ private:
 // Everything but arguments. The variable is an entry of a table of names.
 class MemberVariableDefinition final : public VariableDefinition {
 public:
-    // A field, or a shared or global variable. `ownerGroup` is that of the class that was asked.
+    // A field, or a shared or global variable. `ownerGroup` is that of the class that was asked, and `first` that of the ancestor
+    // that declares a field to which this one gives another value.
     MemberVariableDefinition(TypeInfoSession& types, VariableKind kind, ob_group_class_id place, uint16_t index,
-                             uint16_t ownerGroup, bool overrides = false)
-        : VariableDefinition(types, kind, place, ownerGroup), index_(index), overrides_(overrides) {}
+                             uint16_t ownerGroup, uint16_t first = no_group)
+        : VariableDefinition(types, kind, place, ownerGroup), index_(index), first_(first) {}
     // A local variable of a routine.
     MemberVariableDefinition(TypeInfoSession& types, ob_group_class_id place, uint16_t prototype, uint16_t index,
                              uint16_t ownerGroup)
@@ -115,6 +116,7 @@ public:
     HRESULT getInitialValue(const OB_DATA_NODE*& out, OB_GROUP*& group) const override;
     HRESULT getArgumentKind(int32_t& out) const override;
     HRESULT getIsControl(int32_t& out) const override;
+    HRESULT getIsUserDefined(int32_t& out) const override;
     PropertyPairs properties() const override;
 
 protected:
@@ -128,7 +130,7 @@ private:
 
     const uint16_t index_;
     const uint16_t prototype_ = no_symbol;
-    const bool overrides_ = false;   // an ancestor declares it, too
+    const uint16_t first_ = no_group;
 };
 
 class ArgumentDefinition final : public VariableDefinition {

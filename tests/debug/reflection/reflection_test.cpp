@@ -169,7 +169,7 @@ TEST(Reflection, ListsFunctionsAndEvents) {
               "n_child find(ref string names, readonly long n, hue tint) own scripted a b\n"
               "string find(integer n) own scripted\n"
               "event long ring(long times) scripted\n"
-              "long answer(long question) own scripted\n");
+              "long answer(long question) scripted\n");
 }
 
 TEST(Reflection, FindsTheFunctionThatACallMeans) {
@@ -275,14 +275,16 @@ public function string Run ()
    all = c.Variables
    for i = 1 to UpperBound(all)
       if all[i].IsControl then s += "control " + all[i].Name
-      if all[i].Name = "title" and all[i].OverridesAncestorValue then s += all[i].Name + " = " + String(all[i].InitialValue) + " "
+      if all[i].Name = "title" and all[i].OverridesAncestorValue then
+         s += all[i].Name + " = " + String(all[i].InitialValue) + " " + String(all[i].IsUserDefined) + " "
+      end if
    end for
-   return s + String(c.IsVisualType) + String(c.NestedClasses[1].IsStructure)
+   return s + String(c.IsVisualType) + String(c.NestedClasses[2].IsStructure)
 end function
 )"}});
     ASSERT_EQ(application.messages, "");
     EXPECT_EQ(application.call("n_asks", "Run"),
-              "w_main`s_place w_main`ok w_main pushbutton title = main control oktruetrue");
+              "w_main`ok w_main`s_place w_main pushbutton title = main false control oktruetrue");
 }
 
 // Native code may keep a description longer than the run, or even than the session.
