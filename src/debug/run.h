@@ -4,4 +4,4 @@
 
 #include "objmgr/upper_layers.h"   // `rt_start_run`
 
-KZ_API void rt_stop_run(obThis* session);   // disconnects databases and closes outside libraries too
+KZ_API int32_t rt_stop_run(obThis* session);   // disconnects databases and closes outside libraries too; 1

@@ -57,7 +57,7 @@ KZ_API int32_t ob_close_trace(obThis* session);
 // ---- the debugger, and the transaction server in whose process the session runs: 0 for none
 
 KZ_API void rt_watchpoints_leave_scope(obThis* session);
-KZ_API void rt_start_run(obThis* session);   // sets up what scripts need for a run
+KZ_API int32_t rt_start_run(obThis* session);   // sets up what scripts need for a run; 1
 KZ_API int32_t KZROI_TxnServerWhich();
 // The server's transaction, in which a component may run, and the component's votes on it: 1 when a vote was passed on.
 KZ_API int32_t KZROI_TxnServerIsInTxn();

@@ -32,6 +32,9 @@ end type
 external prototypes
    function long strlen (readonly string text) library "libc.so.6"
 end prototypes
+public subroutine Join (string parts[], ...)
+   return
+end subroutine
 public function n_child Find (ref string names[3], readonly long n, Hue tint)
    return Next
 end function
@@ -134,8 +137,7 @@ TEST_F(Inspection, TellsFunctionsAndEvents) {
         std::string all = std::string(isEvent ? "event " : "") + result + " " + name + " (";
         for (uint32_t i = 0; i < count; ++i) {
             const char* const modes[] = {"", "ref ", "...", "readonly "};
-            all += std::string(i ? ", " : "") + modes[arguments[i].passMode] + arguments[i].typeName + " " +
-                   arguments[i].name;
+            all += std::string(i ? ", " : "") + modes[arguments[i].passMode] + (arguments[i].name ? std::string(arguments[i].typeName) + " " + arguments[i].name : "");
             if (arguments[i].bounds) all += arguments[i].bounds;
             ob_free_memory(session, arguments[i].bounds);
         }
@@ -143,6 +145,7 @@ TEST_F(Inspection, TellsFunctionsAndEvents) {
         return all + ")" + (library ? std::string(" in ") + library : "") + (isInherited ? " inherited" : "");
     };
     EXPECT_EQ(describe("find"), "n_child find (ref string names[3], readonly long n, hue tint)");
+    EXPECT_EQ(describe("join"), "void join (string parts[], ...)");
     EXPECT_EQ(describe("twice"), "long twice (long n) inherited");
     EXPECT_EQ(describe("+ring"), "event long ring (long times) inherited");
     EXPECT_EQ(describe("strlen"), "long strlen (readonly string text) in libc.so.6");
@@ -187,6 +190,66 @@ TEST_F(Inspection, FindsClassesFunctionsAndItemsByName) {
     ASSERT_EQ(count, 1u);
     EXPECT_STREQ(classes[0].name, "n_child");
     ob_free_memory(session, classes);
+}
+
+// Of an application: what all scripts see, what only its own see, and its external functions.
+TEST(Inspecting, TellsSharedAndGlobalVariables) {
+    Compiled application({{"hue.sru", hue}, {"shop.sra", R"(global type shop from Application
+end type
+global variables
+   long Sold = 5
+   NonVisualObject Helper
+end variables
+shared variables
+   Hue Tint = Blue
+   long Table[0 to 3, 2]
+end variables
+external prototypes
+   function long strlen (readonly string text) library "libc.so.6"
+end prototypes
+)"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    const ob_group_class_id type =
+        ob_global_reference_in_lib(session, "shop", application.library().c_str(), nullptr, 16488);
+    ASSERT_NE(type.handle, no_class);
+    auto list = [&](int32_t wantsShared, int32_t wantsGlobal) {
+        uint32_t count = 99;
+        OB_VAR_INFO* variables = ob_get_shared_var_info(session, type.group, wantsShared, wantsGlobal, &count);
+        EXPECT_EQ(variables == nullptr, count == 0);
+        std::string all;
+        for (uint32_t i = 0; i < count; ++i) {
+            const OB_VAR_INFO& one = variables[i];
+            char* bounds = ob_get_array_bounds_string_from_field_info(session, &one);
+            all += std::string(one.typeName) + " " + one.name + (bounds ? bounds : "") + " " +
+                   (one.itemName ? one.itemName : "") + std::to_string(one.access) + "\n";
+            ob_free_memory(session, bounds);
+        }
+        ob_free_memory(session, variables);
+        return all;
+    };
+    EXPECT_EQ(list(0, 0), "");
+    EXPECT_EQ(list(1, 0), "hue tint blue1\nlong table[0 TO 3, 2] 1\n");
+    EXPECT_TRUE(list(0, 1).starts_with("long sold 1\nnonvisualobject helper 1\ntransaction sqlca 1\n")) << list(0, 1);
+
+    OB_VAR_INFO* sold = ob_named_global_var_info(session, "SOLD");
+    ASSERT_NE(sold, nullptr);
+    EXPECT_EQ(sold->value.longValue, 5);
+    EXPECT_EQ(sold->access, 0u);
+    ob_free_memory(session, sold);
+    EXPECT_EQ(ob_named_global_var_info(session, "tint"), nullptr);
+    EXPECT_EQ(ob_named_shared_var_info(session, type.group, "nobody"), nullptr);
+
+    uint32_t count;
+    const char** functions = ob_get_dll_func_names(session, &count);
+    ASSERT_EQ(count, 1u);
+    EXPECT_STREQ(functions[0], "strlen");
+    ob_free_memory(session, functions);
+    for (uint16_t groupId : {uint16_t{999}, no_group}) {
+        EXPECT_EQ(ob_get_shared_var_info(session, groupId, 1, 1, &count), nullptr);
+        EXPECT_EQ(ob_get_class_field_info(session, {groupId, type.handle}, &count), nullptr);
+        EXPECT_EQ(count, 0u);
+    }
 }
 
 }   // namespace

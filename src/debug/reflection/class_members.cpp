@@ -42,9 +42,10 @@ void ClassMembers::addFields() {
             const char* name = fields.names->textAt(field->name);
             const bool redeclares = field->declaration & field_redeclared;
             const auto above =
-                redeclares ? std::find_if(known.begin(), known.end(),
-                                          [name](const Declared& one) { return !text::compareTextNoCase(one.name, name); })
-                           : known.end();
+                redeclares
+                    ? std::find_if(known.begin(), known.end(),
+                                   [name](const Declared& one) { return !text::compareTextNoCase(one.name, name); })
+                    : known.end();
             if (redeclares && above == known.end()) continue;
             Kept<VariableDefinition> made(new MemberVariableDefinition(
                 types_, variable_instance, place.id(), i, place_.id().group, redeclares ? above->group : no_group));

@@ -93,7 +93,7 @@ HRESULT TypeDefinition::getName(std::string& out) const {
     if (!place.isSystem() && text::compareText(place.group->nameText(), name))
         out = place.group->nameText() + std::string("`");
     out += name;
-    return S_OK;
+    return place.isSystem() ? S_OK : definition_answered;
 }
 
 HRESULT TypeDefinition::getLibraryName(std::string& out) const {

@@ -7,7 +7,8 @@
 // Descriptions count their users. One that others keep for the next question (`Kept`) stays without any, and ends with its
 // keeper or with its last user, whoever is later. All others end with their last user. The object that a script has is one user.
 //
-// Answers have the form of the system's interfaces: a result code, and the value by reference.
+// Answers have the form of the system's interfaces: a result code, and the value by reference. `definition_answered` is what native
+// callers know from accesses and from names of an application's own classes; other answers are 0.
 
 #pragma once
 
@@ -22,6 +23,8 @@
 #include "velmorandine/definitions.h"   // the results
 
 namespace reflection {
+
+inline constexpr HRESULT definition_answered = 1;
 
 // What C++ programs see of a description. It is made when they ask for it, and goes with the description.
 class OutsideFace {

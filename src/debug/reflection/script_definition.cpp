@@ -157,7 +157,7 @@ HRESULT ScriptDefinition::getAccess(int32_t& out) const {
     constexpr int32_t items[] = {1, 0, 2, 3};   // public, private, protected, the system's
     const PrototypePlace found = prototype();
     out = found ? items[found.record->access()] : 1;
-    return S_OK;
+    return definition_answered;
 }
 HRESULT ScriptDefinition::getArgumentCount(int32_t& out) const {
     const PrototypePlace found = prototype();

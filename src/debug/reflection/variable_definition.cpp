@@ -147,7 +147,7 @@ HRESULT MemberVariableDefinition::getAccess(uint16_t special, int32_t& out) cons
     const OB_LOOKUP_ENTRY* found = entry();
     if (!found) return definition_missing;
     out = items[special][accessOf(found->cell)];
-    return S_OK;
+    return definition_answered;
 }
 HRESULT MemberVariableDefinition::getReadAccess(int32_t& out) const {
     const OB_LOOKUP_ENTRY* found = entry();

@@ -308,7 +308,7 @@ TEST(Reflection, DescriptionsOutliveTheirRun) {
         ob_end_run(session);
         EXPECT_NE(ob_get_typeinfo_session(session, &library, 1), before);
         for (reflection::TypeDefinition* one : kept) {
-            EXPECT_EQ(one->getName(name), 0);
+            EXPECT_GE(one->getName(name), 0);
             EXPECT_TRUE(name == "n_base" || name == "n_far");
         }
     }
