@@ -137,7 +137,8 @@ TEST_F(Inspection, TellsFunctionsAndEvents) {
         std::string all = std::string(isEvent ? "event " : "") + result + " " + name + " (";
         for (uint32_t i = 0; i < count; ++i) {
             const char* const modes[] = {"", "ref ", "...", "readonly "};
-            all += std::string(i ? ", " : "") + modes[arguments[i].passMode] + (arguments[i].name ? std::string(arguments[i].typeName) + " " + arguments[i].name : "");
+            all += std::string(i ? ", " : "") + modes[arguments[i].passMode] +
+                   (arguments[i].name ? std::string(arguments[i].typeName) + " " + arguments[i].name : "");
             if (arguments[i].bounds) all += arguments[i].bounds;
             ob_free_memory(session, arguments[i].bounds);
         }

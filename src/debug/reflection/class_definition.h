@@ -25,7 +25,7 @@ public:
     HRESULT getNestedClass(int32_t index, TypeDefinition*& out) const;
 
     // The function that a call with such arguments means. They are written as in declarations: "ref long", "readonly string[]",
-    // "integer[0 to 3, 5]". Null for none, and for what is no type.
+    // "integer[0 to 3, 5]". Private ones count. Null for none, and for what is no type.
     HRESULT findMatchingFunction(const char* name, const std::vector<std::string>& arguments,
                                  ScriptDefinition*& out) const;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "debug/reflection/class_definition.h"
+#include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
@@ -26,6 +27,7 @@ const std::vector<Kept<VariableDefinition>>& ClassMembers::variables() {
 
 // What strangers may not use is only listed for the class itself, unless an application declares it.
 void ClassMembers::addFields() {
+    const TraceBlock traced(types_.runtime()->trace_ctx, 20, "KZClassDefLocal::type_field_info");
     std::vector<ClassPlace> line;
     for (ClassPlace place : classes::withAncestors(types_.runtime(), place_)) line.push_back(place);
     struct Declared {

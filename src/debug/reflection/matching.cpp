@@ -110,7 +110,7 @@ HRESULT ClassDefinition::findMatchingFunction(const char* name, const std::vecto
     int32_t status = 0;
     uint16_t prototype = no_symbol;
     ob_vtable_id row;
-    if (!ob_type_proto_search(runtime(), &found.group, &found.type, name, 0, relation_same, actual.data(),
+    if (!ob_type_proto_search(runtime(), &found.group, &found.type, name, 0, relation_unchecked, actual.data(),
                               static_cast<uint16_t>(actual.size()), &status, &prototype, &row))
         return S_OK;
     for (const Kept<ScriptDefinition>& script : members()->scripts())

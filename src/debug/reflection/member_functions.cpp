@@ -168,8 +168,8 @@ SYSTEM_FUNCTION(VariableCardinalityDef_GetCardinality) {
     return answerItem<CardinalityDefinition>(session, &CardinalityDefinition::getCardinality, cardinality_items);
 }
 SYSTEM_FUNCTION(VariableCardinalityDef_GetArrayDefn) {
-    return answerListItem<CardinalityDefinition, ArrayBoundsDefinition>(
-        session, count, &CardinalityDefinition::getBounds, bounds_definition);
+    return answerListItem<CardinalityDefinition, ArrayBoundsDefinition>(session, count, &CardinalityDefinition::getItem,
+                                                                        bounds_definition);
 }
 SYSTEM_FUNCTION(VariableCardinalityDef_GetArrayDefns) {
     return answerList<CardinalityDefinition, ArrayBoundsDefinition>(

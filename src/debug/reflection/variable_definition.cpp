@@ -55,6 +55,10 @@ HRESULT CardinalityDefinition::getBounds(int32_t index, ArrayBoundsDefinition*& 
     return isThere ? S_OK : definition_missing;
 }
 
+HRESULT CardinalityDefinition::getItem(int32_t index, ArrayBoundsDefinition*& out) {
+    return getBounds(kind_ == cardinality_unbounded && index == 1 ? 0 : index, out);
+}
+
 // ---- any variable
 
 HRESULT VariableDefinition::getType(TypeDefinition*& out) {

@@ -50,6 +50,8 @@ public:
     HRESULT getCardinality(int32_t& out) const;
     HRESULT getDimensions(int32_t& out) const;                       // -1 for no array
     HRESULT getBounds(int32_t index, ArrayBoundsDefinition*& out);   // from 0; this description keeps them
+    // To scripts, the one dimension of an unbounded array is the second as well.
+    HRESULT getItem(int32_t index, ArrayBoundsDefinition*& out);
 
 private:
     const uint16_t group_, ownerGroup_;

@@ -17,6 +17,9 @@ end variables
 public function long Twice (long n)
    return 2 * n
 end function
+private function long Secret (long n)
+   return n
+end function
 event long Ring (long times)
    return 0
 end event
@@ -180,12 +183,12 @@ TEST(Reflection, FindsTheFunctionThatACallMeans) {
    s = Describe(c.FindMatchingFunction("find", one)) + Describe(c.FindMatchingFunction("Find", other))
    s += String(IsNull(c.FindMatchingFunction("find", bad))) + String(IsNull(c.FindMatchingFunction("find", none)))
    one[1] = "long"
-   s += Describe(c.FindMatchingFunction("twice", one))
+   s += Describe(c.FindMatchingFunction("twice", one)) + Describe(c.FindMatchingFunction("secret", one))
 )",
                   describe),
               "string find(integer n) own scripted\n"
               "n_child find(ref string names, readonly long n, hue tint) own scripted a b\n"
-              "truetruelong twice(long n) own scripted\n");
+              "truetruelong twice(long n) own scripted\nlong secret(long n) scripted\n");
 }
 
 TEST(Reflection, DescribesObjectsTheirAncestorsAndItems) {
