@@ -63,6 +63,9 @@ const Compiled::Sources sources = {
          "arguments((least,Number),(who,String "
          "array))\")\n return String(Copying.Start(sqlca, Away, errors)) + \" \" + Copying.Told\nend function\n"
          "public function string ConnectAndEnd ()\n ConnectTo(sqlca)\n disconnect;\n return \"\"\nend function\n"
+         "public function string RunNonsense ()\n Copying.Syntax = \"nonsense\"\n return String(Copying.Start(sqlca, "
+         "Away, "
+         "errors))\nend function\n"
          "public function string Refused ()\n string rows\n integer i, k\n for i = 1 to errors.RowCount()\n"
          "  for k = 2 to 5\n   if not IsNull(errors.GetItemString(i, k)) then rows += errors.GetItemString(i, k)\n   "
          "rows += \"|\"\n  end for\n end for\n return rows\nend "
@@ -111,6 +114,8 @@ TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
 
         EXPECT_EQ(call("CopyAgain"), "1 start 4,0,4");   // into the same grid
         EXPECT_EQ(application.window("errors"), grid);
+        EXPECT_EQ(call("RunNonsense"), "-1");
+        EXPECT_EQ(call("RepairRows"), "-11 ");   // nobody knows any more where they belong
         close(application);
     }});
 }

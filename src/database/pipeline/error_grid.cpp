@@ -190,23 +190,36 @@ void colour(HWND grid, size_t columns) {
 
 }   // namespace
 
+namespace {
+
+// What the rows of a grid belong to.
+DP_GRID gridFor(const DP_TABLE& table) {
+    DP_GRID grid;
+    grid.table = table.owner + "." + table.name;
+    for (const DP_COLUMN& column : table.columns) grid.columns.push_back(column.name);
+    return grid;
+}
+
+}   // namespace
+
 bool ErrorGrid::open() {
-    std::vector<std::string> columns;
-    for (const DP_COLUMN& column : info_.destinationTable->columns) columns.push_back(column.name);
-    if (isOpen() && info_.grid->columns == columns) return true;
+    if (isOpen()) return true;
     if (!info_.gridPlace || wasClosed() || !entries().isThere) return false;
-    const uint32_t object = entries().rsCompile(syntaxOf(info_).c_str(), nullptr, nullptr, 0);
-    if (!object) return false;
-    DP_GRID grid = {*info_.gridPlace, 0, object, std::move(columns)};
+    DP_GRID grid = gridFor(*info_.destinationTable);
+    grid.place = *info_.gridPlace;
+    grid.object = entries().rsCompile(syntaxOf(info_).c_str(), nullptr, nullptr, 0);
+    if (!grid.object) return false;
     DP_rsCreate(&grid, !grid.place.isDataStore);
-    if (!grid.window) return entries().rsFree(object), false;
+    if (!grid.window) return entries().rsFree(grid.object), false;
     colour(grid.window, grid.columns.size());
     info_.grid = std::move(grid);
     return true;
 }
 
 bool ErrorGrid::isOpen() const {
-    return info_.grid && IsWindow(info_.grid->window);
+    if (!info_.grid || !info_.destinationTable || !IsWindow(info_.grid->window)) return false;
+    const DP_GRID wanted = gridFor(*info_.destinationTable);
+    return info_.grid->table == wanted.table && info_.grid->columns == wanted.columns;
 }
 bool ErrorGrid::wasClosed() const {
     return info_.grid && !IsWindow(info_.grid->window);

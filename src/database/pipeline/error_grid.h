@@ -19,7 +19,7 @@ public:
 
     // With `isChanged` a repair finds the row without further corrections. False when there is no grid.
     bool add(const std::string& message, const std::vector<std::string>& texts, bool isChanged = false);
-    bool isOpen() const;      // its window
+    bool isOpen() const;      // and has the rows of this destination
     bool wasClosed() const;   // by a person or a script
     void tell();              // where it is, once
 

@@ -130,9 +130,10 @@ struct DP_GRID_PLACE {
 struct DP_GRID {
     DP_GRID_PLACE place;
     HWND window = 0;
-    uint32_t object = 0;                // the presentation
-    std::vector<std::string> columns;   // of the table, by name
-    bool isTold = false;                // by a notification
+    uint32_t object = 0;   // the presentation
+    std::string table;     // whose rows it shows, and the names of its columns
+    std::vector<std::string> columns;
+    bool isTold = false;   // by a notification
 };
 
 struct DP_INFO {
