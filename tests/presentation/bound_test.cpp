@@ -1,3 +1,4 @@
+#include "database/pipeline/pipeline.h"
 #include "fixture.h"
 #include "foundation/containers/list.h"
 #include "platform/near_stack.h"
@@ -78,6 +79,26 @@ TEST_F(BoundEntries, DescribeAGridForTheDataPipeline) {
         engineEntry<void(STG_CONTEXT*, char*)>("rsSyntaxFree")(heap, syntax);
         kzstg_end(heap);
     });
+}
+
+TEST_F(BoundEntries, GiveAStatementWithUsualArguments) {
+    STG_CONTEXT* heap = kzstg_begin(0);
+    DBI_TRANS_BLOCK block{};
+    block.storage = heap;
+    const DP_ARGUMENTS arguments = {{"least", 1}, {"who", 4}};
+    const auto given = [&](const char* statement) {
+        char* out = nullptr;
+        char* text = engineEntry<char*(STG_CONTEXT*, const char*, DBI_TRANS_BLOCK*, const DP_ARGUMENTS*, char**)>(
+            "rsDefaultArgs")(heap, statement, &block, &arguments, &out);
+        EXPECT_EQ(text, out);
+        const std::string copy = text ? text : "invalid";
+        engineEntry<void(STG_CONTEXT*, char*)>("rsDefaultArgsFree")(heap, text);
+        return copy;
+    };
+    EXPECT_EQ(given("select a from t where b > :Least and c in (:who) and d = ':x'"),
+              "select a from t where b > 0 and c in ('') and d = ':x'");
+    EXPECT_EQ(given("select a from t where b = :nobody"), "invalid");
+    kzstg_end(heap);
 }
 
 // Whoever delivers an application needs all that its presentations use.

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "children.h"
+#include "database/pipeline/pipeline.h"
 #include "expressions/expression.h"
 #include "foundation/containers/list.h"
 #include "foundation/export.h"
@@ -28,6 +29,9 @@ KZ_API SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const 
 KZ_API char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns, uint32_t, uint32_t,
                               const char* prefix, char** out);
 KZ_API void rsSyntaxFree(STG_CONTEXT* context, char* text);
+KZ_API char* rsDefaultArgs(STG_CONTEXT* context, const char* statement, DBI_TRANS_BLOCK* block,
+                           const DP_ARGUMENTS* arguments, char** out);
+KZ_API void rsDefaultArgsFree(STG_CONTEXT* context, char* text);
 
 namespace {
 
@@ -176,5 +180,17 @@ char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns
 }
 
 void rsSyntaxFree(STG_CONTEXT* context, char* text) {
+    if (text) kzstg_fee(context, text);
+}
+
+// For tools, which describe a statement with arguments. Pipelines do it without this module.
+char* rsDefaultArgs(STG_CONTEXT* context, const char* statement, DBI_TRANS_BLOCK* block, const DP_ARGUMENTS* arguments,
+                    char** out) {
+    char* text = statement ? DP_DefaultStatement(context, statement, block, arguments) : nullptr;
+    if (out) *out = text;
+    return text;
+}
+
+void rsDefaultArgsFree(STG_CONTEXT* context, char* text) {
     if (text) kzstg_fee(context, text);
 }

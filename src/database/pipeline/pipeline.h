@@ -192,6 +192,9 @@ KZ_API void DP_TextToBlocks(DP_INFO* pipeline, const char* text, int32_t huge);
 // What tools make definitions from. The tables are the caller's, who deletes them; null when the pipeline's status tells why.
 using DP_ARGUMENTS = std::vector<DP_TABLE::Argument>;
 KZ_API DP_TABLE* DP_genSQLData(DP_INFO* pipeline, const char* statement, const DP_ARGUMENTS* arguments);
+// A statement that can be described: with usual values for its arguments. Null when one isn't declared; the caller's, in `memory`.
+KZ_API char* DP_DefaultStatement(STG_CONTEXT* memory, const char* statement, DBI_TRANS_BLOCK* block,
+                                 const DP_ARGUMENTS* arguments);
 KZ_API void DP_setKeys(DP_INFO* pipeline, const char* statement, DP_TABLE* source);
 KZ_API DP_TABLE* DP_getTblDef(DP_INFO* pipeline, const char* name);   // without columns when there is no such table
 KZ_API int32_t DP_getKeyDef(DP_INFO* pipeline, DBI_TRANS_BLOCK* destination, DP_TABLE* table, const DP_TABLE* source);

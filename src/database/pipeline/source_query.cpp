@@ -8,6 +8,8 @@
 #include "database/sql_text.h"
 #include "database/statements.h"
 #include "foundation/dates/datetime.h"
+#include "foundation/text/storage_text.h"
+#include "platform/within_memory.h"
 
 namespace pipeline {
 
@@ -194,3 +196,16 @@ int32_t openSource(DP_INFO& info) {
 }
 
 }   // namespace pipeline
+
+char* DP_DefaultStatement(STG_CONTEXT* memory, const char* statement, DBI_TRANS_BLOCK* block,
+                          const DP_ARGUMENTS* arguments) {
+    return withinMemory(static_cast<char*>(nullptr), [&]() -> char* {
+        DP_INFO info;
+        info.source = block;
+        const DP_ARGUMENTS known = arguments ? *arguments : DP_ARGUMENTS();
+        const DP_ARGVALUES values = pipeline::defaultValues(known);
+        bool knowsAll = false;
+        const std::optional<std::string> text = pipeline::queryText(info, statement, known, &values, &knowsAll);
+        return text && knowsAll ? kzstg_strdup(memory, text->c_str(), nullptr) : nullptr;
+    });
+}
