@@ -152,27 +152,34 @@ ValuePtr Checker::asPlace(Position at, ValuePtr place) {
     if (place->kind == ValueKind::field && place->isConstant)
         return refuse(at, "The field " + place->name + " can't be changed here");
     if (place->isConstant || isLiteral(*place)) return refuse(at, "A constant can't be changed");
-    if (place->kind == ValueKind::call && place->call->readsField)
-        return refuse(at, "The field " + place->name + " is written through a function, which only '=' does");
+    if (isProperty(*place))
+        return refuse(at, "The field " + place->name + " is written through a function: use a variable here");
     if (!isPlace(*place)) return refuse(at, "Only a variable, a field or an array's item can be assigned to");
     return place;
 }
 
+ValuePtr Checker::checkChanged(const Expression& expression) {
+    ValuePtr place = check(expression);
+    return isProperty(*place) ? std::move(place) : asPlace(expression.at, std::move(place));
+}
+
 Checker::Target Checker::checkTarget(const Expression& target, const Expression& value) {
-    ValuePtr place = check(target);
-    if (place->kind != ValueKind::call || !place->call->readsField)
-        return {asPlace(target.at, std::move(place)), false};
-    if (place->call->writer.empty())
-        return {refuse(target.at, "The field " + place->name + " can't be changed here"), false};
-    // It takes what the one that reads does, and then the value.
+    ValuePtr place = checkChanged(target);
+    if (!isProperty(*place)) return {std::move(place), false};
+    ValuePtr given = check(value, place->type);
+    return {given->type.isKnown() ? write(target.at, std::move(place), std::move(given)) : std::move(given), true};
+}
+
+// The function that writes takes what the one that reads does, and then the value.
+ValuePtr Checker::write(Position at, ValuePtr property, ValuePtr value) {
+    if (property->call->writer.empty()) return refuse(at, "The field " + property->name + " can't be changed here");
     Call call;
-    call.name = place->call->writer;
-    ValuePtr object = std::move(place->operands[0]);
-    Arguments arguments(std::make_move_iterator(place->operands.begin() + 1),
-                        std::make_move_iterator(place->operands.end()));
-    arguments.push_back(check(value, place->type));
-    if (!arguments.back()->type.isKnown()) return {std::move(arguments.back()), true};
-    return {objectCall(target.at, call, std::move(object), std::move(arguments)), true};
+    call.name = property->call->writer;
+    ValuePtr object = std::move(property->operands[0]);
+    Arguments arguments(std::make_move_iterator(property->operands.begin() + 1),
+                        std::make_move_iterator(property->operands.end()));
+    arguments.push_back(std::move(value));
+    return objectCall(at, call, std::move(object), std::move(arguments));
 }
 
 // ---- names

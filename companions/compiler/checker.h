@@ -43,8 +43,10 @@ public:
     // Of the type wanted, or reported.
     ValuePtr check(const Expression& expression, const ValueType& wanted);
     ValuePtr checkPlace(const Expression& expression);   // of an assignment: a variable, a field or an item
-    // The same for a plain assignment, whose target may also be a field that is written through a function: then that
-    // call, with the value.
+    // The same, or a field that is read and written through functions: then the call that reads it.
+    ValuePtr checkChanged(const Expression& expression);
+    ValuePtr write(Position at, ValuePtr property, ValuePtr value);   // the call that writes it
+    // For a plain assignment: the place, or the call that writes.
     struct Target {
         ValuePtr place;
         bool isCall;

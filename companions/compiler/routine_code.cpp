@@ -25,6 +25,16 @@ ValuePtr again(const Value& value) {
     return copy;
 }
 
+// The same for what leads to a place or a property.
+ValuePtr copyOf(const Value& original) {
+    ValuePtr copy = again(original);
+    copy->name = original.name;
+    copy->comesToBe = isPlace(original);
+    if (original.call) copy->call = std::make_unique<CallTarget>(*original.call);
+    for (const ValuePtr& operand : original.operands) copy->operands.push_back(copyOf(*operand));
+    return copy;
+}
+
 // What a variable begins with: in a loop it does so in each round. Null for types that have no such literal.
 ValuePtr startValue(Position at, const ValueType& type) {
     if (type.isArray) return type.bounds.size() > 1 ? nullptr : makeValue(ValueKind::list, at, type);
@@ -147,7 +157,8 @@ ValuePtr RoutineCode::kept(ValuePtr value) {
 // it is, since a variable would get a copy.
 void RoutineCode::keepParts(Value& place, std::vector<const Value*>& hidden) {
     for (ValuePtr& part : place.operands) {
-        if (isPlace(*part) && (part->type.isArray || part->type.isCopied || part->type.isAny())) {
+        const bool isWhole = part->type.isArray || part->type.isCopied || part->type.isAny();
+        if ((isPlace(*part) && isWhole) || part->kind == ValueKind::list) {
             keepParts(*part, hidden);
         } else if (!part->type.isArray && part->kind != ValueKind::self) {
             part = kept(std::move(part));
@@ -272,10 +283,11 @@ void RoutineCode::writeChange(Position at, const Assignment& assignment) {
     const size_t how = static_cast<size_t>(assignment.how) - static_cast<size_t>(Assigning::add);
     constexpr Operator operators[] = {Operator::add, Operator::subtract, Operator::multiply};
     constexpr uint16_t opcodes[] = {SM_ADDASSIGN_INT, SM_SUBASSIGN_INT, SM_MULTASSIGN_INT};
-    ValuePtr place = checker_.checkPlace(*assignment.target);
+    ValuePtr place = checker_.checkChanged(*assignment.target);
     ValuePtr value = checker_.check(*assignment.value);
     const ValueType type = place->type, from = value->type;
     if (!type.isKnown() || !from.isKnown()) return;
+    if (isProperty(*place)) return changeProperty(at, operators[how], std::move(place), std::move(value));
     if (type.isNumber() && from.isNumber() &&
         ((type.isWhole() && from.isWhole()) || ot_math_type_convert(type.code, from.code) == type.code)) {
         value = checker_.convert(std::move(value), type);
@@ -288,25 +300,38 @@ void RoutineCode::writeChange(Position at, const Assignment& assignment) {
         value = kept(std::move(value));
         parts.push_back(value.get());
     }
-    auto copyOfPlace = [&](const Value& original, auto& self) -> ValuePtr {
-        ValuePtr copy = again(original);
-        copy->name = original.name;
-        copy->comesToBe = isPlace(original);
-        for (const ValuePtr& operand : original.operands) copy->operands.push_back(self(*operand, self));
-        return copy;
-    };
-    ValuePtr result = checker_.calculate(operators[how], at, copyOfPlace(*place, copyOfPlace), std::move(value));
+    ValuePtr result = checker_.calculate(operators[how], at, copyOf(*place), std::move(value));
     result = checker_.convert(std::move(result), type);
     if (!result->type.isKnown()) return;
     values_.assign(*place, *result);
     for (const Value* part : parts) values_.letGo(*part, part->type);
 }
 
+// One function reads it, another one writes the result. What both take is worked out once.
+void RoutineCode::changeProperty(Position at, Operator op, ValuePtr property, ValuePtr value) {
+    std::vector<const Value*> parts;
+    keepParts(*property, parts);
+    std::vector<ValuePtr> kept;   // for after the call, which takes over the others
+    for (const Value* part : parts) kept.push_back(again(*part));
+    ValuePtr result = checker_.calculate(op, at, copyOf(*property), std::move(value));
+    result = checker_.convert(std::move(result), property->type);
+    if (!result->type.isKnown()) return;
+    const ValuePtr call = checker_.write(at, std::move(property), std::move(result));
+    if (!call->call) return;
+    values_.push(*call);
+    code_.emit(SM_LVALUE_EXPR);
+    for (const ValuePtr& part : kept)
+        if (!isLiteral(*part)) values_.letGo(*part, part->type);
+}
+
 void RoutineCode::write(Position at, const Step& step) {
-    ValuePtr place = checker_.checkPlace(*step.target);
+    ValuePtr place = checker_.checkChanged(*step.target);
     if (!place->type.isKnown()) return;
     if (!place->type.isNumber() && !place->type.isAny())
         return names_.report(at, std::string("Only a number has ") + (step.up ? "++" : "--"));
+    if (isProperty(*place))
+        return changeProperty(at, step.up ? Operator::add : Operator::subtract, std::move(place),
+                              wholeLiteral(at, type_integer, 1));
     values_.change(*place, step.up ? SM_INCR_INT : SM_DECR_INT, nullptr);
 }
 

@@ -77,6 +77,7 @@ private:
     // Something that can be read again and again: the value itself, or a hidden variable that gets it.
     ValuePtr kept(ValuePtr value);
     void keepParts(Value& place, std::vector<const Value*>& hidden);
+    void changeProperty(Position at, Operator op, ValuePtr property, ValuePtr value);
 
     GroupNames& names_;
     obThis* session_;

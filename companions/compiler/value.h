@@ -100,6 +100,11 @@ inline ValuePtr makeValue(ValueKind kind, Position at, ValueType type) {
     return value;
 }
 
+// A field that is read and written through functions.
+inline bool isProperty(const Value& value) {
+    return value.kind == ValueKind::call && value.call->readsField;
+}
+
 // Whether it names a place that can be assigned to.
 inline bool isPlace(const Value& value) {
     switch (value.kind) {

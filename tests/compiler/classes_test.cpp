@@ -124,8 +124,7 @@ TEST(ClassesTest, FieldsMayBeFunctions) {
                                   " return Location\nend function\n"}});
     EXPECT_EQ(application.messages,
               "n_test.sru:5: the field errortext can't be changed here\n"
-              "n_test.sru:6: expected a value of the type string, not long\n"
-              "n_test.sru:7: the field drivername is written through a function, which only '=' does\n");
+              "n_test.sru:6: expected a value of the type string, not long\n");
 }
 
 }   // namespace

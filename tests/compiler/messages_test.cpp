@@ -42,9 +42,9 @@ TEST(MessagesTest, TellPlaceAndCause) {
          "n_test.sru:7: 'else if' begins an 'if' with an end of its own; 'elseif' goes on with this one\n"},
         {"long step = 2\nreturn 1\n", "n_test.sru:4: expected '=' or a call, found 'step', which can't be a name\n"},
         {"long when = 1\nreturn when\n", "n_test.sru:5: expected a value, found 'when', which can't be a name\n"},
-        {"DataStore store\nstore.Parts.id.width += 3\nreturn store.Parts.Rows(x)\n",
-         "n_test.sru:5: the field width is written through a function, which only '=' does\n"
-         "n_test.sru:6: the name x is unknown\n"},
+        {"DataStore store\nfor store.Parts.id.width = 1 to 2\nend for\nreturn store.Parts.Rows(x)\n",
+         "n_test.sru:5: the field width is written through a function: use a variable here\n"
+         "n_test.sru:7: the name x is unknown\n"},
         {"blob(3) b[2]\nreturn 1\n", "n_test.sru:4: the blobs of an array have no fixed length\n"},
     };
     for (const auto& [body, messages] : cases) {

@@ -75,6 +75,11 @@ TEST_F(Stores, HaveNamesBehindTheirParts) {
              "Unresolved property reference at line 79 in function test6 of object n_test."},
             {"try\n return String(store.Parts.total.data[1])" + caught,
              "Array boundary exceeded at line 93 in function test7 of object n_test."},
+            {"store.ImportString(\"5~n6\")\n store.Parts.id.width = 30\n store.Parts.id.width += 12\n "
+             "store.Parts.id.width--\n "
+             "store.Parts.id.data[store.InsertRow(1) + 1] += 10\n return store.Describe(\"id.width\") + "
+             "String(store.GetItemNumber(2, 1)) + String(store.RowCount())",
+             "41153"},
         });
 }
 

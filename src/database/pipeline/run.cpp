@@ -355,11 +355,11 @@ KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int3
     info->origin = Origin::none;
     info->destination = destination;
     info->destinationAutoCommit = autoCommit;
-    info->status = !destination || (!info->blobs.empty() && !info->source) ? pipeline_not_connected
-                   : destination->dialogOption                             ? pipeline_dialog_connection
-                   : !ErrorGrid(*info).isOpen()                            ? pipeline_grid_closed
-                                                                           : pipeline_done;
     try {
+        info->status = !destination || (!info->blobs.empty() && !info->source) ? pipeline_not_connected
+                       : destination->dialogOption                             ? pipeline_dialog_connection
+                       : !ErrorGrid(*info).isOpen()                            ? pipeline_grid_closed
+                                                                               : pipeline_done;
         if (!info->status) {
             Transaction transaction(*info, controlsTransaction(*info));
             repairRows(*info, transaction);
