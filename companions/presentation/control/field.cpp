@@ -157,8 +157,7 @@ void Field::follow() {
     if (style == EditStyle::check || style == EditStyle::radio) return end();
     const Place row = presentation_.rows->placeOf(view.row);
     if (window_ && (row != row_ || column_ != view.column || style_ != style)) end();
-    if (!window_) begin(view.row, view.column);
-    if (!window_) return;
+    if (!window_) return begin(view.row, view.column);
     place(placeOfField(presentation_, view.row, view.column));
     if (GetFocus() == view.window) SetFocus(window_);
 }
@@ -225,8 +224,8 @@ void Field::begin(uint32_t row, uint32_t column) {
     }
     place(placeOfField(presentation_, row, column));
     ShowWindow(window_, SW_SHOWNA);
-    SetFocus(window_);
     if (style_ != EditStyle::list) SendMessageA(window_, EM_SETSEL, 0, -1);
+    SetFocus(window_);   // last: a script that hears of it may end all this
 }
 
 // Within the line that tells the current field.
@@ -241,9 +240,10 @@ void Field::place(const RECT& place) {
         constexpr int32_t frame = 6;
         SendMessageA(window_, CB_SETITEMHEIGHT, static_cast<uintptr_t>(-1), std::max(8, inner.height() - frame));
     } else {
-        const int32_t inset = (isGrid ? platform::column_text_inset : platform::field_text_inset) - 2;
+        constexpr int32_t line_and_gap = 3;
+        const int32_t inset = (isGrid ? platform::column_text_inset : platform::field_text_inset) - line_and_gap;
         SendMessageA(window_, EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN,
-                     static_cast<intptr_t>(platform::halves(inset - 1, inset - (isGrid ? 1 : 1))));
+                     static_cast<intptr_t>(platform::halves(inset, inset)));
     }
     // What is scrolled under the header or the footer is not to be seen.
     const bool isSeen = inner.top >= screen.rows.top - 1 && inner.top < screen.rows.bottom;

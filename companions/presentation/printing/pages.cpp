@@ -46,8 +46,6 @@ public:
         const Description& description = presentation.description;
         header_ = description.bandOf(BandKind::header);
         footer_ = description.bandOf(BandKind::footer);
-        const int32_t header = heightOfBand(presentation, header_);
-        if (header >= room.cy) room_.cy = header + 1;   // nothing can be done about it
         beginPage();
         for (uint32_t row = 1; row <= presentation.rows->count(); ++row) addRow(row);
         add({footer_, presentation.rows->count(), 0, heightOfBand(presentation, footer_)});
@@ -59,8 +57,10 @@ public:
 private:
     void beginPage() {
         pages_.emplace_back();
-        y_ = 0;
-        add({header_, std::min(1u, presentation_.rows->count()), 0, heightOfBand(presentation_, header_)});
+        y_ = top_ = 0;
+        const int32_t header = heightOfBand(presentation_, header_);
+        if (pages_.size() == 1 || header <= room_.cy / 2)   // one that leaves no room comes once
+            add({header_, std::min(1u, presentation_.rows->count()), 0, header});
         top_ = y_;
     }
 

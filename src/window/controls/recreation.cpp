@@ -72,7 +72,9 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
         return FN_CtlRecreateInPlace(session, control);
     if (control->type == class_rowscape || control->type == class_data_store) {
         const bool isDone = FN_RSRecreate(session, control);
-        return isDone && control->tabOrder ? FN_TabOrderBuild(session, control->parent) : 0;
+        return isDone && FN_ActObjCheck(session, control) && control->tabOrder
+                   ? FN_TabOrderBuild(session, control->parent)
+                   : 0;
     }
     const HWND old = control->window, container = GetParent(old);
     const bool hadFocus = hasFocus(old);

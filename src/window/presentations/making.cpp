@@ -149,8 +149,9 @@ void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t o
     if (control->type != class_data_store) ob_set_ulong_field(session, control->instance, 0, control->window);
     if (control->type != class_data_store && control->parent) FN_TabOrderBuild(session, control->parent);
     bind(session, *control, object);
-    if (hadFocus) recreation::passFocus(*control, control->window);
     if (control->window) FN_CtlSubclass(session, control);
+    if (hadFocus)
+        recreation::passFocus(*control, control->window);   // last: a script that hears of it may end the control
 }
 
 }   // namespace
