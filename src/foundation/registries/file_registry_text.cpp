@@ -195,6 +195,8 @@ bool FileKey::read(const std::string& text) {
                 current->SetString(name.get(), string(line.quotedText()).get());
             else if (line.next() == '-' || std::isdigit(static_cast<unsigned char>(line.next())))
                 current->SetLong(name.get(), line.number());
+            else if (first.empty() && line.next() == ';')   // the key's own value, which has no name
+                current->SetString(string("").get(), name.get());
         }
     }
     moveDeploymentFolder(KZ_GetAbsoluteName);

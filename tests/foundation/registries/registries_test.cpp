@@ -142,6 +142,7 @@ TEST_F(Registries, AreWrittenAsText) {
         root->CreateKey(text("Paths").get(), registry_all, paths.out());
         paths->SetString(text("dir").get(), text("C:\\x\t\xC3\xA9").get());
         paths->SetLong(text("n").get(), -5);
+        paths->SetString(text("").get(), text("own").get());
         root->SetValue(text("picture").get(), REG_BINARY, "\x01\xFF", 2);
         EXPECT_EQ(root->SetValue(text("picture").get(), REG_MULTI_SZ, "a", 1), E_FAIL);
     }
@@ -159,6 +160,8 @@ TEST_F(Registries, AreWrittenAsText) {
     ASSERT_EQ(root->OpenKey(text("PATHS").get(), registry_read, paths.out()), S_OK);
     EXPECT_EQ(paths->QueryString(text("dir").get(), value.out()), S_OK);
     EXPECT_EQ(read(value), "C:\\x\t\xC3\xA9");
+    EXPECT_EQ(paths->QueryString(text("").get(), value.out()), S_OK);
+    EXPECT_EQ(read(value), "own");
     EXPECT_EQ(paths->QueryLong(text("n").get(), &number), S_OK);
     EXPECT_EQ(number, -5);
     EXPECT_EQ(root->QueryValue(text("picture").get(), &type, bytes, &size), S_OK);
