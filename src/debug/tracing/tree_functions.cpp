@@ -61,13 +61,13 @@ SYSTEM_FUNCTION(trTree_GetCollectionTime) {
     return giveCollectionTime(session);
 }
 SYSTEM_FUNCTION(trTree_GetNumberOfActivities) {
-    return giveRecordCount(session);
+    return bound_objects::current<TraceTree>(session) ? giveRecordCount(session) : giveLong(session, 0, true);
 }
 SYSTEM_FUNCTION(trTree_GetTraceFileName) {
-    return giveFileName(session);
+    return bound_objects::current<TraceTree>(session) ? giveFileName(session) : giveNullText(session);
 }
 SYSTEM_FUNCTION(trTree_GetTraceApplicationName) {
-    return giveApplicationName(session);
+    return bound_objects::current<TraceTree>(session) ? giveApplicationName(session) : giveNullText(session);
 }
 
 SYSTEM_FUNCTION(treeComposite_EntryList) {

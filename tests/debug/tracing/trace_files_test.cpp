@@ -256,7 +256,7 @@ TEST(TraceFiles, BecomeATree) {
    TraceTreeESQL statement
    long i
    t = create TraceTree
-   s = String(t.EntryList(top) = ResultNoModel)
+   s = String(t.EntryList(top) = ResultNoModel) + String(IsNull(t.GetTraceFileName()))
    t.SetTraceFileName(file)
    t.BuildModel()
    t.EntryList(top)
@@ -273,7 +273,7 @@ TEST(TraceFiles, BecomeATree) {
    told = parts[1]
    s += " " + told.GetMessage() + String(told.GetArgument()) + statement.GetName() + String(statement.GetExitTimerValue(), "0.000000")
 )"),
-              "true1cpu() long0.000010 2 1 4 1truetrue hi7DB Select0.000009");
+              "truetrue1cpu() long0.000010 2 1 4 1truetrue hi7DB Select0.000009");
 }
 
 TEST(TraceFiles, AreReadRecordByRecord) {
