@@ -42,6 +42,12 @@ inline constexpr int32_t HORZSIZE = 4, VERTSIZE = 6, HORZRES = 8, VERTRES = 10, 
                          SIZEPALETTE = 104;
 inline constexpr int32_t DT_RASDISPLAY = 1, DT_RASPRINTER = 2;   // technologies
 int32_t GetDeviceCaps(HDC context, int32_t index);
+namespace platform {
+
+// How many real pixels lie along one of its own: 1, or more on a dense screen. 0 when it draws on no pixels, but on a page.
+int32_t pixelScale(HDC context);
+
+}   // namespace platform
 
 // ---- units -----------------------------------------------------------------------------------------------
 

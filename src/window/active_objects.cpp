@@ -172,8 +172,26 @@ void FN_ActObjBroadcast(obThis* session, uint32_t type, uint32_t message, uintpt
             SendMessageA(each->window, message, word, value);
 }
 
-FN_CTLDATA* FN_ActObjFindGraphPart(obThis*, ob_obinst*, int32_t*) {
-    return nullptr;   // there are no graphs
+// The places: the look of the title and of the legend, each of the three axes with the looks of its label and its texts, and the last look.
+FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* slot) {
+    enum : uint32_t { title_look = 21, first_axis = 26, last_axis = 28, legend_look = 30, extra_look = 35 };
+    enum : uint32_t { label_look = 19, text_look = 20 };
+    for (FN_CTLDATA* graph : listOf(session)) {
+        if (graph->type != class_graph || !graph->instance) continue;
+        *slot = 0;
+        const auto isPart = [&](ob_obinst* owner, uint32_t field) {
+            const bool isHere = owner && ob_get_inst_field(session, owner, field) == part;
+            *slot += !isHere;
+            return isHere;
+        };
+        if (isPart(graph->instance, title_look) || isPart(graph->instance, legend_look)) return graph;
+        for (uint32_t field = first_axis; field <= last_axis; ++field) {
+            ob_obinst* const axis = ob_get_inst_field(session, graph->instance, field);
+            if (isPart(graph->instance, field) || isPart(axis, label_look) || isPart(axis, text_look)) return graph;
+        }
+        if (isPart(graph->instance, extra_look)) return graph;
+    }
+    return nullptr;
 }
 
 // ---- windows

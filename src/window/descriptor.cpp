@@ -11,8 +11,8 @@
 
 namespace {
 
-// False for graphs, and for what other programs show.
-bool fill(filling::Fields& fields) {
+// False for what other programs show.
+bool fill(filling::Fields& fields, obThis* session) {
     switch (fields.control().type) {
     case class_user_object: filling::userObject(fields); return true;
     case class_window: filling::window(fields); return true;
@@ -46,6 +46,7 @@ bool fill(filling::Fields& fields) {
     case class_tree_view: filling::treeView(fields); return true;
     case class_masked_field: filling::maskedField(fields); return true;
     case class_picture_button: filling::pictureButton(fields); return true;
+    case class_graph: filling::graph(fields, session); return true;
     case class_rowscape: filling::rowscape(fields); return true;
     case class_data_store: filling::dataStore(fields); return true;
     case class_rich_text: filling::richText(fields); return true;
@@ -70,7 +71,7 @@ int32_t FN_CtlDescInit(obThis* session, ob_obinst* instance, uint32_t type, FN_C
 
 int32_t FN_CtlFill(obThis* session, FN_CTLDATA* control) {
     filling::Fields fields(session, *control);
-    return fill(fields);
+    return fill(fields, session);
 }
 
 int32_t FN_CtlRefill(obThis* session, FN_CTLDATA* control) {

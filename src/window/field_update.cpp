@@ -12,6 +12,7 @@
 #include "window/active_objects.h"
 #include "window/controls/updates.h"
 #include "window/object_fields.h"
+#include "window/presentations/graphs.h"
 #include "window/toolbars/toolbars.h"
 #include "window/windows/window_data.h"
 
@@ -75,6 +76,8 @@ int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t index, int3
         case class_window:
             if (FN_CTLDATA* window = FN_CtlFromInst(session, instance)) updates::windowChanged(session, window, field);
             break;
+        case class_graph_attributes:
+        case class_graph_axis: FN_GraphPartUpdate(session, instance); break;
         default:
             if (FN_CTLDATA* control = FN_CtlFromInst(session, instance))
                 updates::controlChanged(session, control, field);

@@ -26,10 +26,11 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | reflection::                          # descriptions of classes: built-in functions ask them
     | tracing::(Profile|TraceTree)::       # models of traces: built-in functions build them
     | ColorWell::|ButtonPalette::           # what drops down from toolbars: DropDown calls them
-    | updates::|application::FN_Upd         # what follows a changed field: FN_FieldUpdate calls them
+    | updates::|application::FN_(Upd|GraphUpdate)   # what follows a changed field: FN_FieldUpdate calls them
     | printing::Page::                      # drawing hands over to it within its functions
     | drawing::Recording::                  # so it does to metafiles
     | presentation::Moment|::functionsOfApplication   # expressions: entries of the presentation engine work them out
+    | presentation::graphs::                # what graphs are drawn on: entries of the engine and its window draw them
     | richtext::Control::                   # a text's window hears of changes by those who make them
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "graph/graph.h"
 #include "platform/input.h"
 #include "platform/window.h"
 #include "view/layout.h"
@@ -47,6 +48,11 @@ Hit hitAt(Presentation& presentation, POINT point) {
     const Description& description = presentation.description;
     Hit hit;
     if (!screen.client.contains(point)) return hit;
+    if (description.processing == Processing::graph) {   // it fills the window
+        hit.part = findGraph(presentation, "");
+        hit.band = description.bandOf(BandKind::detail);
+        return hit;
+    }
     POINT inBand{point.x + presentation.view.left, 0};
     if (screen.header.contains(point)) {
         hit.band = description.bandOf(BandKind::header);
@@ -123,11 +129,28 @@ RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column) {
         .movedBy(-presentation.view.left, screen.rows.top + top - presentation.view.top);
 }
 
+RECT placeOfPart(Presentation& presentation, const Part& part, POINT point) {
+    const Screen screen = screenOf(presentation);
+    if (presentation.description.processing == Processing::graph) return screen.client;
+    int32_t top = 0;
+    switch (presentation.description.bands[part.band].kind) {
+    case BandKind::header: top = screen.header.top; break;
+    case BandKind::footer: top = screen.footer.top; break;
+    default:
+        const int32_t shift = screen.rows.top - presentation.view.top;
+        if (const uint32_t row = rowAt(presentation, point.y - shift))
+            for (const BandAt& each : bandsOfRow(presentation, row))
+                if (each.band == part.band) top = each.top + shift;
+    }
+    return mirrored(presentation, placeOf(presentation.description, part).movedBy(-presentation.view.left, top));
+}
+
 // ---- scrolling
 
 namespace {
 
 int32_t farthestTop(Presentation& presentation) {
+    if (presentation.description.processing == Processing::graph) return 0;
     const int32_t all = topOfRow(presentation, presentation.rows->count() + 1);
     return std::max(0, all - screenOf(presentation).rows.height());
 }
@@ -180,6 +203,11 @@ void updateBars(Presentation& presentation) {
     constexpr uint32_t without_vertical = 1;   // a style of this class
     const View& view = presentation.view;
     const uint32_t style = view.style;
+    if (presentation.description.processing == Processing::graph) {   // all of it is always seen
+        const SCROLLINFO none{SIF_RANGE | SIF_PAGE | SIF_POS, 0, 0, 0, 0, 0};
+        for (const int32_t bar : {SB_HORZ, SB_VERT}) SetScrollInfo(view.window, bar, &none, 1);
+        return;
+    }
     // A bar that comes or goes changes the room for the other one.
     for (int32_t turn = 0; turn < 2; ++turn) {
         const Screen screen = screenOf(presentation);

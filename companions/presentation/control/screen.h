@@ -32,6 +32,8 @@ Hit hitAt(Presentation& presentation, POINT point);
 std::string nameOfBand(const Presentation& presentation, uint32_t band);
 
 RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column);   // in the window, from the left
+RECT placeOfPart(Presentation& presentation, const Part& part,
+                 POINT point);   // as it is seen; of its band at that point
 void scrollTo(Presentation& presentation, int32_t left, int32_t top);
 void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column);
 void updateBars(Presentation& presentation);

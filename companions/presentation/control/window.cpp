@@ -8,6 +8,7 @@
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "expressions/computed_parts.h"
+#include "graph/graph.h"
 #include "handles.h"
 #include "platform/controls.h"
 #include "platform/input.h"
@@ -59,6 +60,13 @@ void paintIndicator(const View& view, HDC context, const RECT& row) {
 }
 
 void paint(Presentation& presentation, HDC context, const RECT& part) {
+    if (presentation.description.processing == Processing::graph) {
+        RECT client{};
+        GetClientRect(presentation.view.window, &client);
+        if (const Part* graph = findGraph(presentation, ""))
+            paintGraph(*graphOf(presentation, *graph), context, client, false);
+        return;
+    }
     const View& view = presentation.view;
     const Screen screen = screenOf(presentation);
     const Description& description = presentation.description;

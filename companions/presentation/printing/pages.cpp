@@ -14,6 +14,7 @@
 #include "controls/printing/print_job.h"
 #include "controls/printing/printers.h"
 #include "expressions/computed_parts.h"
+#include "graph/graph.h"
 #include "platform/screen.h"
 #include "platform/window.h"
 #include "printing/printing.h"
@@ -153,8 +154,13 @@ private:
     int32_t saved_;
 };
 
-void paintPage(Presentation& presentation, HDC context, int32_t width, const Page& page, int32_t number,
-               int32_t count) {
+void paintPage(Presentation& presentation, HDC context, SIZE room, const Page& page, int32_t number, int32_t count) {
+    if (presentation.description.processing == Processing::graph) {
+        const Part* const graph = findGraph(presentation, "");
+        const RECT place{0, 0, room.cx, std::min(room.cy, room.cx * 3 / 4)};
+        if (graph) paintGraph(*graphOf(presentation, *graph), context, place, true);
+        return;
+    }
     int32_t y = 0;
     for (const Piece& piece : page.pieces) {
         if (piece.band >= presentation.description.bands.size()) return;
@@ -170,7 +176,7 @@ void paintPage(Presentation& presentation, HDC context, int32_t width, const Pag
         const bool isCut = page.left || page.width < widthOfRows(presentation) || piece.from ||
                            piece.height < heightOfBand(presentation, piece.band, moment.place);
         const int32_t saved = isCut ? SaveDC(context) : 0;
-        if (isCut) IntersectClipRect(context, 0, y, width, y + piece.height);
+        if (isCut) IntersectClipRect(context, 0, y, room.cx, y + piece.height);
         paintBand(presentation, piece.band, moment, canvas);
         if (isCut) RestoreDC(context, saved);
         y += piece.height;
@@ -202,7 +208,7 @@ int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t
             if (answer == leave_out) continue;
             if (printed && PRP_NewPage(job) < 0) return -1;
             const Paper paper(context, presentation.description);
-            paintPage(presentation, context, room.cx, page, number, count);
+            paintPage(presentation, context, paper.room, page, number, count);
             ++printed;
         }
     }

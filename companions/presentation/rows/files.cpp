@@ -8,6 +8,7 @@
 #include "platform/global.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "rows/fields.h"
 #include "rows/file_bytes.h"
 #include "rows/items.h"
 #include "rows/state_blobs.h"
@@ -140,41 +141,6 @@ bool saveText(Presentation& presentation, const char* file, const std::string& s
 
 // ---- importing
 
-namespace {
-
-// One field of a line, which may stand in quotes. Says whether the line goes on after it.
-class Fields {
-public:
-    Fields(std::string_view text, char separator) : text_(text), separator_(separator) {}
-
-    bool atEnd() const { return at_ >= text_.size(); }
-
-    bool next(std::string& out) {
-        out.clear();
-        if (at_ < text_.size() && text_[at_] == '"') {
-            for (++at_; at_ < text_.size(); ++at_) {
-                if (text_[at_] == '"' && text_.substr(at_ + 1, 1) != "\"") break;
-                at_ += text_[at_] == '"';   // two stand for one
-                out += text_[at_];
-            }
-            at_ += at_ < text_.size();
-        }
-        const size_t end = std::min(text_.find_first_of(std::string{separator_, '\r', '\n'}, at_), text_.size());
-        out += text_.substr(at_, end - at_);
-        at_ = end;
-        if (at_ < text_.size() && text_[at_] == separator_) return ++at_, true;
-        at_ += text_.substr(at_, 2) == "\r\n" ? 2 : 1;
-        return false;
-    }
-
-private:
-    std::string_view text_;
-    const char separator_;
-    size_t at_ = 0;
-};
-
-}   // namespace
-
 int64_t importText(Presentation& presentation, std::string_view text, char separator, const ImportRange& range) {
     Fields fields(text, separator);
     const std::shared_ptr<Rows> rows = presentation.rows;
@@ -204,24 +170,30 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
     return count ? count : import_nothing;
 }
 
+char separatorOf(const std::string& file) {
+    return file.size() > 4 && _stricmp(file.c_str() + file.size() - 4, ".csv") == 0 ? ',' : '\t';
+}
+
 int64_t importFile(Presentation& presentation, const char* file, const ImportRange& range) {
     std::string text;
     if (!readFile(file, text)) return import_not_opened;
-    const std::string_view name = file;
-    const bool isCsv = name.size() > 4 && _stricmp(file + name.size() - 4, ".csv") == 0;
-    return importText(presentation, text, isCsv ? ',' : '\t', range);
+    return importText(presentation, text, separatorOf(file), range);
 }
 
-int64_t importClipboard(Presentation& presentation, const ImportRange& range) {
-    if (!OpenClipboard(presentation.window)) return import_nothing;
+std::string clipboardText(HWND window) {
     std::string text;
+    if (!OpenClipboard(window)) return text;
     const HGLOBAL block = GetClipboardData(CF_TEXT);
     if (const void* data = block ? GlobalLock(block) : nullptr) {
         text.assign(static_cast<const char*>(data), strnlen(static_cast<const char*>(data), GlobalSize(block)));
         GlobalUnlock(block);
     }
     CloseClipboard();
-    return importText(presentation, text, '\t', range);
+    return text;
+}
+
+int64_t importClipboard(Presentation& presentation, const ImportRange& range) {
+    return importText(presentation, clipboardText(presentation.window), '\t', range);
 }
 
 }   // namespace presentation

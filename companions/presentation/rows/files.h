@@ -25,6 +25,8 @@ struct ImportRange {
 int64_t importText(Presentation& presentation, std::string_view text, char separator, const ImportRange& range);
 int64_t importFile(Presentation& presentation, const char* file, const ImportRange& range);   // .csv, else with tabs
 int64_t importClipboard(Presentation& presentation, const ImportRange& range);
+std::string clipboardText(HWND window);
+char separatorOf(const std::string& file);   // between its fields, by the end of its name
 inline constexpr int64_t import_nothing = -1, import_not_opened = -5, import_bad_value = -4;
 
 }   // namespace presentation

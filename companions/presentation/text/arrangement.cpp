@@ -79,6 +79,9 @@ public:
 
     void run() {
         number();
+        for (Part& part : it_.parts)   // of a graph nothing else is seen
+            if (!isGiven(part, "visible")) part.visible = it_.processing != Processing::graph;
+        if (it_.processing == Processing::graph) addGraph();
         for (Part& part : it_.parts) fill(part);
         if (it_.processing == Processing::grid)
             placeGrid();
@@ -89,6 +92,8 @@ public:
 
 private:
     void number();
+    void addGraph();
+    void fillGraph(Part& part) const;
     void fill(Part& part);
     void placeGrid();
     void placeForm();
@@ -99,6 +104,32 @@ private:
 
     Description& it_;
 };
+
+// It fills the window, so it needs no place in the text.
+void Arrangement::addGraph() {
+    for (const Part& part : it_.parts)
+        if (part.kind == PartKind::graph) return;
+    Part graph;
+    graph.kind = PartKind::graph;
+    graph.band = it_.bandOf(BandKind::detail);
+    it_.parts.push_back(std::move(graph));
+}
+
+// All columns of numbers, over the first one that names or dates.
+void Arrangement::fillGraph(Part& part) const {
+    const Part* category = nullptr;
+    for (const uint32_t each : it_.columns)
+        if (const Part& column = it_.parts[each]; !category && !isNumber(column.type)) category = &column;
+    if (!category && it_.columnCount() > 1) category = &it_.columnPart(1);
+    if (!isGiven(part, "graph.category")) part.graph.category = category ? category->name : "";
+    if (isGiven(part, "graph.value")) return;
+    part.graph.value.clear();
+    for (const uint32_t each : it_.columns) {
+        const Part& column = it_.parts[each];
+        if (isNumber(column.type) && &column != category && !column.key)
+            part.graph.value += (part.graph.value.empty() ? "" : ", ") + column.name;
+    }
+}
 
 void Arrangement::number() {
     it_.columns.clear();
@@ -137,7 +168,7 @@ void Arrangement::fill(Part& part) {
     int32_t height = lineHeight(part.font) + 6;
     if (part.kind == PartKind::line) height = std::max(part.line_width, 1), width = widest;
     if (part.kind == PartKind::picture) width = height = 64;
-    if (part.kind == PartKind::graph) width = 400, height = 250;
+    if (part.kind == PartKind::graph) width = 400, height = 250, fillGraph(part);
     if (part.kind == PartKind::button) width = std::max(width + 10, 80), height += 4;
     if (part.edit.multiline) height += 2 * lineHeight(part.font);
     if (!isGiven(part, "width")) part.width = across(width);

@@ -72,7 +72,7 @@ enum class PartKind : uint8_t { column, compute, text, line, picture, button, gr
 
 // Kinds of graphs: `graph/` has the numbers, which scripts know, too.
 struct GraphData {
-    int32_t type = 8;
+    int32_t type = 6;
     std::string category, value, series;   // expressions
     std::string title;
     int32_t legend = 4;   // where it stands: 0 nowhere, 1 left, 2 right, 3 top, 4 bottom

@@ -9,6 +9,7 @@
 #include <cctype>
 
 #include "conversion.h"
+#include "graph/graph.h"
 #include "platform/look.h"
 #include "platform/screen.h"
 #include "platform/text.h"
@@ -296,8 +297,8 @@ void BandPainter::paintPart(const Part& part) {
         }
         break;
     case PartKind::graph:
-        frameBox(place, GetSysColor(COLOR_3DLIGHT), 1);
-        paintText("Graphs can't be shown yet.", part, place);
+        paintGraph(*graphOf(presentation_, part, moment_.firstOfGroup, moment_.lastOfGroup), context_, seen(place),
+                   canvas_.isPrinted);
         break;
     }
     if (presentation_.changes == before && painting_.look(part).hasBorder) paintBorder(part, place);

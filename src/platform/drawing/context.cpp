@@ -211,6 +211,11 @@ int32_t GetDeviceCaps(HDC handle, int32_t index) {
     }
 }
 
+int32_t platform::pixelScale(HDC handle) {
+    const Context* context = contextOf(handle);
+    return context && context->picture ? context->picture->scale : 0;
+}
+
 COLORREF SetTextColor(HDC context, COLORREF color) {
     return change(context, &State::textColor, color, Call::set_text_color);
 }

@@ -24,6 +24,7 @@
 #include "window/pictures/control_pictures.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
+#include "window/presentations/graphs.h"
 #include "window/tabs/tab_pages.h"
 #include "window/views/list_view_items.h"
 #include "window/views/tree_view_items.h"
@@ -563,6 +564,11 @@ constexpr ChangedFields rowscape[] = {
     {27, 27, restyle},
 };
 
+constexpr ChangedFields graph[] = {
+    {11, 11, FN_UpdPointer},  {12, 12, FN_UpdEnabled},  {13, 13, border<13, 31>},
+    {14, 30, FN_GraphUpdate}, {31, 31, border<13, 31>}, {32, 35, FN_GraphUpdate},
+};
+
 // ---- by class ------------------------------------------------------------------------------------------------------------------------------------
 
 using Tables = std::array<std::span<const ChangedFields>, 3>;   // the first row with the field counts
@@ -601,6 +607,7 @@ Tables tablesOf(FN_SYSCLASS type) {
     case class_round_rectangle: return {closed_shape};
     case class_user_object: return {user_object, common};
     case class_sheet_area: return {sheet_area};
+    case class_graph: return {graph, common};
     case class_rowscape: return {rowscape, common};
     case class_data_store: return {data_store};
     default: return {};

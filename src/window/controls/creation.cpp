@@ -116,14 +116,13 @@ bool isShape(FN_SYSCLASS type) {
     return type == class_line || type == class_oval || type == class_rectangle || type == class_round_rectangle;
 }
 
-// Graphs, and what other programs show, can't be had; Rowscapes and rich text need their engines.
+// What other programs show can't be had; Rowscapes and rich text need their engines.
 void tellMissing(obThis* session, ob_obinst* object) {
     const char* name = nullptr;
     if (object) object->getClassName(&name);
     const char* kind = "of an unknown class";
     switch (systemClassOf(session, object)) {
     case class_rowscape: kind = "a Rowscape control"; break;
-    case class_graph: kind = "a graph"; break;
     case class_rich_text: kind = "a control for rich text"; break;
     case class_ole_document:
     case class_ole_control: kind = "a control of another program"; break;

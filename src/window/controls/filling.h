@@ -104,6 +104,7 @@ void tabControl(Fields& fields);
 void listView(Fields& fields);
 void treeView(Fields& fields);
 
+void graph(Fields& fields, obThis* session);   // presentations/graphs.cpp
 void rowscape(Fields& fields);
 void dataStore(Fields& fields);
 

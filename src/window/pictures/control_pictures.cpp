@@ -12,6 +12,7 @@
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
+#include "window/presentations/graphs.h"
 #include "window/windows/opening.h"
 
 namespace {
@@ -140,6 +141,7 @@ void FN_AnimPictureTick(FN_CTLDATA* control) {
 }
 
 void FN_OwnerInit(obThis* session, FN_CTLDATA* control) {
+    if (control->type == class_graph) return FN_GraphCreate(session, control);
     if (!hasPicture(*control)) return;
     freePicture(*control);
     const HWND window = control->window;
@@ -184,6 +186,7 @@ void FN_OwnerInitIfPicture(obThis* session, FN_CTLDATA* control) {
 }
 
 void FN_OwnerFree(obThis*, FN_CTLDATA* control) {
+    if (control->type == class_graph) return FN_GraphDestroy(control);
     if (hasPicture(*control) && control->state) freePicture(*control);
 }
 

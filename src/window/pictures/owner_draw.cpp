@@ -7,6 +7,7 @@
 #include <string>
 
 #include "controls/bitmap_colors.h"
+#include "engine/presentation_engine.h"
 #include "platform/look.h"
 #include "platform/window.h"
 #include "window/active_objects.h"
@@ -14,6 +15,7 @@
 #include "window/pictures/control_pictures.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
+#include "window/presentations/graphs.h"
 
 namespace {
 
@@ -58,6 +60,15 @@ void drawPicture(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     if (data.isInverted) InvertRect(item.context, &item.place);
     drawFocus(item, data.showsFocus, 1);
     startAnimation(control, false);
+}
+
+void drawGraph(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
+    if (const uint32_t graph = stateOf<GraphState>(control).graph)
+        presentation_engine::entries().BGR_ShowGraph(graph, item.context, item.place.left, item.place.top,
+                                                     item.place.right, item.place.bottom);
+    else
+        drawMissing(item);
+    drawFocus(item, dataOf<GraphData>(control).settings.showsFocus, 1);
 }
 
 uint32_t buttonFormat(const PictureButtonData& data) {
@@ -170,6 +181,9 @@ int32_t FN_OwnerDraw(obThis*, FN_CTLDATA* control, const DRAWITEMSTRUCT* item) {
     case class_picture_box:
     case class_link_picture:
         if (isToBePainted(*item)) drawPicture(*control, *item);
+        return isToBePainted(*item);
+    case class_graph:
+        if (isToBePainted(*item)) drawGraph(*control, *item);
         return isToBePainted(*item);
     case class_label:
     case class_link_label:

@@ -1,0 +1,77 @@
+// What a graph on a window is made with and changed by: records for the presentation engine, which draws it.
+//
+// A colour word is a colour, or says which one of the system's it is (`FN_ColorFromWord`). Texts belong to the caller.
+
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "platform/font.h"
+#include "platform/near.h"
+#include "velmorandine/dates.h"
+
+#pragma pack(push, 1)
+struct GRAPH_LOOK {   // of a text in a graph
+    int32_t unused0[2];
+    uint32_t textColor, backColor;   // colour words
+    int16_t setting10;
+    int32_t setting13;
+    int32_t alignment;   // 0 left, 1 centre, 2 right
+    LOGFONTA font;       // a height of 0: the usual one
+    PackedNear<const char> text, format;
+};
+
+struct GRAPH_AXIS {
+    PackedNear<const char> label;
+    int32_t setting1;
+    double minimum, maximum, step;   // equal ones: as the values need it
+    int16_t setting5, setting6;
+    int32_t settings[12];
+    GRAPH_LOOK labelLook, textLook;
+    int32_t setting21, setting22;
+    int16_t setting23;
+    SH_TIME setting24, setting25;
+};
+
+struct GRAPH_SETTINGS {   // all of a graph's object, but for what every control has
+    int32_t kind;
+    uint32_t shadeColor;   // a colour word
+    int32_t unused8;
+    int16_t overlap, unused14, gap, unused18;   // a gap of -1 suits the graph
+    GRAPH_LOOK titleLook;
+    int32_t elevation, rotation, perspective, depth;
+    GRAPH_AXIS axes[3];   // categories, values, series
+    int32_t legend;
+    GRAPH_LOOK legendLook;
+    int32_t showsFocus, seriesOrder, categoryOrder;
+    GRAPH_LOOK extraLook;   // of what stands on the shapes
+};
+
+struct GRAPH_CREATION {
+    int32_t suitsGap;   // then the gap is 0
+    HWND window;
+    int32_t kind, width, height;
+    PackedNear<const char> title;
+    uint32_t textColor, shadeColor, backColor;   // the second is a colour word
+    int32_t unused36[4];
+    int16_t overlap, gap, elevation, rotation, perspective, depth;
+    GRAPH_AXIS axes[3];
+    char unused982[94];
+    GRAPH_LOOK titleLook;
+    int16_t unused1170;
+    int32_t legend;
+    GRAPH_LOOK legendLook;
+    int32_t seriesOrder, categoryOrder;
+    GRAPH_LOOK extraLook;
+};
+#pragma pack(pop)
+static_assert(sizeof(GRAPH_LOOK) == 94 && offsetof(GRAPH_LOOK, font) == 26 && offsetof(GRAPH_LOOK, text) == 86);
+static_assert(sizeof(GRAPH_AXIS) == 306 && offsetof(GRAPH_AXIS, labelLook) == 84 &&
+              offsetof(GRAPH_AXIS, setting24) == 282);
+static_assert(sizeof(GRAPH_SETTINGS) == 1252 && offsetof(GRAPH_SETTINGS, gap) == 16 &&
+              offsetof(GRAPH_SETTINGS, axes) == 130 && offsetof(GRAPH_SETTINGS, legend) == 1048 &&
+              offsetof(GRAPH_SETTINGS, extraLook) == 1158);
+static_assert(sizeof(GRAPH_CREATION) == 1372 && offsetof(GRAPH_CREATION, overlap) == 52 &&
+              offsetof(GRAPH_CREATION, axes) == 64 && offsetof(GRAPH_CREATION, titleLook) == 1076 &&
+              offsetof(GRAPH_CREATION, legend) == 1172 && offsetof(GRAPH_CREATION, extraLook) == 1278);

@@ -1,0 +1,30 @@
+// Graphs on windows: the presentation engine draws them, and the window layer hands over what their objects say.
+//
+// A graph's object may have others for its axes and texts (classes `GrAxis` and `GrDispAttr`). They are no controls: when a script changes one,
+// the graph is looked for that has it.
+
+#pragma once
+
+#include "controls/graph.h"
+#include "window/control_data.h"
+
+struct GraphData : FN_CTLDATA::Data {
+    GRAPH_SETTINGS settings{};   // its texts are the object's own
+};
+struct GraphState : FN_CTLDATA::State {
+    uint32_t graph = 0;   // the engine's; 0 without one
+};
+
+// For modules: the engine's graph of a script's object, and whether it has points on two axes. 0 for an object that isn't open.
+KZ_API uint32_t GR_GetPGraph(obThis* session, ob_obinst* instance);
+KZ_API int32_t GR_IsGraphTypeScatter(obThis* session, ob_obinst* instance);
+
+inline namespace application {   // within the library
+
+void FN_GraphCreate(obThis* session, FN_CTLDATA* control);   // keeps one that is there, with its data
+void FN_GraphDestroy(FN_CTLDATA* control);
+void FN_GraphUpdate(obThis* session, FN_CTLDATA* control, uint32_t field);
+// A field of an axis or of a text's look has changed.
+void FN_GraphPartUpdate(obThis* session, ob_obinst* part);
+
+}   // namespace application
