@@ -4,6 +4,7 @@
 // may be known by its folded name: the exact name counts first, then the folded one.
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include "catalogue_rows.h"
@@ -262,7 +263,7 @@ intptr_t identityValue(DBI_TRANS_BLOCK& block) {
     if (!question) return 0;
     CatalogueRows rows(connection,
                        [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question), SQL_NTS); });
-    return rows.next() ? rows.number(1) : 0;
+    return rows.next() ? static_cast<intptr_t>(std::atoll(rows.text(1).c_str())) : 0;
 }
 
 template <class Result>

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "database/driver.h"
+#include "velmorandine/near.h"
 
 struct ob_obinst;
 struct RTDB_CURSOR;
 
 struct RTDB_TRANS_ENTRY {
-    ob_obinst* object;   // not counted
+    Near<ob_obinst> object;   // registered: it stays while it is connected; null when a script destroyed it
     DBI_TRANS_BLOCK* block;
     SH_LIST* cursors;   // `RTDB_CURSOR`, also executed procedures; null for none
     bool autoCommit;

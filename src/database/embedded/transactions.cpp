@@ -9,6 +9,7 @@
 #include "database/request.h"
 #include "database/statement_cache.h"
 #include "database/statements.h"
+#include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
@@ -34,6 +35,7 @@ const char* textField(obThis* session, ob_obinst* transaction, Field field) {
 
 void setStatus(obThis* session, ob_obinst* transaction, int32_t code, int32_t rows, int32_t databaseCode,
                const char* text) {
+    if (!transaction) return;   // destroyed while it is connected
     ob_set_long_field(session, transaction, field_status, code);
     ob_set_long_field(session, transaction, field_rows, rows);
     ob_set_long_field(session, transaction, field_database_code, databaseCode);
@@ -60,6 +62,7 @@ bool succeeded(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction, 
 }
 
 void takeReturnData(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction) {
+    if (!transaction) return;
     const char* data = block->returnData ? block->returnData : "";
     ob_set_ptr_field(session, transaction, field_return_data, ob_dup_string(session, data));
 }
@@ -84,6 +87,7 @@ RTDB_TRANS_ENTRY* attach(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* tra
     auto* entry = newPiece<RTDB_TRANS_ENTRY>(session->heap, nullptr);
     if (!entry || !transactionsOf(session)) return nullptr;
     entry->object = transaction;
+    ob_insert_inst_ref_dbg(session, transaction, &entry->object, __builtin_FILE(), __builtin_LINE());
     entry->block = block;
     entry->autoCommit = autoCommit;
     entry->isHosts = isHosts;
@@ -104,10 +108,12 @@ void detach(obThis* session, RTDB_TRANS_ENTRY* entry) {
         shlist_remove(transactionsOf(session));
         break;
     }
+    if (!shlist_get_count(transactionsOf(session))) {
+        shlist_delete(transactionsOf(session));
+        transactionsOf(session) = nullptr;
+    }
+    if (entry->object) ob_clear_instance_ref(session, &entry->object);   // its destructor may be a script
     kzstg_fee(session->heap, entry);
-    if (shlist_get_count(transactionsOf(session))) return;
-    shlist_delete(transactionsOf(session));
-    transactionsOf(session) = nullptr;
 }
 
 uint32_t loginFlags(obThis* session) {

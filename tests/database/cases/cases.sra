@@ -16,6 +16,7 @@ forward prototypes
    subroutine Transactions ()
    subroutine Dynamic ()
    subroutine Blobs ()
+   subroutine Forget ()
    subroutine Failures ()
 end prototypes
 
@@ -202,7 +203,19 @@ public subroutine Blobs ()
    Tell("null blob")
 end subroutine
 
+// A connected transaction stays until the run ends, and the next object is another one.
+public subroutine Forget ()
+   Transaction own
+   own = create Transaction
+   own.DBMS = sqlca.DBMS
+   own.DBParm = sqlca.DBParm
+   connect using own;
+   print("forgotten: " + String(own.StatusCode) + own.ErrorText)
+end subroutine
+
 public subroutine Failures ()
+   Forget()
+   Forget()
    connect;
    Tell("connect again")
    insert into nowhere values (1);
