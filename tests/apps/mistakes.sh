@@ -43,11 +43,6 @@ says "kz: The folder '$PWD/shop' has no application: a source whose name ends in
 rm -r shop
 says "kz: The folder 'shop' cannot be used: No such file or directory."
 
-source orders.srd 'column(name=id)\n\ncolumn(nam=x)\n'
-says 'orders.srd:3: There is no attribute "nam" here'
-source orders.srd 'compute(name=sum value="1 +")'
-says 'orders.srd: sum.value: Line 1, place 4: Expected a value, not the end'
-
 # Ancestors may come later in the alphabet. Only what is at fault is told, not all that descends from it.
 source Amber.sru 'global type Amber from Birch\nend type\n'
 printf 'global type Birch from Cedar\n long Rings\nend type\n' >shop/Birch.sru

@@ -99,6 +99,58 @@ TEST(ChangedFieldsTest, ControlsFollow) {
     }});
 }
 
+// Each field of each control is told as changed, in turn: whatever is made anew for it, the control and its object stay.
+TEST(ChangedFieldsTest, AnyFieldMayChange) {
+    std::string types;
+    for (const char* name : {"PictureBox",
+                             "Label",
+                             "CheckButton",
+                             "PushButton",
+                             "OptionButton",
+                             "GroupFrame",
+                             "HorizontalProgressBar",
+                             "HorizontalScrollBar",
+                             "HorizontalTrackBar",
+                             "LineShape",
+                             "OvalShape",
+                             "RoundRectangleShape",
+                             "TextField",
+                             "TextArea",
+                             "MaskedField",
+                             "TextList",
+                             "PictureList",
+                             "DropDownList",
+                             "PictureDropDownList",
+                             "ListViewControl",
+                             "TreeViewControl",
+                             "TabControl",
+                             "UserObject",
+                             "LinkLabel",
+                             "LinkPicture",
+                             "PicturePushButton",
+                             "Rowscape"})
+        types += "type a" + std::string(name) + " from " + name + " within main\nend type\n";
+    Application application(withMain(types + "type page from UserObject within aTabControl\nend type\n", ""));
+    application.run({[&] {
+        constexpr uint32_t last_field = 60, first_of_mask = 26, last_of_mask = 29;   // these can't be assigned
+        const std::vector<FN_CTLDATA*> all = partOf<ActiveObjects>(application.session()).all;
+        EXPECT_GE(all.size(), 28u);
+        for (FN_CTLDATA* control : all) {
+            if (control->type == class_window) continue;
+            SetFocus(control->window);
+            for (uint32_t field = 0; field <= last_field; ++field) {
+                const bool isFixed =
+                    control->type == class_masked_field && field >= first_of_mask && field <= last_of_mask;
+                if (!isFixed) FN_FieldUpdate(application.session(), control->instance, static_cast<int32_t>(field), 0);
+            }
+            EXPECT_EQ(FN_CtlFromInst(application.session(), control->instance), control) << control->type;
+            EXPECT_TRUE(IsWindow(control->window)) << control->type;
+        }
+        serveMessages();
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 // Pages of a tab control are opened, moved, chosen and closed; those that a script places elsewhere get numbers of their own.
 TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
     const std::string types =
@@ -121,6 +173,8 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
                  " answer = tabs.OpenTab(fresh, 1)\n all += String(tabs.SelectedTab)\n"
                  " answer = tabs.CloseTab(fresh)\n all += String(tabs.SelectedTab)\n"
                  " answer = CloseUserObject(tabs.Control[1])\n return all + String(tabs.SelectedTab) + Pages()") +
+        function("Hidden", "tabs.a.Visible = false\n return \"\"") +
+        function("Shown", "tabs.a.Visible = true\n return \"\"") +
         function("Placed",
                  "Page one, two\n return String(OpenUserObject(one, 32, 4)) + String(OpenUserObject(one)) + "
                  "String(OpenUserObject(two)) + String(CloseUserObject(one)) + String(IsValid(one)) + "
@@ -136,6 +190,10 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
         EXPECT_EQ(application.call("main", "Selected"), "12-11");
         EXPECT_EQ(application.call("main", "Closed"), "AP");
         EXPECT_EQ(application.call("main", "Selection"), "1211A");
+        EXPECT_TRUE(IsWindowVisible(application.window("a")));
+        application.call("main", "Hidden");
+        EXPECT_FALSE(IsWindowVisible(application.window("a")));
+        application.call("main", "Shown");
         EXPECT_TRUE(IsWindowVisible(application.window("a")));
         EXPECT_EQ(application.call("main", "Placed").substr(0, 10), "1-111false");
         EXPECT_FALSE(GetDlgItem(application.window("main"), 2000));

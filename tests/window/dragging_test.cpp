@@ -4,12 +4,6 @@
 
 namespace {
 
-POINT middleOf(HWND window) {
-    RECT place;
-    GetWindowRect(window, &place);
-    return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
-}
-
 std::string events(const std::string& control) {
     std::string text;
     for (const char* name : {"DragEnter", "DragWithin", "DragLeave", "DragDrop", "Clicked"})
@@ -59,6 +53,36 @@ TEST(DraggingTest, TellsWhatItPassesAndLeavesNoTraces) {
             releaseButton(middleOf(application.window("target")));
             serveMessages();
             EXPECT_EQ(application.call("main", "Story").find("Drop"), std::string::npos);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+// The event of a drop may ask the person: the mouse is free then.
+TEST(DraggingTest, AWindowThatADropOpensIsUsedAsAnyOther) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+          "event Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type source from PushButton within main\n boolean DragAuto = true\nend type\n"
+          "type target from PushButton within main\nend type\n"
+          "event target.DragDrop ()\n Open(ask)\n if DraggedObject() = main.source then story += \"dropped \"\n"
+          "end event\npublic function string Story ()\n return story\nend function\n"},
+         {"ask.srw",
+          "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "type yes from PushButton within ask\nend type\n"
+          "event yes.Clicked ()\n story += \"yes \"\n Close(ask)\nend event\n"}});
+    application.run({
+        [&] {
+            pressButton(middleOf(application.window("source")));
+            moveMouse(middleOf(application.window("target")));
+            releaseButton(middleOf(application.window("target")));
+        },
+        [&] { clickOn(application.window("yes")); },
+        [&] {
+            EXPECT_EQ(application.call("main", "Story"), "yes dropped ");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });

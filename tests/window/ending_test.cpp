@@ -1,6 +1,7 @@
 // However an application ends, no window stays open: the fixture looks.
 
 #include "fixture.h"
+#include "platform/input.h"
 
 #include <fstream>
 
@@ -53,6 +54,50 @@ TEST(EndingTest, AnApplicationStartsAnew) {
     EXPECT_EQ(notesAfter("Restart()",
                          {[](Application& application) { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }}),
               "opened opened closed ended ");
+}
+
+// Menus, drops and response windows have loops of their own, and a timer comes in any of them.
+TEST(EndingTest, ScriptsEndTheApplicationOutOfAnyLoop) {
+    enum Place { in_menu, in_drop, in_timer, in_response_window, while_it_opens, places };
+    for (const char* ending : {"none = 1 / none", "halt", "halt now"})
+        for (int place = in_menu; place < places; ++place) {
+            SCOPED_TRACE(std::string(ending) + " " + std::to_string(place));
+            const auto event = [&](const std::string& name, Place own) {
+                return "event " + name + " ()\n integer none = 0\n " + (own == place ? ending : "") + "\nend event\n";
+            };
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"bar.srm",
+                  "global type bar from Menu\nend type\ntype jobs from Menu within bar\nend type\n"
+                  "type job from Menu within jobs\nend type\n" +
+                      event("job.Clicked", in_menu)},
+                 {"main.srw",
+                  "global type main from Window\n string MenuName = \"bar\"\nend type\n"
+                  "type source from PushButton within main\n boolean DragAuto = true\nend type\n"
+                  "type target from PushButton within main\nend type\ntype pops from PushButton within main\nend type\n"
+                  "type asks from PushButton within main\nend type\ntype waits from PushButton within main\nend type\n"
+                  "event pops.Clicked ()\n MenuObject.Items[1].PopMenu(10, 10)\nend event\n"
+                  "event asks.Clicked ()\n Open(ask)\nend event\n"
+                  "event waits.Clicked ()\n integer answer = Timer(0.01)\nend event\n" +
+                      event("target.DragDrop", in_drop) + event("Timer", in_timer)},
+                 {"ask.srw",
+                  "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+                  "type yes from PushButton within ask\nend type\n" +
+                      event("yes.Clicked", in_response_window) + event("Open", while_it_opens)}});
+            const auto clicks = [&](const char* name) { return [&, name] { clickOn(application.window(name)); }; };
+            const Application::Steps steps[] = {{clicks("pops"), [] { typeKey(VK_DOWN), typeKey(VK_RETURN); }},
+                                                {[&] {
+                                                    pressButton(middleOf(application.window("source")));
+                                                    moveMouse(middleOf(application.window("target")));
+                                                    releaseButton(middleOf(application.window("target")));
+                                                }},
+                                                {clicks("waits")},
+                                                {clicks("asks"), clicks("yes")},
+                                                {clicks("asks")}};
+            takeBoxes();
+            application.run(steps[place]);
+            EXPECT_EQ(takeBoxes().size(), ending[0] == 'n');
+        }
 }
 
 }   // namespace

@@ -141,8 +141,12 @@ private:
     static inline Application* current_ = nullptr;
 };
 
-inline void clickOn(HWND window) {   // in its middle
+inline POINT middleOf(HWND window) {   // on the screen
     RECT place;
     GetWindowRect(window, &place);
-    click({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+    return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+}
+
+inline void clickOn(HWND window) {
+    click(middleOf(window));
 }

@@ -226,7 +226,7 @@ bool checkPresentation(const Source& source, obThis* session) {
     }
     std::string_view what = message;
     std::string line;
-    if (constexpr std::string_view word = "Line "; what.starts_with(word)) {   // "Line 3, place 12: …"
+    if (constexpr std::string_view word = "line "; what.starts_with(word)) {   // "line 3, place 12: …"
         const size_t end = what.find_first_not_of("0123456789", word.size()), colon = what.find(": ");
         line = ":" + std::string(what.substr(word.size(), end - word.size()));
         if (colon != what.npos) what.remove_prefix(colon + 2);

@@ -9,7 +9,8 @@ struct DragState {     // a part of the session
     HWND source = 0;   // the control that is dragged, or whose items are; 0 for nothing
     POINT start;       // of the pointer, on the screen
     HWND target = 0;   // that heard of it last, and would get the drop
-    bool isDropping = false;
+    HWND dropped =
+        0;   // the control, while the target hears of the drop: the mouse is free then, also for another drag
     bool showsFeedback = false;   // not when the control has an icon of its own
 
     struct Pointers {   // what the mouse looks like

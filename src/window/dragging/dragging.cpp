@@ -127,6 +127,11 @@ void end(obThis* session, DragState& drag) {
     freePointers(session, drag.pointers);
 }
 
+const FN_CTLDATA* draggedControl(obThis* session) {
+    const DragState& drag = partOf<DragState>(session);
+    return FN_CtlFromHwnd(drag.source ? drag.source : drag.dropped);
+}
+
 DragState* dragOf(HWND window, obThis** session) {
     *session = FN_RtFromHwnd(window);
     return *session ? &partOf<DragState>(*session) : nullptr;
@@ -142,7 +147,7 @@ bool canDragItself(const FN_CTLDATA& control) {
 inline namespace application {
 
 ob_obinst* FN_DragSource(obThis* session) {
-    const FN_CTLDATA* source = FN_CtlFromHwnd(partOf<DragState>(session).source);
+    const FN_CTLDATA* source = draggedControl(session);
     return source ? source->instance.get() : nullptr;
 }
 
@@ -187,22 +192,19 @@ int32_t FN_DragEnd(HWND window) {
 int32_t FN_DragFinish(HWND window) {
     obThis* session;
     DragState* drag = dragOf(window, &session);
-    if (!drag || !drag->source || drag->isDropping) return -1;
+    if (!drag || !drag->source) return -1;
     const HWND source = drag->source, target = drag->target;
     end(session, *drag);
-    if (!target) return 1;
-    drag->source = source;   // so that the event knows what is dropped
-    drag->isDropping = true;
+    const HWND outer = std::exchange(drag->dropped, source);
     tell(target, Step::drop);
-    drag->isDropping = false;
-    drag->source = 0;
+    drag->dropped = outer;
     return 1;
 }
 
 int32_t FN_DragMouseMove(HWND window, intptr_t value) {
     obThis* session;
     DragState* drag = dragOf(window, &session);
-    if (!drag || !drag->source || drag->isDropping) return 0;
+    if (!drag || !drag->source) return 0;
     if (window != drag->source || GetCapture() != window) {
         end(session, *drag);
         return 1;
@@ -224,18 +226,18 @@ int32_t FN_DragMouseMove(HWND window, intptr_t value) {
 void FN_DragStopIfLost(HWND window) {
     obThis* session;
     DragState* drag = dragOf(window, &session);
-    if (drag && drag->source && !drag->isDropping && GetCapture() != drag->source) end(session, *drag);
+    if (drag && drag->source && GetCapture() != drag->source) end(session, *drag);
 }
 
 void FN_DragStop(HWND window) {
     obThis* session;
     DragState* drag = dragOf(window, &session);
-    if (drag && drag->source && !drag->isDropping) end(session, *drag);
+    if (drag && drag->source) end(session, *drag);
 }
 
 void FN_DragIconChanged(obThis* session, HWND window) {
     DragState& drag = partOf<DragState>(session);
-    const FN_CTLDATA* control = drag.source == window && !drag.isDropping ? FN_CtlFromHwnd(window) : nullptr;
+    const FN_CTLDATA* control = drag.source == window ? FN_CtlFromHwnd(window) : nullptr;
     if (!control) return;
     drag.feedback.hide();
     loadPointers(session, drag, *control);
@@ -273,7 +275,7 @@ SYSTEM_FUNCTION(fnDrag) {
 
 SYSTEM_FUNCTION(fnDraggedObject) {
     constexpr uint16_t draggable_object = 16484;
-    const FN_CTLDATA* source = FN_CtlFromHwnd(partOf<DragState>(session).source);
+    const FN_CTLDATA* source = draggedControl(session);
     return source ? giveObject(session, source->instance, static_cast<uint16_t>(source->type))
                   : giveNull(session, draggable_object);
 }

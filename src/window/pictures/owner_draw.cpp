@@ -26,6 +26,10 @@ bool isTransparent(uint32_t colorWord) {
     return colorWord & color_transparent;
 }
 
+COLORREF colorOr(uint32_t colorWord, int32_t usual) {   // for one that is transparent
+    return isTransparent(colorWord) ? GetSysColor(usual) : FN_ColorFromWord(colorWord);
+}
+
 // Not while the control is only told that it was selected.
 bool isToBePainted(const DRAWITEMSTRUCT& item) {
     return item.action != ODA_SELECT;
@@ -120,9 +124,7 @@ void drawLabel(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         uint32_t format = DT_WORDBREAK | (data.alignment == 1 ? DT_CENTER : data.alignment == 2 ? DT_RIGHT : DT_LEFT);
         if (control.extendedStyle & WS_EX_RTLREADING) format |= DT_RTLREADING;
         const bool isGray = data.isEngravedDisabled && !IsWindowEnabled(control.window);
-        SetTextColor(item.context, isGray                             ? GetSysColor(COLOR_GRAYTEXT)
-                                   : isTransparent(control.textColor) ? GetSysColor(COLOR_WINDOWTEXT)
-                                                                      : FN_ColorFromWord(control.textColor));
+        SetTextColor(item.context, isGray ? GetSysColor(COLOR_GRAYTEXT) : colorOr(control.textColor, COLOR_WINDOWTEXT));
         RECT place = item.place;
         DrawTextA(item.context, control.text, -1, &place, format);
     }
@@ -142,12 +144,13 @@ void drawListItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         const ListMessages& messages = control.kind == kind_drop_down ? drop_down_messages : list_messages;
         const bool isRightToLeft = control.extendedStyle & WS_EX_RIGHT, isSelected = item.state & ODS_SELECTED;
         const bool isDisabled = item.state & ODS_DISABLED;
-        const COLORREF ground = isSelected                                     ? GetSysColor(COLOR_HIGHLIGHT)
-                                : isDisabled && control.kind == kind_drop_down ? GetSysColor(COLOR_BTNFACE)
-                                                                               : FN_ColorFromWord(control.backColor);
+        const COLORREF ground = isSelected ? GetSysColor(COLOR_HIGHLIGHT)
+                                : isDisabled && control.kind == kind_drop_down
+                                    ? GetSysColor(COLOR_BTNFACE)
+                                    : colorOr(control.backColor, COLOR_WINDOW);
         const COLORREF ink = isSelected   ? GetSysColor(COLOR_HIGHLIGHTTEXT)
                              : isDisabled ? GetSysColor(COLOR_GRAYTEXT)
-                                          : FN_ColorFromWord(control.textColor);
+                                          : colorOr(control.textColor, COLOR_WINDOWTEXT);
         const int32_t level = SaveDC(item.context);
         const HBRUSH brush = CreateSolidBrush(ground);
         FillRect(item.context, &item.place, brush);

@@ -164,7 +164,7 @@ int32_t FN_TabUpdatePage(obThis* session, FN_CTLDATA* page, uint32_t field) {
     case page_visible:
         item.mask = TCIF_VISIBLE;
         item.visible = isVisible(*page);
-        if (!item.visible && ask(control, TCM_GETCURSEL) == tab) ShowWindow(page->window, SW_HIDE);
+        if (ask(control, TCM_GETCURSEL) == tab) ShowWindow(page->window, item.visible ? SW_SHOW : SW_HIDE);
         isResized = true;
         break;
     case page_enabled:

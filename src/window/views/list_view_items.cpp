@@ -318,7 +318,7 @@ int32_t application::FN_ListViewItemAtPointer(obThis* session, ob_obinst* listVi
 void application::FN_ListViewDragItems(HWND window) {
     obThis* const session = FN_RtFromHwnd(window);
     FN_CTLDATA* const control = FN_CtlFromHwnd(window);
-    if (!session || !control || partOf<DragState>(session).source != window ||
+    if (!session || !control || partOf<DragState>(session).dropped != window ||
         dataOf<ListViewData>(*control).keepsPlaces)
         return;
     const POINT from = partOf<DragState>(session).start, to = platform::pointOf(static_cast<intptr_t>(GetMessagePos()));

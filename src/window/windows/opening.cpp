@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "controls/dialog_helpers.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/library/lmi.h"
@@ -284,6 +285,8 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
     if (state.kind == window_response) {
         LMI_StopRuntimeWorkUnit(session, session->heap);
         ob_push_call_depth_mark(session);
+        // An error in the window's first events is told now: the script that opens it goes on only when the window has closed.
+        if (session->exception && !session->halt) rt_report_uncaught_exception(session);
         FN_MessageLoop(session);
         ob_free_call_depth_marks(session);
         return;
