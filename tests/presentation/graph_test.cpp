@@ -77,8 +77,13 @@ TEST(GraphTest, ScriptsChangeItsData) {
         "function\n";
     for (size_t i = 0; i < std::size(cases); ++i)
         scripts += "public function string Case" + std::to_string(i) + " ()\n " + cases[i].first + "\nend function\n";
+    scripts += "public function string Copied ()\n return String(sales.Clipboard())\nend function\n";
     Application application(windowWith("", scripts));
     application.run({[&] {
+        EXPECT_EQ(application.call("main", "Copied"), "1");
+        ASSERT_TRUE(OpenClipboard(0));
+        EXPECT_TRUE(GetClipboardData(CF_BITMAP));
+        CloseClipboard();
         for (size_t i = 0; i < std::size(cases); ++i)
             EXPECT_EQ(application.call("main", "Case" + std::to_string(i)), cases[i].second) << cases[i].first;
         close(application);

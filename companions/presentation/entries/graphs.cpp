@@ -49,7 +49,8 @@ public:
 
     uint32_t seriesNumber() {   // 0 for none
         const Value value = valueOf(session_, cellWithText());
-        name_ = value.type == Type::text ? value.text() : "";
+        isNamed_ = value.type == Type::text && !value.isNull;
+        name_ = isNamed_ ? value.text() : "";
         if (value.isNull) return 0;
         if (value.type == Type::text) return graph_->findSeries(name_);
         std::string memory;
@@ -61,7 +62,7 @@ public:
     Series* series() { return graph_->seriesNumber(seriesNumber()); }
     Series* seriesOrNew() {   // a new name makes a new series
         const uint32_t number = seriesNumber();
-        return graph_->seriesNumber(number || name_.empty() ? number : graph_->insertSeries(name_));
+        return graph_->seriesNumber(number || !isNamed_ ? number : graph_->insertSeries(name_));
     }
     uint32_t place() {   // 0 also for what can't be one
         const int32_t number = this->number();
@@ -98,6 +99,7 @@ private:
     std::shared_ptr<Graph> graph_;
     HWND window_ = 0;
     std::string name_;
+    bool isNamed_ = false;
 };
 
 }   // namespace

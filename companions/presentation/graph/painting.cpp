@@ -33,10 +33,11 @@ Value shownValue(const Category& category) {
 Scale roundScale(double least, double greatest, const GraphAxis& axis, int32_t steps) {
     const bool isGiven = axis.minimum < axis.maximum;
     if (isGiven) least = axis.minimum, greatest = axis.maximum;
-    if (!(least < greatest)) {
+    constexpr double smallest = 1e-280;   // no steps can be told from each other
+    if (!(greatest - least > smallest)) {
         greatest = std::max(least, 0.0);
         least = std::min(least, 0.0);
-        if (least == greatest) greatest = 1;
+        if (!(greatest - least > smallest)) greatest = 1;
     }
     const double wanted = (greatest - least) / std::max(steps, 1);
     const double power = std::pow(10, std::floor(std::log10(wanted)));
@@ -347,7 +348,7 @@ void Painter::paintCategories(const Frame& frame, std::span<const std::string> t
         const Value& value = graph_.categories[categories_[place] - 1].value;
         return value.type == Type::whole && !value.isNull ? value.whole : -1;
     };
-    if (every > 1 && number(0) >= 0 && number(1) == number(0) + 1) {
+    if (every > 1 && texts.size() > 1 && number(0) >= 0 && number(1) == number(0) + 1) {
         every = static_cast<size_t>(roundScale(0, static_cast<double>(every), {}, 1).step);
         first = (every - static_cast<size_t>(number(0)) % every) % every;
     }
@@ -371,6 +372,56 @@ void Painter::paintCategories(const Frame& frame, std::span<const std::string> t
                                      : Dot{std::min(place.x, farthest), frame.box.bottom + 5},
                            writing);
         }
+    }
+}
+
+// It stands outside the texts of its axis.
+void Painter::paintAxisLabel(const GraphAxis& axis, bool isBelow) {
+    if (axis.label.empty()) return;
+    Writing own = writing(axis.labelLook);
+    surface_.mark({Mark::axis});
+    own.across = Across::middle;
+    const double height = surface_.measure(axis.label, own.font).cy;
+    if (isBelow) {
+        own.down = Down::bottom;
+        surface_.write(fitted(axis.label, own.font, rest_.width()), {(rest_.left + rest_.right) / 2, rest_.bottom},
+                       own);
+        rest_.bottom -= height + 4;
+    } else {
+        own.font.escapement = 900;
+        surface_.write(fitted(axis.label, own.font, rest_.height()), {rest_.left, (rest_.top + rest_.bottom) / 2}, own);
+        rest_.left += height + 6;
+    }
+}
+
+// Where a script has chosen many steps, only some have a text.
+void Painter::paintValues(const Frame& frame, std::span<const std::string> texts, Writing own) {
+    const SIZE size = widest(texts, own.font);
+    const double length = (frame.isSideways ? frame.box.width() : frame.box.height()) /
+                          static_cast<double>(std::max<size_t>(texts.size() - 1, 1));
+    const auto every =
+        static_cast<size_t>(std::max(std::ceil((frame.isSideways ? size.cx + 6 : size.cy) / length), 1.0));
+    own.across = frame.isSideways ? Across::middle : Across::right;
+    own.down = frame.isSideways ? Down::top : Down::middle;
+    surface_.mark({Mark::axis});
+    for (size_t i = 0; i < texts.size(); i += every) {
+        const Dot place = frame.at(frame.isSideways ? frame.slots : 0,
+                                   frame.values.least + frame.values.step * static_cast<double>(i));
+        surface_.write(texts[i], frame.isSideways ? Dot{place.x, place.y + 5} : Dot{place.x - 6, place.y}, own);
+    }
+}
+
+// The lower axis of a scatter graph.
+void Painter::paintAcross(const Frame& frame, std::span<const std::string> texts, Writing own) {
+    const Box& box = frame.box;
+    const double length = box.width() / static_cast<double>(std::max<size_t>(texts.size() - 1, 1));
+    const auto every = static_cast<size_t>(std::max(std::ceil((widest(texts, own.font).cx + 6) / length), 1.0));
+    own.across = Across::middle;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        const double value = frame.across.least + frame.across.step * static_cast<double>(i),
+                     x = std::floor(box.left + box.width() * frame.across.share(value)) + 0.5;
+        surface_.stroke(std::vector<Dot>{{x, box.top}, {x, box.bottom}}, {grid_color});
+        if (i % every == 0) surface_.write(texts[i], {x, box.bottom + 5}, own);
     }
 }
 
@@ -402,27 +453,8 @@ void Painter::paintAxes() {
     const std::vector<std::string> valueTexts = textsOf(frame.values, valueAxis.textLook.format);
     const SIZE valueSize = widest(valueTexts, valueWriting.font);
 
-    // The axes' own labels stand outside.
-    const auto paintLabel = [&](const GraphAxis& axis, bool isBelow) {
-        if (axis.label.empty()) return;
-        Writing own = writing(axis.labelLook);
-        surface_.mark({Mark::axis});
-        own.across = Across::middle;
-        const double height = surface_.measure(axis.label, own.font).cy;
-        if (isBelow) {
-            own.down = Down::bottom;
-            surface_.write(fitted(axis.label, own.font, rest_.width()), {(rest_.left + rest_.right) / 2, rest_.bottom},
-                           own);
-            rest_.bottom -= height + 4;
-        } else {
-            own.font.escapement = 900;
-            surface_.write(fitted(axis.label, own.font, rest_.height()), {rest_.left, (rest_.top + rest_.bottom) / 2},
-                           own);
-            rest_.left += height + 6;
-        }
-    };
-    paintLabel(frame.isSideways ? valueAxis : categoryAxis, true);
-    paintLabel(frame.isSideways ? categoryAxis : valueAxis, false);
+    paintAxisLabel(frame.isSideways ? valueAxis : categoryAxis, true);
+    paintAxisLabel(frame.isSideways ? categoryAxis : valueAxis, false);
 
     std::vector<std::string> categoryTexts;
     if (isScatter) {
@@ -461,25 +493,9 @@ void Painter::paintAxes() {
     if (box.width() < 10 || box.height() < 10) return;
 
     paintGrid(frame);
-    surface_.mark({Mark::axis});
-    Writing own = valueWriting;
-    own.across = frame.isSideways ? Across::middle : Across::right;
-    own.down = frame.isSideways ? Down::top : Down::middle;
-    for (size_t i = 0; i < valueTexts.size(); ++i) {
-        const Dot place = frame.at(frame.isSideways ? frame.slots : 0,
-                                   frame.values.least + frame.values.step * static_cast<double>(i));
-        surface_.write(valueTexts[i], frame.isSideways ? Dot{place.x, place.y + 5} : Dot{place.x - 6, place.y}, own);
-    }
+    paintValues(frame, valueTexts, valueWriting);
     if (isScatter) {
-        own = categoryWriting;
-        own.across = Across::middle;
-        for (size_t i = 0; i < categoryTexts.size(); ++i) {
-            const double x = box.left + box.width() * frame.across.share(frame.across.least +
-                                                                         frame.across.step * static_cast<double>(i));
-            surface_.stroke(std::vector<Dot>{{std::floor(x) + 0.5, box.top}, {std::floor(x) + 0.5, box.bottom}},
-                            {grid_color});
-            surface_.write(categoryTexts[i], {x, box.bottom + 5}, own);
-        }
+        paintAcross(frame, categoryTexts, categoryWriting);
         return paintScatter(frame);
     }
     paintCategories(frame, categoryTexts, categoryWriting, isSlanted);

@@ -55,6 +55,9 @@ private:
     std::string categoryText(uint32_t category) const;
     void paintGrid(const Frame& frame);
     void paintAxes();
+    void paintAxisLabel(const GraphAxis& axis, bool isBelow);
+    void paintValues(const Frame& frame, std::span<const std::string> texts, Writing own);
+    void paintAcross(const Frame& frame, std::span<const std::string> texts, Writing own);
     void paintCategories(const Frame& frame, std::span<const std::string> texts, const Writing& own, bool isSlanted);
     Dot depth() const;
 

@@ -73,8 +73,11 @@ void SmoothPicture::edge(Dot from, Dot to) {
     const double slope = (to.x - from.x) / (to.y - from.y);
     const double first = std::max(from.y, 0.0), last = std::min(to.y, double(height_));
     if (first >= last) return;
-    top_ = std::min(top_, static_cast<int32_t>(first));
-    bottom_ = std::max(bottom_, static_cast<int32_t>(std::ceil(last)));
+    const auto column = [&](double x) { return static_cast<int32_t>(std::clamp(x, 0.0, double(width_))); };
+    reached_ = {std::min(reached_.left, column(std::min(from.x, to.x))),
+                std::min(reached_.top, static_cast<int32_t>(first)),
+                std::max(reached_.right, column(std::max(from.x, to.x)) + 2),
+                std::max(reached_.bottom, static_cast<int32_t>(std::ceil(last)))};
     double x = from.x + (first - from.y) * slope;
     for (auto row = static_cast<int32_t>(first); row < last; ++row) {
         const double part = std::min(last, row + 1.0) - std::max(first, double(row)), next = x + slope * part;
@@ -84,18 +87,17 @@ void SmoothPicture::edge(Dot from, Dot to) {
 }
 
 void SmoothPicture::fill(std::span<const Outline> outlines, const Ink& ink, double scale) {
-    top_ = height_;
-    bottom_ = 0;
+    reached_ = {width_, height_, 0, 0};
     for (const Outline& outline : outlines)
         for (size_t i = 0; i < outline.size(); ++i) {
             const Dot &from = outline[i], &to = outline[i + 1 < outline.size() ? i + 1 : 0];
             edge({from.x * scale, from.y * scale}, {to.x * scale, to.y * scale});
         }
     const uint32_t color = pixelOf(ink.color), ground = pixelOf(ink.ground);
-    for (int32_t y = top_; y < bottom_; ++y) {
+    for (int32_t y = reached_.top; y < reached_.bottom; ++y) {
         float* const row = rowOf(y);
         float sum = 0;
-        for (int32_t x = 0; x < width_; ++x) {
+        for (int32_t x = reached_.left; x < std::min(reached_.right, width_); ++x) {
             sum += row[x];
             row[x] = 0;
             const float share = std::min(std::abs(sum), 1.0f);
@@ -113,9 +115,7 @@ void SmoothPicture::fill(std::span<const Outline> outlines, const Ink& ink, doub
 void SmoothPicture::stroke(std::span<const Dot> line, double width, COLORREF color) {
     const double half = std::max(width, 1.0) / 2, reach = half + 1;
     const auto strength = static_cast<float>(std::min(width, 1.0));
-    top_ = height_;
-    bottom_ = 0;
-    int32_t leftmost = width_, rightmost = 0;
+    reached_ = {width_, height_, 0, 0};
     for (size_t i = 0; i + 1 < line.size(); ++i) {
         Dot from = line[i], to = line[i + 1];
         if (from.y > to.y) std::swap(from, to);
@@ -136,16 +136,16 @@ void SmoothPicture::stroke(std::span<const Dot> line, double width, COLORREF col
                 const double share = half + 0.5 - distance({x + 0.5, y + 0.5}, from, to);
                 if (share > 0) row[x] = std::max(row[x], static_cast<float>(std::min(share, 1.0)));
             }
-            leftmost = std::min(leftmost, left);
-            rightmost = std::max(rightmost, right);
+            reached_.left = std::min(reached_.left, left);
+            reached_.right = std::max(reached_.right, right);
         }
-        top_ = std::min(top_, first);
-        bottom_ = std::max(bottom_, last);
+        reached_.top = std::min(reached_.top, first);
+        reached_.bottom = std::max(reached_.bottom, last);
     }
     const uint32_t pixel = pixelOf(color);
-    for (int32_t y = top_; y < bottom_; ++y) {
+    for (int32_t y = reached_.top; y < reached_.bottom; ++y) {
         float* const row = rowOf(y);
-        for (int32_t x = leftmost; x < rightmost; ++x) {
+        for (int32_t x = reached_.left; x < reached_.right; ++x) {
             if (row[x] > 0)
                 paint(static_cast<size_t>(y) * static_cast<size_t>(width_) + static_cast<size_t>(x), row[x] * strength,
                       pixel);

@@ -24,8 +24,8 @@ private:
 
     const int32_t width_, height_;
     std::vector<uint32_t> pixels_;
-    std::vector<float> covered_;     // all 0 between shapes; two more in each row than pixels
-    int32_t top_ = 0, bottom_ = 0;   // the rows that the current shape reaches
+    std::vector<float> covered_;   // all 0 between shapes; two more in each row than pixels
+    RECT reached_;                 // by the current shape
 };
 
 }   // namespace presentation::graphs
