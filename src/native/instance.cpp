@@ -7,6 +7,7 @@
 
 #include <optional>
 
+#include "engine/calls/outside_call.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
 #include "native/members.h"
@@ -34,6 +35,37 @@ int32_t failWith(const char* message, IKZIException** exception) {
     Counted<IKZIString> text;
     if (exception && CreateKZIString(message, text.out()) >= 0) CreateKZIException(text.get(), exception);
     return KZRESULT_FAIL;
+}
+
+// What a script has thrown and nobody caught.
+void takeException(RunningCall& call) {
+    obThis* session = call.session;
+    const errors::Record record(session, errors::recordOf(session, session->exception));
+    ob_clear_instance_ref(session, &session->exception);
+    call.failed = true;
+    if (!record) return;
+    call.number = record->number;
+    attempt([&] {
+        if (record->text) call.text = record->text;
+        return 0;
+    });
+}
+
+// Runs constructors or destructors, outside of any function that the program calls. Their errors are told in the same way, and
+// don't end the session either.
+template <class Work>
+void withScripts(obThis* session, Work work) {
+    const CurrentSession current(session);
+    onNearStack([&] {
+        const calls::OutsideCall outside(session, 1);
+        const bool isThrowing = session->exception;   // a script that is on its way to a handler
+        RunningCall call(session);
+        ++session->active_calls;
+        work();
+        if (session->exception && !isThrowing) takeException(call);
+        --session->active_calls;
+        if (call.failed) raiseErrorInfo(call.text, call.number);
+    });
 }
 
 // The argument cells of a call, and what becomes of the values afterwards.
@@ -112,8 +144,10 @@ public:
     }
     ~Instance() {
         if (!instance_) return;
-        const CurrentSession current(place_.runtime);
-        onNearStack([&] { ob_clear_instance_ref(place_.runtime, &instance_); });   // may run its destructor
+        obThis* session = place_.runtime;
+        withScripts(session, [&] { ob_clear_instance_ref(session, &instance_); });
+        BeginCall();
+        EndCall();   // which collects what the object has left behind
     }
 
     // ---- fields
@@ -297,20 +331,6 @@ private:
         return status == call_done ? int32_t{call_failed} : status;
     }
 
-    // A script's, which it hasn't caught.
-    static void takeException(RunningCall& call) {
-        obThis* session = call.session;
-        const errors::Record record(session, errors::recordOf(session, session->exception));
-        ob_clear_instance_ref(session, &session->exception);
-        call.failed = true;
-        if (!record) return;
-        call.number = record->number;
-        attempt([&] {
-            if (record->text) call.text = record->text;
-            return 0;
-        });
-    }
-
     void sessionEnds() override { place_.runtime = nullptr; }   // and the object is gone
 
     Place place_;
@@ -351,9 +371,8 @@ int32_t CreateKZIInstanceByName(IKZIString* className, IKZISession* session, IKZ
     const char* name = textOf(className);
     const Place place = name ? placeOf(session) : Place();
     if (!place) return KZRESULT_FAIL;
-    const CurrentSession current(place.runtime);
     ob_obinst* instance = nullptr;
-    onNearStack([&] { rt_create_obinst(place.runtime, name, &instance); });
+    withScripts(place.runtime, [&] { rt_create_obinst(place.runtime, name, &instance); });
     return wrapInstance(place, instance, out);
 }
 

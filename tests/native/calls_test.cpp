@@ -111,12 +111,22 @@ private function long Hidden ()
 end function
 )";
 
+constexpr const char* faulty = R"(global type n_faulty from NonVisualObject
+   event long Constructor ()
+end type
+event long Constructor ()
+   long zero
+   return 1 / zero
+end event
+)";
+
 }   // namespace
 
 const std::string& compiledLibrary() {
     static const TestLibraries libraries;
     static const std::string library = [] {
-        Compiled application(Compiled::Sources{{"tellers.sra", tellers}, {"n_account.sru", account}});
+        Compiled application(
+            Compiled::Sources{{"tellers.sra", tellers}, {"n_account.sru", account}, {"n_faulty.sru", faulty}});
         EXPECT_EQ(application.messages, "");
         std::filesystem::copy_file(application.library(), libraries.folder() + "/account.kzl");
         return libraries.folder() + "/account.kzl";
@@ -250,6 +260,18 @@ TEST_F(NativeCalls, TellWhatWentWrongInAScript) {
         EXPECT_EQ(longResult(), 2);
         if (isWithin) instance->EndCall();
     }
+}
+
+TEST_F(NativeCalls, GoOnAfterAConstructorThatFails) {
+    Counted<IKZISession> other;
+    ASSERT_EQ(CreateKZISession(nullptr, text(compiledLibrary()).get(), session_pcode, nullptr, other.out()), 0);
+    Counted<IKZIErrorInfo> info;
+    Counted<IKZIString> description;
+    EXPECT_EQ(other->CreateInstance(text("n_faulty").get(), instance.out()), KZRESULT_FAIL);
+    ASSERT_EQ(KZUtil_GetErrorInfo(info.out()), 0);
+    info->GetDescription(description.out());
+    EXPECT_TRUE(read(description.get()).starts_with("Divide by zero")) << read(description.get());
+    EXPECT_EQ(other->CreateInstance(text("n_account").get(), instance.out()), 0);
 }
 
 TEST_F(NativeCalls, ReadAndWriteFields) {
