@@ -527,7 +527,21 @@ end type
 type letter from RichTextControl within all_controls
    integer X = 2760
    integer Y = 1610
-   integer Width = 1740
+   integer Width = 850
+   integer Height = 560
+end type
+type sold_text from Label within all_controls
+   string Text = "Graph"
+   integer FontWeight = 700
+   integer X = 3650
+   integer Y = 1540
+   integer Width = 700
+end type
+type sold from GraphControl within all_controls
+   GraphKind GraphKind = GraphColumns
+   integer X = 3650
+   integer Y = 1610
+   integer Width = 850
    integer Height = 560
 end type
 type orders_text from Label within all_controls
@@ -571,6 +585,11 @@ event Open ()
    goods.InsertItemLast(furniture, "Chairs", 1)
    goods.InsertItemLast(0, "Lighting", 1)
    goods.ExpandAll(furniture)
+   string years[] = {"2024", "2025", "2026"}
+   for i = 1 to 3
+      sold.AddData("North", 8 + i * 3, years[i])
+      sold.AddData("South", 16 - i * 4, years[i])
+   end for
    letter.ReplaceText("Dear customer, your desk is on its way.")
 end event
 
