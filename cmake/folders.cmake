@@ -54,9 +54,6 @@ function(see_inside target)
     target_link_libraries(${target} PRIVATE runtime Threads::Threads ${CMAKE_DL_LIBS})
     set_target_properties(${target} PROPERTIES ENABLE_EXPORTS ON)
     target_link_options(${target} PRIVATE -fuse-ld=mold -no-pie)   # the library's functions and texts lie below 4 GB
-    if(NOT KZ_SANITIZE AND NOT KZ_THREADS)   # lines and variables of the whole system would fill 100 MB in each program
-        target_link_options(${target} PRIVATE -Wl,--strip-debug)
-    endif()
 endfunction()
 
 function(see_from_outside target)
