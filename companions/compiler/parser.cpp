@@ -275,6 +275,8 @@ private:
         if (out.head.kind == RoutineKind::subroutine) word = "subroutine";
         if (out.head.kind == RoutineKind::event) word = "event";
         const Open open(*this, word);
+        while (peek().kind == TokenKind::line_end) take();
+        isIndented_ = peek().at.column > 1;
         out.body = block();
         out.end = peek().at;
         blockEnd(word, begin);

@@ -64,7 +64,14 @@ bool StatementParser::atRoutineHead() {
     size_t word = 0;
     while (atAnyOf({"public", "private", "protected", "global"}, word)) ++word;
     if (!atAnyOf({"function", "subroutine", "event"}, word) || !atName(word + 1)) return false;
-    return word > 0 || atTypedName(word + 1) || !atWord("event", word);
+    return word > 0 || atTypedName(word + 1) || !atWord("event", word) || atEventAtEdge();
+}
+
+// `event find.Clicked ()` may be a call, too. Where the open script is indented and this isn't, the script lacks its end.
+bool StatementParser::atEventAtEdge() {
+    if (!isIndented_ || peek().at.column != 1 || atWord("super", 1)) return false;
+    const size_t bracket = atSign(".", 2) ? 4 : 2;
+    return atSign("(", bracket) && (atSign(")", bracket + 1) || (atName(bracket + 1) && atName(bracket + 2)));
 }
 
 void StatementParser::statementInto(Block& block) {

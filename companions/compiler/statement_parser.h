@@ -27,6 +27,7 @@ protected:
     // `end` and the word that belongs to it. Returns its line. A missing end is reported, and nothing is taken.
     int blockEnd(std::string_view word, Position begin);
     bool atRoutineHead();
+    bool isIndented_ = false;   // the script that is being read
     // One line: `long i, total = 5`. The start of a field may have said more about all of them.
     std::vector<Variable> variables(const Variable& common);
 
@@ -37,6 +38,7 @@ private:
     bool atBlockEnd();
     bool isOpen(std::string_view word) const;
     bool isMisplaced();
+    bool atEventAtEdge();
     bool atEmbeddedSql();
     bool atDeclaration();
 

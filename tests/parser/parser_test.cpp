@@ -163,6 +163,27 @@ std::string repeated(int count, const char* text) {
     return all;
 }
 
+// An event that is called looks like the beginning of the next script.
+TEST(Parser, TellsAMissingEndFromACall) {
+    const std::pair<const char*, const char*> cases[] = {
+        {" x = 1\n\nevent ok.Clicked ()\n x = 2\n", "4: expected 'end event' for line 1, found 'event'"},
+        {" if a then\n  x = 1\nevent Typed (character key)\n x = 2\n",
+         "4: expected 'end if' for line 2, found 'event'"},
+        {" x = 1\n event ok.Clicked ()\n", ""},
+        {" x = 1\nevent super.Open()\nevent ok.Moved(x, 1)\n", ""},
+        {"event ok.Clicked()\nx = 1\nevent ok.Clicked()\n", ""},
+    };
+    for (const auto& [body, wanted] : cases) {
+        Diagnostics diagnostics;
+        const SourceFile file = parseFile(std::string("event Open ()\n") + body + "end event\n", "x", diagnostics);
+        std::string found;
+        for (const Diagnostic& fault : diagnostics.all())
+            found += (found.empty() ? "" : "\n") + std::to_string(fault.at.line) + ": " + fault.message;
+        EXPECT_EQ(found, wanted) << body;
+        EXPECT_EQ(file.routines.size(), *wanted ? 2u : 1u) << body;
+    }
+}
+
 TEST(Parser, TellsEachFaultOnceAndGoesOn) {
     const std::string brackets = "x = " + repeated(100000, "(") + "1" + repeated(100000, ")"),
                       sum = "x = 1" + repeated(100000, " + 1");
