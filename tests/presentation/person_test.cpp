@@ -112,6 +112,18 @@ TEST(PersonAtARowscape, EditsByKeysAlone) {
     }});
 }
 
+TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
+    Application application(windowWith(columns + " retrieve(statement='select 1')",
+                                       "event Open ()\n main.Tag = String(list.Retrieve())\nend event\n"));
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Told"), "-1");
+        const auto boxes = testing_platform::takeBoxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_NE(boxes[0].text, "");
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
     Application application(windowWith(
         "rowscape(processing=grid) header(height=50 button(name=add text=~\"&New~\" action=InsertRow x=0 width=60) "

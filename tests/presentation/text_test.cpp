@@ -67,6 +67,23 @@ TEST_F(Texts, SayWhatTheyLeaveOut) {
     EXPECT_EQ(std::stoi(describe(object, "customer.x")), std::stoi(describe(object, "id.width")));
 }
 
+TEST_F(Texts, LeaveRoomForHeadingsAndRadioButtons) {
+    const std::string values = "value(show=Adult data=A) value(show=Child data=C)";
+    const auto measure = [&](const std::string& text, const std::string& path) {
+        const uint32_t object = compile(text);
+        EXPECT_NE(object, 0u) << mistake;
+        return std::stoi(describe(object, path));
+    };
+    const std::string grid = "rowscape(processing=grid) column(name=id) ",
+                      title = "header(text(name=title text=Loans))";
+    EXPECT_EQ(measure(grid + title, "header.height"),
+              measure(grid, "header.height") + measure(grid + title, "title.height"));
+    const std::string list = "column(name=kind " + values + ")", radio = "column(name=kind edit.style=radio " + values;
+    EXPECT_GT(measure(radio + ")", "kind.height"), measure(list, "kind.height") * 3 / 2);
+    EXPECT_EQ(measure(radio + " edit.columns=2)", "kind.height"), measure(list, "kind.height"));
+    EXPECT_EQ(measure(radio + " edit.columns=2)", "kind.width"), measure(list, "kind.width") * 2);
+}
+
 TEST_F(Texts, ComeOutAsTheyWentIn) {
     const std::string grouped =
         "group(name=by_state by=state newpage=yes header(height=30 column(name=state)) footer(text(text=\"a ~\"b~\" "

@@ -24,8 +24,9 @@ int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column);
 
 // Makes an item of what stands in the current field (rows/entering.h). 1, also when there is nothing; -1 when it is refused.
 int32_t acceptText(Presentation& presentation);
-// To the event MessageText, and to the person unless that refuses it.
-void showMessage(Presentation& presentation, const std::string& text);
+// To the event MessageText, and to the person unless that refuses it. In a hidden window nobody has typed anything, but a window that
+// is about to open may have failed to get its rows.
+void showMessage(Presentation& presentation, const std::string& text, bool isAboutTyping);
 void typeText(Presentation& presentation, const std::string& text);   // as if the person had typed it
 std::string typedIn(Presentation& presentation);                      // what the current field shows
 HWND fieldWindow(const Presentation& presentation);                   // the control over it; 0 for none

@@ -17,12 +17,12 @@ bool hasKeys(const Presentation& presentation) {
     return focus && (focus == presentation.view.window || IsChild(presentation.view.window, focus));
 }
 
-void showMessage(Presentation& presentation, const std::string& text) {
+void showMessage(Presentation& presentation, const std::string& text, bool isAboutTyping) {
     if (text.empty()) return;
     presentation.view.message = text;
     if (notify(presentation, Event::message_text, {EventArgument::of(std::string_view(text))}) != go_on) return;
     HWND owner = presentation.window;
-    if (!owner || !IsWindowVisible(owner)) return;   // nobody has typed it
+    if (!owner || (isAboutTyping && !IsWindowVisible(owner))) return;
     while (GetWindowLongA(owner, GWL_STYLE) & WS_CHILD && GetParent(owner)) owner = GetParent(owner);
     char title[200] = "";
     GetWindowTextA(owner, title, sizeof title);
@@ -43,7 +43,7 @@ int32_t acceptText(Presentation& presentation) {
     if (entered == Entered::refused) {
         view.isRefused = true;
         view.changed();
-        showMessage(presentation, message);
+        showMessage(presentation, message, true);
         return -1;
     }
     view.typed.reset();

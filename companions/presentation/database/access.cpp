@@ -232,7 +232,7 @@ void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_B
                {EventArgument::of(int64_t{state.code}), EventArgument::of(std::string_view(message)),
                 EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(sending.buffer)),
                 EventArgument::of(int64_t{sending.row})});
-    if (answer == go_on) showMessage(*presentation_, message);
+    if (answer == go_on) showMessage(*presentation_, message, false);
 }
 
 // The transaction object says how it went, as after SQL in scripts.

@@ -171,6 +171,12 @@ void Arrangement::fill(Part& part) {
     if (part.kind == PartKind::graph) width = 400, height = 250, fillGraph(part);
     if (part.kind == PartKind::button) width = std::max(width + 10, 80), height += 4;
     if (part.edit.multiline) height += 2 * lineHeight(part.font);
+    if (isColumn && part.edit.style == EditStyle::radio) {
+        const int32_t columns = std::clamp(part.edit.columns, 1, 100);
+        const auto count = static_cast<int32_t>(std::clamp<size_t>(part.values.size(), 1, 1000));
+        width *= columns;
+        height += ((count + columns - 1) / columns - 1) * lineHeight(part.font);
+    }
     if (!isGiven(part, "width")) part.width = across(width);
     if (!isGiven(part, "height")) part.height = down(height);
 }
@@ -215,7 +221,7 @@ void Arrangement::fitBand(uint32_t band) {
         if (part.band == band && part.visible)
             bottom = std::max(bottom, added(part.y, added(part.height, isGrid ? 0 : down(gap))));
     if (isGrid && it_.bands[band].kind == BandKind::header)
-        bottom = std::max(bottom, down(lineHeight(Font()) + 8));   // the headings
+        bottom = added(bottom, down(lineHeight(Font()) + 8));   // the headings, below all else
     it_.bands[band].height = bottom;
 }
 

@@ -60,9 +60,9 @@ void layOut(Presentation& presentation) {
 RECT placeOf(const Description& description, const Part& part) {
     const int32_t left = pixelsAcross(description, part.x), top = pixelsDown(description, part.y);
     int32_t height = part.height;
-    // A cell is as high as its row.
+    // A cell is as high as its row. Below what stands in the header, there are the headings.
     if (description.processing == Processing::grid && (part.column || part.kind == PartKind::compute) && part.y == 0 &&
-        !isGiven(part, "height"))
+        !isGiven(part, "height") && description.bands[part.band].kind != BandKind::header)
         height = std::max(height, description.bands[part.band].height);
     return {left, top, left + std::max(0, pixelsAcross(description, part.width)),
             top + std::max(0, pixelsDown(description, height))};
