@@ -124,8 +124,8 @@ private:
 
     int32_t start() {
         if (!isOwner_) return KZRESULT_FAIL;   // it has ended
-        const char* application = textOf(application_.get());
-        if (application_ && !application) return KZRESULT_FAIL;
+        const char* application = nullptr;     // as a string object without a text has it, too
+        if (application_ && application_->GetText(&application) < 0) return KZRESULT_FAIL;
         const int32_t machineCode = mode_ == session_machine_code;
         obThis* current = rt_get_current_this();
         obThis* base = templateFor(machineCode);

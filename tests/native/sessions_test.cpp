@@ -41,6 +41,10 @@ TEST_F(NativeSessions, HaveLibrariesAndOptions) {
     int32_t value = 0;
     EXPECT_EQ(CreateKZISession(nullptr, text("").get(), session_pcode, nullptr, none.out()), KZRESULT_FAIL);
     EXPECT_EQ(CreateKZISession(nullptr, nullptr, session_pcode, nullptr, none.out()), KZRESULT_FAIL);
+    obThis* started = nullptr;
+    CreateKZIString(nullptr, list.out());   // no name: an empty application
+    ASSERT_EQ(CreateKZISession(list.get(), text(compiledLibrary()).get(), session_pcode, nullptr, two.out()), 0);
+    EXPECT_EQ(two->GetRuntime(&started), 0);
     const auto options = query<IKZISessionOptions>(session.get());
     EXPECT_EQ(options->SetOption(3, 5), 0);
     EXPECT_EQ(options->GetOption(3, &value), 0);
