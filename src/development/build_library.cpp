@@ -125,6 +125,8 @@ struct Consolidation {
         const size_t point = name.rfind('.');
         if (point != std::string::npos && point >= name.size() - paths::lastName(name).size()) name.resize(point);
         name += ".kzd";
+        // It would take the place of what it is made of.
+        if (paths::sameName(name, library) || (target && paths::sameName(name, target))) return false;
         // Entries that are gone would stay in an old file.
         if (osFileExists(name.c_str()) && LMI_DeleteLibrary(session->heap, name.c_str()) < 0) return false;
         KZ_BUILD_PARAMETERS build = {};
@@ -221,6 +223,7 @@ struct Consolidation {
             needsTarget |= kinds[i] != consolidate_separate;
             hasUsed |= isUsedOnly(i);
         }
+        if (!needsTarget) target = nullptr;
         if (needsTarget && (library::isEmpty(target) || LMI_CreateLibrary(session->heap, target, "") != 0))
             return false;
         if (copyWhole() && (!hasUsed || copyUsed()) && copyResourcesOf(resourceFile)) return true;

@@ -84,7 +84,8 @@ TEST_F(BuildTest, DeployedLibraryHasNoSources) {
 // A library that is delivered apart is named in the entry "ob.exe", and what only it holds is not in the executable.
 TEST_F(BuildTest, ExecutableHasWhatTheApplicationUses) {
     const std::string target = in("demo.exe");
-    OB_DEPLOY_ITEM items[] = {{0, application.library().c_str(), {}}, {1, "/else/where/lib2.kzl", {}}};
+    OB_DEPLOY_ITEM items[] = {
+        {1, nullptr, {}}, {0, application.library().c_str(), {}}, {1, "/else/where/lib2.kzl", {}}};
     KZ_BUILD_PARAMETERS build = {};
     build.target = target.c_str();
     build.deployList = shlist_new(session->heap, nullptr);
@@ -183,6 +184,11 @@ TEST_F(BuildTest, ConsolidatedLibrary) {
                                              nullptr),
               1);
     ASSERT_EQ(count, 1);
+    EXPECT_EQ(entriesOf(names[0]), "demo.apl n_base.udo n_used.udo n_idle.udo twice.fun ");
+    // One that is called like its own result stays.
+    EXPECT_EQ(ob_create_consolidated_library(session, nullptr, 1, names, apart, 0, nullptr, nullptr, nullptr, nullptr,
+                                             nullptr),
+              0);
     EXPECT_EQ(entriesOf(names[0]), "demo.apl n_base.udo n_used.udo n_idle.udo twice.fun ");
     KzHeap_free(names[0]);
     KzHeap_free(names);

@@ -1,8 +1,10 @@
 // Pipelines of scripts: refused rows come into a grid of the window, are corrected there and arrive; a person is asked for arguments.
 
 #include "../window/fixture.h"
+#include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/user.h"
+#include "window/presentations/rowscape_access.h"
 
 namespace {
 
@@ -100,6 +102,12 @@ TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
         GetWindowRect(grid, &now);
         EXPECT_EQ(std::tie(now.left, now.top, now.right, now.bottom),
                   std::tie(place.left, place.top, place.right, place.bottom));
+        char width[8];
+        for (const auto& [request, expected] :
+             {std::pair("#1.width", "2500"), {"#2.width", "1000"}, {"#5.width", "1000"}}) {
+            FNX_RowscapeDescribe(grid, request, width, sizeof width);
+            EXPECT_STREQ(width, expected) << request;
+        }
         EXPECT_EQ(call("Refused"), "2|Li|-0.75|1926-02-03 04:05:06.789000|4|new|1||");
         EXPECT_NE(call("Message").find("CHECK"), std::string::npos) << call("Message");
 
@@ -132,6 +140,10 @@ TEST(QueryArguments, AreAskedFor) {
         [&] {   // meanwhile
             const HWND dialog = GetActiveWindow();
             EXPECT_EQ(Application::textOf(dialog), "Specify Retrieval Arguments");
+            const HDC context = GetDC(dialog);
+            EXPECT_EQ(SendMessageA(dialog, WM_CTLCOLORDLG, context, dialog), GetStockObject(LTGRAY_BRUSH));
+            EXPECT_EQ(GetBkColor(context), 0xC0C0C0u);
+            ReleaseDC(dialog, context);
             type("two");
             type("'Li', O'Brien");
             SendMessageA(dialog, WM_COMMAND, IDOK, 0);

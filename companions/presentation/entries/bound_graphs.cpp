@@ -65,6 +65,7 @@ void change(uint32_t number, Change change) {
 }   // namespace
 
 uint32_t BGR_ReCreateGraph(obThis*, STG_CONTEXT*, const void* record) {
+    if (!record) return 0;
     return withinMemory<uint32_t>(0, [&] {
         const auto& from = *static_cast<const GRAPH_CREATION*>(record);
         auto graph = std::make_shared<Graph>();
@@ -98,12 +99,13 @@ void BGR_ShowGraph(uint32_t graph, HDC context, int32_t left, int32_t top, int32
 }
 
 void BGR_SetAxisValues(uint32_t graph, int32_t axis, const void* record) {
-    if (axis < 0 || axis > 2) return;
+    if (!record || axis < 0 || axis > 2) return;
     change(graph, [&](Graph& it) { it.axes[axis] = axisOf(*static_cast<const GRAPH_AXIS*>(record)); });
 }
 
 // Numbers: 1 the title, 2 to 4 the texts along the axes, 5 to 7 their labels, 8 the legend, 9 what stands on the shapes.
 void BGR_SetDisplayAttributes(uint32_t graph, int32_t number, const void* record) {
+    if (!record) return;
     change(graph, [&](Graph& it) {
         TextLook* const looks[] = {&it.titleLook,         &it.axes[0].textLook,  &it.axes[1].textLook,
                                    &it.axes[2].textLook,  &it.axes[0].labelLook, &it.axes[1].labelLook,

@@ -8,6 +8,7 @@
 #include "database/pipeline/error_grid.h"
 #include "engine/presentation_engine.h"
 #include "platform/dialog.h"
+#include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/module.h"
 #include "platform/near.h"
@@ -108,23 +109,33 @@ bool takeValues(HWND grid, Dialog& dialog) {
     return true;
 }
 
+intptr_t end(HWND window, intptr_t result) {
+    RemovePropA(window, record_property);
+    return EndDialog(window, result);
+}
+
 intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (message == WM_INITDIALOG) {
         SetPropA(window, record_property, static_cast<uint32_t>(value));
         fill(GetDlgItem(window, grid_id), nearPointer<Dialog>(static_cast<uint32_t>(value))->arguments);
-        SetFocus(GetDlgItem(window, grid_id));
-        return 0;
+        return 1;   // the grid is the first control
     }
     auto* const dialog = nearPointer<Dialog>(GetPropA(window, record_property));
-    if (message != WM_COMMAND || !dialog) return 0;
+    if (!dialog) return 0;
+    if (message == WM_CTLCOLORDLG || message == WM_CTLCOLORSTATIC) {
+        constexpr COLORREF light_gray = 0xC0C0C0;
+        SetBkColor(static_cast<HDC>(word), light_gray);
+        return GetStockObject(LTGRAY_BRUSH);
+    }
+    if (message != WM_COMMAND) return 0;
     const uint32_t notification = static_cast<uint32_t>(word) >> 16;
     switch (word & 0xFFFF) {
     case grid_id:
         if (notification >= first_focus_notification && notification <= last_focus_notification)
             SetFocus(GetDlgItem(window, IDOK));
         return 1;
-    case IDOK: return takeValues(GetDlgItem(window, grid_id), *dialog) ? EndDialog(window, 1) : 1;
-    case IDCANCEL: return EndDialog(window, 0);
+    case IDOK: return takeValues(GetDlgItem(window, grid_id), *dialog) ? end(window, 1) : 1;
+    case IDCANCEL: return end(window, 0);
     default: return 0;
     }
 }

@@ -240,7 +240,7 @@ KZ_API DP_TABLE* DP_getTblDef(DP_INFO* info, const char* name) {
     return withinMemory(static_cast<DP_TABLE*>(nullptr), [&] {
         DBI_TRANS_BLOCK* block = info->destination;
         auto table = std::make_unique<DP_TABLE>();
-        table->rawName = database::skipBlanks(name);
+        table->rawName = name ? database::skipBlanks(name) : "";
         readTableName(*table, block);
         block->owner = table->owner.empty() ? nullptr : table->owner.c_str();
         SH_LIST* found = nullptr;

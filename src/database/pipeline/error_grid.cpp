@@ -181,7 +181,7 @@ void colour(HWND grid, size_t columns) {
     std::string changes;
     for (size_t column = 2; column <= columns + 1; ++column) {
         const std::string name = "#" + std::to_string(column);
-        changes += name + ".width=1000" + name + ".background.mode=0" + name + ".background.color=" + behind;
+        changes += name + ".width=1000 " + name + ".background.mode=0 " + name + ".background.color=" + behind;
         if (column % columns_at_once && column <= columns) continue;
         entries().rsModify(grid, changes.c_str());
         changes.clear();

@@ -179,7 +179,7 @@ int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBS
 int32_t linker::ob_get_deploy_kind(obThis* session, const char* library) {
     const KZ_BUILD_PARAMETERS* build = partOf<BuildState>(session).parameters;
     for (auto* item : itemsOf<OB_DEPLOY_ITEM>(build ? build->deployList : nullptr))
-        if (text::compareTextNoCase(item->library, library) == 0) return item->separate;
+        if (item->library && text::compareTextNoCase(item->library, library) == 0) return item->separate;
     return 0;
 }
 

@@ -331,7 +331,7 @@ OB_VARIABLE_INFO* object_names::ob_collect_global_vars_of_class(obThis* session,
 KZ_API void ob_sanitize_kz_name(obThis*, char* buffer, uint32_t size, const char* name) {
     constexpr char replaced[] = "\x01#$%-.@", replacements[] = "HNLRD_A";
     uint32_t used = 0;
-    for (; *name && used + 1 < size; ++name) {
+    for (; name && *name && used + 1 < size; ++name) {
         const auto byte = static_cast<uint8_t>(*name);
         if (const char* found = std::strchr(replaced, *name)) {
             buffer[used++] = replacements[found - replaced];

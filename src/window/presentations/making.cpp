@@ -191,7 +191,8 @@ void FN_RowscapeChange(obThis* session, ob_obinst* instance, HWND window, uint32
         FN_CTLDATA fresh;
         FN_CtlDescInit(session, instance, control->type, &fresh);
         const CloseItem closeItem(fresh.style);
-        if (!window && hasWindow(*control)) return 0;
+        const bool isNew = IsWindow(window) && window != control->window;
+        if (window ? !isNew : hasWindow(*control)) return 0;
         fresh.window = window;
         closeItem.greyIn(window);
         replace(session, control, fresh, object);
