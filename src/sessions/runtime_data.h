@@ -10,9 +10,6 @@
 #include "platform/types.h"
 
 struct FN_FILEENTRY;
-inline namespace application {
-class MessagesDispatched;
-}
 
 inline constexpr ob_class_hndl application_class = 16488;
 inline constexpr uint32_t host_runs_executable = 2;   // of `flags`
@@ -48,12 +45,11 @@ struct FN_RUNTIME_DATA {
     HACCEL accelerators;        // of the active window
     HICON icon, smallIcon;      // of the application
     HBRUSH pattern;             // every other pixel; there with the first window, but not in a host's process
-    application::MessagesDispatched* dispatched;   // on the thread of a helper application; null for others
-    int32_t runsMenuPopup;                         // while a menu's event runs before it opens
-    uint32_t lastActivity;                         // tick of what the person did last
-    uint32_t idleInterval;                         // in seconds, until the event Idle; 0 for none
-    uint32_t idleTimer;                            // its number
-    FN_FILEENTRY* files;                           // those that scripts opened, by number (sysfunc/files.h)
+    int32_t runsMenuPopup;      // while a menu's event runs before it opens
+    uint32_t lastActivity;      // tick of what the person did last
+    uint32_t idleInterval;      // in seconds, until the event Idle; 0 for none
+    uint32_t idleTimer;         // its number
+    FN_FILEENTRY* files;        // those that scripts opened, by number (sysfunc/files.h)
     uint32_t filePlaces;
 };
 

@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <cstring>
-#include <utility>
 
 #include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
@@ -147,7 +146,6 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
 
 void FN_SessionEnd(obThis* session) {
     FN_RUNTIME_DATA& data = *session->window_data;
-    delete std::exchange(data.dispatched, nullptr);
     timers::stopIdle(session);
     FN_MailSessionsClose(session);
     FN_FileCloseAll(session);

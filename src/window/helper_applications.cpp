@@ -17,7 +17,6 @@
 #include "sessions/dispatch.h"
 #include "sessions/request_queue.h"
 #include "window/application.h"
-#include "window/message_loop.h"
 #include "window/runtime.h"
 
 namespace {
@@ -54,7 +53,6 @@ public:
 
     HRESULT execute(obThis* session) override {
         FN_RUNTIME_DATA& data = *session->window_data;
-        data.dispatched = new (std::nothrow) MessagesDispatched(session);   // for as long as the application lives
         rtRoutineExec(session, data.applicationClass, data.application, class_of_instance, 0, &commandLine_, 1,
                       open_event, 1, 1);
         return S_OK;

@@ -136,15 +136,16 @@ intptr_t Header::insert(int32_t index, const HDITEMA& given) {
 }
 
 intptr_t Header::answerItems(uint32_t message, int32_t index, intptr_t value) {
-    auto& given = *reinterpret_cast<HDITEMA*>(value);
-    if (message == HDM_INSERTITEMA) return insert(index, given);
+    auto* given = reinterpret_cast<HDITEMA*>(value);
+    if (message == HDM_INSERTITEMA) return given ? insert(index, *given) : -1;
     if (!isItem(index)) return 0;
-    if (message == HDM_GETITEMA) get(item(index), given);
-    if (message == HDM_SETITEMA) set(item(index), given);
-    if (message == HDM_DELETEITEM) {
+    if (message == HDM_DELETEITEM) {   // without a record
         items_.erase(items_.begin() + index);
         redraw();
+        return 1;
     }
+    if (!given) return 0;
+    message == HDM_GETITEMA ? get(item(index), *given) : set(item(index), *given);
     return 1;
 }
 

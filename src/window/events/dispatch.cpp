@@ -192,7 +192,7 @@ void FN_EventBroadcast(HWND window, uint32_t token) {
             continue;
         }
         FN_InstEvent(session, child->instance, 0, 0, token);
-        if (child->type == class_tab_control && FN_ActObjCheck(session, child)) tellPages(session, child, token);
+        if (FN_ActObjCheck(session, child) && child->type == class_tab_control) tellPages(session, child, token);
     }
 }
 

@@ -141,8 +141,9 @@ void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWN
         state.accelerators = FN_MenuAccelTable(session, &creation.menu, window);
         if (control->extendedStyle & WS_EX_RIGHT) runFromRightToLeft(state.menu);
         if (!isSheet) {
-            SetMenu(window, state.menu);
             session->window_data->accelerators = state.accelerators;
+            SetMenu(window, state.menu);   // less room: the event Resize may close the window
+            if (!FN_ActObjCheck(session, control)) return;
         }
     }
     if (!state.menu || creation.callback || (!isSheet && state.kind != window_frame)) return;
@@ -152,7 +153,7 @@ void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWN
         SetWindowLongA(window, GWL_EXSTYLE, control->extendedStyle);
     }
     FN_ToolBarBuildFromMenu(session, window, &creation.menu);
-    if (state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
+    if (FN_ActObjCheck(session, control) && state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
 }
 
 // ---- controls
