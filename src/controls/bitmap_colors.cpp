@@ -61,7 +61,7 @@ void shBitmapColorMap(STG_CONTEXT*, STG_POOL*, HBITMAP bitmap, const COLORREF* f
                       int32_t count) {
     bitmap_colors::exchange(bitmap, [&](int32_t, COLORREF color) {
         for (int32_t i = 0; i < count; ++i)
-            if (color == from[i]) color = to[i];
+            if (((color ^ from[i]) & 0xFFFFFF) == 0) color = to[i];
         return color;
     });
 }

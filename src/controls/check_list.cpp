@@ -20,8 +20,8 @@ namespace {
 constexpr int32_t item_height = 13, box_width = 13, record_word = ListBox::extra_bytes;
 constexpr uint32_t needed_styles = LBS_OWNERDRAWFIXED | LBS_HASSTRINGS | LBS_EXTENDEDSEL;
 
-struct CheckItem {   // its address is the list box's value for the item
-    bool isChecked = false;
+struct CheckItem {       // its address is the list box's value for the item
+    int32_t state = 0;   // 0: not checked
     int32_t width = 0;   // of the text, with some air
     intptr_t data = 0;   // the caller's
 };
@@ -126,7 +126,7 @@ void CheckList::draw(const DRAWITEMSTRUCT& drawn) const {
     RECT text = drawn.place;
     if (isItem) {
         const auto found = items_.find(drawn.itemData);
-        const bool isChecked = found != items_.end() && found->second->isChecked;
+        const bool isChecked = found != items_.end() && found->second->state;
         const RECT box{text.left, text.top, text.left + box_width, text.top + item_height};
         DrawFrameControl(
             drawn.context, &box, DFC_BUTTON,
@@ -178,11 +178,11 @@ bool CheckList::click(POINT point) {
         return false;
     CheckItem* item = point.x - place.left <= box_width ? itemAt(index) : nullptr;
     if (!item) return false;
-    item->isChecked = !item->isChecked;
+    item->state = !item->state;
     const std::vector<int32_t> all = selected();
     if (std::ranges::find(all, index) != all.end())
         for (const int32_t each : all)
-            if (CheckItem* other = itemAt(static_cast<uintptr_t>(each))) other->isChecked = item->isChecked;
+            if (CheckItem* other = itemAt(static_cast<uintptr_t>(each))) other->state = item->state;
     changed();
     return true;
 }
@@ -192,8 +192,8 @@ void CheckList::pressSpace() {
     for (const int32_t each : selected())
         if (CheckItem* item = itemAt(static_cast<uintptr_t>(each))) items.push_back(item);
     if (items.empty()) return;
-    const bool isChecked = std::ranges::none_of(items, &CheckItem::isChecked);
-    for (CheckItem* item : items) item->isChecked = isChecked;
+    const bool isChecked = std::ranges::none_of(items, &CheckItem::state);
+    for (CheckItem* item : items) item->state = isChecked;
     changed();
 }
 
@@ -229,12 +229,12 @@ intptr_t CheckList::answer(uint32_t message, uintptr_t word, intptr_t value) {
     }
     case check_list_get: {
         const CheckItem* item = itemAt(word);
-        return item ? item->isChecked : LB_ERR;
+        return item ? item->state : LB_ERR;
     }
     case check_list_set: {
         CheckItem* item = itemAt(word);
         if (!item) return LB_ERR;
-        item->isChecked = value != 0;
+        item->state = static_cast<int32_t>(value);
         InvalidateRect(window_, nullptr, 0);
         UpdateWindow(window_);
         return 0;

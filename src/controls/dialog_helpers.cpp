@@ -84,6 +84,9 @@ COLORREF shGetCustomColor(int32_t place) {
         return platform::lasting<CustomColors>().colors[std::clamp(place, 0, custom_colors - 1)] & 0xFFFFFF;
     });
 }
+void readCustomColors() {
+    platform::lasting<CustomColors>() = CustomColors();
+}
 int32_t shSetCustomColor(int32_t place, COLORREF color) {
     return withinMemory(0, [&] {
         if (place < 0 || place >= custom_colors) return 0;

@@ -18,6 +18,7 @@ KZ_API void shPropRelease(HWND window, uint32_t message);
 // Sixteen colours that the person has mixed. Places count from 0.
 KZ_API COLORREF shGetCustomColor(int32_t place);
 KZ_API int32_t shSetCustomColor(int32_t place, COLORREF color);
+void readCustomColors();   // anew, since others may have changed the settings
 
 KZ_API int32_t shIsStringInDDLB(HWND combo, const char* text, int32_t, int32_t);   // its index, or -1
 KZ_API int32_t shIsStringInListBox(HWND list, const char* text, int32_t, int32_t);

@@ -140,7 +140,8 @@ int32_t drawTurned(HDC context, std::string_view text, const RECT& box, LOGFONTA
         }
         font.height += font.height < 0 ? 1 : -1;
     }
-    const double angle = font.escapement / 10.0 * 3.14159265358979 / 180;
+    constexpr double per_degree = 0.01745331111111111;   // as ever: with a better one some lines move by a pixel
+    const double angle = font.escapement * 0.1 * per_degree;
     const int32_t middle = (box.left + box.right) / 2;
     const auto [align, x] = flags & turned_center                            ? std::pair{TA_CENTER, middle}
                             : flags & turned_right && !(flags & turned_left) ? std::pair{TA_RIGHT, box.right}
@@ -167,7 +168,7 @@ int32_t drawTurned(HDC context, std::string_view text, const RECT& box, LOGFONTA
 }   // namespace
 
 int64_t shWinDrawText(HDC context, const char* text, int32_t, const RECT* rectangle, uint32_t flags, HRGN clip) {
-    return withinMemory(int64_t{0}, [&] { return drawWrapped(context, text, *rectangle, flags, clip); });
+    return withinMemory(int64_t{0}, [&] { return drawWrapped(context, text ? text : "", *rectangle, flags, clip); });
 }
 
 int32_t shDrawText(HDC context, const char* text, const RECT* rectangle, const LOGFONTA* font, uint32_t flags,

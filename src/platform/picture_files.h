@@ -30,6 +30,7 @@ struct PictureRows {
 bool readJpeg(const void* bytes, size_t size, PictureRows& out, std::string& problem);
 
 struct GifImage : PictureRows {
+    uint32_t colorsUsed = 0;   // of the 256 that there is room for
     int32_t left = 0, top = 0;
     int32_t delay = 0;      // hundredths of a second
     int32_t disposal = 0;   // 2 and 3: the image is taken away before the next one

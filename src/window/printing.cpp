@@ -8,6 +8,7 @@
 #include "platform/screen.h"
 #include "sysfunc/call.h"
 #include "window/active_objects.h"
+#include "window/called_control.h"
 #include "window/presentations/presentations.h"
 
 using namespace sysfunc;
@@ -38,21 +39,31 @@ PRP_RECT rectangleOf(Arguments& arguments) {
     return box;
 }
 
-// The whole screen, at that place of the page.
-int32_t printScreen(obThis* session, int32_t job, PRP_RECT box) {
+// The window that is in use, if it is the session's.
+HWND activeWindow(obThis* session) {
+    const HWND window = session->window_data ? session->window_data->activeWindow : 0;
+    return window && FN_ActObjFindHwnd(session, window) ? window : 0;
+}
+
+// What a window shows, or with 0 the whole screen, at that place of the page.
+int32_t printShown(obThis* session, int32_t job, HWND window, PRP_RECT box) {
     const HDC context = PRP_GetDC(job);
     if (!context) return -1;
     constexpr int32_t per_inch = 1000;
     const auto own = [](int32_t pixels) { return pixels * per_inch / platform::screen_pixels_per_inch; };
+    RECT shown{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+    if (window) GetClientRect(window, &shown);
     POINT corners[2] = {{box.x, -box.y},
-                        {box.x + (box.width ? box.width : own(GetSystemMetrics(SM_CXSCREEN))),
-                         -box.y - (box.height ? box.height : own(GetSystemMetrics(SM_CYSCREEN)))}};
+                        {box.x + (box.width ? box.width : own(shown.width())),
+                         -box.y - (box.height ? box.height : own(shown.height()))}};
     LPtoDP(context, corners, 2);
+    PRP_AbortProc(context, 0);                                                   // what waits is painted first
+    if (PRP_GetDC(job) != context || (window && !IsWindow(window))) return -1;   // a script may have run
     OS_PICTURE_SOURCE source{};
     source.context = session->heap;
     source.width = corners[1].x - corners[0].x;
     source.height = corners[1].y - corners[0].y;
-    OS_PICTURE* image = osImageCreateWindow(&source, 0);
+    OS_PICTURE* image = osImageCreateWindow(&source, window);
     if (!image) return -1;
     const int32_t mode = SetMapMode(context, MM_TEXT);
     const int32_t printed = osImagePrint(image, context, corners[0].x, corners[0].y);
@@ -69,7 +80,7 @@ SYSTEM_FUNCTION(fnPrintOpen) {
     if (isRefused(session, "PrintOpen")) return 0;
     Arguments arguments(session, count);
     const char* name = arguments.hasMore() ? arguments.text().data() : "";
-    const int32_t job = arguments.anyNull() ? 0 : PRP_StartPrint(0, name, session);
+    const int32_t job = arguments.anyNull() ? 0 : PRP_StartPrint(activeWindow(session), name, session);
     return giveLong(session, job ? job : -1, arguments.anyNull());
 }
 SYSTEM_FUNCTION(fnPrintClose) {
@@ -96,7 +107,8 @@ SYSTEM_FUNCTION(fnPrintPage) {
 
 // ---- text
 
-// Print(job, text), (job, text, end), (job, x, text), (job, x, text, end)
+// Print(job, text), (job, text, end), (job, x, text), (job, x, text, end); and of a window or control, whose picture it is:
+// Print(job, x, y), (job, x, y, width, height)
 SYSTEM_FUNCTION(fnPrint) {
     if (isRefused(session, "Print")) return 0;
     Arguments arguments(session, count);
@@ -104,8 +116,16 @@ SYSTEM_FUNCTION(fnPrint) {
     const OB_DATA_NODE second = *arguments.cell();
     const bool hasPlace = isNumber(second);
     OB_DATA_NODE text = hasPlace && arguments.hasMore() ? *arguments.cell() : second;
-    // An object's picture needs its window.
-    if (isNumber(text)) return giveInteger(session, -1, arguments.anyNull());
+    if (isNumber(text)) {
+        PRP_RECT box{static_cast<int16_t>(second.integer), static_cast<int16_t>(text.integer), 0, 0};
+        if (arguments.hasMore()) {
+            box.width = arguments.shortNumber();
+            box.height = arguments.shortNumber();
+        }
+        const CalledControl control(session);
+        return giveDone(session, arguments,
+                        [&] { return control.window() ? printShown(session, job, control.window(), box) : -1; });
+    }
     const bool hasEnd = arguments.hasMore();
     const int32_t end = hasEnd ? arguments.shortNumber() : -1;
     const std::string content(arguments.anyNull() ? std::string_view() : bytesOf(session, &text));
@@ -228,7 +248,7 @@ SYSTEM_FUNCTION(fnPrintScreen) {
         box.width = arguments.shortNumber();
         box.height = arguments.shortNumber();
     }
-    return giveDone(session, arguments, [&] { return printScreen(session, job, box); });
+    return giveDone(session, arguments, [&] { return printShown(session, job, 0, box); });
 }
 
 // (job, Rowscape, DataStore or child of one)
@@ -260,6 +280,16 @@ SYSTEM_FUNCTION(fnPrintSend) {
 
 // ---- printers
 
+SYSTEM_FUNCTION(fnPrintSetup) {
+    if (isRefused(session, "PrintSetup")) return 0;
+    const HWND owner = activeWindow(session);
+    return giveInteger(session, owner && PRP_PrinterSetup(owner) == 0 ? 1 : -1);
+}
+SYSTEM_FUNCTION(fnSetupPrinter) {
+    if (isRefused(session, "SetupPrint")) return 0;
+    const HWND owner = activeWindow(session);
+    return giveInteger(session, owner ? PRP_SetupPrinter(owner) : -1);
+}
 SYSTEM_FUNCTION(fnGetPrinter) {
     if (isRefused(session, "GetPrinter")) return 0;
     char text[printer_text_size];

@@ -55,7 +55,9 @@ TEST_F(CheckListTest, TheSpaceBarChangesWhatIsSelected) {
     press({VK_SPACE});
     EXPECT_EQ(changes, 0);
     send(LB_SELITEMRANGEEX, 0, 1);
-    send(check_list_set, 1, 1);
+    EXPECT_EQ(send(check_list_set, 3, 1), -1);
+    send(check_list_set, 1, 5);
+    EXPECT_EQ(send(check_list_get, 1), 5);
     press({VK_SPACE});
     EXPECT_EQ(checks(), "---");
     press({VK_SPACE});

@@ -41,6 +41,18 @@ TEST_F(Fonts, AreListedWithTheirSizes) {
     SH_FONTFACE face;
     EXPECT_EQ(shGetFontInfoByFaceName("courier new", fonts_of_screen, &face), 1);
     EXPECT_EQ(shGetFontInfoByFaceName("No such font", fonts_of_screen, &face), 0);
+    EXPECT_EQ(shGetFontInfoByFaceName("courier new", 0, &face), 0);
+    EXPECT_EQ(shFontSetCurrent(list, nullptr), list->current);
+    const HWND points = control("combobox", CBS_DROPDOWN | CBS_HASSTRINGS);
+    SetWindowTextA(points, "13");
+    list->itemHeight = 10;
+    shFontLoadPoints(list, "Arial", points);
+    RECT open{};
+    SendMessageA(points, CB_GETDROPPEDCONTROLRECT, 0, reinterpret_cast<intptr_t>(&open));
+    EXPECT_NEAR(open.height(), 12 * 10, 13);   // it ends with a whole item
+    char text[10] = "";
+    GetWindowTextA(points, text, sizeof text);
+    EXPECT_STREQ(text, "13");
     shFontDelete(list);
     kzstg_end(storage);
     LOGFONTA font;
@@ -71,7 +83,9 @@ TEST_F(Fonts, DialogsKeepARecordAndTheirPlace) {
 
 TEST_F(Fonts, BitmapsTakeTheColoursOfTheSystem) {
     const Canvas canvas(2, 1);
-    SetPixel(canvas.context, 0, 0, 0x808080);
+    const COLORREF from = 0x01FFFFFF, to = 0x808080;   // a custom colour counts as what it looks like
+    shBitmapColorMap(nullptr, nullptr, canvas.bitmap, &from, &to, 1);
+    EXPECT_EQ(canvas.at(0, 0), to);
     SetPixel(canvas.context, 1, 0, 0xC0C0C0);
     shBitmapColorMap3D(nullptr, nullptr, canvas.bitmap);
     EXPECT_EQ(canvas.at(0, 0), GetSysColor(COLOR_BTNSHADOW));

@@ -47,6 +47,7 @@ TEST_F(ImageList, DrawsByStyle) {
     EXPECT_EQ(add(2, "#./.."), 3);
     EXPECT_EQ(KZImageList_SetOverlayImage(list, 3, 1), 1);
     EXPECT_EQ(KZImageList_SetOverlayImage(list, 4, 1), 0);
+    EXPECT_EQ(KZImageList_SetOverlayImage(list, 3, 5), 0);
     const struct {
         const char* expected;
         int32_t index;

@@ -145,6 +145,7 @@ TEST_F(Pictures, OfVectorsFillTheirPlaceAtAnySize) {
 TEST_F(Pictures, StepThroughAnAnimation) {
     OS_PICTURE* image = load(gif, picture_in_its_size | picture_animated);
     ASSERT_TRUE(image);
+    EXPECT_EQ(image->header->colorsUsed, 8u);
     const auto shown = [&] {
         osAnimatedPictureDraw(image, parent, 0, 0);
         const HDC context = GetDC(parent);

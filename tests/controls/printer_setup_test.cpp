@@ -38,4 +38,18 @@ TEST_F(ControlTest, ThePrinterSetupChoosesTheCurrentPrinter) {
     EXPECT_EQ(PRP_SetupPrinter(parent), -1);
 }
 
+TEST(Printers, AreListedAsFarAsThereIsRoom) {
+    std::string all(static_cast<size_t>(PRP_GetPrintersLen()) + 1, 0);
+    const int32_t count = PRP_GetPrinters(all.data(), static_cast<int32_t>(all.size()));
+    all = all.c_str();
+    ASSERT_GE(count, 1);
+    const size_t first = std::min(all.find('\r'), all.size());
+    char room[300] = "?";
+    EXPECT_EQ(PRP_GetPrinters(room, static_cast<int32_t>(first)), 0);
+    EXPECT_STREQ(room, "");
+    EXPECT_EQ(PRP_GetPrinters(room, static_cast<int32_t>(first) + 1), 1);
+    EXPECT_EQ(room, all.substr(0, first));
+    EXPECT_EQ(PRP_GetPrinters(nullptr, 0), 0);
+}
+
 }   // namespace

@@ -24,6 +24,7 @@ TEST(WrappedText, KeepsToItsWidthAndHeight) {
         return static_cast<int32_t>(shWinDrawText(canvas.context, text, 0, &box, flags, 0));
     };
     EXPECT_EQ(height("one\r\n\r\nthree", wrapped_measure), 3 * metrics.height);
+    EXPECT_EQ(height(nullptr, wrapped_measure), 0);
     EXPECT_EQ(inkOf(canvas, 120, 200).right, 0);   // nothing was drawn
     const char text[] = "many words that need more than a single line";
     const int32_t needed = height(text, wrapped_measure);

@@ -57,4 +57,12 @@ TEST(OpenFunctionsTest, AnswerWhetherItWorked) {
     for (const auto& [script, notes] : cases) EXPECT_EQ(notesOf(script), notes) << script;
 }
 
+TEST(OpenFunctionsTest, AWindowIsPrintedAndWaitsForTheEnd) {
+    answerPrinterSettings(9, 600);
+    EXPECT_EQ(notesOf("Note(SetupPrinter())\n long job = PrintOpen(\"x\")\n Note(Print(job, 500, 500))\n"
+                      " Note(Print(job, 500, 500, 2000, 1000))\n Note(Print(job + 1, 0, 0))\n Note(PrintY(job))\n"
+                      " Note(PrintCancel(job))"),
+              "1 1 1 -1 0 1 ");
+}
+
 }   // namespace

@@ -108,6 +108,10 @@ void shDrawColorCombo(const DRAWITEMSTRUCT* item) {
         DrawTextA(item->context, text, -1, &box, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
         RestoreDC(item->context, saved);
     }
+    for (const int32_t inset : {0, 1}) {
+        const RECT edge = item->place.grownBy(-inset, -inset);
+        FrameRect(item->context, &edge, GetSysColorBrush(ground));
+    }
     frameBlack(item->context, swatch);
 }
 
@@ -160,8 +164,8 @@ void shMeasureLineCombo(HWND dialog, MEASUREITEMSTRUCT* item) {
 
 void shDrawLineCombo(const DRAWITEMSTRUCT* item) {
     if (!isEntry(*item)) return frameBlack(item->context, item->place.grownBy(-frame, -frame));
-    const auto [ground, ink] = colorsOf(*item);
-    fill(item->context, item->place, ground);
+    constexpr int32_t ink = COLOR_WINDOWTEXT;
+    fill(item->context, item->place, item->state & ODS_SELECTED ? COLOR_BTNSHADOW : COLOR_WINDOW);
     TEXTMETRICA metrics{};
     GetTextMetricsA(item->context, &metrics);
     RECT inside = item->place.grownBy(-metrics.averageWidth, 0);

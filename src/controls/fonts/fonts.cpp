@@ -74,14 +74,7 @@ std::string besideLibrary(const char* file) {
 }
 
 void read(Substitutes& all) {
-    EnumFontsA(
-        Screen(), nullptr,
-        [](const LOGFONTA* font, const TEXTMETRICA*, uint32_t, intptr_t faces) {
-            const std::string face = lower(font->face);
-            reinterpret_cast<Substitutes*>(faces)->faces.emplace(face, face);
-            return 1;
-        },
-        reinterpret_cast<intptr_t>(&all));
+    EnumFontsA(Screen(), nullptr, System_EnumFonts, 0);
     constexpr char section[] = "FontSubstitutes";
     const std::string file = besideLibrary("kzfnt80.ini");
     char keys[2048] = "", value[2048];
@@ -98,8 +91,7 @@ void substitute(char (&face)[face_size]) {
     if (!std::exchange(all.isRead, true)) read(all);
     const std::string wanted = lower(face);
     const auto found = all.faces.find(wanted);
-    if (found != all.faces.end() && found->second != wanted)
-        std::snprintf(face, sizeof face, "%s", found->second.c_str());
+    std::snprintf(face, sizeof face, "%s", (found == all.faces.end() ? wanted : found->second).c_str());
 }
 
 // ---- lists
@@ -119,7 +111,7 @@ SH_FONTFACE describe(const LOGFONTA& font, const TEXTMETRICA& metrics, uint32_t 
 }
 
 SH_FONTFACE* find(const SH_FONTLIST& list, const char* name) {
-    for (SH_FONTFACE* face = list.first; face; face = face->next)
+    for (SH_FONTFACE* face = name ? list.first : nullptr; face; face = face->next)
         if (strcasecmp(face->name, name) == 0) return face;
     return nullptr;
 }
@@ -190,6 +182,17 @@ intptr_t tell(HWND control, uint32_t message, intptr_t place, const char* text) 
     return SendMessageA(control, message, static_cast<uintptr_t>(place), reinterpret_cast<intptr_t>(text));
 }
 
+// A combo box whose text can be changed: its height is that of the open list.
+void fitList(HWND combo, int32_t count, int32_t itemHeight) {
+    constexpr int32_t most_items = 12;
+    if (GetWindowLongA(combo, GWL_STYLE) & 1) return;
+    RECT box{};
+    GetWindowRect(combo, &box);
+    const int32_t height = std::min(count + 2, most_items) * itemHeight;
+    if (height != box.height())
+        SetWindowPos(combo, 0, 0, 0, box.width(), height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_NOREDRAW);
+}
+
 }   // namespace
 
 HFONT shCreateFont(int32_t height, int32_t width, int32_t escapement, int32_t orientation, int32_t weight,
@@ -210,6 +213,16 @@ HFONT shCreateFontIndirect(const LOGFONTA* font) {
         substitute(wish.face);
         if (wish.charSet == ANSI_CHARSET) wish.charSet = DEFAULT_CHARSET;
         return CreateFontIndirectA(&wish);
+    });
+}
+
+int32_t System_EnumFonts(const LOGFONTA* font, const TEXTMETRICA*, uint32_t, intptr_t) {
+    return withinMemory(0, [&] {
+        Substitutes& all = platform::lasting<Substitutes>();
+        const Locked locked(all.lock);
+        const std::string face = lower(font->face);
+        all.faces.emplace(face, face);
+        return 1;
     });
 }
 
@@ -294,7 +307,9 @@ void shFontLoadPoints(SH_FONTLIST* list, const char* name, HWND control) {
         const bool isCombo = messages.reset == CB_RESETCONTENT;
         SendMessageA(control, WM_SETREDRAW, 0, 0);
         tell(control, messages.reset, 0, nullptr);
-        for (const int32_t size : sizesOf(*face)) tell(control, messages.add, 0, std::to_string(size).c_str());
+        const std::vector<int32_t> sizes = sizesOf(*face);
+        for (const int32_t size : sizes) tell(control, messages.add, 0, std::to_string(size).c_str());
+        if (isCombo) fitList(control, static_cast<int32_t>(sizes.size()), list->itemHeight);
         const intptr_t item = *kept ? tell(control, messages.findExact, -1, kept) : -1;
         if (item >= 0)
             tell(control, messages.select, item, nullptr);
@@ -320,7 +335,7 @@ HDC shGetPrinterDC(char* buffer) {
 }
 
 int32_t shGetFontInfoByFaceName(const char* name, uint32_t flags, SH_FONTFACE* out) {
-    if (!name || !*name || !out) return 0;
+    if (!name || !*name || !out || !(flags & (fonts_of_screen | fonts_of_printer))) return 0;
     return withinMemory(0, [&] {
         const Printer printer;
         const Screen screen;

@@ -17,6 +17,8 @@ KZ_API HFONT shCreateFont(int32_t height, int32_t width, int32_t escapement, int
                           uint32_t outPrecision, uint32_t clipPrecision, uint32_t quality, uint32_t pitchAndFamily,
                           const char* face);
 KZ_API HFONT shCreateFontIndirect(const LOGFONTA* font);
+KZ_API int32_t System_EnumFonts(const LOGFONTA* font, const TEXTMETRICA* metrics, uint32_t type,
+                                intptr_t value);                          // enters a face that the machine has
 KZ_API void shFreeFontSubstituteList();                                   // from now on nothing is substituted
 KZ_API int32_t shFontLogfontToPoint(HDC context, const LOGFONTA* font);   // without a context as on the screen
 

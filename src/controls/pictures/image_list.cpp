@@ -13,7 +13,7 @@
 
 struct KZ_BITMAPLIST {
     static constexpr uint32_t its_tag = 0x47414D49;
-    static constexpr int32_t overlay_count = 15;
+    static constexpr int32_t overlay_count = 4;
 
     uint32_t tag = its_tag;
     int32_t width, height;
@@ -156,7 +156,8 @@ Prepared prepare(KZ_BITMAPLIST& list, int32_t index, COLORREF background, COLORR
     if (background == CLR_NONE) style |= ILD_TRANSPARENT;
     if (style & ILD_IMAGE) style &= ~ILD_TRANSPARENT;
     const COLORREF ground = style & ILD_IMAGE ? list.background : style & ILD_TRANSPARENT ? CLR_NONE : background;
-    const uint32_t overlay = (style & ILD_OVERLAYMASK) >> 8;
+    uint32_t overlay = (style & ILD_OVERLAYMASK) >> 8;
+    if (overlay > KZ_BITMAPLIST::overlay_count) overlay = 0;
     const int32_t own = list.placeOf(index);
     if (!list.hasMasks() || (!blends && !overlay && ground == list.background))
         return {own, !list.hasMasks() || !(style & ILD_TRANSPARENT)};
@@ -333,8 +334,8 @@ int32_t KZImageList_SetOverlayImage(KZ_BITMAPLIST* list, int32_t index, int32_t 
 
 int32_t KZImageList_GetIconSize(const KZ_BITMAPLIST* list, int32_t* width, int32_t* height) {
     if (!isList(list)) return 0;
-    *width = list->width;
-    *height = list->height;
+    if (width) *width = list->width;
+    if (height) *height = list->height;
     return 1;
 }
 int32_t KZImageList_SetIconSize(KZ_BITMAPLIST* list, int32_t width, int32_t height) {

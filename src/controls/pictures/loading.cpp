@@ -105,11 +105,11 @@ BITMAPINFOHEADER headOf(int32_t width, int32_t height, uint16_t bitsPerPixel) {
     return {sizeof(BITMAPINFOHEADER), width, height, 1, bitsPerPixel, BI_RGB, 0, 0, 0, 0, 0};
 }
 
-Dib dibOf(const OS_PICTURE& image, const PictureRows& rows) {
+Dib dibOf(const OS_PICTURE& image, const PictureRows& rows, uint32_t colorsUsed) {
     std::vector<uint8_t> head(sizeof(BITMAPINFOHEADER) + rows.colors.size() * 4);
     BITMAPINFOHEADER header = headOf(rows.width, rows.height, rows.bitsPerPixel);
     header.imageSize = static_cast<uint32_t>(rows.pixels.size());
-    header.colorsUsed = static_cast<uint32_t>(rows.colors.size());
+    header.colorsUsed = colorsUsed;
     std::memcpy(head.data(), &header, sizeof header);
     uint8_t* color = head.data() + sizeof header;
     for (const PALETTEENTRY& entry : rows.colors) {
@@ -205,7 +205,7 @@ void addFrame(OS_PICTURE& image, HDC reference, const platform::GifImage& rows) 
     frame->top = rows.top;
     frame->width = rows.width;
     frame->height = rows.height;
-    const Dib dib = dibOf(image, rows);
+    const Dib dib = dibOf(image, rows, rows.colorsUsed);
     frame->bits = dib.bits;
     frame->header = dib.header;
     frame->bitmap = bitmapOf(reference, frame->header, frame->bits, image.palette);
@@ -242,7 +242,7 @@ bool takeGif(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
         }
         image.delay = one.delay;
         image.loops = gif.loops < 0 ? 1 : gif.loops ? gif.loops + 1 : 0;
-        if (!takeFirst(image, reference, dibOf(image, one), one.width, one.height)) return false;
+        if (!takeFirst(image, reference, dibOf(image, one, one.colorsUsed), one.width, one.height)) return false;
     }
     return true;
 }
@@ -258,7 +258,7 @@ bool takeJpeg(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
         MessageBoxA(0, problem.c_str(), caption, MB_OK);
         return false;
     }
-    return takeFirst(image, reference, dibOf(image, rows), rows.width, rows.height);
+    return takeFirst(image, reference, dibOf(image, rows, 0), rows.width, rows.height);
 }
 
 void clear(OS_PICTURE& image) {
@@ -446,7 +446,7 @@ OS_PICTURE* osImageCreateWindow(const OS_PICTURE_SOURCE* source, HWND window) {
         rows.width = image->naturalWidth = box.width();
         rows.height = image->naturalHeight = box.height();
         rows.pixels.resize(static_cast<size_t>(rows.rowBytes()) * static_cast<size_t>(rows.height));
-        const Dib dib = dibOf(*image, rows);
+        const Dib dib = dibOf(*image, rows, 0);
         image->bits = dib.bits;
         image->header = dib.header;
         GetDIBits(to, image->bitmap, 0, static_cast<uint32_t>(rows.height), dib.bits, dib.header, DIB_RGB_COLORS);

@@ -102,10 +102,14 @@ public:
         wish.charSet = metrics_.charSet;
         wish.pitchAndFamily = static_cast<uint8_t>(family ? pitch | family : metrics_.pitchAndFamily & 0xF0);
         GetTextFaceA(context_, sizeof wish.face, wish.face);
-        if (face && *face) std::snprintf(wish.face, sizeof wish.face, "%s", face);
-        constexpr int32_t per_inch = 1000, points_per_inch = 72;
-        if (height < 0)
-            wish.height = MulDiv(height, per_inch, points_per_inch);
+        if (face && *face) {
+            std::snprintf(wish.face, sizeof wish.face, "%s", face);
+            SH_FONTFACE found;
+            if (shGetFontInfoByFaceName(face, fonts_of_printer, &found)) wish.charSet = found.charSet;
+        }
+        constexpr int32_t per_inch = 1000, points_per_inch = 72, pixels_per_inch = platform::screen_pixels_per_inch;
+        if (height < 0)   // points, in whole pixels of the screen
+            wish.height = MulDiv(height, pixels_per_inch, points_per_inch) * per_inch / pixels_per_inch;
         else if (height > 0)
             wish.height = height;
         wish.italic = italic;
@@ -120,7 +124,7 @@ public:
         return metrics_.height;
     }
     bool setSpacing(int32_t tenths) {
-        const bool fits = tenths > 0 && pageHeight_ / 2 >= int64_t{tenths} * (metrics_.height / 10);
+        const bool fits = tenths >= 0 && pageHeight_ / 2 >= int64_t{tenths} * (metrics_.height / 10);
         spacing_ = fits ? tenths : usual_spacing;
         return fits;
     }
@@ -229,6 +233,10 @@ int32_t with(int32_t number, Work work) {
     }
     return job ? withinMemory(-1, [&] { return static_cast<int32_t>(work(*job)); }) : -1;
 }
+template <class Work>
+int32_t withText(int32_t number, const char* text, Work work) {
+    return text ? with(number, work) : -1;
+}
 
 HDC newContext() {
     char text[printer_text_size];
@@ -277,7 +285,7 @@ HDC PRP_GetDC(int32_t job) {
 }
 
 int32_t PRP_SendToPrinter(int32_t job, const char* text, int32_t placeholder) {
-    return with(job, [&](const Job& job) {
+    return withText(job, text, [&](const Job& job) {
         constexpr size_t most = 32764;
         const size_t length = std::strlen(text);
         if (!length || length > most) return -1;
@@ -303,10 +311,10 @@ int32_t PRP_AbortProc(HDC, int32_t) {
 // ---- text
 
 int32_t PRP_PrintString(int32_t job, const char* text) {
-    return with(job, [&](Job& job) { return job.print(text), 0; });
+    return withText(job, text, [&](Job& job) { return job.print(text), 0; });
 }
 int32_t PRP_PrintText(int32_t job, int32_t left, const char* text, int32_t end) {
-    return with(job, [&](Job& job) {
+    return withText(job, text, [&](Job& job) {
         job.moveTo(left);
         job.write(text);
         if (end >= 0) return job.moveTo(end), 0;
@@ -316,10 +324,10 @@ int32_t PRP_PrintText(int32_t job, int32_t left, const char* text, int32_t end) 
     });
 }
 int32_t PRP_DrawText(int32_t job, const char* text, int32_t x, int32_t y, int32_t font) {
-    return with(job, [&](Job& job) { return job.writeAt(text, x, y, font); });
+    return withText(job, text, [&](Job& job) { return job.writeAt(text, x, y, font); });
 }
 int32_t PRP_GetStringWidth(int32_t job, const char* text) {
-    return with(job, [&](const Job& job) { return job.widthOf(text); });
+    return withText(job, text, [&](const Job& job) { return job.widthOf(text); });
 }
 int32_t PRP_GetStringHeight(int32_t job) {
     return with(job, [](const Job& job) { return job.textHeight(); });

@@ -91,7 +91,8 @@ intptr_t answer(HWND dialog, uint32_t message, uintptr_t word) {
         const DEVMODEA* stored = PRP_GetDevMode();
         const std::string device = printer.substr(0, printer.find('\t'));
         if (!printer.empty()) PRP_SetPrinter(printer.c_str());
-        if (stored && std::strncmp(stored->deviceName, device.c_str(), sizeof stored->deviceName - 1) != 0)
+        if (stored && !printer.empty() &&
+            std::strncmp(stored->deviceName, device.c_str(), sizeof stored->deviceName - 1) != 0)
             PRP_SetDevMode(nullptr);
         return EndDialog(dialog, IDOK);
     }

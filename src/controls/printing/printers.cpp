@@ -50,7 +50,8 @@ std::vector<std::string> devices() {
 }
 
 void give(char* buffer, int32_t size, const std::string& text) {
-    const size_t length = std::min(text.size(), static_cast<size_t>(std::max(size, 1)) - 1);
+    if (!buffer || size <= 0) return;
+    const size_t length = std::min(text.size(), static_cast<size_t>(size) - 1);
     std::memcpy(buffer, text.data(), length);
     buffer[length] = 0;
 }
@@ -93,7 +94,7 @@ void PRP_GetPrinterAsIs(char* buffer) {
 }
 void PRP_SetPrinterAsIs(const char* text) {
     withinMemory(0, [&] {
-        current().text.assign(text, strnlen(text, printer_text_size - 1));
+        current().text.assign(text ? text : "", text ? strnlen(text, printer_text_size - 1) : 0);
         return 0;
     });
 }
@@ -142,8 +143,12 @@ int32_t PRP_GetPrinters(char* buffer, int32_t size) {
         int32_t count = 0;
         for (const std::string& device : devices()) {
             const std::vector<std::string> parts = split(profile("devices", device.c_str()), ',');
-            for (size_t port = 1; port < parts.size(); ++port, ++count)
-                all += (all.empty() ? "" : "\r\n") + device + "\t" + parts[0] + "\t" + parts[port];
+            for (size_t port = 1; port < parts.size(); ++port) {
+                const std::string line = (all.empty() ? "" : "\r\n") + device + "\t" + parts[0] + "\t" + parts[port];
+                if (int64_t{size} <= static_cast<int64_t>(all.size() + line.size())) break;   // only whole ones
+                all += line;
+                ++count;
+            }
         }
         give(buffer, size, all);
         return count;
@@ -151,5 +156,5 @@ int32_t PRP_GetPrinters(char* buffer, int32_t size) {
 }
 
 int32_t PRP_SetPrinter(const char* description) {
-    return withinMemory(-1, [&] { return choose(description); });
+    return withinMemory(-1, [&] { return description ? choose(description) : -1; });
 }

@@ -18,9 +18,9 @@ bool isInName(char character) {
            (character >= 'A' && character <= 'Z') || character == '_';
 }
 
-bool append(SH_TEMPLATE_OUTPUT& output, std::string_view text) {
+bool append(SH_TEMPLATE_OUTPUT& output, std::string_view text, size_t growth) {
     if (text.size() + 1 > output.capacity - output.length) {
-        const size_t capacity = output.capacity + text.size() + std::max(output.capacity / 4, 512u);
+        const size_t capacity = output.capacity + growth;
         if (capacity > INT32_MAX) return false;
         void* longer = KzHeap_realloc(output.text, static_cast<uint32_t>(capacity));
         if (!longer) return false;
@@ -33,6 +33,13 @@ bool append(SH_TEMPLATE_OUTPUT& output, std::string_view text) {
     return true;
 }
 
+bool append(SH_TEMPLATE_OUTPUT& output, std::string_view text) {
+    return append(output, text, text.size() + std::max(output.capacity / 4, 512u));
+}
+bool append(SH_TEMPLATE_OUTPUT& output, char character) {
+    return append(output, {&character, 1}, 501);
+}
+
 class Expansion {
 public:
     Expansion(const char* text, SH_TEMPLATE_OUTPUT& output, SH_TEMPLATE_ANSWERER* answerer)
@@ -40,10 +47,9 @@ public:
 
     void run() {
         while (*at_) {
-            const size_t plain = std::strcspn(at_, "\r\n$#");
-            if (plain && !append(output_, {at_, plain})) return;
-            at_ += plain;
-            if (*at_ == '\r' || *at_ == '\n') {
+            if (!std::strchr("\r\n$#", *at_)) {
+                if (!append(output_, *at_++)) return;
+            } else if (*at_ == '\r' || *at_ == '\n') {
                 skipBreak();
                 append(output_, "\r\n");
             } else if (*at_ == '$') {
@@ -74,8 +80,12 @@ private:
         const char name = *++at_;
         if (!name) return;
         ++at_;
-        const char* value = answerer_ && name != '#' && name != '$' ? answerer_->value(name) : nullptr;
-        append(output_, name == '#' || name == '$' ? std::string_view(&name, 1) : value ? value : "");
+        if (name == '#' || name == '$') {
+            append(output_, name);
+            return;
+        }
+        const char* value = answerer_ ? answerer_->value(name) : nullptr;
+        append(output_, std::string_view(value ? value : ""));
     }
 
     // False at the end of a section. What is no marker stands for itself.
@@ -94,7 +104,7 @@ private:
         } else if (is("#en") || is("#s")) {
             skipLine();
         } else {
-            append(output_, {at_++, 1});
+            append(output_, *at_++);
         }
         return true;
     }

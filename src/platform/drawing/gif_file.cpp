@@ -86,6 +86,8 @@ private:
         const ColorMapObject* map = head.ColorMap ? head.ColorMap : file_->SColorMap;
         for (int i = 0; map && i < std::min(map->ColorCount, 256); ++i)
             image.colors[static_cast<size_t>(i)] = {map->Colors[i].Red, map->Colors[i].Green, map->Colors[i].Blue, 0};
+        // A transparent index beyond the table gets a colour too.
+        if (map) image.colorsUsed = static_cast<uint32_t>(std::clamp(map->ColorCount, image.transparent + 1, 256));
         image.pixels.assign(static_cast<size_t>(image.rowBytes()) * static_cast<size_t>(image.height),
                             static_cast<uint8_t>(std::max(image.transparent, 0)));
         const bool isWhole = readRows(image, head.Interlace);

@@ -1,7 +1,10 @@
 #include "window/toolbars/color_well.h"
 
+#include <algorithm>
+
 #include "controls/choices/colors.h"
 #include "controls/classes.h"
+#include "controls/dialog_helpers.h"
 #include "controls/drawing_helpers.h"
 #include "controls/fonts/fonts.h"
 #include "controls/tooltip.h"
@@ -15,9 +18,8 @@ namespace {
 constexpr uint32_t letters_text = 1022;   // a letter for each colour, or a blank
 constexpr int32_t columns = 10;
 
-bool isLight(COLORREF color) {   // black can be read on it better than white
-    const uint32_t red = color & 0xFF, green = color >> 8 & 0xFF, blue = color >> 16 & 0xFF;
-    return red * 299 + green * 587 + blue * 114 > 128 * 1000;
+bool isLight(COLORREF color) {   // its letter is black
+    return std::max({color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF}) > 128;
 }
 
 class ColorWell : public DropDown {
@@ -25,6 +27,7 @@ public:
     ColorWell(HWND window, KZ_WELL_CREATE& creation)
         : DropDown(window, control_classes::color_well_grid, creation.button),
           letters_(platform::findString(letters_text)) {
+        readCustomColors();
         creation.color = color_ =
             static_cast<uint32_t>(FN_ToolItemGetColor(button().toolbar, button().owner, button().id));
         hasTransparent_ = !tell(well_hides_transparent);

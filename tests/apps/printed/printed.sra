@@ -10,6 +10,7 @@ event long Open (string commandline)
    long job
    integer i
    print(String(SetPrinter("none")) + " " + String(SetPrinter("PDF")) + " " + GetPrinter())
+   print(String(PrintSetup()) + " " + String(SetupPrinter()))   // they need a window
    job = PrintOpen("Orders of Łódź")
    PrintDefineFont(job, 1, "Times New Roman", -24, 700, PitchDefault, FamilyRoman, false, true)
    print(String(PrintDefineFont(job, 9, "", 0, 0, PitchDefault, FamilyAny, false, false)))

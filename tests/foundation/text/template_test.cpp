@@ -58,4 +58,16 @@ TEST(Template, ExpandsVariablesConditionsAndSections) {
     EXPECT_EQ(expanded(sections, "none"), "(none)");
 }
 
+TEST(Template, GrowsItsOutputAsCallersKnowIt) {
+    SH_TEMPLATE_EXPANDER* expander = shCreateTemplateExpander();
+    Answers answerer;
+    for (const auto& [text, capacity] : {std::pair{"a", 501u}, {"$n", 515u}, {"$$$l", 501u + 3000 + 512}}) {
+        SH_TEMPLATE_OUTPUT output{};
+        expander->expand(text, &output, &answerer);
+        EXPECT_EQ(output.capacity, capacity) << text;
+        KzHeap_free(output.text);
+    }
+    shDestroyTemplateExpander(expander);
+}
+
 }   // namespace
