@@ -43,6 +43,11 @@ says "kz: The folder '$PWD/shop' has no application: a source whose name ends in
 rm -r shop
 says "kz: The folder 'shop' cannot be used: No such file or directory."
 
+source orders.srw 'global type orders from Window\nend type\ntype list from Rowscape within orders\n string ObjectName = "Open_Orders"\nend type\n'
+says 'orders.srw: there is no presentation Open_Orders'
+echo 'column(name=id)' >shop/open_orders.srd
+"$kz" run shop
+
 # Ancestors may come later in the alphabet. Only what is at fault is told, not all that descends from it.
 source Amber.sru 'global type Amber from Birch\nend type\n'
 printf 'global type Birch from Cedar\n long Rings\nend type\n' >shop/Birch.sru
