@@ -286,7 +286,10 @@ TEST_F(Pipeline, DefinitionsAreMadeFromWhatIsThere) {
     EXPECT_EQ(DP_genSQLData(pipeline, "select nothing from nowhere", nullptr), nullptr);
     EXPECT_EQ(pipeline->origin, Origin::source);
     const std::unique_ptr<DP_TABLE> missing(DP_getTblDef(pipeline, "missing"));
-    EXPECT_TRUE(missing->columns.empty());
+    EXPECT_TRUE(missing->columns.empty() && missing->name.empty());
+    EXPECT_TRUE(std::unique_ptr<DP_TABLE>(DP_getTblDef(pipeline, nullptr))->columns.empty());
+    EXPECT_EQ(DP_genSQLData(pipeline, nullptr, nullptr), nullptr);
+    EXPECT_EQ(DP_RTRunPipe(pipeline, nullptr), pipeline_bad_definition);
 }
 
 TEST_F(Pipeline, StopsWhenItIsCancelledAndLeavesNothingBehind) {

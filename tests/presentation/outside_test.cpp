@@ -3,7 +3,9 @@
 #include <fstream>
 
 #include "../window/fixture.h"
+#include "engine/presentation_engine.h"
 #include "platform/testing.h"
+#include "window/presentations/presentations.h"
 #include "window/presentations/rowscape_access.h"
 
 TEST(OutsideCode, ReadsAndDrivesARowscape) {
@@ -58,5 +60,39 @@ TEST(OutsideCode, ReadsAndDrivesARowscape) {
         EXPECT_EQ(line.substr(0, 4), "name");
         EXPECT_EQ(FNX_RowscapeSetAllEvents(list), 1);
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
+// A module gives a Rowscape a presentation and a window that it has made itself.
+TEST(OutsideCode, ReplacesAPresentation) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n integer Width = 2600\n integer Height = 1600\nend type\n"
+          "type list from Rowscape within main\n integer Width = 2200\n integer Height = 1200\nend type\n"
+          "event list.Constructor ()\n this.Create(\"column(name=old type=long)\")\n this.InsertRow(0)\nend event\n"
+          "forward prototypes\npublic function string Rows ()\nend prototypes\n"
+          "public function string Rows ()\n return String(list.InsertRow(0))\nend function\n"}});
+    application.run({[&] {
+        const auto& engine = presentation_engine::entries();
+        obThis* session = application.session();
+        FN_CTLDATA* const control = application.control("list");
+        const HWND old = application.window("list"), parent = application.window("main");
+        SetFocus(old);
+        const uint32_t object = engine.rsCompile("column(name=fresh type=string)", nullptr, session, 0);
+        const HWND fresh =
+            engine.rsCreateWindowEx(0, "kzrs80", "", WS_CHILD | WS_VISIBLE, 0, 0, 200, 100, parent, 7, 0, object);
+        for (const HWND wrong : {HWND{0}, old, HWND{0x7FFF}})
+            FN_RowscapeChange(session, control->instance, wrong, object);
+        EXPECT_EQ(control->window, old);
+        EXPECT_EQ(application.call("main", "Rows"), "2");
+
+        FN_RowscapeChange(session, control->instance, fresh, object);
+        EXPECT_FALSE(IsWindow(old));
+        EXPECT_EQ(control->window, fresh);
+        EXPECT_EQ(ob_get_ulong_field(session, control->instance, 0), fresh);
+        EXPECT_TRUE(GetFocus() == fresh || IsChild(fresh, GetFocus()));
+        EXPECT_EQ(application.call("main", "Rows"), "1");
+        SendMessageA(parent, WM_CLOSE, 0, 0);
     }});
 }

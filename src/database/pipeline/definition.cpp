@@ -427,7 +427,7 @@ KZ_API void DP_TextToBlocks(DP_INFO* info, const char* text, int32_t) {
     withinMemory(0, [&] {
         info->fail(pipeline_done, Origin::none);
         try {
-            read(*info, text);
+            read(*info, text ? text : "");
         } catch (const TooManyColumns& columns) {
             info->fail(
                 pipeline_too_many_columns, Origin::pipeline,

@@ -244,10 +244,13 @@ KZ_API DP_TABLE* DP_getTblDef(DP_INFO* info, const char* name) {
         readTableName(*table, block);
         block->owner = table->owner.empty() ? nullptr : table->owner.c_str();
         SH_LIST* found = nullptr;
-        DBI_TableLoad(block, table->name.c_str(), &found);
+        if (!table->name.empty()) DBI_TableLoad(block, table->name.c_str(), &found);   // else it would be any table
         block->owner = nullptr;
         auto* entry = found ? static_cast<DBI_TABLE*>(shlist_get_first(found)) : nullptr;
-        if (entry) DBI_TableExplode(block, entry, 0);
+        if (entry)
+            DBI_TableExplode(block, entry, 0);
+        else
+            *table = {};
         if (entry && entry->columns && !hasTooMany(*info, shlist_get_count(entry->columns), Origin::pipeline)) {
             table->name = textOf(entry->name);
             table->owner = textOf(entry->owner);

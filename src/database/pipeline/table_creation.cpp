@@ -101,10 +101,16 @@ int32_t askForSyntax(DP_INFO& info, DBI_REQUEST request, SH_LIST* definition, in
 
 constexpr int32_t syntax_number = 60;   // drivers expect it
 
+int32_t ownerOfDialogs(const DP_INFO& info) {   // a driver may have to ask
+    return info.gridPlace ? static_cast<int32_t>(info.gridPlace->parent) : 0;
+}
+
 void addKeySyntax(DP_INFO& info) {
     const bool isPrimary = DP_CheckKeytype(info.destination) == key_is_primary;
     const Made key(info, isPrimary ? DP_BuildPrimaryKeyBlks(&info) : DP_BuildNdxBlks(&info));
-    if (key.list) (isPrimary ? DP_BuildPrimaryKeySyntax : DP_BuildNdxSyntax)(&info, key.list, 0, syntax_number);
+    if (key.list)
+        (isPrimary ? DP_BuildPrimaryKeySyntax : DP_BuildNdxSyntax)(&info, key.list, ownerOfDialogs(info),
+                                                                   syntax_number);
 }
 
 bool hasSyntax(const DBI_TRANS_BLOCK* block) {
@@ -114,7 +120,7 @@ bool hasSyntax(const DBI_TRANS_BLOCK* block) {
 // Runs the block's statements: `within` a transaction, which ends with them, and the next one begins.
 void applySyntax(DP_INFO& info, bool within) {
     DBI_TRANS_BLOCK* block = info.destination;
-    DP_ApplyDDLSyntax(block, 0);
+    DP_ApplyDDLSyntax(block, ownerOfDialogs(info));
     const bool works = !block->databaseCode;
     if (!works) info.fail(block);
     DP_DestroySyntax(block);
@@ -138,12 +144,13 @@ int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
     const Made definition(info, DP_BuildCreateBlks(&info));
     if (!definition.list) throw std::bad_alloc();
     DP_DestroySyntax(block);
+    const int32_t window = ownerOfDialogs(info);
     if (exists) {
         if (!block->noAttributes)
-            askForSyntax(info, DBI_REQUEST::drop_attributes_text, definition.list, 0, syntax_number);
-        DP_BuildDropSyntax(&info, definition.list, 0, syntax_number);
+            askForSyntax(info, DBI_REQUEST::drop_attributes_text, definition.list, window, syntax_number);
+        DP_BuildDropSyntax(&info, definition.list, window, syntax_number);
     }
-    DP_BuildCreateSyntax(&info, definition.list, 0, syntax_number);
+    DP_BuildCreateSyntax(&info, definition.list, window, syntax_number);
     if (failed(block)) return info.fail(block);
     addKeySyntax(info);
     if (failed(block)) return info.fail(block);
@@ -159,7 +166,7 @@ int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
     auto& record = *static_cast<DBI_TABLE*>(shlist_get_first(definition.list));
     if (!info.status && info.copiesAttributes && !block->noAttributes && copyAttributes(info, record)) {
         block->argument6 = 0;
-        askForSyntax(info, DBI_REQUEST::write_attributes_text, definition.list, 0, syntax_number);
+        askForSyntax(info, DBI_REQUEST::write_attributes_text, definition.list, window, syntax_number);
         if (hasSyntax(block)) addDefinitions(info, record);
         if (hasSyntax(block)) applySyntax(info, within);
     }
