@@ -65,7 +65,8 @@ TEST_F(Pictures, AreFoundByNameWhateverTheirFormIs) {
     for (const auto& [name, content, width] : cases) {
         const std::string path = folder + name;
         std::ofstream(path) << content;
-        const OS_PICTURE_SOURCE from = source((path + "  ").c_str());
+        const std::string asked = path + "  ";
+        const OS_PICTURE_SOURCE from = source(asked.c_str());
         OS_PICTURE* image = osImageCreate(&from);
         EXPECT_EQ(image ? image->width : 0, width) << name;
         osImageDestroy(image);

@@ -25,7 +25,7 @@ TEST(PrintDialog, RefusesPagesThatAreNotThere) {
         record.maxPage = 5;
         testing_platform::answerPrintDialog("PDF", 1);
         EXPECT_EQ(ZUL_PrintDlg(0, &record), row.answer) << row.from << " to " << row.to;
-        EXPECT_EQ(record.fromPage, row.answer == 1 && !row.from ? 1 : row.from);
+        EXPECT_EQ(int32_t{record.fromPage}, row.answer == 1 && !row.from ? 1 : row.from);
     }
 }
 

@@ -125,6 +125,7 @@ TEST_F(ReadyPages, ChangeAPointer) {
     open(pointer_page, KZ_PointerSheetProc, &record);
     EXPECT_EQ(SendMessageA(item(416), LB_GETCURSEL, 0, 0), 2);
     EXPECT_EQ(shownIn(418), glass);
+    DestroyWindow(sheet);   // which uses the record until then
 }
 
 TEST_F(ReadyPages, ChangeAnIcon) {
@@ -157,6 +158,7 @@ TEST_F(ReadyPages, ChangeAnIcon) {
     CheckDlgButton(page, 423, 0);
     EXPECT_TRUE(apply());
     EXPECT_EQ(record.dragsByItself, 0);
+    DestroyWindow(sheet);
 }
 
 // The chooser is a window here, which the owner uses as soon as it waits.

@@ -100,7 +100,7 @@ private:
         const auto& change = reinterpret_cast<const NMTREEVIEWA&>(header);
         const auto& info = reinterpret_cast<const NMTVDISPINFOA&>(header);
         const auto name = [&](const TVITEMA& item) { return labelOf(item.item); };
-        const std::string action = std::to_string(change.action);
+        const auto action = [&] { return std::to_string(change.action); };   // only some headers have one
         std::string word;
         switch (header.code) {
         case NM_CLICK: word = "click"; break;
@@ -110,16 +110,16 @@ private:
         case NM_SETFOCUS: word = "focus"; break;
         case NM_KILLFOCUS: word = "nofocus"; break;
         case TVN_SELCHANGINGA:
-            word = "changing" + action + ":" + name(change.oldItem) + ">" + name(change.newItem);
+            word = "changing" + action() + ":" + name(change.oldItem) + ">" + name(change.newItem);
             break;
         case TVN_SELCHANGEDA:
-            word = "changed" + action + ":" + name(change.oldItem) + ">" + name(change.newItem);
+            word = "changed" + action() + ":" + name(change.oldItem) + ">" + name(change.newItem);
             break;
         case TVN_SETDISPINFOA:
             if (hearsStates) word = "state:" + name(info.item) + "=" + std::to_string(info.item.state);
             break;
-        case TVN_ITEMEXPANDINGA: word = "expanding" + action + ":" + name(change.newItem); break;
-        case TVN_ITEMEXPANDEDA: word = "expanded" + action + ":" + name(change.newItem); break;
+        case TVN_ITEMEXPANDINGA: word = "expanding" + action() + ":" + name(change.newItem); break;
+        case TVN_ITEMEXPANDEDA: word = "expanded" + action() + ":" + name(change.newItem); break;
         case TVN_BEGINDRAGA: word = "drag:" + name(change.newItem); break;
         case TVN_DELETEITEMA: word = "delete:" + name(change.oldItem); break;
         case TVN_BEGINLABELEDITA: word = "edit:" + name(info.item); break;

@@ -19,7 +19,7 @@ inline uint64_t rankOfText(std::string_view text) {
         const char c = i < text.size() ? text[i] : '\0';
         const auto lower = static_cast<uint8_t>(c | 0x20);
         const bool isDigit = c >= '0' && c <= '9';
-        if (!isDigit && !(lower >= 'a' && lower <= 'z')) return rank << (8 * (8 - i));
+        if (!isDigit && !(lower >= 'a' && lower <= 'z')) return i ? rank << (8 * (8 - i)) : 0;
         rank = rank << 8 | (isDigit ? static_cast<uint8_t>(c) : lower);
     }
     return rank;
