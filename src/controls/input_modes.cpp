@@ -25,7 +25,7 @@ struct Mode {
     int32_t number;
     uint32_t set, cleared;
 };
-constexpr int32_t open = 1, closed = 2, no_method = 3;
+constexpr int32_t open = 1, closed = 2, no_method = 3, last_mode = 11;
 constexpr Mode modes[] = {
     {4, native | full_shape, katakana},          {5, native | katakana | full_shape, 0},
     {6, native | katakana, full_shape},          {7, full_shape, native | katakana},
@@ -37,7 +37,7 @@ constexpr Mode modes[] = {
 
 int32_t SetIMEModeToIMM(HWND window, int32_t mode) {
     const InputContext context(window);
-    if (!context || mode < open) return 0;
+    if (!context || mode < open || mode > last_mode) return 0;
     const bool isOpen = ImmGetOpenStatus(context);
     if (mode == closed || mode == no_method) return isOpen ? ImmSetOpenStatus(context, 0) : 0;
     int32_t done = isOpen ? 0 : ImmSetOpenStatus(context, 1);

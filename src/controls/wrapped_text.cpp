@@ -93,13 +93,13 @@ int64_t drawWrapped(HDC context, std::string_view text, const RECT& box, uint32_
     return (static_cast<int64_t>(box.top) << 32) | static_cast<uint32_t>(y - box.top);
 }
 
-// Lines as they fit a width; a blank at which one is broken goes.
+// Lines as they fit a width. A blank at which one is broken begins the next one.
 std::vector<std::string_view> linesOf(HDC context, std::string_view text, int32_t width) {
     std::vector<std::string_view> lines;
     for (size_t at = 0; at < text.size();) {
         const Line line = lineFrom(context, text, at, width);
         lines.push_back(line.text);
-        at = line.next;
+        at = line.endsParagraph ? line.next : at + line.text.size();
     }
     return lines;
 }
@@ -168,12 +168,14 @@ int32_t drawTurned(HDC context, std::string_view text, const RECT& box, LOGFONTA
 }   // namespace
 
 int64_t shWinDrawText(HDC context, const char* text, int32_t, const RECT* rectangle, uint32_t flags, HRGN clip) {
+    if (!rectangle) return 0;
     return withinMemory(int64_t{0}, [&] { return drawWrapped(context, text ? text : "", *rectangle, flags, clip); });
 }
 
 int32_t shDrawText(HDC context, const char* text, const RECT* rectangle, const LOGFONTA* font, uint32_t flags,
                    HDC measuring) {
     if (!text || !*text) return 1;
+    if (!rectangle || !font) return 0;
     return withinMemory(
         0, [&] { return drawTurned(context, text, *rectangle, *font, flags, measuring ? measuring : context); });
 }

@@ -73,6 +73,7 @@ TEST_F(InputModes, AreReadBackAsTheyWereSet) {
     }
     EXPECT_EQ(SetIMEModeToIMM(parent, 1), 0);   // it is open already
     EXPECT_EQ(SetIMEModeToIMM(parent, 2), 1);
+    EXPECT_EQ(SetIMEModeToIMM(parent, 12), 0);
     EXPECT_EQ(GetIMEModeFromIMM(parent), 2);
     char reading[] = "????????";
     EXPECT_EQ(GetComposionString(parent, reading, 4), 4);

@@ -8,6 +8,7 @@
 #include "controls/choices/colors.h"
 #include "controls/classes.h"
 #include "controls/dialog_helpers.h"
+#include "foundation/files/settings.h"
 #include "foundation/registries/registry.h"
 #include "platform/counted.h"
 #include "platform/menu.h"
@@ -126,6 +127,18 @@ TEST_F(DropDownTest, KeysChooseToo) {
     press({VK_LEFT, VK_ESCAPE});
     EXPECT_EQ(chosen.size(), 1u);
     EXPECT_FALSE(IsWindow(control));
+}
+
+TEST_F(DropDownTest, CustomColoursAreThoseOfTheSettings) {
+    KZ_WELL_CREATE creation;
+    makeItem(ToolKind::color);
+    shGetCustomColor(2);   // they were read before
+    OS_UtilPutProfStr("colors", "color3", "255");
+    FN_ToolItemSetColor(toolbar, parent, 5, color_custom | 0x0000FF);
+    open(control_classes::color_well, control_classes::color_well_grid, creation);
+    press({VK_RETURN});
+    EXPECT_EQ(chosen, std::vector<uint32_t>{color_custom | 0x0000FF});
+    shSetCustomColor(2, 0xFFFFFF);
 }
 
 TEST_F(DropDownTest, StandsBesideItsButtonWithinTheScreen) {

@@ -74,6 +74,7 @@ TEST_F(Pictures, AreFoundByNameWhateverTheirFormIs) {
     }
     const OS_PICTURE_SOURCE blank = source("  ");
     EXPECT_EQ(osImageCreate(&blank), nullptr);
+    EXPECT_EQ(osImageDraw(nullptr, canvas.context, 0, 0) + osImagePrint(nullptr, canvas.context, 0, 0), 0);
 }
 
 TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
@@ -90,6 +91,10 @@ TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
     EXPECT_EQ(osImagePrint(image, small.context, 0, 0), 1);
     EXPECT_EQ(small.text(), "rryy\nrryy\nggbb\nggbb\n");
     osImageDestroy(image);
+    const std::string older = bitmap.substr(14);   // its head as it stands in the file
+    osPicturePrint(small.context, 0, 0, 2, 2, older.data() + 12,
+                   reinterpret_cast<const BITMAPINFOHEADER*>(older.data()));
+    EXPECT_EQ(small.text(), "ryyy\ngbyy\nggbb\nggbb\n");
     image =
         load(bitmap, picture_has_transparent_color | picture_without_dib);   // black is none: nothing of it is there
     ASSERT_TRUE(image);

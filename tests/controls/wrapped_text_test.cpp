@@ -55,6 +55,12 @@ TEST(WrappedText, TurnsAndShrinks) {
     EXPECT_LE(inkOf(other, 100, 100).bottom, 100);
     EXPECT_LE(inkOf(other, 100, 100).right, 91);
     EXPECT_EQ(shDrawText(other.context, "", &box, &font, 0, other.context), 1);
+
+    const Canvas lines(100, 100);   // the second one begins with its blank
+    const RECT top{0, 0, 50, 60};
+    EXPECT_GE(shDrawText(lines.context, "HHH HHH", &top, &font, turned_left, lines.context), 2);
+    const int32_t first = inkOf(lines, 100, 20).left;
+    for (int32_t y = 26; y < 40; ++y) EXPECT_EQ(lines.at(first, y), 0xFFFFFFu);
 }
 
 }   // namespace

@@ -208,6 +208,7 @@ HFONT shCreateFont(int32_t height, int32_t width, int32_t escapement, int32_t or
 }
 
 HFONT shCreateFontIndirect(const LOGFONTA* font) {
+    if (!font) return 0;
     return withinMemory(HFONT{0}, [&] {
         LOGFONTA wish = *font;
         substitute(wish.face);

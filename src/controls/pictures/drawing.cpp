@@ -54,9 +54,14 @@ void osPictureDraw(HDC context, HBITMAP bitmap, int32_t x, int32_t y, int32_t wi
 
 void osPicturePrint(HDC context, int32_t x, int32_t y, int32_t width, int32_t height, const void* bits,
                     const BITMAPINFOHEADER* header) {
+    if (!bits || !header) return;
+    SIZE size{header->width, std::abs(header->height)};
+    if (header->size == sizeof(BITMAPCOREHEADER)) {
+        const auto* older = reinterpret_cast<const BITMAPCOREHEADER*>(header);
+        size = {older->width, older->height};
+    }
     const int32_t mode = SetStretchBltMode(context, COLORONCOLOR);
-    StretchDIBits(context, x, y, width, height, 0, 0, header->width, std::abs(header->height), bits, header,
-                  DIB_RGB_COLORS, SRCCOPY);
+    StretchDIBits(context, x, y, width, height, 0, 0, size.cx, size.cy, bits, header, DIB_RGB_COLORS, SRCCOPY);
     SetStretchBltMode(context, mode);
 }
 
@@ -91,13 +96,14 @@ void osDrawTransparentBitmap(HDC context, HBITMAP bitmap, int32_t x, int32_t y, 
 }
 
 HPALETTE osImagePalette(OS_PICTURE* image, HDC context, int32_t) {
-    if (!image->palette) return 0;
+    if (!image || !image->palette) return 0;
     const HPALETTE before = SelectPalette(context, image->palette, 1);
     RealizePalette(context);
     return before;
 }
 
 int32_t osImageDraw(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
+    if (!image) return 0;
     if (!image->bitmap) return drawMetafile(*image, context, x, y);
     const WithPalette palette(context, image->palette);
     const HBITMAP sized = image->flags & picture_has_transparent_color
@@ -113,6 +119,7 @@ int32_t osImageDraw(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
 }
 
 int32_t osImagePrint(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
+    if (!image) return 0;
     if (!image->bitmap || !image->bits || !image->header) return drawMetafile(*image, context, x, y);
     const WithPalette palette(context, image->palette);
     osPicturePrint(context, x, y, image->width, image->height, image->bits, image->header);
@@ -154,7 +161,7 @@ void osLoadCheckBoxBitmapSize(int32_t* height, int32_t* width) {
 // ---- animation: frames are painted over each other on the picture's own bitmap
 
 void osAnimatedPictureNext(OS_PICTURE* image) {
-    if (!image->frames) return;
+    if (!image || !image->frames) return;
     if (image->loops > 0 && image->current && !image->current->next && ++image->loopsDone >= image->loops) {
         image->loopsDone = image->loops;
         return;   // it ends on the last frame
@@ -163,7 +170,7 @@ void osAnimatedPictureNext(OS_PICTURE* image) {
 }
 
 int32_t osAnimatedPictureReset(const OS_PICTURE* image) {
-    return image->frames && (!image->loops || image->loopsDone < image->loops);
+    return image && image->frames && (!image->loops || image->loopsDone < image->loops);
 }
 
 int32_t osAnimatedPictureTimer(const OS_PICTURE* image, int32_t* delay) {
@@ -173,7 +180,7 @@ int32_t osAnimatedPictureTimer(const OS_PICTURE* image, int32_t* delay) {
 }
 
 int32_t osAnimatedPictureDraw(OS_PICTURE* image, HWND window, int32_t x, int32_t y) {
-    if (!image->frames) return 0;
+    if (!image || !image->frames) return 0;
     const HDC context = GetDC(window);
     {
         const WithPalette palette(context, image->palette);

@@ -319,6 +319,7 @@ OS_PICTURE* finished(OS_PICTURE* image, bool isLoaded) {
 using namespace pictures;
 
 HPALETTE osCreateDIBPalette(STG_CONTEXT*, STG_POOL*, const BITMAPINFOHEADER* header) {
+    if (!header || header->size < sizeof *header) return 0;
     return withinMemory(0u, [&] {
         const uint32_t most = header->bitCount <= 8 ? 1u << header->bitCount : 0;
         const uint32_t count = header->colorsUsed ? std::min(header->colorsUsed, 1024u) : most;

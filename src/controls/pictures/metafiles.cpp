@@ -55,7 +55,7 @@ bool takeMetafile(OS_PICTURE& image, HDC reference, const void* data, size_t siz
 }   // namespace pictures
 
 void osMetafileDraw(const OS_METAFILE* metafile, HDC context, int32_t x, int32_t y, int32_t width, int32_t height) {
-    const int32_t level = SaveDC(context);
+    const int32_t level = metafile ? SaveDC(context) : 0;
     if (!level) return;
     IntersectClipRect(context, x, y, x + width, y + height);
     POINT corners[] = {{x, y}, {x + width, y + height}};

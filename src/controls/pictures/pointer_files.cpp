@@ -62,6 +62,7 @@ uint32_t load(STG_CONTEXT* context, HWND window, const char* name, int32_t showE
 
 HCURSOR osLoadCursor(STG_CONTEXT* context, STG_POOL*, HWND window, const char* name, int32_t showErrors,
                      const char* const* libraries) {
+    if (!name) return 0;
     if (strcasecmp(pictures::extensionOf(name), "ani") == 0) return LoadCursorFromFileA(name);
     return withinMemory(0u, [&] {
         return load(context, window, name, showErrors, libraries, type_cursor, GetSystemMetrics(SM_CXCURSOR),

@@ -115,6 +115,7 @@ int32_t checkPages(int32_t& from, int32_t& to, const ZUL_PRINTDIALOG& record) {
 }   // namespace
 
 int32_t ZUL_PrintDlg(HWND owner, ZUL_PRINTDIALOG* record) {
+    if (!record) return 0;
     int32_t from = record->fromPage, to = record->toPage;
     if (const int32_t fault = checkPages(from, to, *record)) return fault;
     PRINTDLGA dialog{.size = sizeof dialog, .owner = owner, .flags = PD_RETURNDEFAULT};

@@ -381,6 +381,7 @@ int32_t PRP_ConvertKZU(int32_t job, int32_t units, int32_t direction) {
 // ---- shapes
 
 int32_t PRP_DrawPolyline(int32_t job, const POINT* points, int32_t count, int32_t pen) {
+    if (!points) return -1;
     return with(job, [&](Job& job) {
         std::vector<POINT> turned(points, points + std::max(count, 0));
         for (POINT& point : turned) point.y = -point.y;

@@ -72,6 +72,7 @@ int32_t choose(const std::string& description) {
 }   // namespace
 
 int32_t PRP_GetPrinterInfoEx(char** driver, char** device, char** port, char* buffer, int32_t size) {
+    if (!buffer || size <= 0) return 0;
     return withinMemory(0, [&] {
         give(buffer, size, currentText());
         char* rest = buffer;
