@@ -36,8 +36,12 @@ SmoothPicture::SmoothPicture(int32_t width, int32_t height)
       covered_((static_cast<size_t>(width) + 2) * static_cast<size_t>(height)) {}
 
 void SmoothPicture::paint(size_t place, float share, uint32_t pixel) {
-    const auto part = static_cast<uint32_t>(std::lround(share * 256));
+    const auto part = static_cast<uint32_t>(share * 256 + 0.5f);
     if (part == 0) return;
+    if (part == 256) {
+        pixels_[place] = pixel;
+        return;
+    }
     const uint32_t before = pixels_[place];
     const uint32_t outer = ((before & 0xFF00FF) * (256 - part) + (pixel & 0xFF00FF) * part) >> 8 & 0xFF00FF;
     const uint32_t green = ((before & 0xFF00) * (256 - part) + (pixel & 0xFF00) * part) >> 8 & 0xFF00;

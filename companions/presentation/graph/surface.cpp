@@ -30,7 +30,8 @@ double distance(Dot point, Dot from, Dot to) {
     const double x = to.x - from.x, y = to.y - from.y, length = x * x + y * y;
     const double along =
         length > 0 ? std::clamp(((point.x - from.x) * x + (point.y - from.y) * y) / length, 0.0, 1.0) : 0;
-    return std::hypot(point.x - from.x - along * x, point.y - from.y - along * y);
+    const double across = point.x - from.x - along * x, down = point.y - from.y - along * y;
+    return std::sqrt(across * across + down * down);   // all are pixels, which need no care for their size
 }
 
 COLORREF mixed(COLORREF color, COLORREF other, double share) {
