@@ -45,6 +45,7 @@ TEST_F(TreeItems, AreExpandedAndCollapsed) {
     makeTree();
     fill({"a", " b", "  c", "d"});
     EXPECT_EQ(expand("d"), 0);   // nothing to expand
+    for (const uintptr_t unknown : {0u, 4u, 5u, 0x8002u}) EXPECT_EQ(expand("a", unknown), 0) << unknown;
     EXPECT_EQ(expand("a"), 1);
     EXPECT_EQ(expand("a"), 0);
     EXPECT_EQ(take(), "expanding2:a expanded2:a");
@@ -232,6 +233,8 @@ TEST_F(TreeItems, AreSortedByTheProgram) {
 TEST_F(TreeItems, AreOpenedAllAtOnce) {
     makeTree();
     fill({"a", " b", "  c", " d", "e", " f"});
+    EXPECT_EQ(KZTreeView_ExpandAll(control, 4711), 0);   // no item: nothing, not all
+    EXPECT_EQ(take(), "");
     EXPECT_EQ(KZTreeView_ExpandAll(control, named("b")), 0);
     EXPECT_EQ(take(), "expanding2:b expanded2:b");
     expand("b", TVE_COLLAPSE);

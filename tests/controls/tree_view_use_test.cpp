@@ -291,6 +291,11 @@ TEST_F(Trees, LetLabelsBeEdited) {
     refused = "edit:";
     EXPECT_EQ(send(TVM_EDITLABELA, 0, named("alt")), 0);
     EXPECT_EQ(editor(), 0u);
+    refused.clear();
+    SetWindowTextA(static_cast<HWND>(send(TVM_EDITLABELA, 0, named("alt"))), "kept");
+    take();
+    DestroyWindow(control);   // what was written isn't lost
+    EXPECT_NE(take().find("edited:alt=kept"), std::string::npos);
 }
 
 TEST_F(Trees, HaveCheckBoxes) {

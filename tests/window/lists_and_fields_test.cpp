@@ -62,8 +62,9 @@ TEST(ListTest, ScriptsFillSearchAndSelect) {
            {{"c.AddItem(\"b\") + c.InsertItem(\"a\", 2)", "2"},   // in its order, not where it was to go
             {"c.SelectItem(1)", "-1"},
             {"c.SetState(1, TRUE) + c.SetState(2, TRUE) + c.TotalSelected()", "4"},
-            {"c.SetState(0, FALSE)", "-1"},
-            {"c.TotalSelected()", "2"}});
+            {"c.SetState(-1, FALSE) + c.SetState(3, FALSE) + c.TotalSelected()", "0"},
+            {"c.SetState(0, FALSE) + c.TotalSelected()", "1"},   // all of them
+            {"c.SetState(0, TRUE) + c.TotalSelected()", "3"}});
 }
 
 TEST(ListTest, LongItemsCanBeScrolledTo) {
@@ -130,6 +131,7 @@ TEST(FieldTest, TextIsSelectedAndReplaced) {
            {{"c.ReplaceText(\"abcdef\")", "6"},
             {"c.SelectText(3, 2)", "2"},
             {"return c.SelectedText() + String(c.Position()) + String(c.SelectedLength())", "cd32"},
+            {"c.SelectText(0, 3) + c.SelectText(0, 0) + c.SelectText(0, 1)", "0"},
             {"c.SelectText(5, 20)", "2"},
             {"c.Cut() + c.Paste()", "4"},
             {"c.CanUndo()", "true"},

@@ -153,7 +153,10 @@ TEST_F(TreeFunctions, FindAndSort) {
     const std::string fill =
         "integer i\n for i = 1 to 30\n  this.InsertItemLast(0, Char(65 + Mod(i * 7, 26)), 1)\n end for\n"
         " return Labels()";
-    expect({{fill, "ABCCDEFGHHIJKLMNOOPQRSTUVVWXYZ"}},
+    const std::string insert =
+        "a = this.InsertItemLast(0, \"b\", 1)\n b = this.InsertItemLast(a, \"c\", 1)\n"
+        " c = this.InsertItem(0, b, \"x\", 1)\n this.InsertItem(0, a, \"a\", 1)\n return Labels() + String(c)";
+    expect({{fill, "ABCCDEFGHHIJKLMNOOPQRSTUVVWXYZ"}, {insert, "ab-1"}},   // `b` is no sibling
            [](FN_CTLDATA& control) { dataOf<TreeViewData>(control).sortType = tree_ascending; });
     expect({{fill, "ZYXWVVUTSRQPOONMLKJIHHGFEDCCBA"}},
            [](FN_CTLDATA& control) { dataOf<TreeViewData>(control).sortType = tree_descending; });

@@ -24,7 +24,7 @@ TreeView::~TreeView() {
 intptr_t TreeView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     switch (message) {
     case WM_DESTROY:
-        endEdit(true);
+        endEdit(false);
         isEnding_ = true;
         if (tip_) DestroyWindow(std::exchange(tip_, 0));
         removeAll();
@@ -229,8 +229,8 @@ void TreeView::linked(TreeItem* item, bool byLabel) {
 TreeItem* TreeView::placeByLabel(TreeItem* parent, const TVITEMA& inserted) {
     TreeItem asked;
     asked.value = inserted.value;
-    const bool hasText = inserted.mask & TVIF_TEXT && inserted.text && inserted.text != LPSTR_TEXTCALLBACK;
-    const std::string label = hasText ? inserted.text : labelOf(asked);
+    const bool asks = !(inserted.mask & TVIF_TEXT) || inserted.text == LPSTR_TEXTCALLBACK;
+    const std::string label = asks ? labelOf(asked) : inserted.text ? inserted.text : "";
     const auto isGreater = [&](const TreeItem* each) { return lstrcmpiA(labelOf(*each), label.c_str()) > 0; };
     const uint32_t before = edits_;
     Order order = std::exchange(order_, {});   // labels may be asked for, and the answer may change the tree

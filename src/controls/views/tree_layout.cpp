@@ -43,7 +43,7 @@ intptr_t TreeView::answerView(uint32_t message, uintptr_t word, intptr_t value) 
     case WM_MOUSEWHEEL: turnWheel(word); return 1;
 
     case TVM_GETINDENT: return indent_;
-    case TVM_SETINDENT: setIndent(static_cast<int32_t>(std::min<uintptr_t>(word, INT16_MAX))); return 1;
+    case TVM_SETINDENT: setIndent(std::min<int32_t>(static_cast<int32_t>(word), INT16_MAX)); return 1;
     case TVM_GETIMAGELIST:
         return reinterpret_cast<intptr_t>(word == TVSIL_NORMAL ? images_ : word == TVSIL_STATE ? states_ : nullptr);
     case TVM_SETIMAGELIST: return reinterpret_cast<intptr_t>(setImages(word, reinterpret_cast<KZ_BITMAPLIST*>(value)));

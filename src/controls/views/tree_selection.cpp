@@ -70,10 +70,10 @@ void TreeView::showFirst(HTREEITEM handle) {
 bool TreeView::expand(HTREEITEM handle, uintptr_t action) {
     TreeItem* item = itemOf(handle);
     if (!item || !hasChildren(*item) || itemOf(handle) != item) return false;
-    uintptr_t way = action & TVE_TOGGLE;
+    uintptr_t way = action == (TVE_COLLAPSE | TVE_COLLAPSERESET) ? TVE_COLLAPSE : action;
     if (way == TVE_TOGGLE) way = item->isExpanded() ? TVE_COLLAPSE : TVE_EXPAND;
     const bool collapses = way == TVE_COLLAPSE;
-    if (!way || item->isExpanded() != collapses) return false;
+    if ((!collapses && way != TVE_EXPAND) || item->isExpanded() != collapses) return false;
 
     const bool hidesSelected = collapses && selected_ != item && TreeItems::isWithin(selected_, item);
     if (hidesSelected && (!select(handle, TVC_UNKNOWN, false) || itemOf(handle) != item)) return false;
@@ -94,8 +94,8 @@ bool TreeView::expand(HTREEITEM handle, uintptr_t action) {
 }
 
 void TreeView::expandAll(HTREEITEM handle) {
-    const TreeItem* const branch = itemOf(handle);
-    for (TreeItem* item = branch ? itemOf(handle) : items_.firstRoot(); item;) {
+    TreeItem* const branch = itemOf(handle);
+    for (TreeItem* item = handle ? branch : items_.firstRoot(); item;) {
         const HTREEITEM each = item->handle;
         if (!item->isExpanded()) expand(each, TVE_EXPAND);
         if (itemOf(each) != item) return;

@@ -124,8 +124,7 @@ SYSTEM_FUNCTION(fnEDITSelectText) {
     const CalledControl field(session);
     return field.giveLong(arguments, [&]() -> int64_t {
         if (!field.isOpen()) return failed;
-        const int64_t from = std::max<int64_t>(start - 1, 0);
-        select(field, {from, start - 1 + length});
+        select(field, {start - 1, start - 1 + length});   // from 0: nothing
         const Selected selected = selectedIn(field);
         return selected.to - selected.from;
     });
@@ -175,6 +174,7 @@ SYSTEM_FUNCTION(fnEDITScroll) {
 
 SYSTEM_FUNCTION(fnEDITCanUndo) {
     const CalledControl field(session);
+    if (field.isNull()) return giveNull(session, type_boolean);
     return giveBoolean(session, field.isOpen() && field.send(EM_CANUNDO));
 }
 

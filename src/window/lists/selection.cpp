@@ -52,8 +52,8 @@ SYSTEM_FUNCTION(fnSetState) {
     Arguments arguments(session, count);
     const int32_t place = arguments.shortNumber(), state = arguments.item();
     const CalledControl list(session);
-    return list.giveInteger(arguments, [&] {   // without a place the message would mean all items
-        return place < 1 ? failed : successOf(list.send(LB_SETSEL, state != 0, place - 1));
+    return list.giveInteger(arguments, [&] {   // place 0 means all items
+        return successOf(list.send(LB_SETSEL, state != 0, place - 1));
     });
 }
 

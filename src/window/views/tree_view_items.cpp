@@ -252,7 +252,7 @@ void application::FN_TreeViewSortAll(obThis*, FN_CTLDATA* control) {
 void application::FN_TreeViewGetDispInfo(NMTVDISPINFOA* wanted) {
     constexpr int32_t no_picture = -2;
     if (wanted->item.mask & TVIF_IMAGE) wanted->item.image = no_picture;
-    if (wanted->item.mask & (TVIF_SELECTEDIMAGE | TVIF_IMAGE)) wanted->item.selectedImage = no_picture;
+    if (wanted->item.mask & TVIF_SELECTEDIMAGE) wanted->item.selectedImage = no_picture;
 }
 
 void application::FN_TreeViewDeleteSelected(const NMTVKEYDOWN* key) {

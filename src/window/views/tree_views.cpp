@@ -48,12 +48,12 @@ int32_t done(intptr_t succeeded) {
     return succeeded ? 1 : -1;
 }
 
-// Null for a null argument, -1 while the control isn't open, else what `work` gives.
+// Null for a null argument or object, -1 while the control isn't open, else what `work` gives.
 template <class Work>
 int32_t answer(obThis* session, const Arguments& arguments, Work work,
                int32_t (*give)(obThis*, int32_t, bool) = giveInteger) {
-    if (arguments.anyNull()) return give(session, -1, true);
     const Tree tree(session);
+    if (!tree.object() || arguments.anyNull()) return give(session, -1, true);
     return give(session, tree.isOpen() ? static_cast<int32_t>(work(tree)) : -1, false);
 }
 int32_t giveNumber(obThis* session, int32_t number, bool null) {
@@ -210,6 +210,7 @@ int32_t insertItem(obThis* session, Arguments& arguments, int32_t parentNumber, 
     const auto insert = [&](const Tree& tree) -> int32_t {
         const HTREEITEM parent = tree.itemOf(parentNumber), after = place ? place : tree.itemOf(afterNumber);
         if ((parentNumber && !parent) || !after || (hasEntry && !entry)) return -1;
+        if (!place && tree.neighbour(TVGN_PARENT, after) != parent) return -1;
         TreeItemRecord* const record = newTreeItemRecord();
         TreeItemValues values{.label = label};
         values.item.value = reinterpret_cast<intptr_t>(record);
