@@ -147,6 +147,9 @@ TEST_F(PropertySheets, TellPagesWhatHappens) {
     serveMessages();
     EXPECT_EQ(SendMessageA(item(tabs), TCM_GETCURSEL, 0, 0), 0);
     EXPECT_EQ(send(PSM_SETCURSEL, 1), 1);
+    EXPECT_EQ(send(WM_COMMAND, apply), 0);
+    answers[{1, PSN_KILLACTIVE}] = 2;   // only 1 refuses
+    EXPECT_EQ(send(WM_COMMAND, apply), 1);
     answers.clear();
     heard.clear();
     click(middle);
@@ -198,7 +201,17 @@ TEST_F(PropertySheets, AreUsedWithTheKeyboardAlone) {
     open(PSH_HASHELP, {pageOf(1), pageOf(2), pageOf(3)});
     send(SHTM_DISABLEPAGE, 1);
     const HWND first = page();
+    // Also out of a field that keeps the Tab key for itself.
+    static WNDPROC usual;
+    usual = reinterpret_cast<WNDPROC>(SetWindowLongA(
+        GetFocus(), GWL_WNDPROC,
+        reinterpret_cast<intptr_t>(+[](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+            if (message == WM_GETDLGCODE) return DLGC_WANTTAB;
+            return CallWindowProcA(usual, window, message, word, value);
+        })));
+    const HWND field = GetFocus();
     pressWith(VK_CONTROL, VK_TAB);
+    SetWindowLongA(field, GWL_WNDPROC, reinterpret_cast<intptr_t>(usual));
     EXPECT_EQ(GetFocus(), GetDlgItem(page(), 30));
     pressWith(VK_CONTROL, VK_TAB);
     EXPECT_EQ(page(), first);
@@ -207,6 +220,18 @@ TEST_F(PropertySheets, AreUsedWithTheKeyboardAlone) {
     pressWith(VK_CONTROL, VK_TAB);
     pressWith(VK_CONTROL, VK_TAB);
     EXPECT_EQ(page(), first);
+
+    // What is no key for the sheet is left to the caller.
+    const auto isTaken = [&](uint32_t message, uintptr_t word) {
+        const MSG event{.window = GetFocus(), .message = message, .word = word, .value = 0, .time = 0};
+        return send(PSM_ISDIALOGMESSAGE, 0, reinterpret_cast<intptr_t>(&event));
+    };
+    EXPECT_EQ(isTaken(WM_MOUSEMOVE, 0), 0);
+    EXPECT_EQ(isTaken(WM_CHAR, 'x'), 0);   // the field's
+    EXPECT_EQ(isTaken(WM_KEYDOWN, VK_TAB), 1);
+    EXPECT_EQ(isTaken(WM_KEYUP, VK_TAB), 1);
+    EXPECT_EQ(isTaken(WM_KEYUP, VK_TAB), 0);
+    SetFocus(GetDlgItem(first, 10));
 
     // Through the page and the sheet's own buttons, and back.
     std::vector<int32_t> way;
@@ -236,6 +261,8 @@ TEST_F(PropertySheets, LoseAndGainPages) {
     PropSheetPage* const handle = KZCreatePropertySheetPage(&third);
     send(PSM_ADDPAGE, 0, reinterpret_cast<intptr_t>(handle));
     EXPECT_EQ(send(SHTM_PAGEINDEX, 0, reinterpret_cast<intptr_t>(handle)), 2);
+    EXPECT_EQ(KZPSProc(sheet, SHTM_PAGEINDEX, 0, reinterpret_cast<intptr_t>(handle)), 2);
+    EXPECT_EQ(send(SHTM_PAGEINDEX, 0, 1), 0);   // not one of its pages
     EXPECT_EQ(send(PSM_SETCURSEL, 0, reinterpret_cast<intptr_t>(handle)), 0);
     EXPECT_EQ(heard.back(), "show 3");
     send(PSM_SETCURSEL, 0);

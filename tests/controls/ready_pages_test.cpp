@@ -87,7 +87,7 @@ TEST_F(ReadyPages, ChangeAFont) {
     choose(403, 3);
     EXPECT_NE(shownIn(410), before);
     EXPECT_TRUE(KZPropSheet_IsApplyEnabled(page));
-    choose(405, 0);
+    SetDlgItemTextA(page, 404, " 8");
     SendMessageA(item(408), CB_SETCURSEL, 6, 0);   // blue
     EXPECT_FALSE(apply());
     EXPECT_TRUE(apply());

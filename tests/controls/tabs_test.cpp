@@ -225,6 +225,10 @@ TEST_F(Tabs, ScrollWhenTheyDontFit) {
     EXPECT_LE(placeOf(6).right, 300 - 2 * GetSystemMetrics(SM_CXVSCROLL));
     send(TCM_SETCURSEL, 1);
     EXPECT_EQ(first(), 1);
+    // A hidden one needs no room.
+    change(6, {.mask = TCIF_VISIBLE, .visible = 0});
+    send(TCM_SETCURSEL, 6);
+    EXPECT_EQ(first(), 1);
     // One that is longer than the whole line is shown from its beginning.
     add("A label that is far longer than there is room for in the whole line of tabs");
     send(TCM_SETCURSEL, 7);

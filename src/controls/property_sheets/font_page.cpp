@@ -1,7 +1,7 @@
 // The page for a font with its colours, and the sample that it shows.
 
 #include <algorithm>
-#include <charconv>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -76,10 +76,8 @@ TEXTMETRICA metricsOf(HWND page) {
 }
 
 int32_t pointsOf(HWND page) {
-    const std::string text = textOf(page, size_field);
-    int32_t points = 0;
-    std::from_chars(text.data(), text.data() + text.size(), points);
-    return std::clamp(points, 0, 1000);
+    const long points = std::strtol(textOf(page, size_field).c_str(), nullptr, 10);   // there may be spaces before it
+    return static_cast<int32_t>(std::clamp(points, 0L, 1000L));
 }
 
 // As the controls say, in points.

@@ -72,8 +72,15 @@ void Sheet::serve() {
     }
 }
 
-bool Sheet::handleKey(MSG& message) {
+bool Sheet::handleKey(const MSG& message) {
     if (message.window != window_ && !IsChild(window_, message.window)) return false;
+    if (message.message == WM_KEYUP && std::exchange(eatsKeyUp_, false)) return true;
+    const bool isHandled = serveKey(message);
+    if (message.message == WM_KEYDOWN) eatsKeyUp_ = isHandled;
+    return isHandled;
+}
+
+bool Sheet::serveKey(const MSG& message) {
     if (message.message == WM_KEYDOWN) {
         const auto press = [&](int32_t button) {
             return PostMessageA(window_, WM_COMMAND, static_cast<uintptr_t>(button), 0) != 0;
@@ -83,15 +90,13 @@ bool Sheet::handleKey(MSG& message) {
         case VK_F1: return press(help_button);
         case VK_TAB:
             // The steps of a wizard can't be left out.
-            if (GetKeyState(VK_CONTROL) >= 0 || is(PSH_WIZARD) ||
-                dialogs::codeOf(message.window, &message) & DLGC_WANTTAB)
-                break;
+            if (GetKeyState(VK_CONTROL) >= 0 || is(PSH_WIZARD)) break;
             goToNextTab(GetKeyState(VK_SHIFT) < 0);
             return true;
         default: break;
         }
     }
-    return IsDialogMessageA(window_, &message) != 0;
+    return dialogs::serveKey(window_, message);
 }
 
 void Sheet::goToNextTab(bool backwards) {
@@ -116,11 +121,16 @@ intptr_t Sheet::handle(HWND window, uint32_t message, uintptr_t word, intptr_t v
         window_ = window;
         begin();
         return 0;
-    case WM_COMMAND: press(lowHalf(static_cast<intptr_t>(word))); return 1;
+    case WM_COMMAND: {
+        const int32_t button = lowHalf(static_cast<intptr_t>(word));
+        if (button == apply_button) return answerWith(apply(false));
+        press(button);
+        return 1;
+    }
     case WM_CLOSE: press(cancel_button); return 1;
     case WM_NOTIFY:
         if (word != tab_control) return 0;
-        if (notification->code == TCN_SELCHANGING) return answerWith(tell(currentWindow(), PSN_KILLACTIVE) != 0);
+        if (notification->code == TCN_SELCHANGING) return answerWith(!mayLeaveCurrent());
         if (notification->code == TCN_SELCHANGE)
             goTo(static_cast<int32_t>(SendMessageA(notification->window, TCM_GETCURSEL, 0, 0)), true);
         return 1;
@@ -133,9 +143,14 @@ intptr_t Sheet::handle(HWND window, uint32_t message, uintptr_t word, intptr_t v
         RemovePropA(window, sheet_property);
         window_ = 0;
         return 0;
+    case SHTM_PAGEINDEX: {   // who calls the procedure itself gets it too
+        const intptr_t index = answer(message, word, value);
+        answerWith(index);
+        return index;
+    }
     default:
         if ((message >= PSM_SETCURSEL && message <= PSM_GETCURRENTPAGEHWND) ||
-            (message >= SHTM_ENABLEPAGE && message <= SHTM_PAGEINDEX))
+            (message >= SHTM_ENABLEPAGE && message <= SHTM_SHOWPAGE))
             return answerWith(answer(message, word, value));
         return 0;
     }

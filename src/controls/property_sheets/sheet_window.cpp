@@ -111,10 +111,14 @@ intptr_t Sheet::tell(HWND page, int32_t code, intptr_t value) const {
     return page ? SendMessageA(page, WM_NOTIFY, 0, reinterpret_cast<intptr_t>(&notification)) : 0;
 }
 
+bool Sheet::mayLeaveCurrent() const {
+    return tell(currentWindow(), PSN_KILLACTIVE) != 1;
+}
+
 bool Sheet::goTo(int32_t index, bool mayLeave) {
     if (!isPage(index) || index == current_) return true;
     const auto next = pages_[static_cast<size_t>(index)];
-    if (!mayLeave && tell(currentWindow(), PSN_KILLACTIVE)) return false;
+    if (!mayLeave && !mayLeaveCurrent()) return false;
     if (!next->window) next->createWindow(window_, place_);
     index = indexOf(next.get());
     if (index < 0 || !IsWindow(window_)) return true;
@@ -177,7 +181,7 @@ void Sheet::press(int32_t button) {
 }
 
 bool Sheet::apply(bool isLast) {
-    if (tell(currentWindow(), PSN_KILLACTIVE)) return false;
+    if (!mayLeaveCurrent()) return false;
     for (int32_t i = 0; i < count(); ++i)
         if (tell(page(i).window, PSN_APPLY, isLast)) return false;
     if (!isLast) SetFocus(item(tab_control));
@@ -249,7 +253,7 @@ intptr_t Sheet::answer(uint32_t message, uintptr_t word, intptr_t value) {
         SendMessageA(window_, DM_SETDEFID, finish_button, 0);
         return 0;
     case PSM_GETTABCONTROL: return item(tab_control);
-    case PSM_ISDIALOGMESSAGE: return value && handleKey(*reinterpret_cast<MSG*>(value));
+    case PSM_ISDIALOGMESSAGE: return value && handleKey(*reinterpret_cast<const MSG*>(value));
     case PSM_GETCURRENTPAGEHWND: return currentWindow();
     case SHTM_ENABLEPAGE: mark(given(word, value), disabled_page, false); return 0;
     case SHTM_DISABLEPAGE: mark(given(word, value), disabled_page, true); return 0;

@@ -59,8 +59,9 @@ private:
     PropSheetPage& page(int32_t index) const { return *pages_[static_cast<size_t>(index)]; }
     HWND currentWindow() const { return isPage(current_) ? page(current_).window : 0; }
 
-    void serve();   // until the sheet is closed
-    bool handleKey(MSG& message);
+    void serve();                         // until the sheet is closed
+    bool handleKey(const MSG& message);   // false: the message is still to be dispatched
+    bool serveKey(const MSG& message);
 
     void begin();
     void end();
@@ -72,6 +73,7 @@ private:
     int32_t given(uintptr_t index, intptr_t handle) const;   // as messages name a page
 
     intptr_t tell(HWND page, int32_t code, intptr_t value = 0) const;
+    bool mayLeaveCurrent() const;                      // asks the current page
     bool goTo(int32_t index, bool mayLeave = false);   // false: the current page refuses
     void goToNextTab(bool backwards);
     void showWizardButtons();
@@ -97,6 +99,7 @@ private:
     RECT place_;   // of the pages
     intptr_t result_ = 1;
     bool cantBeUndone_ = false;
+    bool eatsKeyUp_ = false;   // of a key that the sheet took
     HWND disabledOwner_ = 0;
     HICON ownIcon_ = 0;
     int32_t uses_ = 0;

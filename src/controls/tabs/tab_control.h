@@ -97,5 +97,5 @@ struct NMTCSELCHANGE {   // of the last two
 struct NMTCKEYDOWN {
     NMHDR header;
     uint16_t key;
-    uint32_t keyFlags;   // the value of WM_KEYDOWN
+    uint32_t keyFlags __attribute__((packed));   // the value of WM_KEYDOWN; it follows without a gap
 };

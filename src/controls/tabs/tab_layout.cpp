@@ -179,6 +179,7 @@ void TabControl::placeArrows(int32_t room) {
 
 void TabControl::scrollToSelected(int32_t room) {
     first_ = std::min(first_, selected_);
+    if (!tab(selected_).isVisible) return;
     const int32_t arrow = GetSystemMetrics(isUpright() ? SM_CYVSCROLL : SM_CXVSCROLL);
     int32_t tooLong = frame - (room + 2 * frame - 2 * arrow);
     for (int32_t i = first_; i <= selected_; ++i)

@@ -51,5 +51,7 @@ void selectText(HWND control);
 void moveFocus(HWND dialog, HWND control);   // as the Tab key does
 // The button with the focus looks like the default one, else the default button does.
 void showDefault(HWND dialog);
+// As `IsDialogMessageA`, but a message that is nothing to the dialog is left to the caller: false.
+bool serveKey(HWND dialog, const MSG& message);
 
 }   // namespace platform::dialogs

@@ -182,6 +182,12 @@ void platform::dialogs::showDefault(HWND dialog) {
     if (now && codeOf(now) & DLGC_UNDEFPUSHBUTTON) SendMessageA(now, BM_SETSTYLE, BS_DEFPUSHBUTTON, 1);
 }
 
+bool platform::dialogs::serveKey(HWND dialog, const MSG& message) {
+    const bool isServed = withinMemory(false, [&] { return handleKey(dialog, message); });
+    if (IsWindow(dialog) && windowIn(dialog, focus_word) != GetFocus()) showDefault(dialog);
+    return isServed;
+}
+
 int32_t IsDialogMessageA(HWND dialog, MSG* message) {
     if (message->window != dialog && !IsChild(dialog, message->window)) return 0;
     if (!withinMemory(false, [&] { return handleKey(dialog, *message); })) {
