@@ -313,6 +313,7 @@ TEST_F(PropertySheets, ReturnWhatThePersonDid) {
     const PROPSHEETPAGEA description = pageOf(1);
     const auto run = [&](int32_t button, uint32_t before = 0) {
         react = [=](HWND page, int32_t code) {
+            if (code == PSN_HELP) DestroyWindow(GetParent(page));
             if (code != PSN_SETACTIVE) return;
             if (before) SendMessageA(GetParent(page), before, 0, 0);
             PostMessageA(GetParent(page), PSM_PRESSBUTTON, static_cast<uintptr_t>(button), 0);
@@ -329,6 +330,7 @@ TEST_F(PropertySheets, ReturnWhatThePersonDid) {
     EXPECT_EQ(run(PSBTN_OK), 1);
     EXPECT_EQ(run(PSBTN_CANCEL), 0);
     EXPECT_EQ(run(PSBTN_OK, PSM_REBOOTSYSTEM), 3);
+    EXPECT_EQ(run(PSBTN_HELP), 1);   // the page ends the sheet
 
     react = [](HWND, int32_t) { PostQuitMessage(5); };
     PROPSHEETHEADERA header;

@@ -233,6 +233,9 @@ TEST_F(Tabs, ScrollWhenTheyDontFit) {
     add("A label that is far longer than there is room for in the whole line of tabs");
     send(TCM_SETCURSEL, 7);
     EXPECT_EQ(first(), 7);
+    // When the rest fits, all of it is seen again.
+    for (int32_t i = 2; i < 8; ++i) change(i, {.mask = TCIF_VISIBLE, .visible = 0});
+    EXPECT_EQ(first(), 0);
 }
 
 TEST_F(Tabs, MayBeDrawnByTheParent) {

@@ -50,6 +50,7 @@ intptr_t Sheet::run() {
     const HWND owner = dialogs::topOf(header_.owner);
     if (owner && !EnableWindow(owner, 0)) disabledOwner_ = owner;
     serve();
+    enableOwner();   // a page may have ended the window itself
     return result_;
 }
 

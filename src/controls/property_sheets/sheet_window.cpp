@@ -32,7 +32,7 @@ void Sheet::begin() {
     if (is(PSH_USECALLBACK) && header_.callback) header_.callback(window_, PSCB_INITIALIZED, 0);
 
     auto start = static_cast<int32_t>(header_.startPage);
-    if (is(PSH_USEPSTARTPAGE)) {
+    if (is(PSH_USEPSTARTPAGE) && header_.startTitle) {
         const auto found = std::ranges::find_if(
             pages_, [&](const auto& each) { return lstrcmpiA(each->name.c_str(), header_.startTitle) == 0; });
         start = static_cast<int32_t>(found - pages_.begin());
@@ -196,8 +196,12 @@ void Sheet::cancel() {
     close();
 }
 
+void Sheet::enableOwner() {
+    if (const HWND owner = std::exchange(disabledOwner_, 0)) EnableWindow(owner, 1);
+}
+
 void Sheet::close() {
-    if (const HWND owner = std::exchange(disabledOwner_, 0)) EnableWindow(owner, 1);   // before the focus leaves
+    enableOwner();   // before the focus leaves
     DestroyWindow(window_);
 }
 

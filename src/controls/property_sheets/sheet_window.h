@@ -81,6 +81,7 @@ private:
     bool apply(bool isLast);   // false: a page refuses
     void press(int32_t button);
     void cancel();
+    void enableOwner();
     void close();
 
     intptr_t answer(uint32_t message, uintptr_t word, intptr_t value);   // PSM_

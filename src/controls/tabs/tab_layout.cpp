@@ -61,6 +61,8 @@ void TabControl::layOut(Reason reason) {
     if (hasArrows_) {
         placeArrows(room);
         if (reason == Reason::selected && selected_ >= 0) scrollToSelected(room);
+    } else {
+        first_ = 0;   // nothing could scroll back to the tabs before it
     }
     placeTabs();
 
