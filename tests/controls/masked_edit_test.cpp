@@ -240,6 +240,41 @@ TEST_F(MaskedFields, CodesStandForValues) {
     EXPECT_EQ(type("M"), "|Maybe");
     EXPECT_EQ(type("Q"), "|Maybe");
     EXPECT_EQ(value(), "null");
+    field("", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);
+    EXPECT_EQ(type("Y", 0, 2), "Y|") << "without a mask it is free text";
+}
+
+TEST_F(MaskedFields, OthersReadAWrittenTextByTheMask) {
+    const auto read = [&](const char* text) {
+        const void* data = KZE_FmtUnformatData(control, text);
+        return std::string(data ? static_cast<const char*>(data) : "null");
+    };
+    field("(###) ###-####", mask_string);
+    EXPECT_EQ(read("(555) 123-4567"), "5551234567");
+    EXPECT_EQ(read("(555) 12"), "55512") << "as far as it goes";
+    EXPECT_EQ(read("5551234567"), "5551234567");
+    EXPECT_EQ(read(""), "null");
+    field("MM/DD/YYYY", mask_date);
+    for (const char* text : {"12/31/1999", "12/31/1999\r\n", "12/31/1999 10:00", "1999-12-31"}) {
+        KZE_FmtSetData(control, KZE_FmtUnformatData(control, text));
+        EXPECT_EQ(shown(), "|12/31/1999") << text;
+        KZE_FmtSetData(control, nullptr);
+    }
+}
+
+TEST_F(MaskedFields, OthersMayAskWithoutWhatIsNeeded) {
+    EXPECT_EQ(KZE_FmtFormatData_NoWinHandle(nullptr, nullptr), nullptr);
+    const double one = 1, two = 2;
+    SH_TIME bound;
+    field("##0", mask_number);
+    EXPECT_EQ(KZE_SpinRangeCompare(control, &two, &one), 1);
+    EXPECT_EQ(KZE_SpinRangeCompare(control, &two, nullptr), 0);
+    EXPECT_NE(KZE_SpinDateRange(control, &bound, "12/31/1999"), 0);
+    field("MM/DD/YYYY", mask_date);
+    EXPECT_EQ(KZE_SpinDateRange(control, &bound, "12/31/1999"), 0);
+    EXPECT_EQ(KZE_SpinRangeCompare(control, &bound, &bound), 0);
+    EXPECT_NE(KZE_SpinDateRange(control, nullptr, "12/31/1999"), 0);
+    EXPECT_EQ(KZE_SpinRangeCompare(parent, &two, &one), 1) << "no masked field";
 }
 
 TEST_F(MaskedFields, TheClipboardHasTheShownText) {

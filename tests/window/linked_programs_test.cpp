@@ -73,8 +73,8 @@ TEST(LinkedProgramsTest, TalkWithinAnApplication) {
     const std::pair<std::string, const char*> cases[] = {
         {"Note(OpenChannel(\"shop\", \"prices\"))\n Note(ExecRemote(\"x\", \"shop\", \"prices\"))\n "
          "Note(StopServerDDE(stock, \"shop\", \"prices\"))\n SetNull(value)\n Note(OpenChannel(value, \"prices\"))\n "
-         "Note(RespondRemote(true))\n Note(GetDataDDE(value))",
-         "-1 -1 -1 null -1 -1 "},
+         "Note(RespondRemote(true))\n Note(GetDataDDE(value))\n Note(SetDataDDE(value))",
+         "-1 -1 -1 null -1 -1 -1 "},
         {serve + "Note(StartServerDDE(\"SHOP\", \"Prices\"))\n Note(stock.StartServerDDE(\"a\", \"b\"))\n "
                  "Note(StopServerDDE(stock, \"a\", \"b\"))\n Note(StartServerDDE(\"shop\", \"prices\"))",
          "1 -1 -1 1 1 "},

@@ -91,6 +91,7 @@ void KZE_PaintSpin(HWND window, HDC context, const RECT* place) {
 }
 
 int32_t KZE_SpinDateRange(HWND window, SH_TIME* out, const char* text) {
+    if (!out) return 1;
     return with(window, 1, [&](MaskedEdit& edit) {
         *out = no_value;
         if (!text || !edit.mask().isTime()) return true;
@@ -101,8 +102,8 @@ int32_t KZE_SpinDateRange(HWND window, SH_TIME* out, const char* text) {
 
 int32_t KZE_SpinRangeCompare(HWND window, const void* a, const void* b) {
     return with(window, 1, [&](MaskedEdit& edit) {
-        if (!edit.mask().isNumber())
-            return edit.isAfter(*static_cast<const SH_TIME*>(a), *static_cast<const SH_TIME*>(b));
+        if (!a || !b || edit.mask().isText()) return false;
+        if (edit.mask().isTime()) return edit.isAfter(*static_cast<const SH_TIME*>(a), *static_cast<const SH_TIME*>(b));
         const double x = *static_cast<const double*>(a), y = *static_cast<const double*>(b);
         return x != 0 && y != 0 && x > y;
     });

@@ -23,6 +23,7 @@ const CodeTable::Code* masks::codeOf(const Mask& mask, const CodeTable& codes, c
 }
 
 KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const void* value) {
+    if (!info) return nullptr;
     return withinMemory<KZE_FMTRESULT*>(nullptr, [&] {
         const Mask mask(info->mask, info->type);
         Shown shown = show(mask, value);

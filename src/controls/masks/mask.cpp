@@ -23,8 +23,8 @@ constexpr KZE_MASK_CHAR KZE_MASK_CHARS[] = {
     {Input::number, '0', mask_decimal},
     {Input::letterOrDigit, 'A', mask_string},
     {Input::any, 'X', mask_any_type},
-    {Input::upper, '!', mask_any_type},
-    {Input::lower, '^', mask_any_type},
+    {Input::upper, '!', mask_string},
+    {Input::lower, '^', mask_string},
     {Input::year, 'Y', mask_date},
     {Input::year, 'Y', mask_datetime},
     {Input::month, 'M', mask_date},
@@ -40,6 +40,8 @@ constexpr KZE_MASK_CHAR KZE_MASK_CHARS[] = {
     {Input::second, 'S', mask_time},
     {Input::fraction, 'F', mask_time},
     {Input::fraction, 'F', mask_datetime},
+    {Input::upper, '!', mask_any_type},
+    {Input::lower, '^', mask_any_type},
 };
 
 const KZE_MASK_CHAR* KZE_FindMaskChar(uint32_t character, int32_t type) {

@@ -262,13 +262,19 @@ void* MaskedEdit::data() const {
 void* MaskedEdit::dataOf(const char* text) const {
     if (!text || !*text) return nullptr;
     if (const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(text) : nullptr) text = code->data.c_str();
-    if (mask_.isTime()) return handOutTime(*this, parseTime(mask_, text));
     const Letters letters = lettersOf(text);
+    if (mask_.isTime()) {
+        SH_TIME value = parseTime(mask_, text);
+        const bool isNull = value.year == no_date && value.hour == no_time;
+        if (isNull && letters.size() > mask_.length())   // something stands behind it, such as the end of a line
+            value = parseTime(mask_, bytesOf(letters.substr(0, mask_.length())));
+        return handOutTime(*this, value);
+    }
     if (mask_.isNumber()) return handOutText(*this, numberOf(mask_, letters));
     // A text without the mask's literals is the data itself.
     const auto& places = mask_.places();
     for (size_t at = 0; at < places.size(); ++at)
-        if (places[at].input == Input::literal && (at >= letters.size() || letters[at] != places[at].literal))
+        if (places[at].input == Input::literal && at < letters.size() && letters[at] != places[at].literal)
             return handOutText(*this, text);
     return handOutText(*this, masks::dataOf(mask_, letters));
 }

@@ -363,6 +363,7 @@ int32_t KZE_GetSpinWidth(HWND, const RECT*) {
 }
 
 void KZE_PaintSpinOnce(const RECT* place, HDC context) {
+    if (!place) return;
     RECT spin = *place;
     spin.left = spin.right - GetSystemMetrics(SM_CXVSCROLL);
     paintButton(context, upperHalf(spin), true, 0);

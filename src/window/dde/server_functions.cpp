@@ -118,7 +118,7 @@ SYSTEM_FUNCTION(fnGetCommandDDE) {
     OT_REFPAK* command = arguments.variable();
     const HandledMessage& message = handledBy(session);
     if (message.number != WM_DDE_EXECUTE || !message.text) return giveInteger(session, not_done);
-    if (!command) return giveInteger(session, null_given);
+    if (!command) return giveNullGiven(session);
     assignText(session, command, *message.text);
     return giveInteger(session, 1);
 }
@@ -157,9 +157,9 @@ SYSTEM_FUNCTION(fnGetCommandDDEOrigin) {
 SYSTEM_FUNCTION(fnRespondRemote) {
     Arguments arguments(session, count);
     const bool isAccepted = arguments.item() != 0;
-    if (arguments.anyNull()) return giveNullGiven(session);
     HandledMessage& message = partOf<HandledMessage>(session);
     if (!message.number) return giveInteger(session, not_done);
+    if (arguments.anyNull()) return giveNullGiven(session);
     message.isAccepted = isAccepted;
     return giveInteger(session, 1);
 }
@@ -170,7 +170,6 @@ namespace {
 
 int32_t answerRequest(obThis* session, const std::string& text) {
     const HandledMessage& message = handledBy(session);
-    if (!message.number || !message.item || message.item->empty()) return not_done;
     const uint16_t flags = message.number == WM_DDE_REQUEST ? receiver_frees | answers_request : receiver_frees;
     return sendData(message.own, message.partner, flags, text, *message.item) ? 1 : not_done;
 }
@@ -195,7 +194,8 @@ SYSTEM_FUNCTION(fnSetDataDDE) {
     Arguments arguments(session, count);
     const std::string text(arguments.text());
     if (count == 1) {
-        if (!handledBy(session).number) return giveInteger(session, not_done);
+        const HandledMessage& message = handledBy(session);
+        if (!message.number || !message.item || message.item->empty()) return giveInteger(session, not_done);
         return arguments.anyNull() ? giveNullGiven(session) : giveInteger(session, answerRequest(session, text));
     }
     Conversation about{0, "", "", {}};
