@@ -220,6 +220,9 @@ TEST_F(Tabs, ScrollWhenTheyDontFit) {
     serveMessages();
     EXPECT_EQ(first(), 2);
     EXPECT_EQ(GetCapture(), 0u);
+    send(WM_LBUTTONDOWN, 0, static_cast<intptr_t>(platform::halves(290, 5)));
+    send(WM_LBUTTONUP, 0, static_cast<intptr_t>(platform::halves(290, 100)));   // no longer on the arrow
+    EXPECT_EQ(first(), 2);
 
     send(TCM_SETCURSEL, 6);
     EXPECT_LE(placeOf(6).right, 300 - 2 * GetSystemMetrics(SM_CXVSCROLL));

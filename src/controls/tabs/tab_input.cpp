@@ -40,8 +40,8 @@ void TabControl::press(POINT point) {
         select(hit, true);
 }
 
-void TabControl::release() {
-    if (pressed_ && isOverPressed_) scroll();
+void TabControl::release(POINT point) {
+    if (pressed_ && hitArrow(point) == pressed_) scroll();
     endPress(true);
 }
 

@@ -117,7 +117,7 @@ intptr_t TabControl::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_LBUTTONDOWN: press(pointOf(value)); return 0;
     case WM_LBUTTONUP:
         tell(NM_CLICK);
-        release();
+        release(pointOf(value));
         return 0;
     case WM_RBUTTONDOWN: endPress(true); return 0;
     case WM_RBUTTONDBLCLK: tell(NM_RDBLCLK); return 0;

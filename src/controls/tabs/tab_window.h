@@ -121,7 +121,7 @@ class TabControl : public platform::controls::Recorded<TabControl> {
 
     // ---- tab_input.cpp ----
     void press(POINT point);
-    void release();
+    void release(POINT point);
     void move(POINT point);
     void repeat(uintptr_t timer);
     void scroll();   // as the pressed arrow says
