@@ -92,6 +92,8 @@ public:
         return text;
     }
 
+    void again() { --next_; }   // says a step for which it is too early
+
 private:
     void run(Steps steps, const std::function<void()>& application) {
         const LiveCounts before = liveCounts();

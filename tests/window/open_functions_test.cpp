@@ -15,7 +15,7 @@ std::string notesOf(const std::string& script) {
           "  Title += String(value) + \" \"\n end if\nend subroutine\n"
           "event Open ()\n PostEvent(\"Work\")\nend event\n"
           "event long Work ()\n " +
-              script + "\n return 0\nend event\n"},
+              script + "\n Title += \".\"\n return 0\nend event\n"},
          {"other.srw",
           "global type other from Window\n string Title = \"Other\"\nend type\n"
           "event Open ()\n main.Note(Message.TextParameter + String(Message.NumberParameter))\nend event\n"},
@@ -26,6 +26,8 @@ std::string notesOf(const std::string& script) {
     application.run({[] {},
                      [&] {
                          notes = application.title("main");
+                         if (!notes.ends_with('.')) return application.again();   // printing serves messages
+                         notes.pop_back();
                          for (HWND window : FN_WndList(application.session(), 0))
                              if (IsWindow(window)) SendMessageA(window, WM_CLOSE, 0, 0);
                      }});
