@@ -197,6 +197,17 @@ TEST_F(TreeItems, AskTheParentForWhatItKeeps) {
     EXPECT_GT(place.width(), 2000);
 }
 
+TEST_F(TreeItems, SortedOnesAreShownFromTheFirst) {
+    makeTree();
+    for (const char* label : {"d", "c", "b", "a"}) {
+        add(0, label);
+        serveMessages();
+        EXPECT_EQ(send(TVM_SORTCHILDREN), 1);
+        EXPECT_EQ(top(), label);
+    }
+    EXPECT_EQ(shown(), "a b c d");
+}
+
 // A comparison may contradict itself, delete items, and end the window.
 TEST_F(TreeItems, AreSortedByTheProgram) {
     makeTree();

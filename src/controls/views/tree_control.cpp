@@ -483,13 +483,16 @@ bool TreeView::sort(const TVSORTCB& order) {
     }
     const bool isComplete = after == parent->last;
     order_ = isComplete ? std::move(sorted) : Order{};
-    structureChanged();
-    if (parent->first && TreeItems::isShown(parent->first)) {
-        setTop(parent->first);
-        fillLastPage();
-        repaint();
-    }
+    showSorted(*parent);
     return true;
+}
+
+void TreeView::showSorted(const TreeItem& parent) {   // from the first one on
+    structureChanged();
+    if (!parent.first || !TreeItems::isShown(parent.first)) return;
+    setTop(parent.first);
+    fillLastPage();
+    repaint();
 }
 
 // One that was added at the end of sorted ones goes where it belongs.
@@ -510,8 +513,7 @@ bool TreeView::addSorted(TreeItem* parent, const TVSORTCB& order) {
     TreeItems::link(item, parent, place == sorted.children.begin() ? nullptr : place[-1]);
     sorted.children.insert(place, item);
     order_ = std::move(sorted);
-    structureChanged();
-    if (TreeItems::isShown(item)) repaint();
+    showSorted(*parent);
     return true;
 }
 

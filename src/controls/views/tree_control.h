@@ -72,6 +72,7 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     bool hasChildren(const TreeItem& item) const;
     bool sort(const TVSORTCB& order);
     bool addSorted(TreeItem* parent, const TVSORTCB& order);
+    void showSorted(const TreeItem& parent);
 
     // ---- tree_selection.cpp ----
     bool select(HTREEITEM handle, uint32_t cause, bool updateNow);
