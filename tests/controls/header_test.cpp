@@ -105,6 +105,9 @@ TEST_F(Headers, AreClickedWhereverTheButtonIsReleased) {
     insert(0, "A", 50);
     drag(20, 200);
     EXPECT_EQ(heard, (std::vector{HDN_ITEMCLICKA, NM_CLICK}));
+    heard.clear();
+    send(WM_LBUTTONDBLCLK, MK_LBUTTON, static_cast<intptr_t>(platform::halves(200, 5)));   // behind all items
+    EXPECT_EQ(heard, (std::vector{NM_DBLCLK, HDN_ITEMDBLCLICKA}));
     SetWindowLongA(control, GWL_STYLE, GetWindowLongA(control, GWL_STYLE) & ~HDS_BUTTONS);
     drag(20, 20);
     EXPECT_EQ(heard, std::vector{NM_CLICK});

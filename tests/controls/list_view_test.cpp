@@ -208,6 +208,32 @@ TEST_F(ListViews, SortWithAllThatBelongsToAnItem) {
     EXPECT_EQ(labels(), "3 2 1 0");
 }
 
+TEST_F(ListViews, SortByARecordOfTwoFields) {
+    makeView(report);
+    addMany(3);
+    struct {
+        LVCOMPARE compare = byValue;
+        intptr_t sortValue = -1;
+        int32_t behind[3] = {7, 8, 9};
+    } record;
+    EXPECT_EQ(send(LVM_SORTBYRECORD, 0, reinterpret_cast<intptr_t>(&record)), 1);
+    EXPECT_EQ(labels(), "Item 2 Item 1 Item 0");
+    EXPECT_EQ(std::vector(std::begin(record.behind), std::end(record.behind)), (std::vector{7, 8, 9}));
+}
+
+TEST_F(ListViews, RefuseMessagesWithoutTheirRecord) {
+    makeView(LVS_ICON);
+    addMany(2);
+    for (uint32_t message = LVM_GETBKCOLOR; message <= LVM_PLACEITEM; ++message) {
+        const bool answersIndex = message == LVM_INSERTITEMA || message == LVM_INSERTCOLUMNA ||
+                                  message == LVM_FINDITEMA || message == LVM_HITTEST;
+        if (message == LVM_DELETEALLITEMS || message == LVM_DELETEITEM) continue;
+        const intptr_t answer = send(message);
+        EXPECT_TRUE(!answersIndex || answer == -1) << message;
+    }
+    EXPECT_EQ(send(LVM_GETITEMCOUNT), 2);
+}
+
 // A script decides about the order: it may contradict itself, and do anything meanwhile.
 TEST_F(ListViews, SurviveWhatAComparisonDoes) {
     makeView(report);
@@ -348,6 +374,36 @@ TEST_F(ListViews, SortIconsIntoTheirNewOrder) {
     EXPECT_EQ(labels(), "Item 2 Item 1 Item 0");
     EXPECT_LT(iconAt(0).x, iconAt(1).x);
     EXPECT_LT(iconAt(1).x, iconAt(2).x);
+}
+
+TEST_F(ListViews, PlaceIconsInTheirOrder) {
+    makeView(LVS_ICON, {0, 0, 400, 400});
+    const auto move = [&](int32_t index, int32_t x, int32_t y) {
+        return send(LVM_SETITEMPOSITION, index, static_cast<intptr_t>(platform::halves(x, y)));
+    };
+    const auto isBefore = [&](int32_t a, int32_t b) { return iconAt(a).y == iconAt(b).y && iconAt(a).x < iconAt(b).x; };
+    add("c");
+    EXPECT_EQ(move(0, 150, 200), 1);
+    send(LVM_SORTITEMS, 1, reinterpret_cast<intptr_t>(&byValue));   // one item is sorted
+    EXPECT_EQ(iconAt(0), (POINT{150, 200}));
+    add("b", 0, 0);   // those behind a new one make room
+    add("a", 0, 0);
+    EXPECT_TRUE(isBefore(0, 1) && isBefore(1, 2));
+    add("between", 0, 1);
+    EXPECT_TRUE(isBefore(0, 1) && isBefore(1, 2));
+
+    send(LVM_DELETEALLITEMS);
+    addMany(2);
+    move(0, 100, 200);   // before anything is placed: the next one stands beside it
+    EXPECT_GT(iconAt(1).x, 100);
+    EXPECT_GT(iconAt(1).y, 100);
+
+    send(LVM_DELETEALLITEMS);
+    addMany(12);
+    EXPECT_EQ(send(LVM_ARRANGE, LVA_ALIGNLEFT), 1);
+    EXPECT_EQ(iconAt(0).x, iconAt(1).x);
+    EXPECT_LT(iconAt(0).y, iconAt(1).y);
+    for (int32_t index = 1; index < 12; ++index) EXPECT_GE(iconAt(index).x, iconAt(index - 1).x) << index;
 }
 
 TEST_F(ListViews, FlowDownThenRightAsAList) {

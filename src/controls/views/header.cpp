@@ -209,7 +209,6 @@ void Header::press(POINT point, int32_t button, bool twice) {
     const bool isDivider = hit.flags & (HHT_ONDIVIDER | HHT_ONDIVOPEN);
     if (twice) {
         if (button < 2) notify(button ? NM_RDBLCLK : NM_DBLCLK);
-        if (!isItem(index)) return;
         notify(isDivider ? HDN_DIVIDERDBLCLICKA : HDN_ITEMDBLCLICKA, index, button);
         if (isDivider) return;
     }
@@ -398,8 +397,11 @@ intptr_t Header::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case HDM_DELETEITEM:
     case HDM_GETITEMA:
     case HDM_SETITEMA: return answerItems(message, static_cast<int32_t>(word), value);
-    case HDM_HITTEST: return hitTest(*reinterpret_cast<HDHITTESTINFO*>(value));
+    case HDM_HITTEST:
+        if (!value) return -1;
+        return hitTest(*reinterpret_cast<HDHITTESTINFO*>(value));
     case HDM_LAYOUT: {
+        if (!value) return 0;
         const auto& layout = *reinterpret_cast<const HDLAYOUT*>(value);
         const HDC context = GetDC(window_);
         const HGDIOBJ before = SelectObject(context, font_);

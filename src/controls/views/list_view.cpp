@@ -33,6 +33,39 @@ bool changesItems(uint32_t message) {
     }
 }
 
+// Those whose value is the address of something.
+bool needsRecord(uint32_t message) {
+    switch (message) {
+    case LVM_GETITEMA:
+    case LVM_SETITEMA:
+    case LVM_INSERTITEMA:
+    case LVM_FINDITEMA:
+    case LVM_GETITEMRECT:
+    case LVM_GETITEMPOSITION:
+    case LVM_SETITEMPOSITION32:
+    case LVM_GETSTRINGWIDTHA:
+    case LVM_HITTEST:
+    case LVM_GETCOLUMNA:
+    case LVM_SETCOLUMNA:
+    case LVM_INSERTCOLUMNA:
+    case LVM_CREATEDRAGIMAGE:
+    case LVM_GETVIEWRECT:
+    case LVM_GETORIGIN:
+    case LVM_SETITEMSTATE:
+    case LVM_GETITEMTEXTA:
+    case LVM_SETITEMTEXTA:
+    case LVM_SORTBYRECORD:
+    case LVM_PLACEITEM: return true;
+    default: return false;
+    }
+}
+
+intptr_t refusalOf(uint32_t message) {
+    const bool answersIndex = message == LVM_INSERTITEMA || message == LVM_INSERTCOLUMNA || message == LVM_FINDITEMA ||
+                              message == LVM_HITTEST;
+    return answersIndex ? -1 : 0;
+}
+
 template <class Record>
 Record& recordAt(intptr_t value) {
     return *reinterpret_cast<Record*>(value);
@@ -112,7 +145,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_GETFONT: return font_;
     case WM_STYLECHANGED:
-        if (word == static_cast<uintptr_t>(GWL_STYLE)) changeStyle(recordAt<const STYLESTRUCT>(value).after);
+        if (word == static_cast<uintptr_t>(GWL_STYLE) && value) changeStyle(recordAt<const STYLESTRUCT>(value).after);
         return 0;
     case WM_WININICHANGE:
         forgetSizes();
@@ -159,7 +192,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         }
         return 0;
     case WM_COMMAND: return answerCommand(word, value);
-    case WM_NOTIFY: return word == header_id ? answerHeader(recordAt<const NMHDR>(value)) : 0;
+    case WM_NOTIFY: return word == header_id && value ? answerHeader(recordAt<const NMHDR>(value)) : 0;
     default:
         if (message >= LVM_GETBKCOLOR && message <= LVM_PLACEITEM) return answerList(message, word, value);
     }
@@ -208,6 +241,7 @@ ListView::Pictures& ListView::pictures(intptr_t kind) {
 intptr_t ListView::answerList(uint32_t message, uintptr_t word, intptr_t value) {
     const auto color = static_cast<COLORREF>(value);
     const bool isKind = word <= static_cast<uintptr_t>(LVSIL_STATE);
+    if (!value && needsRecord(message)) return refusalOf(message);
     switch (message) {
     case LVM_GETBKCOLOR: return background_;
     case LVM_SETBKCOLOR:
@@ -260,7 +294,7 @@ intptr_t ListView::answerList(uint32_t message, uintptr_t word, intptr_t value) 
 
 intptr_t ListView::answerItems(uint32_t message, uintptr_t word, intptr_t value) {
     const auto index = static_cast<int32_t>(word);
-    if (asking_ && changesItems(message)) return message == LVM_INSERTITEMA || message == LVM_INSERTCOLUMNA ? -1 : 0;
+    if (asking_ && changesItems(message)) return refusalOf(message);
     switch (message) {
     case LVM_GETITEMCOUNT: return count();
     case LVM_GETITEMA: return getItem(recordAt<LVITEMA>(value));
@@ -293,7 +327,12 @@ intptr_t ListView::answerItems(uint32_t message, uintptr_t word, intptr_t value)
         sort(by);
         return 1;
     }
-    case LVM_SORTBYRECORD: sort(recordAt<SortRecord>(value)); return 1;
+    case LVM_SORTBYRECORD: {
+        auto& given = recordAt<SortRecord>(value);
+        SortRecord brief{given.compare, given.sortValue};
+        sort(word ? given : brief);
+        return 1;
+    }
     case LVM_PLACEITEM: return placeItem(index, recordAt<SortRecord>(value));
 
     case LVM_GETCOLUMNA: return getColumn(index, recordAt<LVCOLUMNA>(value));

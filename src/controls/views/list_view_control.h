@@ -201,6 +201,7 @@ class ListView : public platform::controls::Recorded<ListView> {
     int32_t focus_ = -1, anchor_ = -1;              // the anchor is the first end of a range
     uint32_t order_ = 0;                            // that all items have, but for the last few that came
     int32_t newItems_ = 0;
+    bool arePlaced_ = false;   // some items have places among icons
     uint32_t callbackMask_ = 0;
     mutable std::string asked_[2];   // texts of the parent
     mutable uint32_t askedLast_ = 0;

@@ -157,6 +157,9 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     for (int32_t* each : {&focus_, &anchor_, &hot_})
         if (*each >= index) ++*each;
     if (has(LVS_EX_CHECKBOXES)) item(index).state = 1 << 12;
+    if (arePlaced_)   // icons after it make room
+        for (int32_t each = index + 1; each < count(); ++each) item(each).place = {unplaced, unplaced};
+    if (index == 0) arePlaced_ = false;
     widestIsOld_ = true;
     layoutChanged();
 
@@ -311,6 +314,11 @@ void ListView::moveColumn(int32_t from, int32_t to) {
 void ListView::sort(SortRecord& by) {
     endEdit();
     if (!by.compare) return;
+    if (count() < 2) {   // an icon stays where it is
+        order_ = by.order;
+        newItems_ = 0;
+        return;
+    }
     struct Sorted {
         intptr_t value;
         int32_t index;
@@ -342,6 +350,7 @@ void ListView::sort(SortRecord& by) {
     newItems_ = 0;
     if (!hasRows()) {
         for (int32_t index = 0; index < count(); ++index) item(index).place = {index, index};
+        arePlaced_ = true;
         arrangeBy(LVA_DEFAULT);
     }
     layoutChanged();
@@ -400,7 +409,7 @@ int32_t ListView::nextItem(int32_t start, uint32_t flags) {
         while (index >= 0 && !suits(index)) --index;
         return std::max(index, -1);
     }
-    if (isReport() || (direction & (direction - 1))) return -1;
+    if ((isReport() && start >= 0) || (direction & (direction - 1))) return -1;
 
     layOut();
     const POINT from = start >= 0 ? cornerOf(placesOf(start).icon) : POINT{};

@@ -236,6 +236,7 @@ POINT ListView::placeAt(POINT point) {
 }
 
 void ListView::placeNewItems() {
+    arePlaced_ = true;
     const SIZE cell = iconCell();
     int32_t room = roomBeside(SB_VERT);
     if (view() == LVS_SMALLICON) room = MulDiv(room, cell.cx, smallCell().cx);
@@ -266,7 +267,8 @@ void ListView::arrange(bool byColumns) {
         barsAreOld_ = true;
         repaintAll();
     }
-    if (!byColumns) placeNewItems();
+    if (!byColumns) placeNewItems();   // else they come first
+    arePlaced_ = true;
     std::vector<int32_t> order(items_.size());
     for (size_t index = 0; index < order.size(); ++index) order[index] = static_cast<int32_t>(index);
     std::ranges::sort(order, {}, [&](int32_t index) {
@@ -309,7 +311,9 @@ intptr_t ListView::arrangeBy(uint32_t way) {
               : (style_ & LVS_ALIGNMASK) == LVS_ALIGNLEFT ? LVA_ALIGNLEFT
                                                           : UINT32_MAX;
     if (hasRows() || (way != LVA_ALIGNLEFT && way != LVA_ALIGNTOP && way != LVA_SNAPTOGRID)) return 0;
-    layOut();
+    updateHeader();
+    client_.top = headerHeight_;
+    layoutIsOld_ = false;
     if (way == LVA_SNAPTOGRID)
         snapToGrid();
     else
@@ -321,10 +325,10 @@ intptr_t ListView::arrangeBy(uint32_t way) {
 
 bool ListView::moveItem(int32_t index, POINT point) {
     if (!isItem(index) || hasRows()) return false;
-    layOut();
     const POINT place = placeAt(point);
     if (place != item(index).place) {
         item(index).place = place;
+        arePlaced_ = true;
         layoutChanged();
     }
     return true;

@@ -236,7 +236,7 @@ void sortBy(Order order, int32_t index = -1) {
     order.record = {order.type == sort_by_event ? FN_ListViewCompare2 : FN_ListViewCompare,
                     reinterpret_cast<intptr_t>(&order), static_cast<uint32_t>(order.type | order.column << 2)};
     if (index < 0 || !tell(window, LVM_PLACEITEM, index, &order.record))
-        tell(window, LVM_SORTBYRECORD, 0, &order.record);
+        tell(window, LVM_SORTBYRECORD, 1, &order.record);
 }
 
 bool isOrder(int32_t type) {
