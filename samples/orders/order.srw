@@ -201,7 +201,7 @@ event Keep ()
       commit;
       Title = "Order " + String(Id) + " – " + name
       number.Text = String(Id)
-      order_list.list.Retrieve()
+      if IsValid(order_list) then order_list.list.Retrieve()
    else
       rollback;
    end if

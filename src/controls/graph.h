@@ -6,19 +6,36 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 
 #include "platform/font.h"
 #include "platform/near.h"
 #include "velmorandine/dates.h"
 
 #pragma pack(push, 1)
+class GRAPH_FONT {   // a `LOGFONTA`, which lies at any address here
+public:
+    operator LOGFONTA() const {
+        LOGFONTA font;
+        std::memcpy(&font, bytes_, sizeof font);
+        return font;
+    }
+    GRAPH_FONT& operator=(const LOGFONTA& font) {
+        std::memcpy(bytes_, &font, sizeof font);
+        return *this;
+    }
+
+private:
+    char bytes_[sizeof(LOGFONTA)];
+};
+
 struct GRAPH_LOOK {   // of a text in a graph
     int32_t unused0[2];
     uint32_t textColor, backColor;   // colour words
     int16_t setting10;
     int32_t setting13;
     int32_t alignment;   // 0 left, 1 centre, 2 right
-    LOGFONTA font;       // a height of 0: the usual one
+    GRAPH_FONT font;     // a height of 0: the usual one
     PackedNear<const char> text, format;
 };
 

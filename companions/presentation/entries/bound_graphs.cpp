@@ -30,7 +30,7 @@ TextLook lookOf(const GRAPH_LOOK& from) {
     TextLook look;
     look.font = from.font;
     const int32_t height = look.font.height;
-    if (height == -1) look.font = {.escapement = from.font.escapement};   // no font at all
+    if (height == -1) look.font = {.escapement = look.font.escapement};   // no font at all
     if (height < -1) look.font.height = height * pixels_per_inch / points_per_inch;
     if (from.textColor) look.color = FN_ResGetColor(from.textColor);
     look.alignment = from.alignment;

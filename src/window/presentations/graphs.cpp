@@ -68,8 +68,9 @@ bool readLook(obThis* session, const filling::Fields& owner, uint32_t field, GRA
     look.alignment = part->choice(11, 2);
     look.text = known(part->text(12));
     look.setting13 = part->number(13);
-    look.font = part.font(0);
-    look.font.escapement = part->number(14);
+    LOGFONTA font = part.font(0);
+    font.escapement = part->number(14);
+    look.font = font;
     look.format = known(part->text(15));
     return true;
 }
