@@ -1,10 +1,9 @@
 // The person at the machine: beeps, keys that are held down, the pointer's shape, the clipboard; and colours as numbers.
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
-#include <utility>
 
-#include "objmgr/session/session_parts.h"
 #include "platform/global.h"
 #include "platform/input.h"
 #include "platform/message.h"
@@ -18,9 +17,7 @@ namespace {
 
 constexpr uint16_t pointer_shape = 16454;   // enumeration
 
-struct PointerShape {   // a part of the session: as the script last set it
-    int32_t shape = 0;
-};
+constinit std::atomic<int32_t> pointer = 0;   // its shape, as a script last set it; all sessions share the one mouse
 
 uint32_t cursorFor(int32_t shape) {
     switch (shape) {
@@ -85,7 +82,7 @@ SYSTEM_FUNCTION(fnSetPointer) {
     const int32_t shape = arguments.item();
     if (arguments.anyNull()) return giveNull(session, pointer_shape);
     SetCursor(LoadCursorA(nullptr, platform::atomName(static_cast<uint16_t>(cursorFor(shape)))));
-    return giveItem(session, std::exchange(partOf<PointerShape>(session).shape, shape), pointer_shape);
+    return giveItem(session, pointer.exchange(shape), pointer_shape);
 }
 
 // What it held before.

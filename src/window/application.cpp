@@ -68,8 +68,9 @@ void windDown(obThis* session) {
 }
 
 uint32_t startTickOf(obThis* session) {
-    session = topOf(session);
-    return session->window_data && session->window_data->startTick ? session->window_data->startTick : GetTickCount();
+    const obThis* top = topOf(session);   // each run of its own begins anew
+    return top != session && top->window_data && top->window_data->startTick ? top->window_data->startTick
+                                                                             : GetTickCount();
 }
 
 char** copyOfLibraries(obThis* session) {
@@ -83,6 +84,13 @@ char** copyOfLibraries(obThis* session) {
     return copy;
 }
 
+void freeLibraries(obThis* session) {
+    FN_RUNTIME_DATA& data = *session->window_data;
+    for (char** name = data.libraries; name && *name; ++name) kzstg_fee(session->heap, *name);
+    kzstg_fee(session->heap, data.libraries);
+    data.libraries = nullptr;
+}
+
 }   // namespace
 
 inline namespace application {
@@ -93,7 +101,7 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
     data.isActive = 1;
     ob_obinst* instance = ob_create_obinst(session, type);
     if (!instance) {
-        data.isActive = 0;
+        data.isActive = data.restart = 0;   // what can't be made won't be tried forever
         return 0;
     }
     if (OB_DATA_NODE* variable = variableOf(session, type)) ot_assign_lvalue_obinst(session, variable, instance, 0);
@@ -110,6 +118,7 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
     session->ended_by_error = 0;
     data.startTick = startTickOf(session);
     data.ddeTimeout = usual_dde_timeout;
+    freeLibraries(session);   // those of the run before a restart
     data.libraries = ob_get_mode(session) == mode_deployed ? copyOfLibraries(session) : nullptr;
     return 1;
 }
@@ -149,9 +158,7 @@ void FN_SessionEnd(obThis* session) {
     timers::stopIdle(session);
     FN_MailSessionsClose(session);
     FN_FileCloseAll(session);
-    for (char** name = data.libraries; name && *name; ++name) kzstg_fee(session->heap, *name);
-    kzstg_fee(session->heap, data.libraries);
-    data.libraries = nullptr;
+    freeLibraries(session);
     ob_clear_instance_ref(session, &data.message);
     data.isActive = 0;
 }

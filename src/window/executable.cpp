@@ -15,6 +15,8 @@
 #include "objmgr/session/session.h"
 #include "platform/module.h"
 #include "platform/near_stack.h"
+#include "platform/pictures.h"
+#include "platform/window.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sessions/process_manager.h"
@@ -77,6 +79,14 @@ void openTrace(SH_DBG* trace, STG_CONTEXT* context, const char* executable, cons
     sh_dbg_header(trace, 0);
 }
 
+// What windows show that have no icon of their own.
+void loadIcons(FN_RUNTIME_DATA& data, const FN_EXECUTABLE& executable) {
+    if (!executable.iconName) return;
+    data.icon = LoadIconA(executable.instance, executable.iconName);
+    data.smallIcon = LoadImageA(executable.instance, executable.iconName, IMAGE_ICON, GetSystemMetrics(SM_CXSMICON),
+                                GetSystemMetrics(SM_CYSMICON), 0);
+}
+
 // The application's rounds: one, and another after each restart.
 int32_t runApplication(obThis* session, ob_group_class_id application) {
     do {
@@ -116,6 +126,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         data->hostInstance = executable.instance;
         data->commandLine = kzstg_strdup(context, commandLine, nullptr);
         data->showCommand = executable.showCommand;
+        loadIcons(*data, executable);
         exitCode = runApplication(session, application);
         if (succeeded) *succeeded = !session->ended_by_error;
         rt_stop_run(session);

@@ -23,6 +23,7 @@
 #include "objmgr/values/assignment.h"
 #include "platform/module.h"
 #include "platform/near_stack.h"
+#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
@@ -183,7 +184,10 @@ ob_group_class_id prepareRun(obThis* session, HMODULE executable, const char* li
     const uint16_t group = ob_group_reference(session, library, application, application_class);
     const bool isLinked = group != no_group && ob_link_project(session, group) == 1;
     ob_register_runtime_thread(session);
-    if (!isLinked) return {no_group, no_class};
+    if (!isLinked) {
+        MessageBeep(0);
+        return {no_group, no_class};
+    }
     FN_RUNTIME_DATA& data = *session->window_data;
     data.flags = flags;
     data.hostInstance = data.previousInstance = 0;
@@ -256,6 +260,7 @@ int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* libra
 int32_t FN_RunWindow(obThis* session, HMODULE executable, const char* library, const char* application, uint32_t flags,
                      ob_group_class_id window, int32_t suspended) {
     int32_t result = 0;
+    takeIcons(session, nullptr, nullptr);
     const auto run = [&](ob_group_class_id type, const FN_RUNTIME_DATA& data) {
         do {
             if (!FN_AppCreate(session, type)) break;

@@ -46,6 +46,12 @@ TEST_F(ApplicationTest, RestartOpensItAgain) {
               "opened one two\r\nopened one two\r\nclosed\r\n");
 }
 
+TEST_F(ApplicationTest, EachRunHasItsOwnClock) {
+    EXPECT_EQ(run("if FileLength(\"notes\") < 5 then\n  Sleep(1)\n  Note(String(CPU() >= 1000))\n  Restart()\n"
+                  " else\n  Note(String(CPU() < 1000))\n end if"),
+              "true\r\ntrue\r\nclosed\r\n");
+}
+
 TEST_F(ApplicationTest, ErrorsOfAScriptsOwn) {
     EXPECT_EQ(run("PopulateError(5, \"x\")\n Note(String(Error.Number) + Error.Text)\n SignalError(7, \"y\")\n"
                   " SignalError()",

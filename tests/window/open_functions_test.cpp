@@ -38,6 +38,9 @@ TEST(OpenFunctionsTest, AnswerWhetherItWorked) {
     const std::pair<const char*, const char*> cases[] = {
         {"Note(Open(other))\n Note(Open(other))\n Note(Close(other))\n Note(IsValid(other))\n Note(Close(other))",
          "0 1 1 1 false -1 "},
+        {"Window any_window\n string none\n SetNull(none)\n Note(Open(any_window, none))\n Note(IsValid(any_window))",
+         "null false "},
+        {"Open(other)\n SetNull(other)\n Note(Open(other))", "0 0 1 "},
         {"other = create other\n Note(Open(other))\n Note(Close(other))\n destroy other", "-1 -1 "},
         {"Open(other)\n destroy other\n Note(IsValid(other))\n Note(Open(other))", "0 false 0 1 "},
         {"Note(OpenWithParm(other, 2.5))\n Note(Message.TextParameter = \"\")\n Note(OpenWithParm(other, \"x\"))",
@@ -55,6 +58,9 @@ TEST(OpenFunctionsTest, AnswerWhetherItWorked) {
          " Note(frame.GetFirstSheet() = other)\n Note(IsValid(frame.GetNextSheet(other)))\n"
          " Note(other.ArrangeSheets(ArrangeCascade))\n Note(other.ParentWindow() = frame)",
          "false 7 1 true false 1 true "},
+        {"integer place\n SetNull(place)\n Open(frame)\n Note(OpenSheet(other, frame, place, SheetFull))\n"
+         " Note(IsValid(other))",
+         "null false "},
     };
     for (const auto& [script, notes] : cases) EXPECT_EQ(notesOf(script), notes) << script;
 }

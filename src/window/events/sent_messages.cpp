@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string>
 
+#include "objmgr/values/conversion.h"
 #include "platform/window.h"
 #include "sysfunc/call.h"
 #include "window/events/believed_values.h"
@@ -34,7 +35,7 @@ SentMessage readMessage(obThis* session, int32_t count) {
     if (message.hasText)
         message.text = bytesOf(session, value);
     else
-        message.value = value->longValue;
+        message.value = ot_get_long_value(session, value);
     message.canBeSent = message.window == HWND_BROADCAST || IsWindow(message.window);
     return message;
 }

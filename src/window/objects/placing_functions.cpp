@@ -57,6 +57,7 @@ int32_t show(obThis* session, int32_t command) {
 }
 
 int32_t givePointer(obThis* session, bool isAcross) {
+    if (!calledObject(session)) return giveNull(session, type_integer);
     const FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
     POINT point{};

@@ -33,6 +33,7 @@ struct Request {
     OB_DATA_NODE* variable = nullptr;
     OB_DATA_NODE* parameter = nullptr;   // null for the functions without one
     std::string className;
+    bool hasClassName = false;     // an empty one names no class
     ob_obinst* parent = nullptr;   // or the frame
     bool hasParent = false;
     int32_t menuPosition = -1, arrangement = 0;   // of a sheet
@@ -43,7 +44,7 @@ Request readRequest(obThis* session, int32_t count, bool hasParameter, bool isSh
     Arguments arguments(session, count);
     Request request;
     request.variable = arguments.cell();
-    request.isNull = arguments.anyNull();
+    request.isNull = !request.variable;   // a null variable gets its object, too
     if (hasParameter) request.parameter = arguments.cell();
     const auto read = [&] {
         OB_DATA_NODE* cell = arguments.cell();
@@ -53,13 +54,19 @@ Request readRequest(obThis* session, int32_t count, bool hasParameter, bool isSh
     OB_DATA_NODE* next = arguments.hasMore() ? read() : nullptr;
     if (next && next->type == type_string) {
         request.className = bytesOf(session, next);
+        request.hasClassName = true;
         next = arguments.hasMore() ? read() : nullptr;
     }
     if (next && !next->isNull()) request.parent = next->instance;
     request.hasParent = next;
-    if (isSheet && arguments.hasMore()) request.menuPosition = arguments.shortNumber() - 1;
-    if (isSheet && arguments.hasMore()) request.arrangement = arguments.item();
-    request.isNull |= isSheet && arguments.lastWasNull();
+    if (isSheet && arguments.hasMore()) {
+        request.menuPosition = arguments.shortNumber() - 1;
+        request.isNull |= arguments.lastWasNull();
+    }
+    if (isSheet && arguments.hasMore()) {
+        request.arrangement = arguments.item();
+        request.isNull |= arguments.lastWasNull();
+    }
     return request;
 }
 
@@ -72,8 +79,9 @@ ob_obinst* objectIn(obThis* session, const OB_DATA_NODE* variable) {
 template <class Open>
 int32_t createAndOpen(obThis* session, const Request& request, Open open) {
     const char* name = request.className.c_str();
-    ob_obinst* object = *name ? ot_create_obinst_with_name(session, request.variable, nullptr, name, nullptr)
-                              : ot_create_obinst_at_lval(session, request.variable, nullptr, nullptr);
+    ob_obinst* object = request.hasClassName
+                            ? ot_create_obinst_with_name(session, request.variable, nullptr, name, nullptr)
+                            : ot_create_obinst_at_lval(session, request.variable, nullptr, nullptr);
     int32_t result = refused;
     if (object) {
         const HeldObject window(session, object);
@@ -242,7 +250,7 @@ SYSTEM_FUNCTION(fnCloseWithReturn) {
 SYSTEM_FUNCTION(fnArrangeSheets) {
     Arguments arguments(session, count);
     const int32_t mode = arguments.item();
-    if (arguments.anyNull()) return giveNull(session, type_integer);
+    if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
     const FN_CTLDATA* frame = calledFrame(session);
     if (!frame) return giveInteger(session, refused);
     FN_SheetsArrange(GetDlgItem(frame->window, sheet_area_id), mode);
@@ -250,12 +258,14 @@ SYSTEM_FUNCTION(fnArrangeSheets) {
 }
 
 SYSTEM_FUNCTION(fnGetActiveSheet) {
+    if (!calledObject(session)) return giveNull(session, class_window);
     const FN_CTLDATA* frame = calledFrame(session);
     const HWND area = frame ? GetDlgItem(frame->window, sheet_area_id) : 0;
     return giveWindow(session, area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0);
 }
 
 SYSTEM_FUNCTION(fnGetFirstSheet) {
+    if (!calledObject(session)) return giveNull(session, class_window);
     const FN_CTLDATA* frame = calledFrame(session);
     const HWND area = frame ? GetDlgItem(frame->window, sheet_area_id) : 0;
     return giveWindow(session, area ? sheetFrom(GetWindow(area, GW_CHILD)) : 0);
@@ -264,13 +274,14 @@ SYSTEM_FUNCTION(fnGetFirstSheet) {
 SYSTEM_FUNCTION(fnGetNextSheet) {
     Arguments arguments(session, count);
     ob_obinst* sheet = arguments.object();
-    if (arguments.anyNull()) return giveNull(session, class_window);
+    if (arguments.anyNull() || !calledObject(session)) return giveNull(session, class_window);
     const FN_CTLDATA* control = FN_CtlFromInst(session, sheet);
     const bool isSheet = control && calledFrame(session);
     return giveWindow(session, isSheet ? sheetFrom(GetWindow(control->window, GW_HWNDNEXT)) : 0);
 }
 
 SYSTEM_FUNCTION(fnParentWindow) {
+    if (!calledObject(session)) return giveNull(session, class_window);
     FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
     if (!control) return giveWindow(session, 0);
     HWND parent = GetParent(control->window);
