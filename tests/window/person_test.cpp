@@ -20,6 +20,12 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
         {"long own[] = {5}, color = 3\n return String(ChooseColor(color, own)) + String(color) + \" \" + "
          "String(own[1]) + \" \" + String(UpperBound(own)) + String(ChooseColor(color))",
          "1255 5 160"},
+        {"long none\n integer key\n SetNull(none)\n SetNull(key)\n string s = String(ChooseColor(none))\n"
+         " if IsNull(Send(0, none, 0, 0)) and IsNull(Post(0, 1, 0, none)) and IsNull(RGB(0, 0, none)) and "
+         "IsNull(Beep(key)) then s += \" null\"\n"
+         " return s + String(Send(1, 1, 0, 0)) + String(Post(1, 1, 0, 0)) + String(Run(\"\")) + "
+         "String(Run(\"no such program\")) + String(Idle(0))",
+         "-1 null-1false-1-1-1"},
         {"return String(ShowHelp(\"shop.hlp\", HelpContents)) + String(ShowPopupHelp(\"Press it.\", find, 0))", "-11"},
         {"integer answer = MessageBox(\"Shop\", 4711, IconQuestion, ButtonsYesNoCancel)\n return String(answer)", "2"},
     };
@@ -38,7 +44,7 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
         serveMessages();
         answerColorDialog(0xFF);
         for (size_t i = 0; i < std::size(cases); ++i) {
-            if (i == 6) testing_platform::answerBoxes({IDNO});
+            if (i == 7) testing_platform::answerBoxes({IDNO});
             EXPECT_EQ(application.call("main", "Test" + std::to_string(i)), cases[i].result) << cases[i].script;
             if (i == 4) answerColorDialog(0xFFFFFFFF);
         }

@@ -20,7 +20,7 @@ struct SentMessage {
     uintptr_t word = 0;
     int32_t value = 0;
     std::string text;
-    bool hasText = false, canBeSent = false;
+    bool hasText = false, canBeSent = false, isNull = false;   // one of its parts
 };
 
 SentMessage readMessage(obThis* session, int32_t count) {
@@ -30,7 +30,8 @@ SentMessage readMessage(obThis* session, int32_t count) {
     message.number = static_cast<uint32_t>(arguments.number()) & 0xFFFF;
     message.word = static_cast<uint32_t>(arguments.number());
     OB_DATA_NODE* value = arguments.cell();
-    if (arguments.anyNull()) return message;
+    message.isNull = arguments.anyNull();
+    if (message.isNull) return message;
     message.hasText = value->type == type_string;
     if (message.hasText)
         message.text = bytesOf(session, value);
@@ -45,7 +46,7 @@ SentMessage readMessage(obThis* session, int32_t count) {
 SYSTEM_FUNCTION(fnSend) {
     if (refuses(session, "Send")) return 0;
     SentMessage message = readMessage(session, count);
-    if (!message.canBeSent) return giveLong(session, -1);
+    if (!message.canBeSent) return giveLong(session, -1, message.isNull);
     message.text.reserve(32);   // lies in the heap then, and not beside this record
     const intptr_t value = message.hasText ? reinterpret_cast<intptr_t>(message.text.data()) : message.value;
     const believed_values::NumberOfScript number(message.hasText ? 0 : value);
@@ -59,5 +60,5 @@ SYSTEM_FUNCTION(fnPost) {
         message.canBeSent &&
         (message.hasText ? platform::postText(message.window, message.number, message.word, message.text)
                          : PostMessageA(message.window, message.number, message.word, message.value) != 0);
-    return giveBoolean(session, isPosted);
+    return giveBoolean(session, isPosted, message.isNull);
 }

@@ -92,21 +92,22 @@ bool showNote(HWND owner, POINT top, const std::string& text) {
 
 }   // namespace
 
-// 1 when the person has chosen one.
+// 1 when the person has chosen one. Never null: without a colour to begin with it fails.
 SYSTEM_FUNCTION(fnChooseColor) {
     Arguments arguments(session, count);
     OT_REFPAK* color = arguments.variable();
     OT_REFPAK* customColors = arguments.hasMore() ? arguments.variable() : nullptr;
     const OB_DATA_NODE* before = color ? references::target(session, color) : nullptr;
     const HWND owner = FN_RtActiveWnd(session);
-    if (!before || !FN_ActObjHasHwnd(session, owner)) return giveInteger(session, -1);
+    if (arguments.anyNull() || !before || before->isNull() || !FN_ActObjHasHwnd(session, owner))
+        return giveInteger(session, -1);
 
     COLORREF colors[custom_color_count];
     std::ranges::fill(colors, white);
     if (ob_narray* array = customColorsIn(session, customColors))
         for (uint32_t i = 0; i < std::min(ot_array_num_items(session, array), custom_color_count); ++i)
             if (const OB_DATA_NODE* item = ot_array_index(session, array, i)) colors[i] = item->value;
-    CHOOSECOLORA dialog{owner, before->isNull() ? white : before->value, colors, CC_FULLOPEN | CC_RGBINIT};
+    CHOOSECOLORA dialog{owner, before->value, colors, CC_FULLOPEN | CC_RGBINIT};
     if (!ChooseColorA(&dialog)) return giveInteger(session, 0);
     ot_assign_ref_long(session, color, static_cast<int32_t>(dialog.result), 0);
     if (ob_narray* array = customColorsIn(session, customColors)) keepCustomColors(session, array, colors);
