@@ -65,6 +65,33 @@ TEST(OpenFunctionsTest, AnswerWhetherItWorked) {
     for (const auto& [script, notes] : cases) EXPECT_EQ(notesOf(script), notes) << script;
 }
 
+// What can be moved, shown and asked, with arguments that make no sense too.
+TEST(OpenFunctionsTest, ObjectsAnswerWhereTheyAre) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n integer Width = 2000\n integer Height = 1000\nend type\n"
+          "type one from PushButton within main\n integer TabOrder = 10\nend type\n"
+          "type two from PushButton within main\n integer TabOrder = 20\nend type\n"
+          "type rule from LineShape within main\nend type\n"
+          "type choice from DropDownList within main\nend type\n"
+          "public function string Ask ()\n integer none\n SetNull(none)\n"
+          " string s = String(IsNull(one.Move(none, 1))) + String(one.Move(-40, 0)) + String(one.Resize(0, 0)) + "
+          "String(rule.Move(5, 5)) + String(choice.Resize(333, 444)) + String(choice.Width) + String(choice.Height)\n"
+          " s += \" \" + String(one.SetFocus()) + String(GetFocus() = one) + String(one.Hide()) + String(one.Hide()) + "
+          "String(GetFocus() = two) + String(one.SetRedraw(false)) + String(one.SetFocus())\n"
+          " s += \" \" + String(one.Show()) + String(one.Visible) + String(Handle(one) = Handle(two)) + "
+          "String(Handle(GetApplication()))\n"
+          " s += \" \" + String(one.SetPosition(StackTopmost)) + String(SetPosition(StackTopmost)) + "
+          "String(SetPosition(StackNoTopmost)) + String(one.SetPosition(StackBehindOther)) + "
+          "String(one.SetPosition(StackBehindOther, two)) + String(one.SetPosition(StackBottom))\n"
+          " return s\nend function\n"}});
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Ask"), "true1111333444 1true11true-11 1truefalse0 -111-111");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 TEST(OpenFunctionsTest, AWindowIsPrintedAndWaitsForTheEnd) {
     answerPrinterSettings(9, 600);
     EXPECT_EQ(notesOf("Note(SetupPrinter())\n long job = PrintOpen(\"x\")\n Note(Print(job, 500, 500))\n"
