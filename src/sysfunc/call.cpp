@@ -208,6 +208,10 @@ int32_t giveObject(obThis* session, ob_obinst* instance, uint16_t type) {
     return givePointer(session, instance, type, !instance);
 }
 
+int32_t giveNoObject(obThis* session, uint16_t type) {
+    return givePointer(session, nullptr, type, false);
+}
+
 int32_t giveNull(obThis* session, uint16_t type) {
     ot_set_null_return_val(session, type);
     return 1;

@@ -122,6 +122,7 @@ OB_BLOB* newBlob(obThis* session, const void* bytes, uint32_t length);
 int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null = false);
 int32_t giveItem(obThis* session, int32_t value, uint16_t enumeration, bool null = false);
 int32_t giveObject(obThis* session, ob_obinst* instance, uint16_t type);   // null for none
+int32_t giveNoObject(obThis* session, uint16_t type);   // a reference that isn't valid, but isn't null either
 int32_t giveNull(obThis* session, uint16_t type);
 
 // ---- errors

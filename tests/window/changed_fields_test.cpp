@@ -178,7 +178,10 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
         function("Placed",
                  "Page one, two\n return String(OpenUserObject(one, 32, 4)) + String(OpenUserObject(one)) + "
                  "String(OpenUserObject(two)) + String(CloseUserObject(one)) + String(IsValid(one)) + "
-                 "String(two.Width)");
+                 "String(two.Width)") +
+        function("Refused",
+                 "Page page\n integer nothing\n SetNull(nothing)\n"
+                 " return String(IsNull(OpenUserObjectWithParm(page, 5, nothing, 4))) + String(IsValid(page))");
     Compiled::Sources sources = withMain(types, functions);
     sources.push_back({"Page.sru",
                        "global type Page from UserObject\n string Text = \"P\"\nend type\n"
@@ -196,6 +199,7 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
         application.call("main", "Shown");
         EXPECT_TRUE(IsWindowVisible(application.window("a")));
         EXPECT_EQ(application.call("main", "Placed").substr(0, 10), "1-111false");
+        EXPECT_EQ(application.call("main", "Refused"), "truefalse");
         EXPECT_FALSE(GetDlgItem(application.window("main"), 2000));
         EXPECT_TRUE(GetDlgItem(application.window("main"), 2001));
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);

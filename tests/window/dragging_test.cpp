@@ -22,7 +22,7 @@ TEST(DraggingTest, TellsWhatItPassesAndLeavesNoTraces) {
           "type target from PushButton within main\nend type\n" +
               events("source") + events("target") +
               "public function string Story ()\n string all = story\n story = \"\"\n return all\nend function\n"
-              "public function string Dragged ()\n return String(IsNull(DraggedObject()))\nend function\n"}});
+              "public function string Dragged ()\n return String(IsValid(DraggedObject()))\nend function\n"}});
     const auto dragToTarget = [&] {
         const POINT from = middleOf(application.window("source")), to = middleOf(application.window("target"));
         pressButton(from);
@@ -36,13 +36,13 @@ TEST(DraggingTest, TellsWhatItPassesAndLeavesNoTraces) {
         [&] {
             before = shotOf(application.window("main"));
             dragToTarget();
-            EXPECT_EQ(application.call("main", "Dragged"), "false");
+            EXPECT_EQ(application.call("main", "Dragged"), "true");
             EXPECT_NE(shotOf(application.window("main")).pixels, before.pixels);   // an outline follows the mouse
             releaseButton(middleOf(application.window("target")));
             serveMessages();
             EXPECT_EQ(application.call("main", "Story"),
                       "source.DragEnter source.DragLeave target.DragEnter target.DragWithin target.DragDrop ");
-            EXPECT_EQ(application.call("main", "Dragged"), "true");
+            EXPECT_EQ(application.call("main", "Dragged"), "false");
         },
         [&] {
             moveMouse({0, 0});

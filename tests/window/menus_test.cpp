@@ -3,6 +3,7 @@
 #include "fixture.h"
 #include "platform/input.h"
 #include "platform/menu.h"
+#include "window/windows/window_data.h"
 
 namespace {
 
@@ -118,6 +119,38 @@ TEST(MenusTest, FramesAndSheetsGetOtherMenus) {
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });
+}
+
+// The open sheets are listed in the menu that the script names, else in the last but one.
+TEST(MenusTest, ScriptsChooseWhereSheetsAreListed) {
+    const auto change = [](const std::string& name, const std::string& position) {
+        return "public function string " + name + " ()\n wide fresh\n return String(ChangeMenu(fresh" + position +
+               "))\nend function\n";
+    };
+    std::string wide = "global type wide from Menu\nend type\n";
+    for (const std::string name : {"a", "b", "c", "d"})
+        wide += "type " + name + " from Menu within wide\n string Text = \"" + name + "\"\nend type\ntype in_" + name +
+                " from Menu within " + name + "\n string Text = \"in\"\nend type\n";
+    Application application({{"test.sra", application_source},
+                             {"wide.srm", wide},
+                             {"main.srw",
+                              "global type main from Window\n WindowType WindowType = WindowFrame\n"
+                              " string MenuName = \"wide\"\nend type\n"
+                              "type area from SheetArea within main\nend type\n" +
+                                  change("Usual", "") + change("First", ", 0") + change("Second", ", 2") +
+                                  change("Below", ", -3") + change("Behind", ", 9") +
+                                  "public function string NoClass ()\n Menu any_menu\n"
+                                  " return String(ChangeMenu(any_menu)) + MenuName\nend function\n"}});
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "NoClass"), "-1wide");
+        for (const auto& [function, position] :
+             {std::pair("Usual", 2), {"First", 0}, {"Second", 1}, {"Below", 0}, {"Behind", 2}}) {
+            EXPECT_EQ(application.call("main", function), "1");
+            const WindowState* state = windowStateOf(application.control("main"));
+            EXPECT_EQ(state->sheetMenu, GetSubMenu(state->menu, position)) << function;
+        }
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
 }
 
 }   // namespace

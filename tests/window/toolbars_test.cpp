@@ -150,6 +150,21 @@ TEST_F(HostToolbars, PlaceBelongsToTheNumber) {
     EXPECT_FALSE(IsWindow(bar));
 }
 
+// A toolbar that nobody sees gets its window when its owner is activated.
+TEST_F(HostToolbars, FloatWhenTheirOwnerIsActive) {
+    const uint32_t tools = make(2, at_top);
+    make(0, at_top, 0, 0, 1, second_owner);
+    FN_ToolGroupMove(set, tools, floating);
+    EXPECT_EQ(FN_ToolGroupFind(set, tools), 0u);
+    FN_ToolSetActivate(set, first_owner, 1);
+    serveMessages();
+    const HWND window = FN_ToolGroupFind(set, tools);
+    ASSERT_TRUE(IsWindowVisible(window));
+    EXPECT_EQ(findGroup(*set, tools)->slot->dockedAlignment, at_top);
+    FN_ToolSetActivate(set, second_owner, 1);
+    EXPECT_FALSE(IsWindow(window));
+}
+
 TEST_F(HostToolbars, HundredToolbarsAndMore) {
     std::vector<uint32_t> ids;
     for (HWND owner = 1; owner <= 8; ++owner)
@@ -467,7 +482,35 @@ TEST(MenuToolbars, FollowTheirMenuItems) {
         shop.change("c", number, 1);
         EXPECT_EQ(shop.items(first), "(b)ca");
         EXPECT_FALSE(shop.toolbar("desk", 3));
+        shop.change("c", number, 5);
+        shop.change("c", space, 2);
+        shop.change("c", number, 16);   // the only one there, to where none is yet
+        EXPECT_FALSE(shop.toolbar("desk", 5));
+        ASSERT_TRUE(shop.toolbar("desk", 16));
+        EXPECT_EQ(shop.items(shop.toolbar("desk", 16)), "--c");
+        EXPECT_TRUE(shop.toolbar("desk", 16)->window);
         serveMessages();
+        shop.close();
+    }});
+}
+
+TEST(MenuToolbars, ShowItemsInDropDownsOrBesideThem) {
+    const auto subMenu = [](const std::string& name) {
+        return "type " + name + " from SubMenu within file\n boolean DropDown = true\nend type\n";
+    };
+    Shop shop({{"desk.srw", desk},
+               {"desk_menu.srm", menu("desk_menu", subMenu("more") + item("x", "", "more") + subMenu("none"))}},
+              " string FrameToolbarTitle = \"" + std::string(60, 't') + "\u00E9 and more\"\n");
+    shop.application.run({[&] {
+        const ToolGroup group = shop.toolbar("desk", 1);
+        ASSERT_TRUE(group);
+        EXPECT_EQ(group->slot->title, std::string(60, 't'));   // no half letter
+        EXPECT_EQ(shop.items(group), "(x)morenone");
+        constexpr uint32_t drops_down = 22;
+        for (const char* name : {"more", "none"}) shop.change(name, drops_down, 0);
+        EXPECT_EQ(shop.items(group), "x(more)(none)");
+        for (const char* name : {"more", "none"}) shop.change(name, drops_down, 1);
+        EXPECT_EQ(shop.items(group), "(x)morenone");
         shop.close();
     }});
 }

@@ -277,5 +277,5 @@ SYSTEM_FUNCTION(fnDraggedObject) {
     constexpr uint16_t draggable_object = 16484;
     const FN_CTLDATA* source = draggedControl(session);
     return source ? giveObject(session, source->instance, static_cast<uint16_t>(source->type))
-                  : giveNull(session, draggable_object);
+                  : giveNoObject(session, draggable_object);
 }

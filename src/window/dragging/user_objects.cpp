@@ -240,7 +240,8 @@ SYSTEM_FUNCTION(fnOpenUserObjectWithParm) {
     const bool hasNullBefore = arguments.anyNull();
     OB_DATA_NODE* parameter = arguments.cell();
     const Place where = readPlace(arguments);
-    if (hasNullBefore || !calledObject(session)) return giveNull(session, type_integer);
+    const bool hasNull = hasNullBefore || (arguments.anyNull() && !parameter->isNull());   // that may be null
+    if (hasNull || !calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* parent = FN_CtlFromInst(session, calledObject(session));
     if (!parent || !session->window_data || !session->window_data->message) return giveInteger(session, -1);
     setMessageParameter(session, parameter);

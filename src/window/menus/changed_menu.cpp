@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <string>
 
+#include "objmgr/classes/class_place.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
@@ -154,17 +155,18 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
 SYSTEM_FUNCTION(fnChangeMenu) {
     Arguments arguments(session, count);
     OB_DATA_NODE* variable = arguments.cell();
-    const int32_t position = arguments.hasMore() ? arguments.number() : 0;
+    const int32_t position = arguments.hasMore() ? std::max(arguments.number() - 1, 0) : -1;
     if (arguments.anyNull()) return giveNull(session, type_integer);
     FN_CTLDATA* window = FN_CtlFromInst(session, calledObject(session));
-    const bool isOfApplication = variable->isReference() && variable->reference &&
-                                 variable->reference->type != no_class &&
-                                 scopeOf(variable->reference->type) != scope_system;
+    const OT_REFPAK* packet = variable->isReference() ? variable->reference.get() : nullptr;
+    const classes::ClassPlace declared =
+        packet ? classes::definitionOf(session, {packet->group, packet->type}) : classes::no_place;
+    const bool isOfApplication = declared && !declared.isSystem();
     if (!window || !isOfApplication || (window->style & WS_CAPTION) != WS_CAPTION) return giveInteger(session, -1);
     const HeldObject menu(session, ot_create_obinst_at_lval(session, variable, nullptr, nullptr));
     if (!menu) return fail(session, error_null_object);
     if (session->window_data->runsMenuPopup) return giveInteger(session, -1);
-    const int32_t changed = FN_WndChangeMenu(session, window, menu, 1, position - 1);
+    const int32_t changed = FN_WndChangeMenu(session, window, menu, 1, position);
     if (changed == -1 && menu) ob_destroy_obinst(session, menu);
     return giveInteger(session, changed);
 }

@@ -10,6 +10,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/resources.h"
+#include "platform/text.h"
 #include "platform/window.h"
 #include "sessions/runtime_data.h"
 #include "sysfunc/layout_units.h"
@@ -89,9 +90,11 @@ FloatingPlace inPixels(int32_t x, int32_t y, int32_t width, int32_t height) {
 // ---- toolbars and their items ---------------------------------------------------------------------------------------------
 
 ToolGroup makeGroup(obThis* session, const ToolWindow& window, uint32_t number) {
+    constexpr uint32_t longest_title = 61;   // without the number
     ob_obinst* object = window.control->instance;
     const bool isFrame = window.isFrame();
     std::string title = textField(session, applicationOf(session), isFrame ? frame_title : sheet_title);
+    if (title.size() > longest_title) title.resize(platform::wholeCharacters(title.data(), longest_title));
     if (title.empty()) title = platform::findString(isFrame ? usual_frame_title : usual_sheet_title);
     if (number) title += std::to_string(number + 1);
 
@@ -342,7 +345,7 @@ private:
     }
 
     void dropDown(bool isOn) {
-        if (item_->kind != ToolKind::drop_down || isOn == (item_->shown != nullptr)) return;
+        if (item_->kind != ToolKind::drop_down || (isOn && item_->shown)) return;
         if (isOn)
             linkDropDown(*set_, *group_, *item_);
         else
@@ -385,12 +388,11 @@ private:
             if (other != group_->items.end()) showInstead(*set_, *parent, other->get());
         }
         if (item_->kind == ToolKind::drop_down) unlinkDropDown(*group_, *item_);
-        if (group_->items.empty())
-            FN_ToolBarDropEmptyGroups(session_, group_->owner);
-        else
-            sortAgain();
+        next->items.push_back(item_);   // first, since a new toolbar is empty until then
+        sortAgain();                    // the gap before the item goes too
+        if (group_->items.empty()) FN_ToolBarDropEmptyGroups(session_, group_->owner);
         group_ = next;
-        group_->items.push_back(item_);
+        if (!group_->isAlive) return;
         sortAgain();
         placeFloating(*set_, *group_);
     }

@@ -297,12 +297,12 @@ int32_t FN_ToolGroupMove(FN_TOOLSET* set, uint32_t id, uint32_t wanted) {
     return withGroup(set, id, [&](const ToolSet& held, const ToolGroup& group) {
         FN_TOOLSLOT& slot = *group->slot;
         if (slot.alignment == alignment) return;
-        if (!slot.isVisible) {
+        const ToolGroup shown = group->window ? group : activeOne(*held, group);
+        if (!slot.isVisible || (alignment == floating && !shown->isActive)) {   // its window comes when it is shown
             if (slot.alignment != floating) slot.dockedAlignment = slot.alignment;
             slot.alignment = alignment;
             return;
         }
-        const ToolGroup shown = group->window ? group : activeOne(*held, group);
         if (alignment == floating)
             floatGroup(held, shown, makeFloatingWindow(*held, *shown));
         else

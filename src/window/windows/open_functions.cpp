@@ -166,10 +166,8 @@ FN_CTLDATA* calledFrame(obThis* session) {
 // Without a window a reference that isn't valid. It isn't null: scripts may compare it.
 int32_t giveWindow(obThis* session, HWND window) {
     const FN_CTLDATA* control = FN_ActObjFindHwnd(session, window);
-    if (control && control->instance) return giveObject(session, control->instance, class_window);
-    OB_DATA_NODE nothing = {{0}, pointer_flags, class_window};
-    ot_set_return_val(session, &nothing);
-    return 1;
+    return control && control->instance ? giveObject(session, control->instance, class_window)
+                                        : giveNoObject(session, class_window);
 }
 
 HWND sheetFrom(HWND window) {   // titles of minimised sheets are owned by them
