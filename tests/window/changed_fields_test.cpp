@@ -5,6 +5,7 @@
 #include "platform/input.h"
 #include "platform/list_controls.h"
 #include "platform/menu.h"
+#include "sysfunc/layout_units.h"
 #include "window/windows/window_data.h"
 
 namespace {
@@ -36,6 +37,10 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         "type names from TextList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
         "type choice from DropDownList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
         "type mask from MaskedField within main\nend type\n"
+        "type sign from Label within main\nend type\n"
+        "type photo from PictureBox within main\n string PictureName = \"Custom001!\"\nend type\n"
+        "type tabs from TabControl within main\nend type\ntype a from UserObject within tabs\nend type\n"
+        "type b from UserObject within tabs\nend type\n"
         "type small from OptionButton within main\n boolean Checked = true\nend type\n"
         "type large from OptionButton within main\nend type\n"
         "type shape from OvalShape within main\n integer X = 100\n integer Y = 100\n"
@@ -65,9 +70,20 @@ TEST(ChangedFieldsTest, ControlsFollow) {
          [&] { return SendMessageA(window("large"), 0xF0, 0, 0) && !SendMessageA(window("small"), 0xF0, 0, 0); }},
         {"names.MultipleSelection = true",   // needs another window, which has the items
          [&] { return SendMessageA(window("names"), LB_GETCOUNT, 0, 0) == 2 && style("names") & 8; }},
-        {"choice.Sorted = true\n choice.Text = \"b\"", [&] { return self->text("choice") == "b"; }},
+        {"choice.Sorted = true", [&] { return self->text("choice").empty(); }},
+        {"choice.Text = \"b\"", [&] { return self->text("choice") == "b"; }},
+        {"choice.AllowEditing = true\n choice.Text = \"typed\"\n choice.Sorted = false",   // it need not be an item
+         [&] { return self->text("choice") == "typed"; }},
         {"shape.FillColor = 65280", [&] { return shotOf(window("main")).at(56, 75) == 0x00FF00; }},
         {"shape.X = 960", [&] { return shotOf(window("main")).at(56, 75) != 0x00FF00; }},
+        {"Send(Handle(sign), 12, 0, \"sent\")\n sign.Text = \"set\"", [&] { return self->text("sign") == "set"; }},
+        {"blob data\n integer answer, file = FileOpen(\"" TEST_DATA "/parcel.bmp\", ByStream)\n"
+         " answer = FileRead(file, data)\n answer = FileClose(file)\n answer = photo.SetPicture(data)",
+         [&] { return !stateOf<PictureState>(*self->control("photo")).icon; }},
+        {"photo.PictureName = \"Custom001!\"",   // the same as before the other one
+         [&] { return stateOf<PictureState>(*self->control("photo")).icon != 0; }},
+        {"tabs.SelectedTab = 2",   // which the event refuses
+         [&] { return ob_get_int_field(self->session(), self->control("tabs")->instance, 36) == 1; }},
         {"Title = \"Other\"", [&] { return self->text("main") == "Other"; }},
         {"WindowState = WindowMaximized", [&] { return IsZoomed(window("main")) != 0; }},
         {"MenuObject.Items[1].Items[1].Text = \"New\"\n MenuObject.Items[1].Items[3].Visible = false",
@@ -87,6 +103,7 @@ TEST(ChangedFieldsTest, ControlsFollow) {
     std::string functions;
     for (size_t i = 0; i < std::size(cases); ++i)
         functions += function("Step" + std::to_string(i), std::string(cases[i].script) + "\n return \"\"");
+    functions += "event tabs.SelChanging ()\n if newindex = 2 then return 1\nend event\n";
     Application application(withMain(types, functions));
     self = &application;
     application.run({[&] {
@@ -203,6 +220,46 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
         EXPECT_FALSE(GetDlgItem(application.window("main"), 2000));
         EXPECT_TRUE(GetDlgItem(application.window("main"), 2001));
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
+// The area for sheets is placed by its four fields, and a page that isn't in front stays hidden when its look changes.
+TEST(ChangedFieldsTest, PlacesAndStylesReachWhatLiesInAWindow) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(desk)\n Open(main)\nend event\n"},
+         {"desk.srw",
+          "global type desk from Window\n WindowType WindowType = WindowFrame\n integer Width = 2000\n"
+          " integer Height = 1200\nend type\ntype area from SheetArea within desk\nend type\n" +
+              function("Place",
+                       "area.X = 322\n area.Y = 200\n area.Width = 640\n area.Height = 400\n return String(area.X)") +
+              function("Move", "area.Y = 40\n return String(area.X) + String(area.Width)")},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type tabs from TabControl within main\n integer Width = 1000\n integer Height = 500\nend type\n"
+          "type a from UserObject within tabs\nend type\ntype b from UserObject within tabs\nend type\n" +
+              function("Restyle", "tabs.b.VScrollBar = true\n return \"\"")}});
+    application.run({[&] {
+        const HWND area = application.window("area"), hidden = application.window("b");
+        EXPECT_EQ(application.call("desk", "Place"), std::to_string(FN_ConvertUnits(70, horizontal_pixels_to_units)));
+        RECT place;
+        GetWindowRect(area, &place);
+        POINT corner{place.left, place.top};
+        ScreenToClient(GetParent(area), &corner);
+        EXPECT_EQ(corner.x, FN_ConvertUnits(322, horizontal_units_to_pixels));
+        EXPECT_EQ(corner.y, FN_ConvertUnits(200, vertical_units_to_pixels));
+        EXPECT_EQ(place.width(), FN_ConvertUnits(640, horizontal_units_to_pixels));
+        EXPECT_EQ(place.height(), FN_ConvertUnits(400, vertical_units_to_pixels));
+        EXPECT_EQ(application.call("desk", "Move"), "320640");   // the rest stays as it is
+        GetWindowRect(area, &place);
+        EXPECT_EQ(place.height(), FN_ConvertUnits(400, vertical_units_to_pixels));
+
+        EXPECT_FALSE(IsWindowVisible(hidden));
+        EXPECT_EQ(application.call("main", "Restyle"), "");
+        EXPECT_FALSE(IsWindowVisible(hidden));
+        EXPECT_TRUE(application.control("b")->style & WS_VSCROLL);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
     }});
 }
 

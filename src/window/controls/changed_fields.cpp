@@ -202,6 +202,11 @@ constexpr ChangedFields picture_box[] = {
     {21, 21, refill},
 };
 
+void labelText(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    stateOf<LabelState>(*control).hasText = false;   // the object's counts again
+    refillAndRedraw(session, control, field);
+}
+
 void fillPattern(obThis* session, FN_CTLDATA* control, uint32_t) {
     FN_CtlRefill(session, control);
     FN_CtlResBrush(session, control);
@@ -209,10 +214,10 @@ void fillPattern(obThis* session, FN_CTLDATA* control, uint32_t) {
 }
 
 constexpr ChangedFields label[] = {
-    {11, 18, FN_UpdFont},    {19, 19, FN_UpdPointer},   {20, 20, FN_UpdTextColor}, {21, 21, FN_UpdBackColor},
-    {22, 22, FN_UpdEnabled}, {23, 24, refillAndRedraw}, {25, 25, border<25, 28>},  {26, 26, refillAndRedraw},
-    {27, 27, fillPattern},   {28, 28, border<25, 28>},  {29, 29, refillAndRedraw}, {31, 31, refillAndRedraw},
-    {32, 32, refill},
+    {11, 18, FN_UpdFont},      {19, 19, FN_UpdPointer}, {20, 20, FN_UpdTextColor}, {21, 21, FN_UpdBackColor},
+    {22, 22, FN_UpdEnabled},   {23, 23, labelText},     {24, 24, refillAndRedraw}, {25, 25, border<25, 28>},
+    {26, 26, refillAndRedraw}, {27, 27, fillPattern},   {28, 28, border<25, 28>},  {29, 29, refillAndRedraw},
+    {31, 31, refillAndRedraw}, {32, 32, refill},
 };
 
 // ---- fields ----------------------------------------------------------------------------------------------------------------------
@@ -407,13 +412,13 @@ void pagesOnDemand(obThis* session, FN_CTLDATA* control, uint32_t field) {
     if (!isSet(session, control, field)) FN_TabCreateAllPages(session, control);
 }
 
+// A place without a tab, or one that the script of an event refuses, is not kept.
 void selectedTab(obThis* session, FN_CTLDATA* control, uint32_t field) {
     const int32_t tab = numberOf(session, control, field);
-    if (tab >= 1 && tab <= SendMessageA(control->window, TCM_GETITEMCOUNT, 0, 0))
-        FN_TabSetCurSel(session, control, tab - 1);
-    else
-        ob_set_int_field(session, control->instance, field,
-                         static_cast<int32_t>(SendMessageA(control->window, TCM_GETCURSEL, 0, 0)) + 1);
+    const bool isThere = tab >= 1 && tab <= SendMessageA(control->window, TCM_GETITEMCOUNT, 0, 0);
+    if ((isThere && FN_TabSetCurSel(session, control, tab - 1) == 1) || !FN_ActObjCheck(session, control)) return;
+    ob_set_int_field(session, control->instance, field,
+                     static_cast<int32_t>(SendMessageA(control->window, TCM_GETCURSEL, 0, 0)) + 1);
 }
 
 constexpr ChangedFields tab_control[] = {

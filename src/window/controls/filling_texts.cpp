@@ -17,7 +17,7 @@ namespace {
 
 void textCase(Fields& fields, uint32_t field) {
     enum { upper = 1, lower = 2 };
-    const int32_t wanted = fields.number(field);
+    const int32_t wanted = fields.choice(field, lower);
     if (wanted == upper) fields.style(ES_UPPERCASE);
     if (wanted == lower) fields.style(ES_LOWERCASE);
 }

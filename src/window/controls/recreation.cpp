@@ -33,6 +33,14 @@ void copyItems(HWND from, HWND to, const ListMessages& messages) {
     }
 }
 
+// What was typed need not be an item.
+void showText(const FN_CTLDATA& list) {
+    const char* text = list.text ? list.text : "";
+    if (SendMessageA(list.window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(text)) >= 0)
+        return;
+    if (const HWND edit = FN_FindChildByClass(list.window, "edit")) SetWindowTextA(edit, text);
+}
+
 HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
     SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
     ob_set_ulong_field(session, control->instance, window_handle, control->window);
@@ -90,7 +98,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     if (control->kind == kind_list) copyItems(old, fresh.window, list_messages);
     if (control->kind == kind_drop_down) {
         copyItems(old, fresh.window, drop_down_messages);
-        SendMessageA(fresh.window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(fresh.text));
+        showText(fresh);
     }
     if (control->type == class_option_button) stateOf<OptionButtonState>(fresh) = stateOf<OptionButtonState>(*control);
     SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOREDRAW | SWP_NOMOVE | SWP_NOSIZE);

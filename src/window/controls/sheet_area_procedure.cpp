@@ -28,6 +28,8 @@ void setSameMenu(const Message& message) {
 CONTROL_PROCEDURE(FN_MDIClientWnd) {
     const HWND area = message.window;
     switch (message.number) {
+    case WM_MOVE:
+    case WM_SIZE: keepFields(message); break;   // a script may change one of them alone
     case WM_ERASEBKGND:
         if (FN_CtlEraseBkgnd(area, static_cast<HDC>(message.word))) return 1;
         break;

@@ -17,6 +17,7 @@
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
+#include "window/controls/filling.h"
 #include "window/dragging/dragging.h"
 #include "window/lists/lists.h"
 #include "window/object_fields.h"
@@ -116,7 +117,7 @@ void FN_UpdVisible(obThis* session, FN_CTLDATA* control, uint32_t field) {
 
 void FN_UpdGeometry(obThis* session, FN_CTLDATA* control, uint32_t) {
     const int32_t width = control->width, height = control->height;
-    FN_CtlRefill(session, control);   // also writes whole pixels back
+    filling::Fields(session, *control).place(place_field);   // also writes whole pixels back
     const HWND window = control->window;
     MoveWindow(window, control->x, control->y, control->width, control->height, 1);
     if (!FN_ActObjCheck(session, control)) return;
@@ -246,9 +247,10 @@ void FN_CtlRestyle(obThis* session, FN_CTLDATA* control) {
         } else if (type == type_frame || type == type_frame_with_help) {
             style &= ~(WS_HSCROLL | WS_VSCROLL);
         }
-        constexpr uint32_t kept = WS_CHILD | WS_POPUP | WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
-        style = (style & ~kept) | (static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE)) & kept);
     }
+    // A page of a tab control that isn't in front stays hidden, whatever its object says.
+    constexpr uint32_t kept = WS_CHILD | WS_POPUP | WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
+    style = (style & ~kept) | (static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE)) & kept);
     if (control->type == class_rowscape) style = FN_RSStyle(control, style);
     SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>(style));
     SetWindowLongA(control->window, GWL_EXSTYLE, static_cast<intptr_t>(extendedStyle));

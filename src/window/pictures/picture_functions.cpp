@@ -57,6 +57,7 @@ SYSTEM_FUNCTION(fnSetPicture) {
     if (!image) return giveInteger(session, -1);
     FN_OwnerFree(session, control);
     stateOf<PictureState>(*control).image = image;
+    stateOf<PictureState>(*control).name.clear();   // the one before may be set again
     setTextField(session, control->instance, picture_name_field, "");
     data.picture = nullptr;
     if (data.keepsSize)
