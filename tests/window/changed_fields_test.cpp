@@ -198,7 +198,11 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
                  "String(two.Width)") +
         function("Refused",
                  "Page page\n integer nothing\n SetNull(nothing)\n"
-                 " return String(IsNull(OpenUserObjectWithParm(page, 5, nothing, 4))) + String(IsValid(page))");
+                 " return String(IsNull(OpenUserObjectWithParm(page, 5, nothing, 4))) + String(IsValid(page))") +
+        function(
+            "Again",   // a null variable gets its object, too
+            "Page page\n SetNull(page)\n"
+            " return String(OpenUserObject(page)) + String(CloseUserObject(page)) + String(CloseUserObject(page))");
     Compiled::Sources sources = withMain(types, functions);
     sources.push_back({"Page.sru",
                        "global type Page from UserObject\n string Text = \"P\"\nend type\n"
@@ -217,6 +221,7 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
         EXPECT_TRUE(IsWindowVisible(application.window("a")));
         EXPECT_EQ(application.call("main", "Placed").substr(0, 10), "1-111false");
         EXPECT_EQ(application.call("main", "Refused"), "truefalse");
+        EXPECT_EQ(application.call("main", "Again"), "11-1");
         EXPECT_FALSE(GetDlgItem(application.window("main"), 2000));
         EXPECT_TRUE(GetDlgItem(application.window("main"), 2001));
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);

@@ -83,21 +83,30 @@ bool canBePlaced(obThis* session, ob_obinst* instance) {
 // What the call says beside the variable.
 struct Place {
     std::string className;
-    int32_t x = 0, y = 0;   // layout units
+    bool hasClassName = false;   // an empty one names no class
+    int32_t x = 0, y = 0;        // layout units
+    bool isNull = false;         // one of them
 };
 
-Place readPlace(Arguments& arguments) {
+Place readPlace(obThis* session, Arguments& arguments) {
     Place place;
+    const auto readNumber = [&] {
+        const int32_t number = arguments.shortNumber();
+        place.isNull |= arguments.lastWasNull();
+        return number;
+    };
     if (!arguments.hasMore()) return place;
     OB_DATA_NODE* first = arguments.cell();
+    place.isNull = arguments.lastWasNull();
     if (first->type == type_string) {
-        place.className = first->isNull() ? "" : first->text.get();
+        place.className = bytesOf(session, first);
+        place.hasClassName = true;
         if (!arguments.hasMore()) return place;
-        place.x = arguments.shortNumber();
+        place.x = readNumber();
     } else {
         place.x = first->integer;
     }
-    place.y = arguments.shortNumber();
+    place.y = readNumber();
     return place;
 }
 
@@ -105,7 +114,7 @@ int32_t place(obThis* session, FN_CTLDATA* parent, OB_DATA_NODE* variable, const
     const OB_DATA_NODE* cell = references::target(session, variable->reference);
     ob_obinst* object = cell && !cell->isNull() ? cell->instance.get() : nullptr;
     if (object && FN_CtlFromInst(session, object)) return -1;
-    const char* className = where.className.empty() ? nullptr : where.className.c_str();
+    const char* className = where.hasClassName ? where.className.c_str() : nullptr;
     if (!object) object = createIn(session, variable, className, parent->instance);
     if (!object || !canBePlaced(session, object)) return -1;
 
@@ -228,8 +237,8 @@ uint32_t FN_CtlLoadExternal(obThis*, FN_CTLDATA* control) {
 SYSTEM_FUNCTION(fnOpenUserObject) {
     Arguments arguments(session, count);
     OB_DATA_NODE* variable = arguments.cell();
-    const Place where = readPlace(arguments);
-    if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
+    const Place where = readPlace(session, arguments);
+    if (!variable || where.isNull || !calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* parent = FN_CtlFromInst(session, calledObject(session));
     return giveInteger(session, parent ? place(session, parent, variable, where, true) : -1);
 }
@@ -237,15 +246,14 @@ SYSTEM_FUNCTION(fnOpenUserObject) {
 SYSTEM_FUNCTION(fnOpenUserObjectWithParm) {
     Arguments arguments(session, count);
     OB_DATA_NODE* variable = arguments.cell();
-    const bool hasNullBefore = arguments.anyNull();
     OB_DATA_NODE* parameter = arguments.cell();
-    const Place where = readPlace(arguments);
-    const bool hasNull = hasNullBefore || (arguments.anyNull() && !parameter->isNull());   // that may be null
-    if (hasNull || !calledObject(session)) return giveNull(session, type_integer);
+    const bool isNothingSaid = arguments.lastWasNull();   // it opens all the same
+    const Place where = readPlace(session, arguments);
+    if (!variable || where.isNull || !calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* parent = FN_CtlFromInst(session, calledObject(session));
     if (!parent || !session->window_data || !session->window_data->message) return giveInteger(session, -1);
     setMessageParameter(session, parameter);
-    return giveInteger(session, place(session, parent, variable, where, false), arguments.anyNull());
+    return giveInteger(session, place(session, parent, variable, where, false), isNothingSaid);
 }
 
 SYSTEM_FUNCTION(fnCloseUserObject) {

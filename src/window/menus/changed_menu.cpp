@@ -155,14 +155,16 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
 SYSTEM_FUNCTION(fnChangeMenu) {
     Arguments arguments(session, count);
     OB_DATA_NODE* variable = arguments.cell();
+    const bool isNothing = arguments.lastWasNull();
     const int32_t position = arguments.hasMore() ? std::max(arguments.number() - 1, 0) : -1;
-    if (arguments.anyNull()) return giveNull(session, type_integer);
+    if (arguments.lastWasNull() && !isNothing) return giveNull(session, type_integer);
     FN_CTLDATA* window = FN_CtlFromInst(session, calledObject(session));
     const OT_REFPAK* packet = variable->isReference() ? variable->reference.get() : nullptr;
     const classes::ClassPlace declared =
         packet ? classes::definitionOf(session, {packet->group, packet->type}) : classes::no_place;
     const bool isOfApplication = declared && !declared.isSystem();
-    if (!window || !isOfApplication || (window->style & WS_CAPTION) != WS_CAPTION) return giveInteger(session, -1);
+    if (!window || isNothing || !isOfApplication || (window->style & WS_CAPTION) != WS_CAPTION)
+        return giveInteger(session, -1);
     const HeldObject menu(session, ot_create_obinst_at_lval(session, variable, nullptr, nullptr));
     if (!menu) return fail(session, error_null_object);
     if (session->window_data->runsMenuPopup) return giveInteger(session, -1);
