@@ -259,6 +259,95 @@ end event
     });
 }
 
+// A script may send any number with any message: no control takes it for the address of a text or a record.
+TEST(EventsTest, NumbersOfScriptsAreNoAddresses) {
+    Events events(R"(
+global type main from Window
+   integer Width = 2000, Height = 1500
+end type
+type field from TextField within main
+   string Text = "kept"
+end type
+type area from TextArea within main
+end type
+type masked from MaskedField within main
+end type
+type caption from Label within main
+   string Text = "kept"
+end type
+type fruits from TextList within main
+   string Items[] = {"Apple"}
+end type
+type sizes from DropDownList within main
+   string Items[] = {"Small"}
+end type
+type view from ListViewControl within main
+end type
+type tree from TreeViewControl within main
+end type
+type pages from TabControl within main
+end type
+type data from Rowscape within main
+end type
+forward prototypes
+ subroutine SendAll (long receiver, long first, long last)
+ subroutine Knock (long receiver)
+ function string Run ()
+end prototypes
+public subroutine SendAll (long receiver, long first, long last)
+ long number
+ for number = first to last
+  Send(receiver, number, 0, 0)
+  Send(receiver, number, 0, 4096)
+  Send(receiver, number, 1, -1)
+ end for
+end subroutine
+public subroutine Knock (long receiver)
+ Send(receiver, 12, 0, 4096)
+ Send(receiver, 13, 9, 4096)
+ SendAll(receiver, 36, 36)
+ SendAll(receiver, 70, 71)
+ SendAll(receiver, 129, 129)
+ SendAll(receiver, 131, 131)
+ SendAll(receiver, 176, 176)
+ SendAll(receiver, 178, 180)
+ SendAll(receiver, 544, 544)
+ SendAll(receiver, 194, 196)
+ SendAll(receiver, 320, 350)
+ SendAll(receiver, 384, 420)
+ SendAll(receiver, 4101, 4145)
+ SendAll(receiver, 4352, 4374)
+ SendAll(receiver, 4869, 4904)
+end subroutine
+public function string Run ()
+ Knock(Handle(this))
+ Knock(Handle(field))
+ Knock(Handle(area))
+ Knock(Handle(masked))
+ Knock(Handle(caption))
+ Knock(Handle(fruits))
+ Knock(Handle(sizes))
+ Knock(Handle(view))
+ Knock(Handle(tree))
+ Knock(Handle(pages))
+ Knock(Handle(data))
+ view.TriggerEvent("Clicked", 0, 0)
+ tree.TriggerEvent("Clicked", 0, 0)
+ return field.Text + " " + caption.Text + Tag
+end function
+event view.Clicked ()
+ parent.Tag += " item:" + String(index)
+end event
+event tree.Clicked ()
+ parent.Tag += " item:" + String(handle)
+end event
+)");
+    events.run({[&] {
+        EXPECT_EQ(events.call("main", "Run"), "kept kept item:-1 item:0");
+        events.close();
+    }});
+}
+
 // Controls tell what was chosen; their fields follow before the event comes.
 TEST(EventsTest, ListsBarsAndMenusTellWhatWasChosen) {
     const std::string menu = R"(

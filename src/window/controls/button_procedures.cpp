@@ -9,6 +9,7 @@
 #include "platform/text.h"
 #include "platform/window.h"
 #include "window/controls/control_messages.h"
+#include "window/events/believed_values.h"
 #include "window/pictures/drawing.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
@@ -161,6 +162,7 @@ CONTROL_PROCEDURE(FN_PictureWnd) {
 CONTROL_PROCEDURE(FN_StaticTextWnd) {
     tellFocus(message);
     if (followLink(message)) return 0;
+    if (!believed_values::canBePassedOn(message.number, message.value)) return answerButton(message);
     FN_CTLDATA* control = message.control();
     const auto text = [&]() -> const char* {
         if (control && control->state && stateOf<LabelState>(*control).hasText)

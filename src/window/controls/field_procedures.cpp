@@ -14,6 +14,7 @@
 #include "platform/window.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"
+#include "window/events/believed_values.h"
 #include "window/lists/lists.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
@@ -78,7 +79,8 @@ CONTROL_PROCEDURE(FN_SingleLineEditWnd) {
 
 CONTROL_PROCEDURE(FN_EditMaskWnd) {
     if (message.number == WM_NCDESTROY) return endField(message);
-    if (message.number != WM_SETTEXT) return answerLine(message);
+    if (message.number != WM_SETTEXT || !believed_values::canBePassedOn(message.number, message.value))
+        return answerLine(message);
     FN_CtlSetTextCopy(message.window, reinterpret_cast<const char*>(message.value), text_of_field);
     const intptr_t answer = message.byEvent(FN_EmToToken);
     SendMessageA(message.window, EM_SETMODIFY, 1, 0);

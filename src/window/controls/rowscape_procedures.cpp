@@ -5,6 +5,7 @@
 #include "platform/input.h"
 #include "platform/window.h"
 #include "window/controls/control_messages.h"
+#include "window/events/believed_values.h"
 #include "window/window_layer.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
@@ -76,6 +77,7 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
         break;
     case WM_GETMINMAXINFO: {
         const intptr_t answer = message.toControl();
+        if (!believed_values::canBePassedOn(message.number, message.value)) return answer;
         limitToParent(window, *reinterpret_cast<MINMAXINFO*>(message.value));
         return answer;
     }

@@ -174,6 +174,10 @@ void EventArguments::addOfListView() {
         return;
     }
     const auto* changed = record<NMLISTVIEW>();
+    const bool isOfPointer = token_ == tokenOf("lvnclicked") || token_ == tokenOf("lvndoubleclicked") ||
+                             token_ == tokenOf("lvnrclicked") || token_ == tokenOf("lvnrdoubleclicked") ||
+                             token_ == tokenOf("lvnitemactivate");
+    if (isOfPointer) return add(FN_ListViewItemAtPointer(session_, instance_));
     if (!changed) return;
     const auto* labelled = record<NMLVDISPINFO>();
     switch (token_) {
@@ -187,11 +191,6 @@ void EventArguments::addOfListView() {
         add(fromOne(labelled->item.item));
         addText(labelled->item.text);
         break;
-    case tokenOf("lvnclicked"):
-    case tokenOf("lvndoubleclicked"):
-    case tokenOf("lvnrclicked"):
-    case tokenOf("lvnrdoubleclicked"):
-    case tokenOf("lvnitemactivate"): add(FN_ListViewItemAtPointer(session_, instance_)); break;
     case tokenOf("lvnitemchanged"):
     case tokenOf("lvnitemchanging"): {
         const uint32_t now = changed->newState, differs = now ^ changed->oldState;
@@ -211,6 +210,9 @@ void EventArguments::addOfListView() {
 
 void EventArguments::addOfTree() {
     const auto* changed = record<NMTREEVIEWA>();
+    const bool isOfPointer = token_ == tokenOf("tvnclicked") || token_ == tokenOf("tvndoubleclicked") ||
+                             token_ == tokenOf("tvnrclicked") || token_ == tokenOf("tvnrdoubleclicked");
+    if (isOfPointer) return add(FN_TreeViewItemAtPointer(session_, instance_));
     if (!changed) return;
     const auto* labelled = record<NMTVDISPINFOA>();
     FN_CTLDATA* tree = FN_CtlFromInst(session_, instance_);
@@ -229,10 +231,6 @@ void EventArguments::addOfTree() {
         addItem(labelled->item.item);
         addText(labelled->item.text);
         break;
-    case tokenOf("tvnclicked"):
-    case tokenOf("tvndoubleclicked"):
-    case tokenOf("tvnrclicked"):
-    case tokenOf("tvnrdoubleclicked"): add(FN_TreeViewItemAtPointer(session_, instance_)); break;
     case tokenOf("tvnkeydown"): addKey(record<NMTVKEYDOWN>()->key); break;
     case tokenOf("tvnselchanged"):
     case tokenOf("tvnselchanging"):

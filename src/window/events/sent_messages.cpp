@@ -6,6 +6,8 @@
 #include <string>
 
 #include "objmgr/values/conversion.h"
+#include "platform/controls.h"
+#include "platform/list_controls.h"
 #include "platform/window.h"
 #include "sysfunc/call.h"
 #include "window/events/believed_values.h"
@@ -29,6 +31,7 @@ SentMessage readMessage(obThis* session, int32_t count) {
     message.window = static_cast<HWND>(arguments.number());
     message.number = static_cast<uint32_t>(arguments.number()) & 0xFFFF;
     message.word = static_cast<uint32_t>(arguments.number());
+    if (message.number == EM_GETSEL || message.number == CB_GETEDITSEL) message.word = 0;   // an address, too
     OB_DATA_NODE* value = arguments.cell();
     message.isNull = arguments.anyNull();
     if (message.isNull) return message;

@@ -17,6 +17,7 @@
 #include "window/events/running_event.h"
 #include "window/lists/lists.h"
 #include "window/windows/keyboard.h"
+#include "window/windows/opening.h"
 
 using namespace running_event;
 using platform::highHalf;
@@ -79,7 +80,10 @@ void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, in
 intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value) {
     constexpr uint16_t enter_pressed = 0x0904;   // in a Rowscape: it is the default button's
     const uint16_t code = highHalf(static_cast<intptr_t>(word));
-    if (control->type == class_rowscape && code == enter_pressed) return FN_WndHasDefaultButton(control->window);
+    if (control->type == class_rowscape && code == enter_pressed) {
+        const WindowState* around = windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(control->window)));
+        return around && around->defaultButton;
+    }
     if (control->kind == kind_drop_down && code == CBN_SELCHANGE) {
         int32_t answer = 0;
         FN_InstEvent(session, control->instance, word, value, tokenOf("cbnmodified"), &answer);
