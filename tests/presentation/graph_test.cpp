@@ -153,6 +153,38 @@ TEST(GraphTest, EachKindShowsAnyData) {
     }});
 }
 
+// Each text follows its own object, and no other does.
+TEST(GraphTest, TextsTakeTheirColors) {
+    const std::string parts[] = {"TitleAttributes", "LegendAttributes", "CategoryAxis.TextAttributes",
+                                 "ValueAxis.LabelAttributes", "ValueAxis.TextAttributes"};
+    std::string scripts =
+        "event sales.Constructor ()\n sales.AddData(\"A\", 10, \"x\")\n sales.AddData(\"B\", 10, \"x\")\nend event\n"
+        "public function string Name ()\n sales.ValueAxis.Label = \"Pieces\"\n return \"\"\nend function\n";
+    for (size_t i = 0; i < std::size(parts); ++i)
+        for (const char* color : {"0", "16711935"})
+            scripts += "public function string Color" + std::to_string(i) + (*color == '0' ? "Off" : "On") +
+                       " ()\n sales." + parts[i] + ".TextColor = " + color + "\n return \"\"\nend function\n";
+    Application application(windowWith(" string Title = \"Sales\"\n", scripts));
+    application.run({[&] {
+        const HWND main = application.window("main");
+        const auto shotAfter = [&](const std::string& function) {
+            EXPECT_EQ(application.call("main", function), "");
+            UpdateWindow(application.window("sales"));
+            return shotOf(main);
+        };
+        const Shot before = shotAfter("Name");
+        std::vector<std::vector<uint32_t>> seen;
+        for (size_t i = 0; i < std::size(parts); ++i) {
+            const Shot colored = shotAfter("Color" + std::to_string(i) + "On");
+            EXPECT_FALSE(colored.pixels == before.pixels) << parts[i];
+            EXPECT_EQ(std::ranges::find(seen, colored.pixels), seen.end()) << parts[i];
+            seen.emplace_back(colored.pixels.begin(), colored.pixels.end());
+            EXPECT_TRUE(shotAfter("Color" + std::to_string(i) + "Off").pixels == before.pixels) << parts[i];
+        }
+        close(application);
+    }});
+}
+
 TEST(GraphTest, ItFollowsItsAxesAndTellsWhatIsAtThePointer) {
     const std::string scripts =
         "event sales.Constructor ()\n sales.AddData(\"A\", 10, \"x\")\n sales.AddData(\"B\", 10, \"x\")\nend event\n"

@@ -35,9 +35,12 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         "type one from PushButton within main\n boolean DefaultButton = true\nend type\n"
         "type two from PushButton within main\nend type\n"
         "type names from TextList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
-        "type choice from DropDownList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
+        "type choice from DropDownList within main\n string Items[] = {\"ax\", \"a\", \"b\"}\nend type\n"
         "type mask from MaskedField within main\nend type\n"
         "type sign from Label within main\nend type\n"
+        "type inner from PushButton within main\n integer X = 1200\n integer Y = 600\nend type\n"
+        "type around from GroupFrame within main\n integer X = 1100\n integer Y = 500\n integer Width = 700\n"
+        " integer Height = 500\nend type\n"
         "type photo from PictureBox within main\n string PictureName = \"Custom001!\"\nend type\n"
         "type tabs from TabControl within main\nend type\ntype a from UserObject within tabs\nend type\n"
         "type b from UserObject within tabs\nend type\n"
@@ -70,12 +73,17 @@ TEST(ChangedFieldsTest, ControlsFollow) {
          [&] { return SendMessageA(window("large"), 0xF0, 0, 0) && !SendMessageA(window("small"), 0xF0, 0, 0); }},
         {"names.MultipleSelection = true",   // needs another window, which has the items
          [&] { return SendMessageA(window("names"), LB_GETCOUNT, 0, 0) == 2 && style("names") & 8; }},
-        {"choice.Sorted = true", [&] { return self->text("choice").empty(); }},
+        {"choice.HScrollBar = true", [&] { return self->text("choice").empty(); }},
+        {"integer answer = choice.SelectItem(2)\n choice.Sorted = false", [&] { return self->text("choice") == "a"; }},
         {"choice.Text = \"b\"", [&] { return self->text("choice") == "b"; }},
         {"choice.AllowEditing = true\n choice.Text = \"typed\"\n choice.Sorted = false",   // it need not be an item
          [&] { return self->text("choice") == "typed"; }},
         {"shape.FillColor = 65280", [&] { return shotOf(window("main")).at(56, 75) == 0x00FF00; }},
         {"shape.X = 960", [&] { return shotOf(window("main")).at(56, 75) != 0x00FF00; }},
+        {"around.Visible = false\n around.Visible = true",   // what it frames stays in front
+         [&] { return WindowFromPoint(middleOf(window("inner"))) == window("inner"); }},
+        {"integer answer = around.Hide()\n answer = around.Show()",
+         [&] { return WindowFromPoint(middleOf(window("inner"))) == window("inner"); }},
         {"Send(Handle(sign), 12, 0, \"sent\")\n sign.Text = \"set\"", [&] { return self->text("sign") == "set"; }},
         {"blob data\n integer answer, file = FileOpen(\"" TEST_DATA "/parcel.bmp\", ByStream)\n"
          " answer = FileRead(file, data)\n answer = FileClose(file)\n answer = photo.SetPicture(data)",
@@ -145,6 +153,8 @@ TEST(ChangedFieldsTest, AnyFieldMayChange) {
                              "LinkLabel",
                              "LinkPicture",
                              "PicturePushButton",
+                             "GraphControl",
+                             "RichTextControl",
                              "Rowscape"})
         types += "type a" + std::string(name) + " from " + name + " within main\nend type\n";
     Application application(withMain(types + "type page from UserObject within aTabControl\nend type\n", ""));

@@ -33,12 +33,18 @@ void copyItems(HWND from, HWND to, const ListMessages& messages) {
     }
 }
 
-// What was typed need not be an item.
+// As it was: an item may begin like another one, and what was typed need not be an item.
 void showText(const FN_CTLDATA& list) {
     const char* text = list.text ? list.text : "";
-    if (SendMessageA(list.window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(text)) >= 0)
-        return;
-    if (const HWND edit = FN_FindChildByClass(list.window, "edit")) SetWindowTextA(edit, text);
+    const auto ask = [&](uint32_t message) {
+        return SendMessageA(list.window, message, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(text));
+    };
+    if (const intptr_t item = *text ? ask(CB_FINDSTRINGEXACT) : CB_ERR; item != CB_ERR)
+        SendMessageA(list.window, CB_SETCURSEL, static_cast<uintptr_t>(item), 0);
+    else if (const HWND edit = FN_FindChildByClass(list.window, "edit"))
+        SetWindowTextA(edit, text);
+    else
+        ask(CB_SELECTSTRING);
 }
 
 HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {

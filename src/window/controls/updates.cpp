@@ -110,7 +110,7 @@ void FN_UpdVisible(obThis* session, FN_CTLDATA* control, uint32_t field) {
     control->style = isVisible ? control->style | WS_VISIBLE : control->style & ~WS_VISIBLE;
     const updates::FocusMoved focus(session, *control, !isVisible);
     const HWND window = control->window;
-    if (isVisible) BringWindowToTop(window);
+    if (isVisible && control->type != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
     ShowWindow(window, isVisible ? SW_SHOW : SW_HIDE);
     UpdateWindow(window);
 }

@@ -79,7 +79,7 @@ int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t co
     if (control->type != class_data_store) ob_set_int_field(session, control->instance, visible_field, isShown);
     const HWND window = control->window;
     const bool losesFocus = !isShown && hasFocus(window);
-    if (isShown) BringWindowToTop(window);
+    if (isShown && control->type != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
     if (isShown && control->type == class_window) {
         const int32_t shape = ob_get_int_field(session, control->instance, window_shape_field);
         command = shape == shape_minimized ? SW_SHOWMINIMIZED : shape == shape_maximized ? SW_SHOWMAXIMIZED : command;

@@ -208,18 +208,29 @@ namespace {
 
 // Numbers of texts, as the engine counts them: 1 the title, 2 to 4 those along the axes, 5 to 7 their labels, 8 the legend, 9 the values.
 enum : int32_t { look_title = 1, look_axis_text = 2, look_axis_label = 5, look_legend = 8, look_extra = 9 };
+enum : int32_t { slot_title = 0, slot_legend = 1, slot_first_axis = 2, slots_per_axis = 3, slot_extra = 11 };
 
-void tellLooks(uint32_t graph, const GRAPH_SETTINGS& settings) {
+// A part by its slot (`FN_ActObjFindGraphPart`). An axis brings the looks of its texts.
+void tellPart(uint32_t graph, const GRAPH_SETTINGS& settings, int32_t slot) {
     const auto& engine = entries();
-    for (int32_t i = 0; i < axis_count; ++i) {
-        const GRAPH_AXIS& axis = settings.axes[i];
-        engine.BGR_SetAxisValues(graph, i, &axis);
-        engine.BGR_SetDisplayAttributes(graph, look_axis_text + i, &axis.textLook);
-        engine.BGR_SetDisplayAttributes(graph, look_axis_label + i, &axis.labelLook);
-    }
-    engine.BGR_SetDisplayAttributes(graph, look_title, &settings.titleLook);
-    engine.BGR_SetDisplayAttributes(graph, look_legend, &settings.legendLook);
-    engine.BGR_SetDisplayAttributes(graph, look_extra, &settings.extraLook);
+    const auto tellLook = [&](int32_t number, const GRAPH_LOOK& look) {
+        engine.BGR_SetDisplayAttributes(graph, number, &look);
+    };
+    if (slot == slot_title) return tellLook(look_title, settings.titleLook);
+    if (slot == slot_legend) return tellLook(look_legend, settings.legendLook);
+    if (slot == slot_extra) return tellLook(look_extra, settings.extraLook);
+    const int32_t number = (slot - slot_first_axis) / slots_per_axis, part = (slot - slot_first_axis) % slots_per_axis;
+    const GRAPH_AXIS& axis = settings.axes[number];
+    if (part == 0) return engine.BGR_SetAxisValues(graph, number, &axis);
+    if (part == 1) return tellLook(look_axis_label + number, axis.labelLook);
+    tellLook(look_axis_text + number, axis.textLook);
+}
+
+int32_t slotOf(uint32_t field) {
+    if (field == title_look) return slot_title;
+    if (field == legend_look) return slot_legend;
+    if (field == extra_look) return slot_extra;
+    return slot_first_axis + static_cast<int32_t>(field - first_axis) * slots_per_axis;
 }
 
 }   // namespace
@@ -246,7 +257,7 @@ void FN_GraphUpdate(obThis* session, FN_CTLDATA* control, uint32_t field) {
         case series_order: engine.BGR_SetSeriesSort(graph, number(settings.seriesOrder)); break;
         case category_order: engine.BGR_SetCategorySort(graph, number(settings.categoryOrder)); break;
         case shows_focus: break;
-        default: tellLooks(graph, settings);
+        default: tellPart(graph, settings, slotOf(field));
         }
     }
     updates::redraw(control->window, false);
@@ -254,7 +265,12 @@ void FN_GraphUpdate(obThis* session, FN_CTLDATA* control, uint32_t field) {
 
 void FN_GraphPartUpdate(obThis* session, ob_obinst* part) {
     int32_t slot = 0;
-    if (FN_CTLDATA* graph = FN_ActObjFindGraphPart(session, part, &slot)) FN_GraphUpdate(session, graph, first_axis);
+    FN_CTLDATA* control = FN_ActObjFindGraphPart(session, part, &slot);
+    const uint32_t graph = control ? stateOf<GraphState>(*control).graph : 0;
+    if (!graph) return;
+    FN_CtlRefill(session, control);
+    tellPart(graph, dataOf<GraphData>(*control).settings, slot);
+    updates::redraw(control->window, false);
 }
 
 }   // namespace application
