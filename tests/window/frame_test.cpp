@@ -45,6 +45,7 @@ TEST(FrameTest, SheetsAreChosenByKeysAndAskedBeforeTheEnd) {
     };
     application.run({
         [&] {
+            SendMessageA(GetParent(application.window("one")), WM_MDINEXT, 1, 0);   // from what is no sheet
             EXPECT_EQ(story(), "+one -one +two -two +three ");
             withControl('D');   // the sheet has no menu
         },

@@ -180,7 +180,7 @@ void platform::sheets::activate(HWND client, HWND sheet) {
 
 void platform::sheets::activateNext(HWND client, HWND sheet, bool previous) {
     const HWND active = wordOf(client, active_word), from = sheet ? sheet : active;
-    const HWND next = from ? nextSheet(from, previous) : 0;
+    const HWND next = from && GetParent(from) == client ? nextSheet(from, previous) : 0;
     if (!next) return;
     activate(client, next);
     // Going on leads through all of them: the one that was left comes last.

@@ -234,7 +234,7 @@ intptr_t FN_WndDefaultEvent(HWND window, uint32_t message, uintptr_t word, intpt
 intptr_t FN_CallOldProc(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (!procedure) return 0;
     if (!believed_values::canBePassedOn(message, value))
-        return message >= CB_GETEDITSEL && message < WM_USER ? CB_ERR : 0;
+        return message >= CB_GETEDITSEL && message <= LB_FINDSTRINGEXACT ? CB_ERR : 0;
     if (procedure == FN_WndProc || procedure == DefWindowProcA) return procedure(window, message, word, value);
     return CallWindowProcA(procedure, window, message, word, value);
 }
