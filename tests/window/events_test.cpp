@@ -289,6 +289,12 @@ type pages from TabControl within main
 end type
 type data from Rowscape within main
 end type
+type letter from RichTextControl within main
+end type
+type track from HorizontalTrackBar within main
+end type
+type progress from HorizontalProgressBar within main
+end type
 forward prototypes
  subroutine SendAll (long receiver, long first, long last)
  subroutine Knock (long receiver)
@@ -331,6 +337,12 @@ public function string Run ()
  Knock(Handle(tree))
  Knock(Handle(pages))
  Knock(Handle(data))
+ SendAll(Handle(data), 1355, 1355)
+ SendAll(Handle(letter), 3012, 3012)
+ SendAll(Handle(letter), 3028, 3028)
+ SendAll(Handle(letter), 3119, 3119)
+ SendAll(Handle(track), 1049, 1050)
+ SendAll(Handle(progress), 1031, 1031)
  view.TriggerEvent("Clicked", 0, 0)
  tree.TriggerEvent("Clicked", 0, 0)
  return field.Text + " " + caption.Text + Tag

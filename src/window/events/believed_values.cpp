@@ -19,11 +19,15 @@ namespace {
 
 thread_local intptr_t number_of_script = 0;
 
+// Requests of the engines for rich text and for presentations.
+constexpr uint32_t letter_selection = 3012, letter_line = 3028, letter_format = 3119, presentation_child = 1355;
+
 // Messages whose value is an address. Those of the first kind never come without one.
 // clang-format off
 constexpr uint32_t with_record[] = {
     WM_CREATE, WM_GETMINMAXINFO, WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_NOTIFY, WM_NCCREATE, WM_NCCALCSIZE,
     EM_GETRECT, EM_REPLACESEL, EM_GETLINE, CB_GETDROPPEDCONTROLRECT, LB_GETITEMRECT, WM_MDICREATE,
+    letter_selection, letter_format,
 };
 constexpr uint32_t with_address_or_null[] = {
     WM_SETTEXT, WM_GETTEXT, WM_GETDLGCODE, EM_SETRECT, EM_SETRECTNP, EM_SETTABSTOPS, CB_ADDSTRING, CB_GETLBTEXT,
@@ -35,7 +39,7 @@ constexpr uint32_t with_address_or_null[] = {
     LVM_SORTBYRECORD, TVM_INSERTITEMA, TVM_GETITEMRECT, TVM_GETITEMA, TVM_SETITEMA, TVM_HITTEST, TVM_SORTCHILDRENCB,
     TVM_GETISEARCHSTRINGA, TCM_GETITEMA, TCM_SETITEMA, TCM_INSERTITEMA, TCM_GETITEMRECT, TCM_HITTEST,
     TCM_ADJUSTRECT, LVM_SETIMAGELIST, TVM_SETIMAGELIST, TCM_SETIMAGELIST, EM_GETSEL, CB_GETEDITSEL,
-    WM_MDIGETACTIVE,
+    WM_MDIGETACTIVE, letter_line, presentation_child,
 };
 // clang-format on
 
