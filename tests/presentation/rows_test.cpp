@@ -135,6 +135,9 @@ TEST_F(Stores, ShareTheirRows) {
             {"store.ShareData(other)\n store.ShareDataOff()\n return String(other.RowCount()) + "
              "String(store.RowCount())",
              "04"},
+            {"store.ShareData(other)\n other.ShareData(store)\n return String(other.RowCount()) + "
+             "String(store.RowCount())",
+             "44"},
             {"other.Create(\"column(name=id)\")\n return store.ShareData(other)", "-1"},
         },
         rows);

@@ -63,6 +63,7 @@ bool shareRows(const Held& from, const Held& with) {
     const std::vector<ColumnType>& others = with->rows->columns();
     const auto isSame = [](const ColumnType& a, const ColumnType& b) { return a.type == b.type; };
     if (from == with || !std::equal(columns.begin(), columns.end(), others.begin(), others.end(), isSame)) return false;
+    if (from->rows == with->rows) return true;   // ending it first would leave both without rows
     endSharing(*with);
     useRows(*with, from->rows);
     from->sharedWith.push_back(with);
