@@ -249,6 +249,9 @@ TEST_F(RowGraphs, AddUpTheirRows) {
          {"return String(store.SeriesCount(\"none\"))", "-1"}},
         fill);
     expectStores("rowscape(processing=graph)" + columns, {{allOf(""), "a8 b3 c 1"}}, fill);
+    // Such values have no scale that could show them.
+    expectStores("rowscape(processing=graph) column(name=region) column(name=total type=real)", {{allOf(""), "a2 b 1"}},
+                 "store.ImportString(\"a~t1e308~na~t1e308~na~t2~nb~t-1e308\")\n string all\n long i\n");
 }
 
 TEST_F(RowGraphs, ArePrinted) {

@@ -42,8 +42,8 @@ TextLook lookOf(const GRAPH_LOOK& from) {
 GraphAxis axisOf(const GRAPH_AXIS& from) {
     GraphAxis axis{textIn(from.label), from.minimum,           from.maximum,
                    from.step,          lookOf(from.labelLook), lookOf(from.textLook)};
-    constexpr double largest = 1e300;
-    if (!(std::abs(axis.minimum) < largest && std::abs(axis.maximum) < largest)) axis.minimum = axis.maximum = 0;
+    if (!(std::abs(axis.minimum) < largest_value && std::abs(axis.maximum) < largest_value))
+        axis.minimum = axis.maximum = 0;
     return axis;
 }
 

@@ -73,8 +73,7 @@ public:
     static GraphValue measured(const Value& value) {
         std::string memory;
         const std::optional<Value> real = converted(value, Type::real, memory);
-        constexpr double largest = 1e300;
-        const bool isNull = !real || real->isNull || !(std::abs(real->real) < largest);
+        const bool isNull = !real || real->isNull || !(std::abs(real->real) < largest_value);
         return {isNull ? 0 : real->real, 0, isNull};
     }
     // A value; in scatter graphs both places of a point, the first one along the categories.

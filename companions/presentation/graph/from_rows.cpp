@@ -188,7 +188,7 @@ private:
         if (graph_.isScatter()) {
             const std::optional<Value> x =
                 category_ ? converted(category_->value(moment), Type::real, memory) : std::nullopt;
-            if (!x || x->isNull) return;
+            if (!x || x->isNull || !(std::abs(x->real) < largest_value)) return;
             across = x->real;
         } else {
             category = categoryFor(category_ ? category_->value(moment) : Value::of(int64_t{moment.row}));
@@ -200,7 +200,7 @@ private:
             const Value it = each.expression->value(moment);
             const std::optional<Value> real =
                 each.summary == Summary::count ? Value::of(it.isNull ? 0.0 : 1.0) : converted(it, Type::real, memory);
-            const bool isNull = !real || real->isNull || !std::isfinite(real->real);
+            const bool isNull = !real || real->isNull || !(std::abs(real->real) < largest_value);
             std::vector<GraphValue>& values = graph_.series[number - 1].values;
             if (graph_.isScatter()) {
                 values.push_back({isNull ? 0 : real->real, across, isNull});

@@ -57,6 +57,9 @@ struct GraphStyle {
     int32_t explode = 0;   // how far a piece of a pie is drawn out, in percent of the radius
 };
 
+// What isn't below it counts as null: sums and scales of such values would be infinite.
+constexpr double largest_value = 1e300;
+
 struct GraphValue {
     double value = 0, across = 0;   // the second only in scatter graphs
     bool isNull = true;
