@@ -5,7 +5,7 @@
 #include <cstdio>
 
 #include "platform/near_stack.h"
-#include "platform/presenter.h"
+#include "toolkit/presenter.h"
 
 inline int measureOnDisplay(void (*measure)()) {   // what `main` answers
     if (!platform::presenting::presenter()) {

@@ -34,8 +34,8 @@ KINDS = {   # class and styles
     'dropdown': ('combobox', ['CBS_DROPDOWNLIST', 'WS_VSCROLL', 'WS_TABSTOP']),
     'control': ('', ['WS_TABSTOP']),
 }
-HEADERS = ['platform/controls.h', 'platform/dialog.h', 'platform/list_controls.h', 'platform/bars.h',
-           'platform/resources.h', 'platform/window.h', 'controls/tabs/tab_control.h']
+HEADERS = ['toolkit/controls.h', 'toolkit/dialog.h', 'toolkit/list_controls.h', 'toolkit/bars.h',
+           'platform/resources.h', 'toolkit/window.h', 'controls/tabs/tab_control.h']
 
 
 class Line:

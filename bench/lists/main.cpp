@@ -6,10 +6,10 @@
 
 #include "../measure.h"
 #include "../on_a_display.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
-#include "platform/windows/showing.h"
 #include "rivals.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/showing.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 
 #include "../measure.h"
 #include "controls/masks/edit_mask.h"
-#include "platform/controls.h"
 #include "platform/near_stack.h"
-#include "platform/presenter.h"
-#include "platform/window.h"
-#include "platform/windows/showing.h"
 #include "rival.h"
+#include "toolkit/controls.h"
+#include "toolkit/presenter.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/showing.h"
 
 namespace {
 

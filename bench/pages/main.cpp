@@ -9,8 +9,8 @@
 #include <string>
 
 #include "../measure.h"
-#include "platform/font.h"
-#include "platform/printer.h"
+#include "toolkit/font.h"
+#include "toolkit/printer.h"
 
 namespace {
 

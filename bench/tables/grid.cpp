@@ -3,8 +3,8 @@
 #include "grid.h"
 
 #include "engine/presentation_engine.h"
-#include "platform/window.h"
-#include "platform/windows/showing.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/showing.h"
 
 using presentation_engine::entries;
 

@@ -8,9 +8,9 @@
 #include "controls/views/list_view.h"
 #include "grid.h"
 #include "platform/text.h"
-#include "platform/window.h"
-#include "platform/windows/showing.h"
 #include "rival.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/showing.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 
 #include "../measure.h"
 #include "../on_a_display.h"
-#include "platform/controls.h"
 #include "platform/module.h"
-#include "platform/window.h"
-#include "platform/windows/showing.h"
 #include "rival.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/showing.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "../on_a_display.h"
 #include "controls/classes.h"
 #include "controls/views/tree_view.h"
-#include "platform/window.h"
-#include "platform/windows/showing.h"
 #include "rival.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/showing.h"
 
 namespace {
 

@@ -10,11 +10,11 @@
 
 #include "../measure.h"
 #include "../on_a_display.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/window.h"
-#include "platform/windows/showing.h"
 #include "rival.h"
+#include "toolkit/controls.h"
+#include "toolkit/dialog.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/showing.h"
 
 namespace {
 

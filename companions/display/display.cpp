@@ -12,7 +12,7 @@
 #include <xcb/render.h>
 #include <xcb/xcb_icccm.h>
 
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 namespace display {
 

@@ -9,7 +9,7 @@
 #include <xkbcommon/xkbcommon-keysyms.h>
 #include <xkbcommon/xkbcommon-x11.h>
 
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 namespace display {
 

@@ -12,8 +12,8 @@
 #include <vector>
 
 #include "connection.h"
-#include "platform/presenter.h"
 #include "shared_pixels.h"
+#include "toolkit/presenter.h"
 
 namespace display {
 

@@ -2,13 +2,13 @@
 
 #include <cstring>
 
-#include "platform/dialog.h"
-#include "platform/list_controls.h"
-#include "platform/presenter.h"
 #include "platform/profile.h"
 #include "platform/user.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/dialog.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/presenter.h"
+#include "toolkit/window.h"
 #include "velmorandine/mail.h"
 
 namespace mail {

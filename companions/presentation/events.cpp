@@ -8,9 +8,9 @@
 #include "handles.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
 #include "presentation.h"
+#include "toolkit/window.h"
 
 namespace presentation {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/window.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 KZ_API void shBitmapColor(STG_CONTEXT* context, STG_POOL* pool, HBITMAP bitmap, int32_t index, int32_t systemColor);
 KZ_API void shBitmapColorSet(STG_CONTEXT* context, STG_POOL* pool, HBITMAP bitmap, int32_t index, COLORREF color);

@@ -6,12 +6,12 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/controls/control.h"
-#include "platform/font.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
+#include "toolkit/controls/control.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
 
 using platform::controls::ListBox;
 

@@ -6,7 +6,7 @@
 
 #pragma once
 
-#include "platform/controls/list_box.h"
+#include "toolkit/controls/list_box.h"
 
 // The word is the item's place, the value its new state. Both answer -1 when there is no such item.
 inline constexpr uint32_t check_list_set = 0x1400, check_list_get = 0x1401;

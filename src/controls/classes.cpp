@@ -5,14 +5,14 @@
 #include "controls/check_list.h"
 #include "controls/masks/edit_mask.h"
 #include "foundation/process/attach.h"
-#include "platform/controls/edit.h"
-#include "platform/drawing.h"
-#include "platform/input.h"
 #include "platform/lock.h"
 #include "platform/resources.h"
 #include "platform/user.h"
-#include "platform/window.h"
-#include "platform/windows/classes.h"
+#include "toolkit/controls/edit.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/classes.h"
 
 using namespace control_classes;
 

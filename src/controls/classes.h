@@ -8,7 +8,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 
 namespace control_classes {
 

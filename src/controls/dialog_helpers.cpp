@@ -9,10 +9,10 @@
 #include "foundation/files/settings.h"
 #include "platform/global.h"
 #include "platform/lasting.h"
-#include "platform/list_controls.h"
-#include "platform/message.h"
-#include "platform/parameters.h"
 #include "platform/within_memory.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
+#include "toolkit/parameters.h"
 
 namespace {
 

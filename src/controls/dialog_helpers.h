@@ -4,8 +4,8 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
-#include "platform/drawing.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/window.h"
 
 KZ_API void shCenterWindow(HWND window);   // small ones a little above the middle
 KZ_API int32_t shIsThereAPrinter();

@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-#include "platform/font.h"
-#include "platform/message.h"
 #include "platform/text.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/font.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 
 namespace {
 

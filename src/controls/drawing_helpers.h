@@ -5,7 +5,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 inline constexpr uint32_t in_black = 0x10, in_white = 0x20, in_system_color = 0x40;   // the colour is its index
 

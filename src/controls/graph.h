@@ -8,8 +8,8 @@
 #include <cstdint>
 #include <cstring>
 
-#include "platform/font.h"
 #include "platform/near.h"
+#include "toolkit/font.h"
 #include "velmorandine/dates.h"
 
 #pragma pack(push, 1)

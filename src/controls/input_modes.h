@@ -4,7 +4,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/input_method.h"
+#include "toolkit/input_method.h"
 
 KZ_API int32_t SetIMEModeToIMM(HWND window, int32_t mode);   // 0 to 11
 KZ_API int32_t GetIMEModeFromIMM(HWND window);

@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "platform/drawing.h"
 #include "platform/near.h"
+#include "toolkit/drawing.h"
 
 #pragma pack(push, 1)
 struct RICHTEXT_CREATION {

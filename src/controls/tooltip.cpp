@@ -7,12 +7,12 @@
 
 #include "controls/classes.h"
 #include "controls/fonts/fonts.h"
-#include "platform/controls/recorded.h"
-#include "platform/font.h"
-#include "platform/input.h"
-#include "platform/parameters.h"
 #include "platform/resources.h"
 #include "platform/text.h"
+#include "toolkit/controls/recorded.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/parameters.h"
 
 using namespace platform;
 using platform::controls::Painting;

@@ -11,8 +11,8 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/controls.h"
-#include "platform/message.h"
+#include "toolkit/controls.h"
+#include "toolkit/message.h"
 
 inline constexpr uint32_t TTS_ALWAYSTIP = 0x1,   // also while the program isn't active
     TTS_NOPREFIX = 0x2;                          // "&" is shown like any other character

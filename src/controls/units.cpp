@@ -5,10 +5,10 @@
 #include <cstdlib>
 #include <string>
 
-#include "platform/parameters.h"
 #include "platform/profile.h"
-#include "platform/screen.h"
 #include "platform/within_memory.h"
+#include "toolkit/parameters.h"
+#include "toolkit/screen.h"
 
 namespace {
 

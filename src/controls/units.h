@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 enum SH_UNIT : int32_t { unit_centimetres = 0, unit_inches = 1, unit_display = 8, unit_error = 999 };
 

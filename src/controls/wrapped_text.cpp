@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "controls/fonts/fonts.h"
-#include "platform/drawing.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/drawing.h"
 
 namespace {
 

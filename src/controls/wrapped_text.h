@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/font.h"
+#include "toolkit/font.h"
 
 inline constexpr uint32_t wrapped_center = 0x1, wrapped_right = 0x2, wrapped_without_end = 0x100,
                           wrapped_even_lines = 0x200, wrapped_measure = 0x400, wrapped_justify = 0x1000;

@@ -5,9 +5,9 @@
 
 #include "database/catalogue.h"
 #include "database/memory.h"
-#include "platform/font.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/font.h"
+#include "toolkit/window.h"
 
 namespace {
 

@@ -9,11 +9,11 @@
 #include "database/tool_services.h"
 #include "foundation/text/storage_text.h"
 #include "platform/com.h"
-#include "platform/dialog.h"
-#include "platform/list_controls.h"
 #include "platform/resources.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/dialog.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 
 namespace {
 

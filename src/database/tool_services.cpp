@@ -7,8 +7,8 @@
 #include "foundation/text/storage_text.h"
 #include "platform/module.h"
 #include "platform/registry.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/window.h"
 
 // ---- texts
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "database/driver.h"
-#include "platform/dialog.h"
+#include "toolkit/dialog.h"
 #include "velmorandine/utilities.h"
 
 // ---- lists for combo boxes, by the control's number. Texts from the process heap are the caller's

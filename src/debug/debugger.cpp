@@ -18,13 +18,13 @@
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/arguments.h"
 #include "sessions/lifetime.h"
-#include "sysfunc/call.h"
 
 using classes::ClassPlace;
 

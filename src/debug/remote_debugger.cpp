@@ -11,11 +11,11 @@
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 #include "platform/com.h"
-#include "sysfunc/call.h"
 
 namespace {
 

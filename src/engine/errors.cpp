@@ -22,10 +22,10 @@
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/texts.h"
 #include "objmgr/values/values.h"
-#include "platform/message.h"
 #include "platform/module.h"
 #include "platform/resources.h"
 #include "platform/user.h"
+#include "toolkit/message.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 // Each description has one face, which asks it and turns the answers into objects of the native interface. The two live and end
 // together: references to the face are the description's.
 
-#include "debug/reflection/class_definition.h"
-#include "debug/reflection/lookups.h"
 #include "native/cells.h"
 #include "native/instance.h"
 #include "native/lists.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/values.h"
+#include "reflection/class_definition.h"
+#include "reflection/lookups.h"
 
 using namespace native;
 using namespace reflection;

@@ -21,7 +21,7 @@ using HMODULE = LoadedModule*;   // a library or program in this process; null i
 using HWND = uint32_t;      // a window's number; 0 is none
 using HGLOBAL = uint32_t;   // a global memory block's number; never its address
 
-// What is drawn with and on. All come from one number space (platform/drawing.h); 0 is none.
+// What is drawn with and on. All come from one number space (toolkit/drawing.h); 0 is none.
 using HGDIOBJ = uint32_t;
 using HDC = uint32_t;
 using HBITMAP = uint32_t;

@@ -22,12 +22,12 @@
 
 #include "foundation/process/trace.h"
 #include "objmgr/session/session.h"
-#include "platform/message.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
+#include "toolkit/message.h"
 
 namespace {
 

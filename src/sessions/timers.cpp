@@ -9,9 +9,9 @@
 #include "objmgr/values/arguments.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
-#include "platform/message.h"
 #include "platform/thread.h"
 #include "platform/within_memory.h"
+#include "toolkit/message.h"
 
 namespace {
 

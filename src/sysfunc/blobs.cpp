@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "foundation/text/multibyte.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

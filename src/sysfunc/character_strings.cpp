@@ -5,8 +5,8 @@
 #include <cstring>
 #include <string>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/text_parts.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -16,11 +16,11 @@
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/errors.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/conversion.h"
 #include "platform/memory.h"
-#include "sysfunc/call.h"
 #include "sysfunc/conversions.h"
 #include "sysfunc/dates.h"
 

@@ -8,10 +8,10 @@
 #include <cstring>
 #include <string>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/moments.h"
 #include "platform/resources.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -2,10 +2,10 @@
 
 #include "engine/calls/routine_execution.h"
 #include "objmgr/errors.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

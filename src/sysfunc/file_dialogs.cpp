@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
-#include "platform/common_dialogs.h"
 #include "platform/file_name.h"
 #include "platform/path.h"
-#include "sysfunc/call.h"
+#include "toolkit/common_dialogs.h"
 
 using namespace sysfunc;
 

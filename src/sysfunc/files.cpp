@@ -11,10 +11,10 @@
 #include <string>
 
 #include "foundation/files/osfile.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session.h"
 #include "platform/file.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -1,8 +1,8 @@
 // Folders, and whole files by name.
 
+#include "objmgr/handlers/call.h"
 #include "platform/file.h"
 #include "platform/path.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -1,7 +1,7 @@
 #include "sysfunc/layout_units.h"
 
-#include "platform/screen.h"
-#include "sysfunc/call.h"
+#include "objmgr/handlers/call.h"
+#include "toolkit/screen.h"
 
 using namespace sysfunc;
 

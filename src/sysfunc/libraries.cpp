@@ -13,13 +13,13 @@
 #include "foundation/process/tasks.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
 #include "platform/module.h"
 #include "platform/resources.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/text/regexpr.h"
-#include "sysfunc/call.h"
+#include "objmgr/handlers/call.h"
 
 using namespace sysfunc;
 

@@ -7,11 +7,11 @@
 
 #include "engine/run_control.h"
 #include "objmgr/errors.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/types.h"
 #include "platform/clock.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

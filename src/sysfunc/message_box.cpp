@@ -1,14 +1,14 @@
 // The message box, through which a script tells its user something or asks.
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
-#include "platform/input.h"
 #include "platform/user.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
 #include "sysfunc/conversions.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 
 using namespace sysfunc;
 

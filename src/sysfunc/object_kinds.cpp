@@ -5,8 +5,8 @@
 #include <iterator>
 
 #include "objmgr/classes/ancestry.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instances.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -4,12 +4,12 @@
 #include <atomic>
 #include <cstring>
 
+#include "objmgr/handlers/call.h"
 #include "platform/global.h"
-#include "platform/input.h"
-#include "platform/message.h"
-#include "platform/pictures.h"
 #include "platform/user.h"
-#include "sysfunc/call.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/pictures.h"
 
 using namespace sysfunc;
 

@@ -1,8 +1,8 @@
 // Reading and writing settings in profile files. A file that isn't there is never made.
 
 #include "foundation/files/osfile.h"
+#include "objmgr/handlers/call.h"
 #include "platform/profile.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

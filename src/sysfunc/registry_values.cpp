@@ -5,11 +5,11 @@
 #include <utility>
 
 #include "foundation/text/multibyte.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
 #include "platform/registry.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

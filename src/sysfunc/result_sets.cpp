@@ -1,8 +1,8 @@
 // ResultSet objects: rows that the presentation engine, or another source, has made an interface for.
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/com.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "foundation/formats/locale_settings.h"
-#include "sysfunc/call.h"
+#include "objmgr/handlers/call.h"
 
 using namespace sysfunc;
 

@@ -6,21 +6,21 @@
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/errors.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/references.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
-#include "platform/input.h"
-#include "platform/message.h"
 #include "platform/process.h"
 #include "platform/resources.h"
-#include "platform/screen.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/screen.h"
 
 using namespace sysfunc;
 

@@ -3,10 +3,10 @@
 #include "foundation/dates/datetime.h"
 #include "foundation/formats/locale_settings.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -9,7 +9,7 @@
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/clock.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/controls/creation.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"

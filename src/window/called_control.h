@@ -4,9 +4,9 @@
 
 #pragma once
 
-#include "platform/message.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
+#include "objmgr/handlers/call.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 
 class CalledControl {

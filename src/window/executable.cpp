@@ -4,7 +4,6 @@
 #include <exception>
 #include <string>
 
-#include "debug/run.h"
 #include "engine/run_control.h"
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
@@ -15,13 +14,14 @@
 #include "objmgr/session/session.h"
 #include "platform/module.h"
 #include "platform/near_stack.h"
-#include "platform/pictures.h"
-#include "platform/window.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sessions/process_manager.h"
+#include "sessions/run.h"
 #include "sessions/shared_objects.h"
 #include "sessions/startup.h"
+#include "toolkit/pictures.h"
+#include "toolkit/window.h"
 #include "window/application.h"
 #include "window/message_loop.h"
 #include "window/runtime.h"

@@ -12,10 +12,10 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 #include "platform/lock.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
 #include "sessions/dispatch.h"
 #include "sessions/request_queue.h"
+#include "toolkit/window.h"
 #include "window/application.h"
 #include "window/runtime.h"
 

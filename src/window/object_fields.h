@@ -2,8 +2,8 @@
 
 #pragma once
 
+#include "objmgr/handlers/object_fields.h"
 #include "objmgr/instances/instance_fields.h"
-#include "sysfunc/object_fields.h"
 #include "window/system_classes.h"
 
 inline namespace application {   // within the library

@@ -3,9 +3,9 @@
 #include <tuple>
 #include <utility>
 
-#include "platform/message.h"
 #include "platform/near.h"
 #include "platform/near_stack.h"
+#include "toolkit/message.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "debug/run.h"
 #include "engine/run_control.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
@@ -28,6 +27,7 @@
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sessions/process_manager.h"
+#include "sessions/run.h"
 #include "sessions/shared_objects.h"
 #include "window/application.h"
 #include "window/message_loop.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <map>
 
+#include "objmgr/handlers/call.h"
 #include "platform/clock.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
-#include "platform/message.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
+#include "toolkit/message.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
 

@@ -4,8 +4,8 @@
 #include <random>
 
 #include "control_fixture.h"
-#include "platform/bars.h"
-#include "platform/message.h"
+#include "toolkit/bars.h"
+#include "toolkit/message.h"
 
 namespace {
 

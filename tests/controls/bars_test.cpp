@@ -1,8 +1,8 @@
 // Track bars and progress bars.
 
-#include "platform/bars.h"
+#include "toolkit/bars.h"
 #include "control_fixture.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 
 namespace {
 

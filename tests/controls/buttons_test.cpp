@@ -5,15 +5,15 @@
 #include <string>
 #include <vector>
 
-#include "platform/controls.h"
-#include "platform/drawing.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
-#include "platform/look.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/look.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 using namespace testing_platform;
 

@@ -1,7 +1,7 @@
 // Combo boxes of all three styles: their parts, heights, the open list, and what the parent hears.
 
 #include "control_fixture.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 
 namespace {
 

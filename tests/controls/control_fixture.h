@@ -8,12 +8,12 @@
 #include <string>
 #include <vector>
 
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

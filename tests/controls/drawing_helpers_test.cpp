@@ -6,7 +6,7 @@
 
 #include "control_fixture.h"
 #include "controls/input_modes.h"
-#include "platform/font.h"
+#include "toolkit/font.h"
 
 namespace {
 

@@ -4,15 +4,15 @@
 
 #include <cstring>
 
-#include "platform/controls.h"
-#include "platform/drawing.h"
-#include "platform/font.h"
 #include "platform/global.h"
-#include "platform/input.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

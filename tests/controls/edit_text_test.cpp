@@ -1,6 +1,6 @@
 // The lines of an edit control's text.
 
-#include "platform/controls/edit_text.h"
+#include "toolkit/controls/edit_text.h"
 
 #include <gtest/gtest.h>
 

@@ -4,9 +4,9 @@
 
 #include "control_fixture.h"
 #include "controls/classes.h"
-#include "platform/drawing.h"
-#include "platform/font.h"
-#include "platform/message.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
+#include "toolkit/message.h"
 
 namespace {
 

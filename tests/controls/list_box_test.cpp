@@ -1,7 +1,7 @@
 // List boxes: items and how they are found, selection by mouse and keys, items that the parent draws.
 
 #include "control_fixture.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 
 namespace {
 

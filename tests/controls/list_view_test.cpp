@@ -8,8 +8,8 @@
 #include "control_fixture.h"
 #include "controls/classes.h"
 #include "controls/views/header.h"
-#include "platform/drawing.h"
-#include "platform/message.h"
+#include "toolkit/drawing.h"
+#include "toolkit/message.h"
 
 namespace {
 

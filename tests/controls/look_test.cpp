@@ -3,7 +3,7 @@
 #include "controls/look/control_look.h"
 
 #include "control_fixture.h"
-#include "platform/look.h"
+#include "toolkit/look.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "../drawing/canvas.h"
 #include "control_fixture.h"
-#include "platform/picture_files.h"
+#include "toolkit/picture_files.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include <string>
 
-#include "platform/testing_screen.h"
+#include "toolkit/testing_screen.h"
 
 namespace {
 

@@ -11,10 +11,10 @@
 #include <vector>
 
 #include "controls/tabs/tab_control.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/testing_screen.h"
 
 using namespace testing_platform;
 using platform::atomName;

@@ -9,12 +9,12 @@
 #include <string>
 
 #include "controls/choices/colors.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
 #include "platform/path.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
 #include "platform/user.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/testing_screen.h"
 
 using namespace testing_platform;
 

@@ -10,8 +10,8 @@
 #include "control_fixture.h"
 #include "controls/classes.h"
 #include "controls/tooltip.h"
-#include "platform/drawing.h"
-#include "platform/look.h"
+#include "toolkit/drawing.h"
+#include "toolkit/look.h"
 
 using namespace testing_platform;
 

@@ -4,7 +4,7 @@
 
 #include "control_fixture.h"
 #include "controls/classes.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 
 namespace {
 

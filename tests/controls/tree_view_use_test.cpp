@@ -1,7 +1,7 @@
 // Tree views as a person uses them: rows and scroll bars, keys, mouse, finding by typing, editing labels.
 
 #include "controls/pictures/image_list.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 #include "tree_fixture.h"
 
 namespace {

@@ -17,8 +17,8 @@
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/session/session.h"
-#include "platform/message.h"
 #include "platform/module.h"
+#include "toolkit/message.h"
 
 namespace {
 

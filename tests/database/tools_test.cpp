@@ -4,8 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/list_controls.h"
-#include "platform/window.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 #include <cstring>
 
 #include "../compiler/fixture.h"
-#include "debug/run.h"
 #include "engine/loop/debug_stops.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
+#include "sessions/run.h"
 
 namespace {
 

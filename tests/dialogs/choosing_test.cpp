@@ -9,17 +9,17 @@
 #include <functional>
 #include <string>
 
-#include "platform/common_dialogs.h"
-#include "platform/controls.h"
 #include "platform/global.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
-#include "platform/message.h"
 #include "platform/path.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/common_dialogs.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 using namespace testing_platform;
 

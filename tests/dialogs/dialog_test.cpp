@@ -1,6 +1,6 @@
 // Dialogs from templates: their messages, their keys, and how modal ones begin and end.
 
-#include "platform/dialog.h"
+#include "toolkit/dialog.h"
 
 #include <gtest/gtest.h>
 
@@ -8,13 +8,13 @@
 #include <string>
 #include <vector>
 
-#include "platform/controls.h"
-#include "platform/input.h"
 #include "platform/resources.h"
-#include "platform/testing_screen.h"
 #include "platform/user.h"
-#include "platform/window.h"
-#include "platform/windows/classes.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/classes.h"
 
 using namespace testing_platform;
 using platform::atomName;

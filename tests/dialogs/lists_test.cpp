@@ -4,13 +4,13 @@
 
 #include <string>
 
-#include "platform/dialog.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
-#include "platform/message.h"
 #include "platform/resources.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/dialog.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 using namespace testing_platform;
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "canvas.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 namespace {
 

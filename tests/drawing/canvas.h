@@ -6,8 +6,8 @@
 
 #include <string>
 
-#include "platform/drawing.h"
-#include "platform/drawing/objects.h"
+#include "toolkit/drawing.h"
+#include "toolkit/drawing/objects.h"
 
 class Canvas {
 public:

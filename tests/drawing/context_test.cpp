@@ -1,7 +1,7 @@
 // Contexts, their units and clip regions; regions; who keeps an object.
 
 #include "canvas.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 namespace {
 

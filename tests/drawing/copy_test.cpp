@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "canvas.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

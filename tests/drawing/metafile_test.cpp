@@ -1,16 +1,16 @@
 // Metafiles: what is drawn through one looks like what is drawn directly, and its records can be read by others.
 
-#include "platform/metafile.h"
+#include "toolkit/metafile.h"
 
 #include <cstring>
 #include <string>
 #include <vector>
 
 #include "canvas.h"
-#include "platform/font.h"
 #include "platform/global.h"
-#include "platform/pictures.h"
 #include "platform/user.h"
+#include "toolkit/font.h"
+#include "toolkit/pictures.h"
 
 namespace {
 

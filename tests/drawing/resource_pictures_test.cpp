@@ -3,13 +3,13 @@
 #include <fstream>
 
 #include "canvas.h"
-#include "platform/input.h"
-#include "platform/message.h"
-#include "platform/parameters.h"
-#include "platform/pictures.h"
 #include "platform/resources.h"
 #include "platform/testing.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/parameters.h"
+#include "toolkit/pictures.h"
+#include "toolkit/window.h"
 
 using platform::atomName;
 

@@ -4,9 +4,9 @@
 #include <thread>
 
 #include "canvas.h"
-#include "platform/font.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
+#include "toolkit/font.h"
+#include "toolkit/testing_screen.h"
 
 namespace {
 

@@ -10,10 +10,10 @@
 #include <memory>
 #include <random>
 
-#include "platform/dialog.h"
-#include "platform/input.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/dialog.h"
+#include "toolkit/input.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

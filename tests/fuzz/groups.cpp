@@ -17,8 +17,8 @@
 #include "engine/opcodes/opcodes.h"
 #include "objmgr/classes/class_tables.h"
 #include "platform/near_stack.h"
-#include "platform/testing_screen.h"
 #include "script_maker.h"
+#include "toolkit/testing_screen.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include <random>
 #include <string>
 
-#include "platform/drawing/objects.h"
-#include "platform/font.h"
-#include "platform/metafile.h"
+#include "toolkit/drawing/objects.h"
+#include "toolkit/font.h"
+#include "toolkit/metafile.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 namespace {
 

@@ -14,9 +14,9 @@
 #include "engine/machine/machine.h"
 #include "own_process.h"
 #include "platform/near_stack.h"
-#include "platform/testing_screen.h"
 #include "script_maker.h"
 #include "smaller_scripts.h"
+#include "toolkit/testing_screen.h"
 
 namespace {
 

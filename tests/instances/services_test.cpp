@@ -20,10 +20,10 @@
 #include "objmgr/values/value_data.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
-#include "platform/message.h"
 #include "platform/thread.h"
 #include "sessions/context_services.h"
 #include "sessions/timers.h"
+#include "toolkit/message.h"
 
 namespace {
 

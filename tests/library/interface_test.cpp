@@ -6,8 +6,8 @@
 #include "foundation/formats/display_format.h"
 #include "objmgr/build_parameters.h"
 #include "objmgr/library/new_library.h"
-#include "platform/message.h"
 #include "platform/resources.h"
+#include "toolkit/message.h"
 
 using namespace library;
 

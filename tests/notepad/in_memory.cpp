@@ -14,10 +14,10 @@
 #include <string>
 
 #include "notepad.h"
-#include "platform/drawing/picture.h"
-#include "platform/input.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/drawing/picture.h"
+#include "toolkit/input.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 using namespace testing_platform;
 

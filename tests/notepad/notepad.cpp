@@ -3,13 +3,13 @@
 #include <cstring>
 #include <string>
 
-#include "platform/controls.h"
-#include "platform/drawing.h"
-#include "platform/font.h"
-#include "platform/input.h"
-#include "platform/menu.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
 
 namespace notepad {
 

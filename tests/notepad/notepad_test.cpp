@@ -6,11 +6,11 @@
 
 #include <string>
 
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/testing_screen.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 using namespace testing_platform;
 

@@ -1,12 +1,12 @@
 #include "order_form.h"
 
-#include "platform/bars.h"
-#include "platform/controls.h"
-#include "platform/controls/control.h"
-#include "platform/dialog.h"
-#include "platform/list_controls.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/bars.h"
+#include "toolkit/controls.h"
+#include "toolkit/controls/control.h"
+#include "toolkit/dialog.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 
 using namespace platform;
 

@@ -7,10 +7,10 @@
 #include <deque>
 #include <functional>
 
-#include "platform/input.h"
-#include "platform/message.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 using namespace testing_platform;
 using namespace order_form;

@@ -5,9 +5,9 @@
 #include <cstring>
 
 #include "order_form.h"
-#include "platform/common_dialogs.h"
 #include "platform/global.h"
 #include "platform/path.h"
+#include "toolkit/common_dialogs.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Queues, timers, windows, and messages between threads.
 
-#include "platform/message.h"
+#include "toolkit/message.h"
 
 #include <gtest/gtest.h>
 
@@ -14,7 +14,7 @@
 #include "platform/testing.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 namespace {
 

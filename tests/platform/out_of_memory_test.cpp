@@ -8,12 +8,10 @@
 
 #include "no_memory.h"
 #include "platform/com.h"
-#include "platform/common_dialogs.h"
 #include "platform/compound.h"
 #include "platform/environment.h"
 #include "platform/file.h"
 #include "platform/global.h"
-#include "platform/message.h"
 #include "platform/module.h"
 #include "platform/path.h"
 #include "platform/profile.h"
@@ -22,6 +20,8 @@
 #include "platform/thread.h"
 #include "platform/user.h"
 #include "platform/wait.h"
+#include "toolkit/common_dialogs.h"
+#include "toolkit/message.h"
 
 using namespace platform;
 

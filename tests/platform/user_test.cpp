@@ -15,14 +15,14 @@
 #include <thread>
 
 #include "platform/com.h"
-#include "platform/common_dialogs.h"
-#include "platform/dde.h"
 #include "platform/global.h"
-#include "platform/input_method.h"
-#include "platform/message.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/common_dialogs.h"
+#include "toolkit/dde.h"
+#include "toolkit/input_method.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

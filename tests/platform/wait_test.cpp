@@ -10,9 +10,9 @@
 #include <thread>
 #include <vector>
 
-#include "platform/message.h"
 #include "platform/testing.h"
 #include "platform/thread.h"
+#include "toolkit/message.h"
 
 using namespace platform;
 

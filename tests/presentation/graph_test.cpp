@@ -5,9 +5,9 @@
 
 #include "../window/fixture.h"
 #include "fixture.h"
-#include "platform/input.h"
 #include "platform/testing.h"
 #include "platform/user.h"
+#include "toolkit/input.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "../window/fixture.h"
 #include "engine/presentation_engine.h"
-#include "platform/input.h"
 #include "platform/testing.h"
 #include "platform/user.h"
+#include "toolkit/input.h"
 
 namespace {
 

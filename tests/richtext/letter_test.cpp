@@ -7,11 +7,11 @@
 #include <random>
 
 #include "../window/fixture.h"
-#include "platform/controls.h"
 #include "platform/global.h"
-#include "platform/input.h"
 #include "platform/testing.h"
 #include "platform/user.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
 #include "window/rich_text_access.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Sheets in a frame: making, activating, arranging and closing them, and what the frame's menu and title say of them.
 
-#include "platform/sheets.h"
+#include "toolkit/sheets.h"
 
 #include <gtest/gtest.h>
 
@@ -8,11 +8,11 @@
 #include <string>
 #include <vector>
 
-#include "platform/drawing.h"
-#include "platform/input.h"
-#include "platform/menu.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/menu.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 using namespace testing_platform;
 

@@ -8,8 +8,8 @@
 #include "objmgr/session/session.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "platform/message.h"
 #include "platform/process.h"
+#include "toolkit/message.h"
 
 namespace {
 

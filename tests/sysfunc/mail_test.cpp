@@ -6,10 +6,10 @@
 #include <filesystem>
 
 #include "fixture.h"
-#include "platform/list_controls.h"
 #include "platform/profile.h"
-#include "platform/window.h"
 #include "sysfunc/mail/mail_sessions.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 
 namespace {
 

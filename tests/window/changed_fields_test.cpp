@@ -2,10 +2,10 @@
 
 #include "controls/tabs/tab_control.h"
 #include "fixture.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
-#include "platform/menu.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/menu.h"
 #include "window/windows/window_data.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // However an application ends, no window stays open: the fixture looks.
 
 #include "fixture.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 #include <fstream>
 

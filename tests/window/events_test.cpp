@@ -3,9 +3,9 @@
 #include "fixture.h"
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/input.h"
 #include "platform/testing.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "fixture.h"
 
 #include "objmgr/instances/holders.h"
-#include "platform/font.h"
+#include "toolkit/font.h"
 #include "window/control_data.h"
 #include "window/object_fields.h"
 

@@ -15,9 +15,9 @@
 #include "../compiler/fixture.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/runtime.h"
 

@@ -1,8 +1,8 @@
 // A frame with three sheets, used by keys: each has a menu of its own, and each is asked before the frame closes.
 
 #include "fixture.h"
-#include "platform/input.h"
-#include "platform/sheets.h"
+#include "toolkit/input.h"
+#include "toolkit/sheets.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include "fixture.h"
 #include "platform/clock.h"
-#include "platform/dde.h"
 #include "platform/global.h"
+#include "toolkit/dde.h"
 
 namespace {
 

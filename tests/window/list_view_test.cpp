@@ -3,7 +3,7 @@
 #include "controls/views/list_view.h"
 
 #include "fixture.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 namespace {
 

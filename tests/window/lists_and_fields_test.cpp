@@ -2,9 +2,9 @@
 
 #include "controls/masks/edit_mask.h"
 #include "fixture.h"
-#include "platform/bars.h"
 #include "platform/file.h"
-#include "platform/list_controls.h"
+#include "toolkit/bars.h"
+#include "toolkit/list_controls.h"
 #include "window/lists/lists.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Scripts open menus anywhere and give their windows other ones. The fixture sees to it that no menu is left.
 
 #include "fixture.h"
-#include "platform/input.h"
-#include "platform/menu.h"
+#include "toolkit/input.h"
+#include "toolkit/menu.h"
 #include "window/windows/window_data.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "fixture.h"
 
-#include "platform/controls.h"
+#include "toolkit/controls.h"
 #include "window/windows/opening.h"
 
 namespace {

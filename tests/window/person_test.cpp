@@ -1,9 +1,9 @@
 // Functions by which a script turns to the person at the machine.
 
 #include "fixture.h"
-#include "platform/input.h"
 #include "platform/testing.h"
 #include "platform/user.h"
+#include "toolkit/input.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Hosts and painter tools show an application's windows within their own.
 
 #include "fixture.h"
-#include "platform/controls.h"
-#include "platform/sheets.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
+#include "toolkit/controls.h"
+#include "toolkit/sheets.h"
 
 namespace {
 

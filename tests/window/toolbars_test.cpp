@@ -8,10 +8,10 @@
 #include "fixture.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/file.h"
-#include "platform/input.h"
-#include "platform/menu.h"
-#include "platform/sheets.h"
 #include "platform/testing.h"
+#include "toolkit/input.h"
+#include "toolkit/menu.h"
+#include "toolkit/sheets.h"
 #include "window/windows/window_data.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "fixture.h"
 #include "objmgr/instances/holders.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 #include "window/control_data.h"
 #include "window/views/tree_view_items.h"
 

@@ -1,8 +1,8 @@
 // Between the windows in memory and a display: who tells whom what, and who decides.
 
-#include "platform/drawing.h"
-#include "platform/presenter.h"
 #include "platform/testing.h"
+#include "toolkit/drawing.h"
+#include "toolkit/presenter.h"
 #include "window_fixture.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/drawing.h"
-#include "platform/input.h"
-#include "platform/message.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

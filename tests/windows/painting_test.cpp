@@ -12,10 +12,10 @@
 #include <vector>
 
 #include "../platform/no_memory.h"
-#include "platform/drawing.h"
-#include "platform/message.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

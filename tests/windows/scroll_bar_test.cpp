@@ -4,11 +4,11 @@
 
 #include <vector>
 
-#include "platform/input.h"
-#include "platform/message.h"
 #include "platform/testing.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include <map>
 #include <string>
 
-#include "platform/input.h"
-#include "platform/message.h"
-#include "platform/testing_screen.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 
 #include <string>
 
-#include "platform/rectangle.h"
 #include "platform/types.h"
+#include "toolkit/rectangle.h"
 
 namespace presentation {
 

@@ -1,9 +1,9 @@
 // Keys that are not for the text of a field.
 
 #include "control/screen.h"
-#include "platform/input.h"
 #include "platform/text.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "view/painting.h"
 
 namespace presentation {

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "control/screen.h"
-#include "platform/input.h"
-#include "platform/window.h"
 #include "rows/ordering.h"
 #include "sysfunc/layout_units.h"
 #include "text/attributes.h"
 #include "text/text.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "view/layout.h"
 #include "view/painting.h"
 

@@ -5,13 +5,13 @@
 #include "conversion.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/values.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
 #include "printing/printing.h"
 #include "rows/files.h"
 #include "rows/items.h"
 #include "text/attributes.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "view/painting.h"
 
 namespace presentation {

@@ -3,8 +3,8 @@
 #include "foundation/export.h"
 #include "handles.h"
 #include "platform/module.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/window.h"
 
 namespace presentation {
 

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "graph/graph.h"
-#include "platform/input.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "view/layout.h"
 #include "view/painting.h"
 

@@ -3,20 +3,20 @@
 // The run time puts a procedure of its own before this one, which lets scripts hear of messages and passes on keys that nobody wants
 // here. The window's first extra word has the number of the presentation's object.
 
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "children.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
 #include "handles.h"
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/look.h"
-#include "platform/menu.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
 #include "text/attributes.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
+#include "toolkit/menu.h"
 #include "view/layout.h"
 
 namespace presentation {

@@ -21,7 +21,7 @@
 #pragma once
 
 #include "handles.h"
-#include "sysfunc/call.h"
+#include "objmgr/handlers/call.h"
 
 namespace presentation {
 
@@ -61,7 +61,7 @@ private:
 
 }   // namespace presentation
 
-// What a module's entries have in common with the built-in functions of the run time: sysfunc/call.h. `result` is the type of the
+// What a module's entries have in common with the built-in functions of the run time: objmgr/handlers/call.h. `result` is the type of the
 // script's result: an object without a presentation answers -1 for `type_long`, else null.
 #define PRESENTATION_FUNCTION(name, result)                                                                  \
     static int32_t name##Call([[maybe_unused]] obThis* session, [[maybe_unused]] presentation::Call& call);  \

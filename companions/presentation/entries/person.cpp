@@ -7,8 +7,8 @@
 #include <algorithm>
 
 #include "entries/entries.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 
 using namespace presentation;
 using namespace sysfunc;

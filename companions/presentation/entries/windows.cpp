@@ -9,9 +9,9 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "platform/text.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
 #include "printing/printing.h"
+#include "toolkit/window.h"
 
 using namespace presentation;
 

@@ -11,9 +11,9 @@
 #include "foundation/memory/skzheap.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/overloads.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
-#include "sysfunc/call.h"
 #include "text/attributes.h"
 
 KZ_API int32_t fnIsDate(obThis* session, int32_t count);

@@ -16,8 +16,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/drawing.h"
-#include "platform/font.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
 #include "value.h"
 
 struct obThis;

@@ -13,8 +13,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/drawing.h"
-#include "platform/font.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
 
 namespace presentation::graphs {
 

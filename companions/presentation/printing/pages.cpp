@@ -15,9 +15,9 @@
 #include "controls/printing/printers.h"
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
-#include "platform/screen.h"
-#include "platform/window.h"
 #include "printing/printing.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 #include "view/layout.h"
 
 namespace presentation {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/screen.h"
 #include "sysfunc/layout_units.h"
 #include "text/attributes.h"
+#include "toolkit/screen.h"
 
 namespace presentation {
 

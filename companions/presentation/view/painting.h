@@ -7,9 +7,9 @@
 #include <unordered_map>
 
 #include "controls/pictures/picture.h"
-#include "platform/font.h"
 #include "presentation.h"
 #include "rows/file_bytes.h"
+#include "toolkit/font.h"
 
 namespace presentation {
 

@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "expressions/expression.h"
-#include "platform/drawing.h"
 #include "rows/rows.h"
+#include "toolkit/drawing.h"
 
 namespace presentation {
 

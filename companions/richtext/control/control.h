@@ -14,8 +14,8 @@
 #include "control/tool_bar.h"
 #include "controls/rich_text.h"
 #include "editor.h"
-#include "platform/window.h"
 #include "printing/pages.h"
+#include "toolkit/window.h"
 
 namespace richtext {
 

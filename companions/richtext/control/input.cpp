@@ -8,11 +8,11 @@
 #include "control/clipboard.h"
 #include "control/control.h"
 #include "control/words.h"
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/menu.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/menu.h"
 
 namespace richtext {
 

@@ -4,7 +4,7 @@
 
 #include "foundation/memory/skzheap.h"
 #include "platform/near.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 namespace richtext {
 

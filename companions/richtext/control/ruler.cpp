@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/font.h"
-#include "platform/input.h"
 #include "platform/profile.h"
-#include "platform/screen.h"
-#include "platform/window.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 
 namespace richtext {
 

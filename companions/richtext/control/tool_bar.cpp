@@ -4,10 +4,10 @@
 #include <set>
 #include <utility>
 
-#include "platform/font.h"
-#include "platform/list_controls.h"
-#include "platform/look.h"
-#include "platform/window.h"
+#include "toolkit/font.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/look.h"
+#include "toolkit/window.h"
 
 namespace richtext {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "editor.h"
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 namespace richtext {
 

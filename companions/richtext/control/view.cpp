@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "control/control.h"
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/look.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
 
 namespace richtext {
 

@@ -2,9 +2,9 @@
 #include <mutex>
 
 #include "document/formats.h"
-#include "platform/font.h"
 #include "platform/lasting.h"
 #include "platform/text.h"
+#include "toolkit/font.h"
 
 namespace richtext {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 namespace richtext {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "controls/pictures/picture.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 namespace richtext {
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 struct STG_CONTEXT;
 struct OS_PICTURE;

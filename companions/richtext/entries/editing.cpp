@@ -11,7 +11,7 @@
 #include "controls/choices/colors.h"
 #include "document/styles.h"
 #include "entries/entries.h"
-#include "platform/screen.h"
+#include "toolkit/screen.h"
 
 using namespace richtext;
 using namespace sysfunc;

@@ -12,7 +12,7 @@
 #pragma once
 
 #include "editor.h"
-#include "sysfunc/call.h"
+#include "objmgr/handlers/call.h"
 
 namespace richtext {
 

@@ -2,10 +2,10 @@
 
 #include "control/clipboard.h"
 #include "foundation/export.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
 #include "printing/shared_rows.h"
 #include "rtf/rtf.h"
+#include "toolkit/window.h"
 
 using namespace richtext;
 

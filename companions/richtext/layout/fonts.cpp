@@ -5,7 +5,7 @@
 
 #include "controls/fonts/fonts.h"
 #include "platform/text.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 namespace richtext {
 

@@ -10,7 +10,7 @@
 #include <unordered_map>
 
 #include "document/formats.h"
-#include "platform/font.h"
+#include "toolkit/font.h"
 
 namespace richtext {
 

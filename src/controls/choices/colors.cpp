@@ -1,7 +1,7 @@
 #include "controls/choices/colors.h"
 
 #include "controls/dialog_helpers.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <span>
 
 #include "foundation/export.h"
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 inline constexpr uint32_t color_custom = 0x01000000, color_window_text = 0x02000000, color_button_face = 0x04000000,
                           color_of_system = 0x08000000,   // with its index; those of links begin at 128

@@ -1,8 +1,8 @@
 #include "controls/choices/drawn_lists.h"
 
-#include "platform/font.h"
 #include "platform/resources.h"
-#include "platform/window.h"
+#include "toolkit/font.h"
+#include "toolkit/window.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 
 #include "controls/choices/colors.h"
 #include "foundation/memory/storage.h"
-#include "platform/controls.h"
-#include "platform/list_controls.h"
+#include "toolkit/controls.h"
+#include "toolkit/list_controls.h"
 
 KZ_API void shInitColorCombo(STG_CONTEXT* context, HWND combo, uint32_t color, int32_t withTransparent);
 KZ_API int32_t shSelectColorCombo(STG_CONTEXT* context, HWND combo, uint32_t color);   // its place, or CB_ERR

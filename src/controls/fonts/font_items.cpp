@@ -8,9 +8,9 @@
 #include "controls/bitmap_colors.h"
 #include "controls/fonts/fonts.h"
 #include "foundation/process/attach.h"
-#include "platform/message.h"
-#include "platform/pictures.h"
 #include "platform/within_memory.h"
+#include "toolkit/message.h"
+#include "toolkit/pictures.h"
 
 namespace {
 

@@ -11,13 +11,13 @@
 
 #include "controls/printing/printers.h"
 #include "platform/lasting.h"
-#include "platform/list_controls.h"
 #include "platform/lock.h"
 #include "platform/module.h"
 #include "platform/profile.h"
-#include "platform/screen.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/screen.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
-#include "platform/controls.h"
-#include "platform/font.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/font.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 
 KZ_API HFONT shCreateFont(int32_t height, int32_t width, int32_t escapement, int32_t orientation, int32_t weight,
                           uint32_t italic, uint32_t underline, uint32_t strikeOut, uint32_t charSet,

@@ -4,9 +4,9 @@
 #include <string>
 
 #include "controls/look/subclassed.h"
-#include "platform/controls/control.h"
-#include "platform/font.h"
-#include "platform/input.h"
+#include "toolkit/controls/control.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
 
 using namespace platform::controls;
 

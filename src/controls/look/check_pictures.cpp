@@ -5,7 +5,7 @@
 #include "controls/bitmap_colors.h"
 #include "controls/look/control_look.h"
 #include "foundation/process/attach.h"
-#include "platform/pictures.h"
+#include "toolkit/pictures.h"
 
 namespace {
 

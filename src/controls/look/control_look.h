@@ -10,10 +10,10 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/common_dialogs.h"
-#include "platform/dialog.h"
-#include "platform/drawing.h"
-#include "platform/window.h"
+#include "toolkit/common_dialogs.h"
+#include "toolkit/dialog.h"
+#include "toolkit/drawing.h"
+#include "toolkit/window.h"
 
 enum BorderType : uint32_t {
     border_none = 0,

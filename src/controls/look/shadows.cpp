@@ -5,9 +5,9 @@
 
 #include "controls/look/control_look.h"
 #include "controls/look/subclassed.h"
-#include "platform/controls/control.h"
-#include "platform/list_controls.h"
 #include "platform/near.h"
+#include "toolkit/controls/control.h"
+#include "toolkit/list_controls.h"
 
 using namespace control_look;
 

@@ -3,12 +3,12 @@
 #include "controls/classes.h"
 #include "controls/drawing_helpers.h"
 #include "controls/look/subclassed.h"
-#include "platform/controls.h"
-#include "platform/controls/control.h"
-#include "platform/list_controls.h"
-#include "platform/look.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
+#include "toolkit/controls.h"
+#include "toolkit/controls/control.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/look.h"
 
 using namespace control_look;
 using platform::controls::styleOf;

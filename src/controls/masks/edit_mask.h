@@ -7,8 +7,8 @@
 
 #include "foundation/dates/datetime.h"
 #include "foundation/memory/storage.h"
-#include "platform/rectangle.h"
 #include "platform/types.h"
+#include "toolkit/rectangle.h"
 
 // What a mask shows, and what its values are.
 inline constexpr int32_t mask_string = 1,   // const char*

@@ -5,9 +5,9 @@
 
 #include "controls/masks/handing_out.h"
 #include "foundation/formats/locale_settings.h"
-#include "platform/controls/edit.h"
-#include "platform/input.h"
 #include "platform/near.h"
+#include "toolkit/controls/edit.h"
+#include "toolkit/input.h"
 
 using namespace masks;
 

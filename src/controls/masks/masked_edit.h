@@ -11,8 +11,8 @@
 
 #include "controls/masks/code_table.h"
 #include "controls/masks/typing.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 
 namespace masks {
 

@@ -8,9 +8,9 @@
 #include "foundation/formats/locale_settings.h"
 #include "foundation/text/storage_text.h"
 #include "platform/global.h"
-#include "platform/input.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "toolkit/input.h"
 
 namespace masks {
 

@@ -8,11 +8,11 @@
 #include "controls/masks/masked_edit.h"
 #include "foundation/process/attach.h"
 #include "foundation/text/storage_text.h"
-#include "platform/drawing.h"
-#include "platform/input.h"
-#include "platform/look.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
 
 using namespace masks;
 

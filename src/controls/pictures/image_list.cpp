@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "controls/pictures/on_bitmap.h"
-#include "platform/pictures.h"
 #include "platform/within_memory.h"
+#include "toolkit/pictures.h"
 
 struct KZ_BITMAPLIST {
     static constexpr uint32_t its_tag = 0x47414D49;

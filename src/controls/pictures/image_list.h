@@ -6,8 +6,8 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/drawing.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/window.h"
 
 struct KZ_BITMAPLIST;
 

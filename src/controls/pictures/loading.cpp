@@ -8,11 +8,11 @@
 #include "controls/pictures/picture.h"
 #include "foundation/files/osfile.h"
 #include "objmgr/library/lmi.h"
-#include "platform/drawing/dib.h"
-#include "platform/picture_files.h"
 #include "platform/resources.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
+#include "toolkit/drawing/dib.h"
+#include "toolkit/picture_files.h"
 
 namespace pictures {
 

@@ -7,7 +7,7 @@
 #include <new>
 
 #include "controls/pictures/picture.h"
-#include "platform/screen.h"
+#include "toolkit/screen.h"
 
 namespace pictures {
 

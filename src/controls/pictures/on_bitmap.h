@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 class OnBitmap {
 public:

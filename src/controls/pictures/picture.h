@@ -14,9 +14,9 @@
 #include <vector>
 
 #include "foundation/memory/storage.h"
-#include "platform/drawing.h"
-#include "platform/metafile.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/metafile.h"
+#include "toolkit/window.h"
 
 struct obThis;
 

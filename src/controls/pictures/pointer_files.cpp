@@ -5,10 +5,10 @@
 #include <cstring>
 
 #include "controls/pictures/picture.h"
-#include "platform/pictures.h"
 #include "platform/resources.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
+#include "toolkit/pictures.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <cstdio>
 #include <cstring>
 
-#include "platform/common_dialogs.h"
 #include "platform/global.h"
-#include "platform/printer.h"
+#include "toolkit/common_dialogs.h"
+#include "toolkit/printer.h"
 
 namespace {
 

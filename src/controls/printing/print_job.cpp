@@ -10,14 +10,14 @@
 #include "controls/fonts/fonts.h"
 #include "controls/pictures/picture.h"
 #include "controls/printing/printers.h"
-#include "platform/font.h"
-#include "platform/input.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
-#include "platform/message.h"
-#include "platform/screen.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/screen.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
-#include "platform/printer.h"
-#include "platform/window.h"
+#include "toolkit/printer.h"
+#include "toolkit/window.h"
 
 struct obThis;
 

@@ -6,13 +6,13 @@
 
 #include "controls/dialog_helpers.h"
 #include "controls/printing/printers.h"
-#include "platform/dialog.h"
-#include "platform/list_controls.h"
-#include "platform/message.h"
 #include "platform/module.h"
 #include "platform/resources.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
+#include "toolkit/dialog.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
 
 namespace {
 

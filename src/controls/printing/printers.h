@@ -6,7 +6,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/printer.h"
+#include "toolkit/printer.h"
 
 inline constexpr int32_t printer_text_size = 300;
 

@@ -9,12 +9,12 @@
 #include "controls/dialog_helpers.h"
 #include "controls/fonts/fonts.h"
 #include "controls/property_sheets/ready_pages.h"
-#include "platform/drawing.h"
-#include "platform/list_controls.h"
 #include "platform/resources.h"
-#include "platform/screen.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/drawing.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/screen.h"
 
 using namespace platform;
 using namespace ready_pages;

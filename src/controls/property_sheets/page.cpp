@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "controls/property_sheets/sheet_window.h"
-#include "platform/dialogs/template.h"
-#include "platform/list_controls.h"
-#include "platform/pictures.h"
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/dialogs/template.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/pictures.h"
 
 using namespace platform;
 using namespace property_sheets;

@@ -7,13 +7,13 @@
 #include "controls/dialog_helpers.h"
 #include "controls/pictures/picture.h"
 #include "controls/property_sheets/ready_pages.h"
-#include "platform/drawing.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
 
 using namespace platform;
 using namespace ready_pages;

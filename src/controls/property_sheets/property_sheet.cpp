@@ -7,13 +7,13 @@
 
 #include "controls/property_sheets/sheet_window.h"
 #include "controls/tabs/tab_control.h"
-#include "platform/dialogs/dialog_window.h"
-#include "platform/drawing.h"
-#include "platform/input.h"
 #include "platform/near.h"
 #include "platform/thread.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
+#include "toolkit/dialogs/dialog_window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
 
 using namespace platform;
 

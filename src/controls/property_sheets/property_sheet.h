@@ -9,9 +9,9 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/dialog.h"
+#include "toolkit/window.h"
 
 struct PropSheetPage;   // a page's handle
 

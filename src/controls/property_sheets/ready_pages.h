@@ -11,8 +11,8 @@
 
 #include "controls/property_sheets/property_sheet.h"
 #include "foundation/memory/storage.h"
-#include "platform/font.h"
 #include "platform/near.h"
+#include "toolkit/font.h"
 
 inline constexpr uint16_t font_page = 165, pointer_page = 166, drag_icon_page = 167, icon_page = 168;   // dialogs
 

@@ -10,10 +10,10 @@
 #include "foundation/files/osdialog.h"
 #include "foundation/files/osfile.h"
 #include "foundation/process/attach.h"
-#include "platform/message.h"
 #include "platform/module.h"
 #include "platform/resources.h"
 #include "platform/within_memory.h"
+#include "toolkit/message.h"
 
 using namespace platform;
 

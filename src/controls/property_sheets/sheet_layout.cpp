@@ -5,7 +5,7 @@
 
 #include "controls/property_sheets/sheet_window.h"
 #include "controls/tabs/tab_control.h"
-#include "platform/dialog.h"
+#include "toolkit/dialog.h"
 
 using namespace platform;
 

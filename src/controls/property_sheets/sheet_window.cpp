@@ -5,11 +5,11 @@
 
 #include "controls/pictures/image_list.h"
 #include "controls/tabs/tab_control.h"
-#include "platform/dialogs/dialog_window.h"
-#include "platform/pictures.h"
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "toolkit/dialogs/dialog_window.h"
+#include "toolkit/pictures.h"
 
 using namespace platform;
 

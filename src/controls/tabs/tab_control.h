@@ -11,8 +11,8 @@
 
 #pragma once
 
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 
 // ---- styles ---------------------------------------------------------------------------------------------------------
 

@@ -4,8 +4,8 @@
 
 #include "controls/tabs/tab_window.h"
 #include "controls/tooltip.h"
-#include "platform/input.h"
-#include "platform/look.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
 
 using namespace platform;
 

@@ -7,8 +7,8 @@
 
 #include "controls/fonts/fonts.h"
 #include "controls/tabs/tab_window.h"
-#include "platform/drawing.h"
-#include "platform/list_controls.h"
+#include "toolkit/drawing.h"
+#include "toolkit/list_controls.h"
 
 using namespace platform;
 

@@ -5,8 +5,8 @@
 #include "controls/fonts/fonts.h"
 #include "controls/pictures/on_bitmap.h"
 #include "controls/tabs/tab_window.h"
-#include "platform/drawing.h"
-#include "platform/look.h"
+#include "toolkit/drawing.h"
+#include "toolkit/look.h"
 
 using namespace platform;
 

@@ -7,9 +7,9 @@
 
 #include "controls/classes.h"
 #include "controls/fonts/fonts.h"
-#include "platform/controls/recorded.h"
-#include "platform/drawing.h"
-#include "platform/screen.h"
+#include "toolkit/controls/recorded.h"
+#include "toolkit/drawing.h"
+#include "toolkit/screen.h"
 
 using namespace platform;
 

@@ -8,8 +8,8 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/rectangle.h"
-#include "platform/window.h"
+#include "toolkit/rectangle.h"
+#include "toolkit/window.h"
 
 struct KZ_TABSTRIP {   // the creation data; without it the strip has a usual height
     int32_t unused[2];

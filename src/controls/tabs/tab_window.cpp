@@ -8,9 +8,9 @@
 
 #include "controls/classes.h"
 #include "controls/tooltip.h"
-#include "platform/drawing.h"
-#include "platform/look.h"
 #include "platform/text.h"
+#include "toolkit/drawing.h"
+#include "toolkit/look.h"
 
 using namespace platform;
 

@@ -18,8 +18,8 @@
 
 #include "controls/pictures/image_list.h"
 #include "controls/tabs/tab_control.h"
-#include "platform/controls/recorded.h"
-#include "platform/font.h"
+#include "toolkit/controls/recorded.h"
+#include "toolkit/font.h"
 
 struct NMTTDISPINFOA;
 

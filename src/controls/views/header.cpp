@@ -10,12 +10,12 @@
 
 #include "controls/classes.h"
 #include "controls/views/list_view_items.h"
-#include "platform/controls/recorded.h"
-#include "platform/font.h"
-#include "platform/input.h"
-#include "platform/look.h"
 #include "platform/module.h"
-#include "platform/pictures.h"
+#include "toolkit/controls/recorded.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
+#include "toolkit/pictures.h"
 
 namespace list_views {
 

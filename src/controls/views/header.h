@@ -5,8 +5,8 @@
 
 #pragma once
 
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 
 inline constexpr uint32_t HDS_BUTTONS = 2, HDS_DRAGDROP = 0x40;   // items can be dragged to another place
 

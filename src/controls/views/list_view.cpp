@@ -8,9 +8,9 @@
 #include "controls/classes.h"
 #include "controls/views/header.h"
 #include "controls/views/list_view_control.h"
-#include "platform/font.h"
-#include "platform/input.h"
-#include "platform/look.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
 
 namespace list_views {
 

@@ -13,8 +13,8 @@
 
 #include "controls/pictures/image_list.h"
 #include "foundation/export.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 
 // ---- styles ---------------------------------------------------------------------------------------------------------
 

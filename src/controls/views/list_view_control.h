@@ -14,7 +14,7 @@
 #include <string>
 
 #include "controls/views/list_view_items.h"
-#include "platform/controls/recorded.h"
+#include "toolkit/controls/recorded.h"
 
 namespace list_views {
 

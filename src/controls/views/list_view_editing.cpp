@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "controls/views/list_view_control.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 namespace list_views {
 

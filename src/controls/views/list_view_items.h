@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "controls/views/list_view.h"
-#include "platform/drawing.h"
+#include "toolkit/drawing.h"
 
 namespace list_views {
 

@@ -9,9 +9,9 @@
 #include "controls/classes.h"
 #include "controls/views/header.h"
 #include "controls/views/list_view_control.h"
-#include "platform/font.h"
-#include "platform/look.h"
-#include "platform/screen.h"
+#include "toolkit/font.h"
+#include "toolkit/look.h"
+#include "toolkit/screen.h"
 
 namespace list_views {
 

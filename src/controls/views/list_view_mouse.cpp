@@ -5,8 +5,8 @@
 
 #include "controls/views/header.h"
 #include "controls/views/list_view_control.h"
-#include "platform/input.h"
-#include "platform/look.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
 
 namespace list_views {
 

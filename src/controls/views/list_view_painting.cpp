@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "controls/views/list_view_control.h"
-#include "platform/font.h"
-#include "platform/look.h"
 #include "platform/text.h"
+#include "toolkit/font.h"
+#include "toolkit/look.h"
 
 namespace list_views {
 

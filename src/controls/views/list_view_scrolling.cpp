@@ -4,7 +4,7 @@
 
 #include "controls/units.h"
 #include "controls/views/list_view_control.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 namespace list_views {
 

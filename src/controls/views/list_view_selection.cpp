@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "controls/views/list_view_control.h"
-#include "platform/input.h"
 #include "platform/text.h"
+#include "toolkit/input.h"
 
 namespace list_views {
 

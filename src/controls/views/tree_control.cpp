@@ -1,8 +1,8 @@
 #include "controls/views/tree_control.h"
 
 #include "controls/classes.h"
-#include "platform/look.h"
 #include "platform/text.h"
+#include "toolkit/look.h"
 
 using namespace platform;
 

@@ -21,7 +21,7 @@
 
 #include "controls/pictures/image_list.h"
 #include "controls/views/tree_items.h"
-#include "platform/controls/recorded.h"
+#include "toolkit/controls/recorded.h"
 
 namespace views {
 

@@ -3,8 +3,8 @@
 #include <string>
 
 #include "controls/views/tree_control.h"
-#include "platform/font.h"
-#include "platform/input.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
 
 using namespace platform;
 

@@ -1,9 +1,9 @@
 // Keys and the mouse in a tree, and finding an item by typing how its label begins.
 
 #include "controls/views/tree_control.h"
-#include "platform/input.h"
-#include "platform/look.h"
 #include "platform/text.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
 
 using namespace platform;
 

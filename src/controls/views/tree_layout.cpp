@@ -4,7 +4,7 @@
 #include "controls/fonts/fonts.h"
 #include "controls/units.h"
 #include "controls/views/tree_control.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 using namespace platform;
 

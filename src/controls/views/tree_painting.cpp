@@ -1,7 +1,7 @@
 // The rows of a tree, as they are seen.
 
 #include "controls/views/tree_control.h"
-#include "platform/font.h"
+#include "toolkit/font.h"
 
 using namespace platform;
 

@@ -1,7 +1,7 @@
 // Which item of a tree is selected, and what is expanded.
 
 #include "controls/views/tree_control.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 namespace views {
 

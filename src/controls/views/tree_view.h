@@ -12,8 +12,8 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 
 using HTREEITEM = uint32_t;
 inline constexpr HTREEITEM TVI_ROOT = 0xFFFF0000;   // the invisible parent of all; 0 is understood as well
@@ -108,7 +108,7 @@ inline constexpr uintptr_t TVGN_ROOT = 0, TVGN_NEXT = 1, TVGN_PREVIOUS = 2, TVGN
     // In the order of the whole tree, whatever is expanded:
     TVGN_TREENEXT = 100, TVGN_TREEPREVIOUS = 101, TVGN_TREELAST = 102, TVGN_LASTVISIBLE = 105;
 
-// ---- notifications (besides NM_ in platform/controls.h) -----------------------------------------------------------------
+// ---- notifications (besides NM_ in toolkit/controls.h) -----------------------------------------------------------------
 
 inline constexpr int32_t TVN_SELCHANGINGA = -401,    // NMTREEVIEWA; an answer other than 0 refuses
     TVN_SELCHANGEDA = -402,                          // NMTREEVIEWA

@@ -6,11 +6,11 @@
 #include "foundation/dates/datetime.h"
 #include "foundation/decimals/decimal.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/values.h"
-#include "sysfunc/call.h"
 
 namespace embedded_sql {
 

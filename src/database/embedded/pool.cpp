@@ -8,10 +8,10 @@
 #include "database/embedded/transactions.h"
 #include "database/memory.h"
 #include "database/request.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session_parts.h"
 #include "platform/wait.h"
 #include "sessions/lifetime.h"
-#include "sysfunc/call.h"
 
 using namespace database;
 

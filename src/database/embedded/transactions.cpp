@@ -9,12 +9,12 @@
 #include "database/request.h"
 #include "database/statement_cache.h"
 #include "database/statements.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "platform/resources.h"
-#include "sysfunc/call.h"
 
 using namespace database;
 using namespace embedded_sql;

@@ -7,17 +7,17 @@
 
 #include "database/pipeline/error_grid.h"
 #include "engine/presentation_engine.h"
-#include "platform/dialog.h"
-#include "platform/drawing.h"
-#include "platform/input.h"
 #include "platform/module.h"
 #include "platform/near.h"
 #include "platform/near_stack.h"
-#include "platform/presenter.h"
 #include "platform/resources.h"
 #include "platform/user.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/dialog.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/presenter.h"
+#include "toolkit/window.h"
 
 using presentation_engine::entries;
 

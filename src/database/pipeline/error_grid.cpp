@@ -12,7 +12,7 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/near.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 
 using presentation_engine::entries;
 

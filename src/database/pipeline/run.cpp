@@ -7,8 +7,8 @@
 #include "database/request.h"
 #include "database/statements.h"
 #include "objmgr/session/session.h"
-#include "platform/input.h"
-#include "platform/message.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
 
 using namespace database;
 

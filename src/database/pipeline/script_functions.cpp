@@ -11,6 +11,7 @@
 #include "foundation/dates/datetime.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -20,7 +21,6 @@
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/conversion.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
 
 using namespace sysfunc;
 

@@ -2,9 +2,9 @@
 
 #pragma once
 
-#include "debug/bound_objects.h"
 #include "debug/tracing/trace_format.h"
-#include "sysfunc/call.h"
+#include "objmgr/handlers/call.h"
+#include "reflection/bound_objects.h"
 
 namespace tracing {
 

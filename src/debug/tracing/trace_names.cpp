@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "debug/reflection/type_session.h"
 #include "foundation/files/osfile.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
@@ -13,6 +12,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
+#include "reflection/type_session.h"
 
 using namespace tracing;
 using reflection::PrototypePlace;

@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "debug/reflection/script_definition.h"
 #include "debug/tracing/trace_reader.h"
+#include "reflection/script_definition.h"
 
 namespace tracing {
 

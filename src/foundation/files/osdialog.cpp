@@ -8,11 +8,11 @@
 
 #include "platform/file.h"
 #include "platform/file_name.h"
-#include "platform/list_controls.h"
-#include "platform/message.h"
 #include "platform/path.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 
 using namespace files;
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/export.h"
-#include "platform/common_dialogs.h"
+#include "toolkit/common_dialogs.h"
 
 KZ_API int32_t osFileGetOpenFileName(OPENFILENAMEA* dialog);
 KZ_API int32_t osFileGetSaveFileName(OPENFILENAMEA* dialog);

@@ -12,12 +12,12 @@
 #include <new>
 
 #include "foundation/text/multibyte.h"
-#include "platform/font.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/profile.h"
 #include "platform/resources.h"
 #include "platform/settings_mark.h"
+#include "toolkit/font.h"
 
 using namespace formats;
 

@@ -7,7 +7,7 @@
 #include "foundation/registries/registry_values.h"
 #include "foundation/registries/tool_services.h"
 #include "foundation/text/multibyte.h"
-#include "platform/pictures.h"
+#include "toolkit/pictures.h"
 
 using namespace registries;
 

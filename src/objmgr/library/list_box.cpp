@@ -7,8 +7,8 @@
 #include "foundation/formats/display_format.h"
 #include "objmgr/library/lmi.h"
 #include "platform/clock.h"
-#include "platform/list_controls.h"
-#include "platform/message.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
-#include "platform/message.h"
 #include "platform/resources.h"
 #include "platform/user.h"
+#include "toolkit/message.h"
 
 using namespace library;
 

@@ -21,10 +21,10 @@
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/path.h"
-#include "platform/printer.h"
 #include "platform/settings/settings_text.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/printer.h"
 
 using namespace platform;
 

@@ -11,12 +11,12 @@
 #include <algorithm>
 
 #include "platform/thread.h"
-#include "platform/threads/message_queue.h"
 #include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
-#include "platform/windows/painting.h"
-#include "platform/windows/showing.h"
-#include "platform/windows/thread_state.h"
+#include "toolkit/messages/message_queue.h"
+#include "toolkit/windows/painting.h"
+#include "toolkit/windows/showing.h"
+#include "toolkit/windows/thread_state.h"
 
 using namespace platform;
 

@@ -4,10 +4,10 @@
 #include <initializer_list>
 #include <utility>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/values/references.h"
-#include "sysfunc/call.h"
 #include "sysfunc/mail/mail_sessions.h"
 #include "sysfunc/mail/mail_values.h"
 

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "objmgr/handlers/call.h"
+#include "objmgr/handlers/object_fields.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "platform/path.h"
-#include "sysfunc/call.h"
-#include "sysfunc/object_fields.h"
 
 using namespace sysfunc;
 

@@ -1,6 +1,6 @@
 // What scripts do with progress bars and track bars beside setting their fields.
 
-#include "platform/bars.h"
+#include "toolkit/bars.h"
 #include "window/called_control.h"
 
 using namespace sysfunc;

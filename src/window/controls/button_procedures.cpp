@@ -4,10 +4,10 @@
 #include <cstring>
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/input.h"
 #include "platform/text.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/events/believed_values.h"
 #include "window/pictures/drawing.h"

@@ -5,9 +5,9 @@
 #include "controls/input_modes.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/window.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/windows/keyboard.h"
 
 using namespace control_messages;

@@ -6,12 +6,12 @@
 #include <string>
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/input_method.h"
-#include "platform/list_controls.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/input_method.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"
 #include "window/events/believed_values.h"

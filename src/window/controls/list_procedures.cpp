@@ -1,10 +1,10 @@
 // The procedures of lists, views, tab controls and bars.
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/input.h"
-#include "platform/input_method.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/input_method.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/dragging/dragging.h"
 #include "window/events/posted_events.h"

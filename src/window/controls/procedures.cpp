@@ -4,7 +4,7 @@
 
 #include "foundation/text/multibyte.h"
 #include "platform/near.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/control_data.h"
 
 namespace {

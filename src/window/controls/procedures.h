@@ -9,7 +9,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 #include "window/system_classes.h"
 
 struct FN_CTLDATA;

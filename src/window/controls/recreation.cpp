@@ -4,9 +4,9 @@
 
 #include "window/controls/recreation.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/sheets.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/sheets.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/lists/lists.h"

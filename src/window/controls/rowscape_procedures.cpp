@@ -2,8 +2,8 @@
 
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "platform/input.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/events/believed_values.h"
 #include "window/window_layer.h"

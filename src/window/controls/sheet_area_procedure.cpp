@@ -1,8 +1,8 @@
-// The procedure of a frame's client window, in which its sheets lie (platform/sheets.h).
+// The procedure of a frame's client window, in which its sheets lie (toolkit/sheets.h).
 
-#include "platform/menu.h"
-#include "platform/sheets.h"
-#include "platform/window.h"
+#include "toolkit/menu.h"
+#include "toolkit/sheets.h"
+#include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/windows/opening.h"
 

@@ -1,8 +1,8 @@
 // The procedures of user objects. One that is made of controls passes on to its window what these tell, as if they lay there.
 
-#include "platform/controls.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"
 #include "window/pictures/drawing.h"

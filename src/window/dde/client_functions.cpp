@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session_parts.h"
-#include "sysfunc/call.h"
 #include "window/dde/links.h"
 #include "window/dde/messages.h"
 #include "window/dde/search.h"

@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "objmgr/session/session_parts.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dde/links.h"
 #include "window/dde/messages.h"

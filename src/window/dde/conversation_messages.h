@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/dde.h"
 #include "platform/types.h"
+#include "toolkit/dde.h"
 
 inline namespace application {   // within the library
 

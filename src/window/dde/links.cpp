@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "platform/message.h"
 #include "platform/text.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/windows/window_data.h"
 

@@ -6,9 +6,9 @@
 
 #include "objmgr/session/session_parts.h"
 #include "platform/clock.h"
-#include "platform/input.h"
-#include "platform/pictures.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/input.h"
+#include "toolkit/pictures.h"
 #include "window/active_objects.h"
 #include "window/dde/links.h"
 

@@ -12,9 +12,9 @@
 #include <vector>
 
 #include "objmgr/session/session.h"
-#include "platform/dde.h"
 #include "platform/global.h"
-#include "platform/message.h"
+#include "toolkit/dde.h"
+#include "toolkit/message.h"
 
 namespace dde {
 

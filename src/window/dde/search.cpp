@@ -4,13 +4,13 @@
 #include <vector>
 
 #include "platform/clock.h"
-#include "platform/dde.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
-#include "platform/message.h"
 #include "platform/thread.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/dde.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 #include "window/dde/links.h"
 
 namespace dde {

@@ -1,7 +1,7 @@
 // Scripts serve other programs: they say what a window serves, and read and answer what a partner sends.
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/session/session_parts.h"
-#include "sysfunc/call.h"
 #include "window/active_objects.h"
 #include "window/dde/links.h"
 #include "window/dde/messages.h"

@@ -4,8 +4,8 @@
 
 #include <utility>
 
-#include "platform/message.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/message.h"
 #include "window/called_control.h"
 
 namespace dde {

@@ -4,8 +4,8 @@
 
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
-#include "platform/screen.h"
-#include "platform/window.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/windows/opening.h"
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/input.h"
-#include "platform/screen.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
+#include "toolkit/input.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dragging/drag_state.h"
 #include "window/events/posted_events.h"

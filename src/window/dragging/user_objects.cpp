@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "controls/tabs/tab_control.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/references.h"
 #include "platform/module.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/events/dispatch.h"

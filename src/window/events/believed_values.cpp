@@ -7,13 +7,13 @@
 #include "controls/tabs/tab_control.h"
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
-#include "platform/controls.h"
 #include "platform/lasting.h"
-#include "platform/list_controls.h"
 #include "platform/lock.h"
-#include "platform/sheets.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/controls.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/sheets.h"
+#include "toolkit/window.h"
 
 namespace {
 

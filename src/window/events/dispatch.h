@@ -6,8 +6,8 @@
 #pragma once
 
 #include "objmgr/session/session.h"
-#include "platform/controls.h"
-#include "platform/message.h"
+#include "toolkit/controls.h"
+#include "toolkit/message.h"
 #include "window/events/event_tokens.h"
 
 // Notifications, beside those of the controls, that a control's procedure sends to its parent by WM_COMMAND.

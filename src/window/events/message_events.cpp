@@ -4,7 +4,7 @@
 #include <array>
 #include <span>
 
-#include "platform/window_messages.h"
+#include "toolkit/window_messages.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "objmgr/session/session.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 
 struct FN_TRIGGER;
 struct RT_POSTED_ROUTINE;

@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <string>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/conversion.h"
-#include "platform/controls.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
+#include "toolkit/controls.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/events/believed_values.h"
 
 using namespace sysfunc;

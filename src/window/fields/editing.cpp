@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/controls.h"
+#include "toolkit/controls.h"
 #include "window/called_control.h"
 
 using namespace sysfunc;

@@ -3,8 +3,8 @@
 
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
-#include "platform/controls.h"
 #include "platform/text.h"
+#include "toolkit/controls.h"
 #include "window/called_control.h"
 #include "window/lists/lists.h"
 

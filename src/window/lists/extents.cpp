@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "platform/font.h"
-#include "platform/input.h"
-#include "platform/message.h"
-#include "platform/window.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/lists/lists.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/called_control.h"
 #include "window/lists/lists.h"
 #include "window/pictures/resource_cache.h"

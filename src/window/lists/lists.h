@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/list_controls.h"
+#include "toolkit/list_controls.h"
 #include "window/control_data.h"
 
 // Places count from 0 in messages and from 1 in scripts.

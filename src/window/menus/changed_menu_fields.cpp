@@ -1,7 +1,7 @@
 // What a menu's items do when a script has changed a field of their objects. An item may be shown in several windows.
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/menu.h"
+#include "toolkit/menu.h"
 #include "window/active_objects.h"
 #include "window/controls/updates.h"
 #include "window/menus/menu_items.h"

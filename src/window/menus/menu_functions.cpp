@@ -1,12 +1,12 @@
 // What scripts do with a menu: mark and unmark its items, enable and disable them, and open it anywhere as a pop-up menu.
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/input.h"
-#include "platform/menu.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/input.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
 #include "window/menus/menu_items.h"
 #include "window/toolbars/toolbars.h"
 

@@ -3,13 +3,13 @@
 // Places and sizes are in layout units. Results are 1 for success and -1 for failure. Shapes have no window of their own: the
 // window that they lie in draws them anew.
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "platform/input.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"

@@ -5,10 +5,10 @@
 
 #include "controls/tooltip.h"
 #include "foundation/process/attach.h"
-#include "platform/pictures.h"
-#include "platform/screen.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/pictures.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/controls.h"
-#include "platform/list_controls.h"
+#include "toolkit/controls.h"
+#include "toolkit/list_controls.h"
 #include "window/control_data.h"
 
 inline namespace application {   // within the library

@@ -9,9 +9,9 @@
 
 #include "controls/classes.h"
 #include "controls/dialog_helpers.h"
-#include "platform/input.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/pictures/resource_cache.h"
 
 namespace {

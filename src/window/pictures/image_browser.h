@@ -5,7 +5,7 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
-#include "platform/message.h"
+#include "toolkit/message.h"
 #include "window/toolbars/tool_items.h"
 
 struct obThis;

@@ -1,15 +1,15 @@
 // Controls that the window layer paints itself: labels, pictures, buttons with a picture, lists with pictures.
 //
 // They are windows of the system's classes with an "owner-drawn" style, so that the mouse and the keys work as everywhere. The
-// window asks by WM_DRAWITEM. How states look is the platform's matter (platform/look.h); where text and picture stand is told here.
+// window asks by WM_DRAWITEM. How states look is the platform's matter (toolkit/look.h); where text and picture stand is told here.
 
 #include <span>
 #include <string>
 
 #include "controls/bitmap_colors.h"
 #include "engine/presentation_engine.h"
-#include "platform/look.h"
-#include "platform/window.h"
+#include "toolkit/look.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/lists/lists.h"
 #include "window/pictures/control_pictures.h"

@@ -1,10 +1,10 @@
 // The functions of picture boxes: drawing the picture anywhere in the window, and showing one that a script has in memory.
 
 #include "controls/pictures/picture.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/object_fields.h"

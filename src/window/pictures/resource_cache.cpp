@@ -12,12 +12,12 @@
 #include "foundation/process/attach.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
-#include "platform/input.h"
-#include "platform/pictures.h"
-#include "platform/screen.h"
 #include "platform/text.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/input.h"
+#include "toolkit/pictures.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 #include "window/pictures/stock_pictures.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "controls/pictures/image_list.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/session_memory.h"
-#include "platform/font.h"
+#include "toolkit/font.h"
 #include "window/descriptor.h"
 
 // The session's libraries, in which pictures are looked for, with a null at the end.

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/window.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"

@@ -1,6 +1,6 @@
 #include "database/pipeline/error_control.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/presentations/presentations.h"

@@ -7,7 +7,7 @@
 #include "engine/presentation_engine.h"
 #include "objmgr/instances/instances.h"
 #include "platform/hand_out.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 
 using presentation_engine::entries;

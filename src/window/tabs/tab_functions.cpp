@@ -2,9 +2,9 @@
 
 #include "controls/tabs/tab_control.h"
 #include "objmgr/classes/classes.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instances.h"
 #include "platform/text.h"
-#include "sysfunc/call.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/dragging/user_objects.h"

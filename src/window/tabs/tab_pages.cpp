@@ -9,7 +9,7 @@
 
 #include "controls/tabs/tab_control.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/input.h"
+#include "toolkit/input.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/events/dispatch.h"

@@ -9,9 +9,9 @@
 
 #include "controls/fonts/fonts.h"
 #include "foundation/process/attach.h"
-#include "platform/screen.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;

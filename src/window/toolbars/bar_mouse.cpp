@@ -8,13 +8,13 @@
 #include <utility>
 
 #include "controls/tooltip.h"
-#include "platform/input.h"
-#include "platform/look.h"
-#include "platform/menu.h"
 #include "platform/near.h"
 #include "platform/user.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;

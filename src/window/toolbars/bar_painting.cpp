@@ -9,10 +9,10 @@
 #include "controls/drawing_helpers.h"
 #include "controls/pictures/picture.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/font.h"
-#include "platform/look.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/font.h"
+#include "toolkit/look.h"
+#include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;

@@ -8,9 +8,9 @@
 #include "foundation/process/attach.h"
 #include "foundation/registries/registry.h"
 #include "platform/counted.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
-#include "platform/window.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
 #include "velmorandine/utilities.h"
 
 using namespace choices;

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/controls.h"
+#include "toolkit/controls.h"
 #include "window/toolbars/drop_down.h"
 
 struct KZ_WELL_CREATE {

@@ -5,10 +5,10 @@
 
 #include <algorithm>
 
-#include "platform/drawing.h"
-#include "platform/input.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;

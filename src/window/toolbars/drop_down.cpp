@@ -7,10 +7,10 @@
 #include "controls/drawing_helpers.h"
 #include "controls/tooltip.h"
 #include "foundation/process/attach.h"
-#include "platform/input.h"
-#include "platform/look.h"
 #include "platform/near.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
+#include "toolkit/window.h"
 
 using namespace choices;
 

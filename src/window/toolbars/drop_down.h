@@ -12,8 +12,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/message.h"
 #include "platform/within_memory.h"
+#include "toolkit/message.h"
 #include "window/toolbars/tool_items.h"
 
 namespace choices {

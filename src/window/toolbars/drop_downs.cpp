@@ -5,7 +5,7 @@
 #include "controls/classes.h"
 #include "foundation/process/attach.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/toolbars/button_palette.h"
 #include "window/toolbars/tool_set.h"
 

@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "foundation/process/attach.h"
-#include "platform/input.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;

@@ -7,9 +7,9 @@
 #include "controls/bitmap_colors.h"
 #include "controls/pictures/picture.h"
 #include "foundation/process/attach.h"
-#include "platform/pictures.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/pictures.h"
+#include "toolkit/window.h"
 #include "window/pictures/resource_cache.h"
 #include "window/toolbars/tool_set.h"
 

@@ -8,11 +8,11 @@
 #include "controls/tooltip.h"
 #include "foundation/process/attach.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/font.h"
 #include "platform/resources.h"
 #include "platform/text.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/font.h"
+#include "toolkit/window.h"
 #include "window/toolbars/stock_buttons.h"
 #include "window/toolbars/tool_set.h"
 

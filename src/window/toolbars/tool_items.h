@@ -10,8 +10,8 @@
 
 #include "foundation/export.h"
 #include "objmgr/instances/instance.h"
-#include "platform/drawing.h"
 #include "platform/near.h"
+#include "toolkit/drawing.h"
 
 struct FN_TOOLSET;   // the toolbars of one frame
 

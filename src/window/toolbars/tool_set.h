@@ -26,9 +26,9 @@
 
 #include "foundation/memory/storage.h"
 #include "objmgr/session/session.h"
-#include "platform/controls.h"
-#include "platform/message.h"
-#include "platform/rectangle.h"
+#include "toolkit/controls.h"
+#include "toolkit/message.h"
+#include "toolkit/rectangle.h"
 #include "window/toolbars/tool_items.h"
 #include "window/toolbars/toolbars.h"
 

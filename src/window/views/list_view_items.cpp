@@ -4,13 +4,13 @@
 #include <memory>
 
 #include "foundation/memory/storage.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/arguments.h"
 #include "objmgr/values/values.h"
-#include "platform/input.h"
 #include "platform/text.h"
-#include "sysfunc/call.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/input.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/dragging/drag_state.h"

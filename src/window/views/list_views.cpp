@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
 #include "platform/near.h"
-#include "sysfunc/call.h"
 #include "sysfunc/layout_units.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"

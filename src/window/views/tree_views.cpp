@@ -6,8 +6,8 @@
 
 #include <utility>
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
-#include "sysfunc/call.h"
 #include "window/active_objects.h"
 #include "window/pictures/resource_cache.h"
 #include "window/views/notifications.h"

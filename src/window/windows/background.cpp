@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "platform/drawing.h"
-#include "platform/input.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/resource_cache.h"
 #include "window/windows/opening.h"

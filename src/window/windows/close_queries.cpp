@@ -1,6 +1,6 @@
 #include "window/windows/close_queries.h"
 
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
 #include "window/windows/window_data.h"

@@ -1,8 +1,8 @@
 // The look of the button that Enter presses.
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/windows/keyboard.h"

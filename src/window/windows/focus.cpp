@@ -4,7 +4,7 @@
 
 #include "controls/classes.h"
 #include "controls/tooltip.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/posted_events.h"
 #include "window/windows/opening.h"

@@ -2,10 +2,10 @@
 //
 // Scripts count toolbars from 1 to 16, and their rows and places from 1.
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/toolbars/toolbars.h"
 #include "window/windows/opening.h"

@@ -1,11 +1,11 @@
 #include "window/windows/message_parameters.h"
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/conversion.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/call.h"
 #include "window/object_fields.h"
 
 namespace {

@@ -8,11 +8,11 @@
 #include "foundation/process/attach.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/drawing.h"
 #include "platform/resources.h"
 #include "platform/text.h"
-#include "platform/window.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/drawing.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/windows/opening.h"
 

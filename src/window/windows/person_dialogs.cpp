@@ -8,15 +8,15 @@
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
-#include "platform/common_dialogs.h"
-#include "platform/drawing.h"
-#include "platform/font.h"
-#include "platform/input.h"
 #include "platform/user.h"
-#include "platform/window.h"
-#include "sysfunc/call.h"
+#include "toolkit/common_dialogs.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 
 using namespace sysfunc;

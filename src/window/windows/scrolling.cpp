@@ -1,7 +1,7 @@
 // Scrolling windows and user objects that are larger than what is seen of them.
 
-#include "platform/window.h"
 #include "sysfunc/layout_units.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"
 #include "window/windows/opening.h"

@@ -1,10 +1,10 @@
 // Sheets: windows within a frame. Which one is active decides the frame's menu, keys and toolbars.
 
-#include "platform/sheets.h"
+#include "toolkit/sheets.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/menu.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/posted_events.h"
 #include "window/toolbars/toolbars.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "controls/tabs/tab_control.h"
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/windows/opening.h"
 

@@ -1,7 +1,7 @@
 // Scripts ask what classes declare.
 
 #include "../../compiler/fixture.h"
-#include "debug/reflection/lookups.h"
+#include "reflection/lookups.h"
 
 namespace {
 

@@ -12,10 +12,10 @@
 #include "foundation/files/osdialog.h"
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
-#include "platform/list_controls.h"
-#include "platform/message.h"
 #include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 
 using namespace files;
 

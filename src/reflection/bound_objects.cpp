@@ -1,0 +1,95 @@
+#include "reflection/bound_objects.h"
+
+#include <memory>
+#include <unordered_map>
+#include <utility>
+
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_parts.h"
+
+struct BoundObjects {
+    std::unordered_map<const ob_obinst*, ScriptBoundObject*> natives;
+    uint32_t lastNumber = 0;
+
+    // Forgets the pair. The native object, or null when there was none.
+    ScriptBoundObject* part(const ob_obinst* instance) {
+        const auto found = natives.find(instance);
+        if (found == natives.end()) return nullptr;
+        ScriptBoundObject* native = found->second;
+        natives.erase(found);
+        native->key_ = nullptr;
+        obThis* session = std::exchange(native->session_, nullptr);
+        if (native->object_ && native->holdsFirmly_) ob_clear_instance_ref(session, &native->object_);
+        native->object_ = nullptr;
+        return native;
+    }
+    bool isNative(const ScriptBoundObject& native, obThis* session, ob_obinst* instance) const {
+        return native.object_ == instance && ob_get_ulong_field(session, instance, 0) == native.number_;
+    }
+    static void loseObject(ScriptBoundObject* native) { native->lostObject(); }
+};
+
+namespace {
+
+// Few sessions ever have such objects.
+struct BoundPart {
+    std::unique_ptr<BoundObjects> objects;
+};
+
+BoundObjects* objectsOf(obThis* session) {
+    return partOf<BoundPart>(session).objects.get();
+}
+
+}   // namespace
+
+ScriptBoundObject::~ScriptBoundObject() {
+    bind(session_, nullptr);
+}
+
+ob_obinst* ScriptBoundObject::scriptObject(obThis* session) {
+    if (!object_)
+        if (ob_obinst* made = ob_create_obinst(session, {session->typedef_group_id, scriptClass()}))
+            bind(session, made);
+    return object_;
+}
+
+void ScriptBoundObject::bind(obThis* session, ob_obinst* instance) {
+    if (instance && instance == object_) return;
+    if (key_) {
+        obThis* before = session_;
+        if (object_) ob_set_ulong_field(before, object_, 0, 0);
+        objectsOf(before)->part(key_);
+    }
+    if (!instance) return;
+    std::unique_ptr<BoundObjects>& objects = partOf<BoundPart>(session).objects;
+    if (!objects) objects = std::make_unique<BoundObjects>();
+    if (ScriptBoundObject* other = objects->part(instance)) BoundObjects::loseObject(other);
+    objects->natives[instance] = this;
+    session_ = session;
+    number_ = ++objects->lastNumber ? objects->lastNumber : ++objects->lastNumber;
+    if (holdsFirmly_) ob_insert_instance_ref(session, instance, &object_);
+    object_ = key_ = instance;
+    ob_set_ulong_field(session, instance, 0, number_);
+}
+
+ScriptBoundObject* bound_objects::nativeOf(obThis* session, ob_obinst* instance) {
+    const BoundObjects* objects = instance ? objectsOf(session) : nullptr;
+    if (!objects) return nullptr;
+    const auto found = objects->natives.find(instance);
+    return found != objects->natives.end() && objects->isNative(*found->second, session, instance) ? found->second
+                                                                                                   : nullptr;
+}
+
+void bound_objects::release(obThis* session, ob_obinst* instance) {
+    BoundObjects* objects = objectsOf(session);
+    if (ScriptBoundObject* native = objects ? objects->part(instance) : nullptr) BoundObjects::loseObject(native);
+}
+
+void bound_objects::releaseAll(obThis* session) {
+    while (BoundObjects* objects = objectsOf(session)) {
+        if (objects->natives.empty()) return;
+        release(session, const_cast<ob_obinst*>(objects->natives.begin()->first));
+    }
+}

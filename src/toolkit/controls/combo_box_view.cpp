@@ -1,0 +1,96 @@
+// The field of a combo box: edge, selected item, arrow.
+
+#include "toolkit/controls/combo_box.h"
+#include "toolkit/font.h"
+#include "toolkit/look.h"
+
+namespace platform::controls {
+
+namespace {
+
+constexpr int32_t edge = 2, air = 1;   // around the item
+
+}   // namespace
+
+bool ComboBox::isMirrored() const {
+    return GetWindowLongA(window_, GWL_EXSTYLE) & (WS_EX_RIGHT | WS_EX_LEFTSCROLLBAR);
+}
+
+RECT ComboBox::arrowPlace() const {
+    RECT client;
+    GetClientRect(window_, &client);
+    const int32_t width = kind() == CBS_SIMPLE ? 0 : std::min(GetSystemMetrics(SM_CXVSCROLL), client.right - 2 * edge);
+    const int32_t left = isMirrored() ? edge : client.right - edge - width;
+    return {left, edge, left + width, fieldHeight() - edge};
+}
+
+RECT ComboBox::itemPlace() const {
+    RECT client;
+    GetClientRect(window_, &client);
+    const RECT arrow = arrowPlace();
+    const int32_t left = isMirrored() ? arrow.right : edge, right = isMirrored() ? client.right - edge : arrow.left;
+    return {left, edge + air, right, edge + air + itemHeight_};
+}
+
+void ComboBox::redrawField() const {
+    RECT field;
+    GetClientRect(window_, &field);
+    field.bottom = fieldHeight();
+    InvalidateRect(window_, &field, 0);
+}
+
+void ComboBox::paint(HDC context) {
+    RECT field;
+    GetClientRect(window_, &field);
+    field.bottom = fieldHeight();
+    const bool isEnabled = IsWindowEnabled(window_);
+    auto ground = static_cast<HBRUSH>(SendMessageA(GetParent(window_), WM_CTLCOLORLISTBOX, context, window_));
+    if (!ground) ground = static_cast<HBRUSH>(DefWindowProcA(window_, WM_CTLCOLORLISTBOX, context, window_));
+    if (!isEnabled && ground == GetSysColorBrush(COLOR_WINDOW)) ground = GetSysColorBrush(COLOR_BTNFACE);
+    if (edit_) {   // it paints itself
+        const RECT typed = itemPlace();
+        ExcludeClipRect(context, typed.left, typed.top, typed.right, typed.bottom);
+    }
+    const EdgeLook chosen = edgeLookOf(window_);
+    drawFieldEdge(context, field, edge, chosen != EdgeLook::wrong && hasFocus_ ? EdgeLook::focused : chosen, isEnabled);
+    const RECT inside = field.grownBy(-edge, -edge), arrow = arrowPlace();
+    fillGround(window_, context, inside, ground);
+    if (!arrow.isEmpty())
+        DrawFrameControl(context, &arrow, DFC_SCROLL,
+                         DFCS_SCROLLCOMBOBOX | DFCS_FLAT | (isEnabled ? 0 : DFCS_INACTIVE) |
+                             (arrowIsUnderPointer_ && isEnabled ? DFCS_HOT : 0));
+    if (!edit_) drawItem(context, itemPlace());
+}
+
+void ComboBox::drawItem(HDC context, const RECT& place) {
+    const intptr_t selected = isOpen_ ? selectedBefore_ : toList(LB_GETCURSEL);
+    const bool isEnabled = IsWindowEnabled(window_);
+    if (ownsDrawing()) {
+        const auto id = static_cast<uint32_t>(GetDlgCtrlID(window_));
+        const intptr_t data = selected < 0 ? 0 : toList(LB_GETITEMDATA, static_cast<uintptr_t>(selected));
+        const DRAWITEMSTRUCT drawn{.controlType = ODT_COMBOBOX,
+                                   .controlId = id,
+                                   .itemId = static_cast<uint32_t>(selected),
+                                   .action = ODA_DRAWENTIRE,
+                                   .state = isEnabled ? 0 : ODS_DISABLED,
+                                   .window = window_,
+                                   .context = context,
+                                   .place = place,
+                                   .itemData = static_cast<uintptr_t>(data)};
+        const int32_t saved = SaveDC(context);
+        IntersectClipRect(context, place.left, place.top, place.right, place.bottom);
+        SendMessageA(GetParent(window_), WM_DRAWITEM, id, reinterpret_cast<intptr_t>(&drawn));
+        RestoreDC(context, saved);
+        return;
+    }
+    if (selected < 0) return;
+    std::string text(static_cast<size_t>(toList(LB_GETTEXTLEN, static_cast<uintptr_t>(selected))), '\0');
+    toList(LB_GETTEXT, static_cast<uintptr_t>(selected), reinterpret_cast<intptr_t>(text.data()));
+    RECT box = place.grownBy(edge - field_text_inset, 0);
+    SetBkMode(context, TRANSPARENT);
+    if (!isEnabled) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
+    DrawTextA(context, text.c_str(), -1, &box,
+              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | (isMirrored() ? DT_RIGHT : DT_LEFT));
+}
+
+}   // namespace platform::controls

@@ -1,0 +1,92 @@
+#include "toolkit/controls/control.h"
+
+#include "platform/text.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+
+namespace platform::controls {
+
+int32_t requestedPosition(HWND window, int32_t bar, uintptr_t request) {
+    const uint16_t half = highHalf(static_cast<intptr_t>(request));
+    SCROLLINFO info{SIF_TRACKPOS, 0, 0, 0, 0, 0};
+    return GetScrollInfo(window, bar, &info) && lowHalf(info.trackPosition) == half ? info.trackPosition : half;
+}
+
+bool isTransparent(HBRUSH ground) {
+    LOGBRUSH brush{};
+    return GetObjectA(ground, sizeof brush, &brush) && brush.style == BS_NULL;
+}
+
+void fillGround(HWND window, HDC context, const RECT& place, HBRUSH ground) {
+    if (!isTransparent(ground)) {
+        FillRect(context, &place, ground);
+        return;
+    }
+    const HWND parent = GetParent(window);
+    POINT corner, origin;
+    MapWindowPoints(window, parent, &corner, 1);
+    const int32_t saved = SaveDC(context);
+    IntersectClipRect(context, place.left, place.top, place.right, place.bottom);
+    GetViewportOrgEx(context, &origin);
+    SetViewportOrgEx(context, origin.x - corner.x, origin.y - corner.y, nullptr);
+    SendMessageA(parent, WM_ERASEBKGND, context, 0);
+    RestoreDC(context, saved);
+}
+
+std::string textOf(HWND window) {
+    std::string text(static_cast<size_t>(GetWindowTextLengthA(window)), '\0');
+    text.resize(static_cast<size_t>(GetWindowTextA(window, text.data(), static_cast<int32_t>(text.size()) + 1)));
+    return text;
+}
+
+uint32_t letterOf(std::string_view label) {
+    for (size_t index = 0; index + 1 < label.size(); ++index) {
+        if (label[index] != '&') continue;
+        if (label[++index] != '&') return upperCode(characterIn(label, index).code);
+    }
+    return 0;
+}
+
+void drawLabel(HWND window, HDC context, const std::string& text, RECT place, uint32_t format) {
+    SetBkMode(context, TRANSPARENT);
+    if (!IsWindowEnabled(window)) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
+    DrawTextA(context, text.c_str(), static_cast<int32_t>(text.size()), &place, format);
+}
+
+intptr_t labelProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    switch (message) {
+    case WM_SETFONT:
+        SetWindowLongA(window, font_word, static_cast<intptr_t>(word));
+        if (value) redraw(window);
+        return 0;
+    case WM_GETFONT: return static_cast<intptr_t>(fontOf(window));
+    case WM_SETTEXT: {
+        const intptr_t done = DefWindowProcA(window, message, word, value);
+        redraw(window);
+        return done;
+    }
+    case WM_ENABLE: redraw(window); return 0;
+    default: return DefWindowProcA(window, message, word, value);
+    }
+}
+
+void registerControl(const char* name, WNDPROC procedure, uint32_t extraBytes) {
+    const WNDCLASSA control{.name = name,
+                            .procedure = procedure,
+                            .extraBytes = extraBytes,
+                            .style = CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
+                            .cursor = systemCursor(IDC_ARROW)};
+    RegisterClassA(&control);
+}
+
+Painting::Painting(HWND window, HDC given, HFONT font)
+    : window_(window), context_(given ? given : BeginPaint(window, &paint_)), isOurs_(!given) {
+    fontBefore_ = SelectObject(context_, font ? font : GetStockObject(SYSTEM_FONT));
+}
+
+Painting::~Painting() {
+    SelectObject(context_, fontBefore_);
+    if (isOurs_) EndPaint(window_, &paint_);
+}
+
+}   // namespace platform::controls

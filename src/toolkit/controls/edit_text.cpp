@@ -1,0 +1,204 @@
+#include "toolkit/controls/edit_text.h"
+
+#include <algorithm>
+
+namespace platform::controls {
+
+namespace {
+
+constexpr size_t none = std::string::npos;
+
+bool isBlank(char byte) {
+    return byte == ' ' || byte == '\t';
+}
+
+}   // namespace
+
+void EditText::setRules(EditRules rules) {
+    rules_ = std::move(rules);
+    otherWidths_.clear();
+    lines_.clear();
+    for (size_t start = 0; start != none;) {
+        lines_.push_back({start, 0});
+        start = layOut(start, lines_.back().width);
+    }
+    findWidest();
+}
+
+void EditText::findWidest() {
+    widest_ = 0;
+    for (const Line& line : lines_) widest_ = std::max(widest_, line.width);
+}
+
+size_t EditText::layOut(size_t start, int32_t& width) const {
+    const size_t size = text_.size();
+    size_t breakAt = none;   // after the last blanks
+    int32_t breakWidth = 0, x = 0, inkEnd = 0;
+    for (size_t i = start; i < size;) {
+        const char byte = text_[i];
+        if (rules_.hasLines && (byte == '\n' || (byte == '\r' && i + 1 < size && text_[i + 1] == '\n'))) {
+            width = x;
+            return i + (byte == '\r' ? 2 : 1);
+        }
+        const auto [code, bytes] = characterAt(i);
+        const int32_t right = x + (rules_.hiddenBy || byte == '\t' ? widthAt(i, x) : widthOf(code));
+        const bool blank = isBlank(byte), square = code >= 0x80 && isSquare(code);
+        if (rules_.wrapAt && right > rules_.wrapAt && !blank && i > start) {
+            if (square || breakAt == none) {   // also within a word that fills the line
+                width = inkEnd;
+                return i;
+            }
+            width = breakWidth;
+            return breakAt;
+        }
+        x = right;
+        i += bytes;
+        if (!blank) inkEnd = x;
+        if (blank || square) {
+            breakAt = i;
+            breakWidth = inkEnd;
+        }
+    }
+    width = x;
+    return none;
+}
+
+EditText::Changed EditText::replace(size_t from, size_t to, std::string_view with) {
+    // A word that became shorter may now fit on the line before. That line may consist of the beginning of a long word,
+    // which then fits beside the blanks on the one before.
+    size_t first = lineOf(from);
+    for (int32_t lines = 0; lines < 2 && first && isWrapped(first - 1); ++lines) --first;
+    text_.replace(from, to - from, with);
+    const size_t changedEnd = from + with.size(), shift = with.size() - (to - from);   // may wrap around, and back
+    std::vector<Line> fresh;
+    size_t old = first + 1, start = lines_[first].start;
+    while (start != none) {
+        while (old < lines_.size() && (lines_[old].start < to || lines_[old].start + shift < start)) ++old;
+        if (start >= changedEnd && start > lines_[first].start && old < lines_.size() &&
+            lines_[old].start + shift == start)
+            break;
+        fresh.push_back({start, 0});
+        start = layOut(start, fresh.back().width);
+    }
+    if (start == none) old = lines_.size();
+    const size_t before = old - first;
+    if (shift)
+        for (size_t i = old; i < lines_.size(); ++i) lines_[i].start += shift;
+    const auto place = lines_.begin() + static_cast<ptrdiff_t>(first);
+    const auto wider = [](const Line& a, const Line& b) { return a.width < b.width; };
+    const int32_t gone = std::max_element(place, place + static_cast<ptrdiff_t>(before), wider)->width,
+                  come = std::max_element(fresh.begin(), fresh.end(), wider)->width;
+    const size_t common = std::min(before, fresh.size());
+    std::copy_n(fresh.begin(), common, place);
+    if (fresh.size() > common)
+        lines_.insert(place + static_cast<ptrdiff_t>(common), fresh.begin() + static_cast<ptrdiff_t>(common),
+                      fresh.end());
+    else
+        lines_.erase(place + static_cast<ptrdiff_t>(common), place + static_cast<ptrdiff_t>(before));
+    if (come >= widest_)
+        widest_ = come;
+    else if (gone == widest_)
+        findWidest();
+    return {first, fresh.size(), fresh.size() != before};
+}
+
+size_t EditText::lineOf(size_t position) const {
+    const auto after = std::upper_bound(lines_.begin(), lines_.end(), position,
+                                        [](size_t position, const Line& line) { return position < line.start; });
+    return static_cast<size_t>(after - lines_.begin()) - 1;
+}
+
+bool EditText::isWrapped(size_t line) const {
+    return line + 1 < lines_.size() && text_[lines_[line + 1].start - 1] != '\n';
+}
+
+size_t EditText::lineEnd(size_t line) const {
+    if (line + 1 == lines_.size()) return text_.size();
+    size_t end = lines_[line + 1].start;
+    if (isWrapped(line)) return end;
+    --end;
+    return end > lines_[line].start && text_[end - 1] == '\r' ? end - 1 : end;
+}
+
+int32_t EditText::widthAt(size_t position, int32_t x) const {
+    if (rules_.hiddenBy) return widthOf(rules_.hiddenBy);
+    if (text_[position] == '\t' && rules_.hasLines) {
+        for (int32_t stop : rules_.tabStops)
+            if (stop > x) return stop - x;
+        return rules_.tabWidth - x % rules_.tabWidth;
+    }
+    return widthOf(characterAt(position).code);
+}
+
+int32_t EditText::widthOfOther(uint32_t code) const {
+    const auto [place, isNew] = otherWidths_.try_emplace(code);
+    if (isNew && rules_.widthOfOther) place->second = rules_.widthOfOther(code);
+    return place->second;
+}
+
+int32_t EditText::xOf(size_t line, size_t position) const {
+    int32_t x = 0;
+    for (size_t i = lines_[line].start; i < position; i += characterAt(i).size) x += widthAt(i, x);
+    return x;
+}
+
+size_t EditText::positionAt(size_t line, int32_t wanted) const {
+    const size_t end = lineEnd(line);
+    int32_t x = 0;
+    size_t i = lines_[line].start;
+    while (i < end) {
+        const int32_t width = widthAt(i, x);
+        if (wanted < x + (width + 1) / 2) break;
+        x += width;
+        i += characterAt(i).size;
+    }
+    return i;
+}
+
+size_t EditText::next(size_t position) const {
+    if (position >= text_.size()) return text_.size();
+    return position + (text_.compare(position, 2, "\r\n") == 0 ? 2 : characterAt(position).size);
+}
+
+size_t EditText::previous(size_t position) const {
+    return position ? within(position - 1) : 0;
+}
+
+size_t EditText::within(size_t position) const {
+    if (position >= text_.size()) return text_.size();
+    if (position && text_[position] == '\n' && text_[position - 1] == '\r') return position - 1;
+    return characterStart(text_.c_str(), static_cast<uint32_t>(position));
+}
+
+int EditText::kindAt(size_t position) const {
+    if (position >= text_.size()) return 0;
+    const char byte = text_[position];
+    if (isBlank(byte) || byte == '\r' || byte == '\n') return 0;
+    const uint32_t code = characterAt(position).code, letter = weightOf(code).letter;
+    const bool isAccent = !letter && code >= 0x80;
+    return letter >= weightOf('0').letter || isAccent || byte == '_' ? 1 : 2;
+}
+
+size_t EditText::nextWord(size_t position) const {
+    const int kind = kindAt(position);
+    while (kind && kindAt(position) == kind) position = next(position);
+    while (position < text_.size() && !kindAt(position)) position = next(position);
+    return position;
+}
+
+size_t EditText::previousWord(size_t position) const {
+    while (position && !kindAt(previous(position))) position = previous(position);
+    const int kind = position ? kindAt(previous(position)) : 0;
+    while (position && kindAt(previous(position)) == kind) position = previous(position);
+    return position;
+}
+
+void EditText::wordAround(size_t position, size_t& from, size_t& to) const {
+    const size_t line = lineOf(position), start = lineStart(line), end = lineEnd(line);
+    if (position >= end && position > start) position = previous(position);
+    const int kind = kindAt(position);
+    for (from = position; from > start && kindAt(previous(from)) == kind;) from = previous(from);
+    for (to = position; to < end && kindAt(to) == kind;) to = next(to);
+}
+
+}   // namespace platform::controls

@@ -1,0 +1,206 @@
+// What a person does in a list box: mouse and keys.
+//
+// With a single selection the selected item follows mouse and keys. With LBS_MULTIPLESEL each click and the space bar switch
+// one item. With LBS_EXTENDEDSEL a click selects one item alone, Shift a range from the anchor on, Control switches one
+// and keeps the others. The parent hears of a change once: when the button is released, or with each key.
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/text.h"
+#include "toolkit/controls/list_box.h"
+#include "toolkit/input.h"
+
+namespace platform::controls {
+
+namespace {
+
+constexpr uint32_t drag_timer = 1, drag_interval = 50;   // milliseconds
+constexpr uint32_t typing_pause = 1000;                  // after which a letter begins a new word
+
+bool isDown(int32_t key) {
+    return GetKeyState(key) < 0;
+}
+
+}   // namespace
+
+void ListBox::tellChange() {
+    // Keys move in the list of a combo box without choosing: that sees to it itself.
+    if (std::exchange(hasNews_, false) && !dropsDown()) notify(LBN_SELCHANGE);
+}
+
+// The caret goes there, and the selection with it as the style says.
+void ListBox::moveCaretByPerson(int32_t index, bool extend, bool keepOthers) {
+    index = std::clamp(index, 0, count() - 1);
+    if (!isItem(index)) return;
+    if (is(LBS_NOSEL)) return showItem(index);
+    repaint(caret_);
+    caret_ = index;
+    repaint(index);
+    if (!selectsMany()) {
+        hasNews_ |= selected_ != index;
+        select(index);
+    } else if (is(LBS_EXTENDEDSEL) && !keepOthers) {
+        if (!extend) anchor_ = index;
+        const int32_t from = std::min(anchor_, index), to = std::max(anchor_, index);
+        if (selectedCount_ != to - from + 1 || !item(from).isSelected || !item(to).isSelected) hasNews_ = true;
+        if (selectedCount_) {
+            selectRange(0, from - 1, false);
+            selectRange(to + 1, count() - 1, false);
+        }
+        selectRange(from, to, true);
+    }
+    showItem(index);
+}
+
+// ---- mouse ------------------------------------------------------------------------------------------------------------
+
+void ListBox::answerMouse(uint32_t message, POINT point) {
+    switch (message) {
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK: return press(point, message == WM_LBUTTONDBLCLK);
+    case WM_MOUSEMOVE: return drag(point);
+    case WM_LBUTTONUP: return release(point);
+    case WM_CAPTURECHANGED: return endDrag();
+    default: break;
+    }
+}
+
+// It has the mouse, also outside. The selection follows the pointer; a release on an item accepts it.
+void ListBox::answerOpen(uint32_t message, POINT point) {
+    if (message == WM_CAPTURECHANGED) {
+        if (!isScrolling_) notify(LBN_SELCANCEL);
+        return;
+    }
+    if (GetCapture() != window_) return;
+    RECT place;
+    const int32_t index = client_.contains(point) ? itemAt(point) : -1;
+    if (index >= 0 && message != WM_RBUTTONDOWN) {
+        select(index);
+        if (message == WM_LBUTTONUP) notify(LBN_SELCHANGE);
+        return;
+    }
+    if (message == WM_MOUSEMOVE || message == WM_LBUTTONUP) return;
+    GetWindowRect(window_, &place);
+    ClientToScreen(window_, &point);
+    const intptr_t at = static_cast<intptr_t>(halves(point.x, point.y)),
+                   part = SendMessageA(window_, WM_NCHITTEST, 0, at);
+    if (part != HTVSCROLL && part != HTHSCROLL) {
+        if (!place.contains(point)) notify(LBN_SELCANCEL);
+        return;
+    }
+    isScrolling_ = true;   // the bar has the mouse meanwhile
+    SendMessageA(window_, WM_NCLBUTTONDOWN, static_cast<uintptr_t>(part), at);
+    isScrolling_ = false;
+    if (IsWindowVisible(window_)) SetCapture(window_);
+}
+
+void ListBox::press(POINT point, bool twice) {
+    if (!showsFocus()) SetFocus(control());
+    const int32_t index = itemAt(point);
+    if (index < 0) return;
+    if (twice) {
+        if (selectsMany() || selected_ == index) notify(LBN_DBLCLK);
+        return;
+    }
+    const bool switches = selectsMany() && (switchesEach() || (isDown(VK_CONTROL) && !isDown(VK_SHIFT)));
+    pressSelects_ = !switches || !item(index).isSelected;
+    moveCaretByPerson(index, isDown(VK_SHIFT), switches);
+    hasNews_ = !is(LBS_NOSEL);   // also for a click on what is selected already
+    if (switches) {
+        anchor_ = index;
+        setSelected(index, pressSelects_);
+    }
+    isPressed_ = true;
+    SetCapture(window_);
+    SetTimer(window_, drag_timer, drag_interval, nullptr);
+}
+
+void ListBox::drag(POINT point) {
+    if (!isPressed_ || switchesEach()) return;
+    int32_t index = itemAt({client_.left, std::clamp(point.y, client_.top, std::max(client_.top, client_.bottom - 1))});
+    if (point.y < client_.top) index = top_ - 1;
+    if (point.y >= client_.bottom) index = (index < 0 ? count() : index) + 1;
+    if (index < 0) index = point.y < client_.top ? 0 : count() - 1;
+    if (index != caret_) moveCaretByPerson(index, true, isDown(VK_CONTROL));
+}
+
+void ListBox::release(POINT) {
+    if (!isPressed_) return;
+    endDrag();
+    tellChange();
+}
+
+void ListBox::endDrag() {
+    if (!std::exchange(isPressed_, false)) return;
+    KillTimer(window_, drag_timer);
+    if (GetCapture() == window_) ReleaseCapture();
+}
+
+// ---- keys --------------------------------------------------------------------------------------------------------------
+
+bool ListBox::pressKey(int32_t key) {
+    const int32_t page = std::max(1, wholeItems() - 1);
+    int32_t to = caret_;
+    switch (key) {
+    case VK_UP: --to; break;
+    case VK_DOWN:
+        if (selected_ >= 0 || selectsMany()) ++to;   // the first key selects the first item
+        break;
+    case VK_PRIOR: to = caret_ > top_ ? std::min(top_, caret_ - 1) : caret_ - page; break;
+    case VK_NEXT: {
+        const int32_t last = top_ + wholeItems() - 1;
+        to = caret_ < last ? last : caret_ + page;
+        break;
+    }
+    case VK_HOME: to = 0; break;
+    case VK_END: to = count() - 1; break;
+    case VK_LEFT:
+    case VK_RIGHT:
+        if (!wantsSideBar_) return pressKey(key == VK_LEFT ? VK_UP : VK_DOWN);
+        scrollSideways(scrolledX_ + (key == VK_LEFT ? -averageWidth_ : averageWidth_));
+        return true;
+    case VK_SPACE:
+        if (!selectsMany() || !isItem(caret_)) return false;
+        hasNews_ = true;
+        if (is(LBS_EXTENDEDSEL) && !isDown(VK_CONTROL))
+            moveCaretByPerson(caret_, false, false);
+        else
+            setSelected(caret_, !item(caret_).isSelected);
+        tellChange();
+        return true;
+    default: return false;
+    }
+    typed_.clear();
+    moveCaretByPerson(to, isDown(VK_SHIFT), switchesEach() || isDown(VK_CONTROL));
+    tellChange();
+    return true;
+}
+
+// Goes to the next item that begins with what was typed. The same letter again goes on to the one after.
+void ListBox::typeCharacter(uint32_t code) {
+    if (is(LBS_WANTKEYBOARDINPUT)) {
+        const intptr_t done =
+            SendMessageA(GetParent(control()), WM_CHARTOITEM, halves(static_cast<int32_t>(code), caret_), window_);
+        if (done == -2) return;
+        if (isItem(done)) return moveCaretByPerson(static_cast<int32_t>(done), false, false);
+    }
+    if (code < ' ' || !hasTexts() || (code == ' ' && (selectsMany() || typed_.empty()))) return;
+    const uint32_t now = GetTickCount();
+    if (now - std::exchange(typedAt_, now) > typing_pause) typed_.clear();
+    char character[4];
+    const std::string letter(character, static_cast<size_t>(putCharacter(character, code) - character));
+    if (typed_ != letter) typed_ += letter;
+    const bool isFirst = typed_ == letter;
+    intptr_t found = findText(isFirst ? (selected_ < 0 && !selectsMany() ? -1 : caret_) : caret_ - 1, typed_, false);
+    if (found == LB_ERR && !isFirst) {
+        typed_ = letter;
+        found = findText(caret_, typed_, false);
+    }
+    if (found == LB_ERR) return;
+    moveCaretByPerson(static_cast<int32_t>(found), false, switchesEach());
+    tellChange();
+}
+
+}   // namespace platform::controls

@@ -1,0 +1,247 @@
+// Making dialogs, and the loop of modal ones.
+//
+// Any message may end or destroy the dialog, so each step looks again whether it is there. A modal one disables its owner
+// before anything is seen of it, and enables it before it vanishes: else another program would get the focus.
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/thread.h"
+#include "platform/within_memory.h"
+#include "toolkit/controls.h"
+#include "toolkit/dialogs/dialog_window.h"
+#include "toolkit/dialogs/template.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
+#include "toolkit/input.h"
+#include "toolkit/screen.h"
+#include "toolkit/windows/activation.h"
+#include "toolkit/windows/placing.h"
+
+using namespace platform;
+using namespace platform::dialogs;
+
+namespace {
+
+struct Caller {
+    HMODULE instance;
+    HWND owner;
+    DLGPROC procedure;
+    intptr_t value;
+};
+
+HFONT fontOf(const Template& made) {
+    constexpr int32_t points_per_inch = 72;
+    if (!made.points) return 0;
+    return CreateFontA(-MulDiv(made.points, screen_pixels_per_inch, points_per_inch), 0, 0, 0, FW_NORMAL, 0, 0, 0,
+                       DEFAULT_CHARSET, 0, 0, 0, DEFAULT_PITCH | FF_DONTCARE, made.face.c_str());
+}
+
+// Counts from the owner's client area; a dialog stays on the screen.
+RECT placeOf(const Item& dialog, uint32_t extendedStyle, const Units& units, HWND owner) {
+    RECT place = units.toPixels({dialog.x, dialog.y, dialog.x + dialog.width, dialog.y + dialog.height});
+    const POINT corner{place.left, place.top};
+    AdjustWindowRectEx(&place, dialog.style, 0, extendedStyle);
+    place = place.movedBy(corner.x - place.left, corner.y - place.top);
+    if (windows::isChildStyle(dialog.style)) return place;
+    const RECT work = workArea();
+    if (dialog.style & DS_CENTER) {
+        place = place.movedBy(work.left + (work.width() - place.width()) / 2 - place.left,
+                              work.top + (work.height() - place.height()) / 2 - place.top);
+    } else if (!(dialog.style & DS_ABSALIGN) && owner) {
+        POINT origin{0, 0};
+        ClientToScreen(owner, &origin);
+        place = place.movedBy(origin.x, origin.y);
+    }
+    const auto within = [](int32_t at, int32_t size, int32_t from, int32_t to) {
+        return std::max(std::min(at, to - size), from);
+    };
+    return place.movedBy(within(place.left, place.width(), work.left, work.right) - place.left,
+                         within(place.top, place.height(), work.top, work.bottom) - place.top);
+}
+
+HWND makeControl(HWND dialog, const Item& control, const Units& units, HFONT font, HMODULE instance) {
+    const std::byte* const data = control.creationData.empty() ? nullptr : control.creationData.data();
+    const RECT place = units.toPixels({control.x, control.y, control.x + control.width, control.y + control.height});
+    const HWND made =
+        CreateWindowExA(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass.text.c_str(),
+                        control.title.text.c_str(), control.style | WS_CHILD, place.left, place.top, place.width(),
+                        place.height(), dialog, control.id, instance, const_cast<std::byte*>(data));
+    if (made && font) SendMessageA(made, WM_SETFONT, font, 0);
+    return made;
+}
+
+HWND makeWindow(const Template& made, const Caller& caller, HFONT font, const Units& units) {
+    const Item& dialog = made.dialog;
+    uint32_t extendedStyle = dialog.extendedStyle;
+    if (dialog.style & DS_MODALFRAME) extendedStyle |= WS_EX_DLGMODALFRAME;
+    if (dialog.style & DS_CONTROL) extendedStyle |= WS_EX_CONTROLPARENT;
+    const RECT place = placeOf(dialog, extendedStyle, units, caller.owner);
+    const std::string& ownClass = dialog.windowClass.text;
+    const HWND window = CreateWindowExA(extendedStyle, ownClass.empty() ? class_name : ownClass.c_str(),
+                                        dialog.title.text.c_str(), dialog.style & ~WS_VISIBLE, place.left, place.top,
+                                        place.width(), place.height(), caller.owner, 0, caller.instance, nullptr);
+    if (!window) return 0;
+    setWord(window, font_word, font);
+    setWord(window, own_font_word, font);
+    return window;
+}
+
+void start(HWND dialog, intptr_t value) {
+    const HWND first = GetNextDlgTabItem(dialog, 0, 0);
+    if (SendMessageA(dialog, WM_INITDIALOG, first, value) && IsWindow(dialog) && !GetWindowLongA(dialog, ended_word)) {
+        // The procedure may have changed which controls can have it. A page within a dialog takes it from nobody.
+        const HWND focus = GetNextDlgTabItem(dialog, 0, 0);
+        if (!focus || windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(dialog, GWL_STYLE)))) return;
+        windows::rememberFocus(focus);
+        selectText(focus);
+    }
+}
+
+// The dialog, hidden, with all that its template says; 0 when something of it can't be made.
+HWND build(const Template& made, const Caller& caller) {
+    const HFONT font = fontOf(made);
+    const Units units = unitsOf(font);
+    const HWND dialog = makeWindow(made, caller, font, units);
+    if (!dialog) {
+        if (font) DeleteObject(font);
+        return 0;
+    }
+    SetWindowLongA(dialog, DWL_DLGPROC, reinterpret_cast<intptr_t>(caller.procedure));
+    SendMessageA(dialog, WM_SETFONT, font, 0);
+    for (const Item& control : made.controls) {
+        const HWND window = IsWindow(dialog) ? makeControl(dialog, control, units, font, caller.instance) : 0;
+        if (!window) {
+            DestroyWindow(dialog);
+            return 0;
+        }
+        if (codeOf(window) & DLGC_DEFPUSHBUTTON) {
+            setWord(dialog, default_word, control.id);
+            setWord(dialog, shown_word, window);
+        }
+    }
+    return dialog;
+}
+
+HWND create(const Template& made, const Caller& caller) {
+    const HWND dialog = build(made, caller);
+    if (!dialog) return 0;
+    start(dialog, caller.value);
+    return IsWindow(dialog) ? dialog : 0;
+}
+
+// ---- modal ones ----------------------------------------------------------------------------------------------------------
+
+class ModalOwner {   // disabled as long as this lives, unless the dialog enables it before
+public:
+    explicit ModalOwner(HWND owner) : owner_(owner && !EnableWindow(owner, 0) ? owner : 0) {}
+    ~ModalOwner() {
+        if (owner_ && IsWindow(owner_)) EnableWindow(owner_, 1);
+    }
+    ModalOwner(const ModalOwner&) = delete;
+    ModalOwner& operator=(const ModalOwner&) = delete;
+    operator HWND() const { return owner_; }
+
+private:
+    HWND owner_;
+};
+
+bool isOpen(HWND dialog) {
+    return IsWindow(dialog) && !GetWindowLongA(dialog, ended_word);
+}
+
+void enableOwner(HWND dialog) {
+    if (const HWND owner = windowIn(dialog, owner_word)) EnableWindow(owner, 1);
+    setWord(dialog, owner_word, 0);
+}
+
+bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
+    const bool tellsOwner =
+        owner && GetWindowThreadId(owner) == GetCurrentThreadId();   // another thread may be waiting
+    MSG message;
+    while (isOpen(dialog)) {
+        if (!PeekMessageA(&message, 0, 0, 0, 0) && tellsOwner) SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
+        if (!isOpen(dialog)) break;
+        if (!GetMessageA(&message, 0, 0, 0)) {
+            enableOwner(dialog);
+            PostQuitMessage(static_cast<int32_t>(message.word));   // for the loop that the dialog interrupted
+            return false;
+        }
+        if (IsDialogMessageA(dialog, &message)) continue;
+        TranslateMessage(&message);
+        DispatchMessageA(&message);
+    }
+    return true;
+}
+
+}   // namespace
+
+HWND platform::dialogs::topOf(HWND window) {
+    while (window && windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE))))
+        window = GetParent(window);
+    return IsWindow(window) ? window : 0;
+}
+
+intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& make, intptr_t value) {
+    const ModalOwner disabled(owner);
+    const HWND dialog = make();
+    if (!dialog) return -1;
+    setWord(dialog, owner_word, disabled);
+    start(dialog, value);
+    if (isOpen(dialog)) ShowWindow(dialog, SW_SHOW);
+    const bool ended = serve(dialog, owner);
+    const intptr_t result = ended ? GetWindowLongA(dialog, result_word) : 0;
+    if (IsWindow(dialog)) DestroyWindow(dialog);
+    return result;
+}
+
+intptr_t platform::dialogBox(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC procedure, intptr_t value) {
+    return withinMemory(intptr_t{-1}, [&]() -> intptr_t {
+        const std::optional<Template> read = readTemplate(bytes);
+        if (!read) return -1;
+        const Caller caller{instance, topOf(owner), procedure, value};
+        return runModal(
+            caller.owner, [&] { return build(*read, caller); }, value);
+    });
+}
+
+HWND platform::createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC procedure, intptr_t value) {
+    return withinMemory(0u, [&] {
+        const std::optional<Template> read = readTemplate(bytes);
+        if (!read) return 0u;
+        const bool isChild = windows::isChildStyle(read->dialog.style);
+        const HWND dialog = create(*read, {instance, isChild ? owner : topOf(owner), procedure, value});
+        if (dialog && read->dialog.style & WS_VISIBLE && isOpen(dialog)) ShowWindow(dialog, SW_SHOW);
+        return IsWindow(dialog) ? dialog : 0u;
+    });
+}
+
+HWND platform::createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value) {
+    return withinMemory(0u, [&] {
+        std::optional<Template> read = readTemplate(bytes);
+        if (!read) return 0u;
+        Item& page = read->dialog;
+        constexpr uint32_t kept = WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (0xFFFF & ~DS_MODALFRAME);
+        page.style = (page.style & kept) | WS_CHILD | DS_3DLOOK | DS_CONTROL;
+        page.extendedStyle &= ~(WS_EX_WINDOWEDGE | WS_EX_DLGMODALFRAME);
+        return create(*read, {instance, dialog, procedure, value});
+    });
+}
+
+intptr_t DialogBoxParamA(HMODULE instance, const char* name, HWND owner, DLGPROC procedure, intptr_t value) {
+    return dialogBox(instance, dialogResource(name), owner, procedure, value);
+}
+
+HWND CreateDialogParamA(HMODULE instance, const char* name, HWND owner, DLGPROC procedure, intptr_t value) {
+    return createDialog(instance, dialogResource(name), owner, procedure, value);
+}
+
+int32_t EndDialog(HWND dialog, intptr_t result) {
+    if (!IsWindow(dialog)) return 0;
+    setWord(dialog, result_word, result);
+    setWord(dialog, ended_word, 1);
+    enableOwner(dialog);
+    ShowWindow(dialog, SW_HIDE);
+    PostMessageA(dialog, WM_NULL, 0, 0);   // the loop may be waiting, when another thread's message ends the dialog
+    return 1;
+}

@@ -1,0 +1,123 @@
+#include <string>
+
+#include "platform/file.h"
+#include "platform/resources.h"
+#include "platform/within_memory.h"
+#include "toolkit/drawing/picture.h"
+#include "toolkit/pictures.h"
+#include "toolkit/window.h"
+
+using namespace platform;
+
+namespace {
+
+template <class Read>
+uint32_t read(uint32_t type, const char* name, Read make) {
+    const std::span<const std::byte> bytes = findResource(type, name);
+    if (bytes.empty()) return static_cast<uint32_t>(refuse(ERROR_RESOURCE_NAME_NOT_FOUND));
+    return make(bytes.data(), bytes.size());
+}
+
+HBITMAP inTwoColors(HBITMAP bitmap) {   // takes it over
+    BITMAP measures{};
+    GetObjectA(bitmap, sizeof measures, &measures);
+    const HBITMAP copy = CreateBitmap(measures.width, measures.height, 1, 1, nullptr);
+    const HDC from = CreateCompatibleDC(0), to = CreateCompatibleDC(0);
+    const HGDIOBJ fromBefore = SelectObject(from, bitmap), toBefore = SelectObject(to, copy);
+    SetBkColor(from, RGB(255, 255, 255));   // the colour that stays white
+    BitBlt(to, 0, 0, measures.width, measures.height, from, 0, 0, SRCCOPY);
+    SelectObject(from, fromBefore);
+    SelectObject(to, toBefore);
+    DeleteDC(from);
+    DeleteDC(to);
+    DeleteObject(bitmap);
+    return copy;
+}
+
+HBITMAP inSize(HBITMAP bitmap, int32_t width, int32_t height) {   // takes it over
+    if (!bitmap || (width == 0 && height == 0)) return bitmap;
+    const HBITMAP copy = CopyImage(bitmap, IMAGE_BITMAP, width, height, 0);
+    DeleteObject(bitmap);
+    return copy;
+}
+
+HICON loadIcon(HMODULE module, const char* name, uint32_t type, int32_t width, int32_t height) {
+    const auto number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(name));
+    if (!module) return type == icon_resource ? systemIcon(number) : systemCursor(number);
+    if (width == 0) width = GetSystemMetrics(SM_CXICON);
+    if (height == 0) height = GetSystemMetrics(SM_CYICON);
+    return read(type, name, [=](const void* bytes, size_t size) { return readIcon(bytes, size, width, height); });
+}
+
+}   // namespace
+
+HBITMAP LoadBitmapA(HMODULE module, const char* name) {
+    if (!module) return systemBitmap(static_cast<uint32_t>(reinterpret_cast<uintptr_t>(name)));
+    return read(bitmap_resource, name, readBitmap);
+}
+
+HICON LoadIconA(HMODULE module, const char* name) {
+    return loadIcon(module, name, icon_resource, 0, 0);
+}
+
+HCURSOR LoadCursorA(HMODULE module, const char* name) {
+    return loadIcon(module, name, cursor_resource, 0, 0);
+}
+
+uint32_t LoadImageA(HMODULE module, const char* name, uint32_t kind, int32_t width, int32_t height, uint32_t flags) {
+    if (kind != IMAGE_BITMAP)
+        return loadIcon(module, name, kind == IMAGE_ICON ? icon_resource : cursor_resource, width, height);
+    const HBITMAP bitmap = inSize(LoadBitmapA(module, name), width, height);
+    return bitmap && flags & LR_MONOCHROME ? inTwoColors(bitmap) : bitmap;
+}
+
+HICON platform::iconForSize(HMODULE module, const char* name, int32_t width, int32_t height) {
+    const int32_t scale = drawing::screenScale();
+    return loadIcon(module, name, icon_resource, width * scale, height * scale);
+}
+
+HBITMAP platform::bitmapOfIcon(HMODULE module, const char* name, int32_t width, int32_t height, COLORREF ground) {
+    const HDC screen = GetDC(0), memory = CreateCompatibleDC(screen);
+    const HBITMAP bitmap = CreateCompatibleBitmap(screen, width, height);
+    ReleaseDC(0, screen);
+    const HICON icon = iconForSize(module, name, width, height);
+    const HGDIOBJ before = SelectObject(memory, bitmap);
+    const HBRUSH brush = CreateSolidBrush(ground);
+    const RECT all{0, 0, width, height};
+    FillRect(memory, &all, brush);
+    DeleteObject(brush);
+    if (icon) DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
+    SelectObject(memory, before);
+    DeleteDC(memory);
+    if (icon) DestroyIcon(icon);
+    if (icon) return bitmap;
+    DeleteObject(bitmap);
+    return 0;
+}
+
+static HICON readIconFile(const char* name, int32_t width, int32_t height) {
+    return withinMemory(0u, [&]() -> HICON {
+        const HANDLE file = CreateFileA(name, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
+        if (file == INVALID_HANDLE_VALUE) return 0;
+        constexpr uint32_t largest = 16 << 20;
+        const uint32_t size = GetFileSize(file);
+        std::string bytes(size <= largest ? size : 0, '\0');
+        uint32_t count = 0;
+        ReadFile(file, bytes.data(), static_cast<uint32_t>(bytes.size()), &count);
+        CloseHandle(file);
+        return readIcon(bytes.data(), count, width, height);
+    });
+}
+
+HCURSOR LoadCursorFromFileA(const char* name) {
+    return readIconFile(name, 32, 32);
+}
+
+uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large, HICON* small, uint32_t count) {
+    if (large && count) *large = 0;
+    if (small && count) *small = 0;
+    if (!file || index || !count) return 0;
+    if (large) *large = readIconFile(file, 32, 32);
+    if (small) *small = readIconFile(file, 16, 16);
+    return (large && *large) || (small && *small);
+}

@@ -1,0 +1,245 @@
+// Text in a rectangle: lines, word wrap, tabs, marked letters, cut text.
+//
+// The text is first freed of its "&" signs and measured once; what lies between two places of it is then as wide as the
+// difference of theirs. Everything is in pixels until the answer.
+
+#include <cstring>
+#include <string>
+
+#include "platform/within_memory.h"
+#include "toolkit/drawing/fill.h"
+#include "toolkit/fonts/writing.h"
+
+namespace platform::drawing {
+
+namespace {
+
+constexpr std::string_view dots = "...";
+constexpr size_t none = std::string::npos;
+
+class TextBox {
+public:
+    TextBox(Selected& selected, std::string_view text, const RECT& box, uint32_t format, int32_t tabLength)
+        : selected_(selected),
+          font_(*selected.font),
+          line_(*selected.context, font_),
+          box_(box),
+          format_(format),
+          tabWidth_(std::max(1, tabLength * font_.averageWidth)),
+          lineHeight_(font_.height() + (format & DT_EXTERNALLEADING ? font_.externalLeading : 0)) {
+        takeText(text);
+    }
+
+    // Writes the text, or only measures it with DT_CALCRECT.
+    void run() {
+        const bool measures = format_ & DT_CALCRECT, single = format_ & DT_SINGLELINE;
+        int32_t top = box_.top;
+        if (single && !measures && format_ & DT_VCENTER) top += (box_.height() - font_.height()) / 2;
+        if (single && !measures && format_ & DT_BOTTOM) top = box_.bottom - font_.height();
+        for (size_t from = 0; from < text_.size(); top += lineHeight_) {
+            const Part part = nextLine(from);
+            const bool isLast = part.next >= text_.size();
+            const bool isCut = format_ & DT_EDITCONTROL && top + font_.height() > box_.bottom;
+            widest = std::max(widest, writePart(part, top, isLast, !measures && !isCut));
+            from = part.next;
+        }
+        bottom = top;
+    }
+
+    int32_t widest = 0, bottom = 0;
+
+private:
+    struct Part {
+        size_t from, to, next;   // without the blanks or the line end before the next one
+    };
+
+    void takeText(std::string_view text) {
+        text_.reserve(text.size());
+        for (size_t i = 0; i < text.size(); ++i) {
+            if (text[i] == '&' && !(format_ & DT_NOPREFIX)) {
+                if (++i == text.size()) break;
+                if (text[i] != '&') marked_ = text_.size();
+            }
+            text_ += text[i];
+        }
+        places_.assign(text_.size() + 1, 0);
+        size_t byte = 0;
+        line_.walk(text_, [&](uint32_t, size_t size, int32_t left, int32_t right) {
+            for (size_t i = 1; i < size; ++i) places_[byte + i] = left;
+            places_[byte += size] = right;
+        });
+    }
+
+    int32_t width(size_t from, size_t to) const {
+        if (!(format_ & DT_EXPANDTABS)) return places_[to] - places_[from];
+        int32_t width = 0;
+        for (;;) {
+            const size_t tab = std::min(text_.find('\t', from), to);
+            width += places_[tab] - places_[from];
+            if (tab == to) return width;
+            width = (width / tabWidth_ + 1) * tabWidth_;
+            from = tab + 1;
+        }
+    }
+
+    size_t afterLineEnd(size_t place) const { return place + (text_.compare(place, 2, "\r\n") ? 1 : 2); }
+
+    Part nextLine(size_t from) const {
+        if (format_ & DT_SINGLELINE) return {from, text_.size(), text_.size()};
+        const size_t end = std::min(text_.find_first_of("\r\n", from), text_.size());
+        const size_t next = end == text_.size() ? end : afterLineEnd(end);
+        if (!(format_ & DT_WORDBREAK) || width(from, end) <= box_.width()) return {from, end, next};
+        return wrapped({from, end, next});
+    }
+
+    // As many words as fit. A word that is too long has a line of its own; edit controls break it.
+    Part wrapped(const Part& whole) const {
+        size_t end = whole.from;
+        while (end < whole.to) {
+            const size_t wordEnd = endOfWord(end, whole.to);
+            if (width(whole.from, wordEnd) > box_.width()) {
+                if (end > whole.from) break;
+                if (format_ & DT_EDITCONTROL) {
+                    end = std::max(endThatFits(whole, 0), whole.from + sizeAt(whole.from));
+                    return {whole.from, end, end};
+                }
+            }
+            end = wordEnd;
+        }
+        const size_t next = std::min(text_.find_first_not_of(' ', end), whole.to);
+        return {whole.from, end, next == whole.to ? whole.next : next};
+    }
+
+    // With the blanks before the word. Scripts that have none between words wrap after any character.
+    size_t endOfWord(size_t place, size_t end) const {
+        while (place < end && text_[place] == ' ') ++place;
+        const size_t first = place;
+        while (place < end && text_[place] != ' ' && !isSquare(characterAt(text_.c_str() + place).code))
+            place += sizeAt(place);
+        return place == first && place < end ? place + sizeAt(place) : place;
+    }
+
+    size_t sizeAt(size_t place) const { return characterAt(text_.c_str() + place).size; }
+
+    // The longest beginning of the part that leaves room for `rest` pixels.
+    size_t endThatFits(const Part& part, int32_t rest) const {
+        size_t end = part.from;
+        while (end < part.to && width(part.from, end + sizeAt(end)) + rest <= box_.width()) end += sizeAt(end);
+        return end;
+    }
+
+    int32_t writePart(const Part& part, int32_t top, bool isLast, bool writes) {
+        const int32_t whole = width(part.from, part.to);
+        const bool cuts = format_ & DT_WORD_ELLIPSIS || (isLast && format_ & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS));
+        if (whole <= box_.width() || !cuts) {
+            if (writes) write(part.from, part.to, startOf(whole), top);
+            return whole;
+        }
+        const int32_t dotsWidth = line_.width(dots);
+        size_t tail = part.to;   // what stays after the dots: a path's last name
+        if (format_ & DT_PATH_ELLIPSIS) {
+            const size_t slash = text_.find_last_of("\\/", part.to - 1);
+            if (slash != none && slash > part.from && dotsWidth + width(slash, part.to) <= box_.width()) tail = slash;
+        }
+        const size_t end = endThatFits(part, dotsWidth + width(tail, part.to));
+        const int32_t before = width(part.from, end), cut = before + dotsWidth + width(tail, part.to);
+        if (writes) {
+            const int32_t left = startOf(cut);
+            write(part.from, end, left, top);
+            writeText(dots, left + before, top);
+            write(tail, part.to, left + before + dotsWidth, top);
+        }
+        return cut;
+    }
+
+    int32_t startOf(int32_t width) const {
+        if (format_ & DT_CENTER) return box_.left + (box_.width() - width) / 2;
+        return format_ & DT_RIGHT ? box_.right - width : box_.left;
+    }
+
+    void write(size_t from, size_t to, int32_t left, int32_t top) {
+        const bool tabs = format_ & DT_EXPANDTABS;
+        for (size_t begin = from; begin < to;) {
+            const size_t end = tabs ? std::min(text_.find('\t', begin), to) : to;
+            writeText(std::string_view(text_).substr(begin, end - begin), left + width(from, begin), top);
+            begin = end + 1;
+        }
+        if (marked_ >= from && marked_ < to) {
+            const int32_t start = left + width(from, marked_);
+            const int32_t y = top + font_.ascent + 1;
+            const RECT line{start, y, start + width(marked_, marked_ + sizeAt(marked_)), y + 1};
+            fillBox(*selected_.context, format_ & DT_NOCLIP ? line : line.within(box_),
+                    paintOf(*selected_.context, selected_.context->textColor), just_paint);
+        }
+    }
+
+    void writeText(std::string_view text, int32_t left, int32_t top) {
+        const bool clips = !(format_ & DT_NOCLIP);
+        if (clips && (top >= box_.bottom || top + font_.height() <= box_.top)) return;
+        writeLine(selected_, {left, top}, {text, nullptr, clips ? &box_ : nullptr});
+    }
+
+    Selected& selected_;
+    const SizedFont& font_;
+    const Line line_;
+    const RECT box_;
+    const uint32_t format_;
+    const int32_t tabWidth_, lineHeight_;
+    std::string text_;              // as it is shown
+    std::vector<int32_t> places_;   // where each byte begins when all stood in one line
+    size_t marked_ = none;          // the letter after "&"
+};
+
+int32_t draw(HDC handle, std::string_view text, RECT& rectangle, uint32_t format, int32_t tabLength) {
+    Selected selected(handle);
+    if (!selected) return 0;
+    Context& context = *selected.context;
+    const RECT box = context.toPixels(rectangle);
+    const uint32_t alignment = SetTextAlign(handle, 0);   // the format says it all
+    TextBox lines(selected, text, box, format, tabLength);
+    lines.run();
+    SetTextAlign(handle, alignment);
+    const int32_t least = text.empty() && format & DT_SINGLELINE ? selected.font->height() : 0;
+    const int32_t height = heightInUnits(context, std::max(lines.bottom - box.top, least));
+    if (format & DT_CALCRECT) {
+        const bool upward = (context.viewportExtent.cy < 0) != (context.windowExtent.cy < 0);
+        rectangle.right = rectangle.left + widthInUnits(context, lines.widest);
+        rectangle.bottom = rectangle.top + (upward ? -height : height);
+    }
+    return text.empty() ? heightInUnits(context, selected.font->height()) : height;
+}
+
+}   // namespace
+
+}   // namespace platform::drawing
+
+using namespace platform::drawing;
+
+int32_t DrawTextExA(HDC context, char* text, int32_t length, RECT* rectangle, uint32_t format, DRAWTEXTPARAMS* params) {
+    if (!text || !rectangle || length < -1) return 0;
+    const std::string_view whole(text, length < 0 ? std::strlen(text) : static_cast<size_t>(length));
+    constexpr int32_t usual_tab = 8;
+    int32_t tabLength = usual_tab;
+    if (format & DT_TABSTOP) {   // without a record it stands in the format, in place of other bits
+        tabLength = params ? params->tabLength : static_cast<int32_t>(format >> 8 & 0xFF);
+        if (!params) format &= ~0xFF00u;
+    }
+    return withinMemory(0, [&] {
+        RECT inner = *rectangle;
+        if (params) {
+            inner.left += params->leftMargin;
+            inner.right -= params->rightMargin;
+            params->lengthDrawn = static_cast<uint32_t>(whole.size());
+        }
+        const int32_t height = draw(context, whole, inner, format, tabLength);
+        if (format & DT_CALCRECT) {
+            rectangle->right = inner.right + (params ? params->rightMargin : 0);
+            rectangle->bottom = inner.bottom;
+        }
+        return height;
+    });
+}
+
+int32_t DrawTextA(HDC context, const char* text, int32_t length, RECT* rectangle, uint32_t format) {
+    return DrawTextExA(context, const_cast<char*>(text), length, rectangle, format, nullptr);
+}

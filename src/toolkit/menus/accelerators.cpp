@@ -1,0 +1,99 @@
+// Keys that stand for the commands of a menu.
+
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/lasting.h"
+#include "platform/lock.h"
+#include "platform/within_memory.h"
+#include "toolkit/input.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
+
+using namespace platform;
+
+namespace {
+
+struct Tables : std::unordered_map<HACCEL, std::vector<ACCEL>> {
+    HACCEL last = 0;
+};
+
+CRITICAL_SECTION accelerators_lock;   // guards the tables
+
+bool isHeld(int32_t key) {
+    return GetKeyState(key) < 0;
+}
+
+// The command of the key in this message; 0 for none.
+uint16_t commandOf(std::span<const ACCEL> entries, const MSG& message) {
+    const bool isCharacter = message.message == WM_CHAR || message.message == WM_SYSCHAR;
+    const uint8_t held =
+        (isHeld(VK_SHIFT) ? FSHIFT : 0) | (isHeld(VK_CONTROL) ? FCONTROL : 0) | (isHeld(VK_MENU) ? FALT : 0);
+    for (const ACCEL& entry : entries) {
+        if (entry.key != message.word || isCharacter == static_cast<bool>(entry.flags & FVIRTKEY)) continue;
+        // A character already tells whether Shift and Ctrl were held.
+        const uint8_t wanted = isCharacter ? FALT : FSHIFT | FCONTROL | FALT;
+        if ((entry.flags & wanted) == (held & wanted)) return entry.command;
+    }
+    return 0;
+}
+
+enum class Known : uint8_t { no, disabled, enabled };
+
+Known stateOf(HMENU menu, uint16_t command) {
+    const uint32_t state = menu ? GetMenuState(menu, command, MF_BYCOMMAND) : UINT32_MAX;
+    if (state == UINT32_MAX) return Known::no;
+    return state & (MF_GRAYED | MF_DISABLED) ? Known::disabled : Known::enabled;
+}
+
+// The window may enable or disable the item now, as when a person opens the menus that lead to it.
+void tellOfMenus(HWND window, HMENU menu, uint16_t command) {
+    for (int32_t position = 0; position < GetMenuItemCount(menu); ++position) {
+        const HMENU below = GetSubMenu(menu, position);
+        if (stateOf(below, command) == Known::no) continue;
+        SendMessageA(window, WM_INITMENUPOPUP, below, position);
+        return tellOfMenus(window, below, command);
+    }
+}
+
+}   // namespace
+
+HACCEL CreateAcceleratorTableA(const ACCEL* entries, int32_t count) {
+    if (!entries || count <= 0) return static_cast<HACCEL>(refuse(ERROR_INVALID_PARAMETER));
+    return withinMemory(HACCEL{0}, [&] {
+        std::vector<ACCEL> copy(entries, entries + count);
+        Locked guard(accelerators_lock);
+        auto& tables = lasting<Tables>();
+        tables.emplace(tables.last + 1, std::move(copy));
+        return ++tables.last;
+    });
+}
+
+int32_t DestroyAcceleratorTable(HACCEL table) {
+    Locked guard(accelerators_lock);
+    return lasting<Tables>().erase(table) ? 1 : refuse(ERROR_INVALID_HANDLE);
+}
+
+int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
+    if (!message || !window) return 0;
+    const uint32_t kind = message->message;
+    if (kind != WM_KEYDOWN && kind != WM_SYSKEYDOWN && kind != WM_CHAR && kind != WM_SYSCHAR) return 0;
+    uint16_t command = 0;
+    {
+        Locked guard(accelerators_lock);
+        const auto& tables = lasting<Tables>();
+        const auto found = tables.find(table);
+        if (found == tables.end()) return refuse(ERROR_INVALID_HANDLE);
+        command = commandOf(found->second, *message);
+    }
+    if (!command) return 0;
+    const HMENU bar = GetMenu(window);
+    if (stateOf(bar, command) != Known::no) {
+        SendMessageA(window, WM_INITMENU, bar, 0);
+        tellOfMenus(window, bar, command);
+    }
+    if (stateOf(bar, command) == Known::disabled || !IsWindowEnabled(window)) return 1;   // the key is used up
+    SendMessageA(window, WM_COMMAND, halves(command, 1), 0);   // the high half tells that it was a key
+    return 1;
+}

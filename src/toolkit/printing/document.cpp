@@ -1,0 +1,144 @@
+#include "toolkit/printing/document.h"
+
+#include <cairo-pdf.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/files/host_error.h"
+#include "platform/files/host_file.h"
+#include "platform/path.h"
+#include "platform/text.h"
+
+namespace platform::printing {
+
+namespace {
+
+constexpr double points_per_inch = 72;
+constexpr uint32_t longest_name = 200;   // in bytes; the host allows 255
+
+std::string folderOfDocuments() {
+    const char* home = std::getenv("HOME");
+    const std::string own = home && *home ? home : ".";
+    struct stat status;
+    const std::string documents = own + "/Documents";
+    return stat(documents.c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? documents : own;
+}
+
+// A title may hold anything, also what would lead to another folder.
+std::string nameFrom(std::string title) {
+    title.resize(wholeCharacters(title.data(), std::min<uint32_t>(longest_name, static_cast<uint32_t>(title.size()))));
+    for (char& character : title)
+        if (static_cast<unsigned char>(character) < ' ' || std::strchr("/\\:*?\"<>|\x7F", character)) character = '_';
+    const size_t first = title.find_first_not_of(" ."), last = title.find_last_not_of(" .");
+    return first == std::string::npos ? "Document" : title.substr(first, last + 1 - first);
+}
+
+}   // namespace
+
+std::unique_ptr<Document> Document::begin(std::string title, const char* file, const Sheet& sheet) {
+    std::unique_ptr<Document> document(new Document);
+    if (!(file && *file ? document->open(hostPath(file)) : document->openNamedAfter(title))) return nullptr;
+    const double scale = points_per_inch / sheet.pixelsPerInch * sheet.percent / 100;
+    const auto write = [](void* document, const unsigned char* data, unsigned int size) {
+        return static_cast<Document*>(document)->write(data, size) ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
+    };
+    document->surface_ =
+        cairo_pdf_surface_create_for_stream(write, document.get(), sheet.size.cx * scale, sheet.size.cy * scale);
+    cairo_pdf_surface_set_metadata(document->surface_, CAIRO_PDF_METADATA_TITLE, title.c_str());
+    document->canvas_ = cairo_create(document->surface_);
+    cairo_scale(document->canvas_, scale, scale);
+    cairo_translate(document->canvas_, sheet.margin, sheet.margin);
+    return document->isWell() ? std::move(document) : nullptr;
+}
+
+Document::~Document() {
+    if (canvas_) cairo_destroy(canvas_);
+    if (surface_) {
+        cairo_surface_finish(surface_);
+        cairo_surface_destroy(surface_);
+    }
+    if (!unfinished_.empty()) unlink(unfinished_.c_str());
+    if (isNew_) unlink(file_.c_str());
+}
+
+// Takes the name at once, so that no other program gets it, and writes beside it.
+bool Document::open(const std::string& file) {
+    file_ = withoutLinks(file);
+    isNew_ = static_cast<bool>(Descriptor(::open(file_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666)));
+    struct stat status;
+    if (!isNew_ && errno != EEXIST) return hostCallFailed(file);
+    if (stat(file_.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || access(file_.c_str(), W_OK) != 0) {
+        errno = EACCES;
+        return hostCallFailed();
+    }
+    std::string name = file_ + ".XXXXXX";
+    descriptor_ = Descriptor(mkostemp(name.data(), O_CLOEXEC));
+    if (!descriptor_) return hostCallFailed(file);
+    unfinished_ = std::move(name);
+    return true;
+}
+
+bool Document::openNamedAfter(std::string title) {
+    const std::string start = folderOfDocuments() + "/" + nameFrom(std::move(title));
+    for (int32_t number = 1; number < 10000; ++number) {
+        const std::string file = start + (number > 1 ? " (" + std::to_string(number) + ")" : "") + ".pdf";
+        struct stat status;
+        if (lstat(file.c_str(), &status) == 0) continue;
+        if (!open(file)) return false;
+        if (isNew_) return true;
+        unlink(unfinished_.c_str());   // another program was quicker
+        unfinished_.clear();
+    }
+    return refuse(ERROR_ALREADY_EXISTS);
+}
+
+bool Document::write(const unsigned char* data, size_t size) {
+    if (waiting_ + size > sizeof buffer_ && !flush()) return false;
+    if (size > sizeof buffer_) {
+        if (!hostError_ && !writeAll(*descriptor_, {reinterpret_cast<const char*>(data), size})) hostError_ = errno;
+        return !hostError_;
+    }
+    std::memcpy(buffer_ + waiting_, data, size);
+    waiting_ += size;
+    return !hostError_;
+}
+
+bool Document::flush() {
+    if (!hostError_ && !writeAll(*descriptor_, {buffer_, waiting_})) hostError_ = errno ? errno : ENOSPC;
+    waiting_ = 0;
+    return !hostError_;
+}
+
+bool Document::isWell() {
+    if (hostError_) {
+        errno = hostError_;
+        return hostCallFailed();
+    }
+    const bool isWell = (!canvas_ || !cairo_status(canvas_)) && !cairo_surface_status(surface_);
+    return isWell || refuse(ERROR_NOT_ENOUGH_MEMORY);   // what else Cairo could complain about is never asked of it
+}
+
+bool Document::endPage() {
+    cairo_show_page(canvas_);
+    ++pages_;
+    return isWell();
+}
+
+bool Document::finish() {
+    if (!pages_) return isWell();
+    if (!isWell()) return false;
+    cairo_destroy(canvas_);
+    canvas_ = nullptr;
+    cairo_surface_finish(surface_);
+    flush();
+    if (!isWell() || !putInPlace(*descriptor_, unfinished_, file_)) return false;
+    unfinished_.clear();
+    isNew_ = false;
+    return true;
+}
+
+}   // namespace platform::printing

@@ -1,0 +1,54 @@
+#include "toolkit/printing/queues.h"
+
+#include <cups/cups.h>
+#include <dlfcn.h>
+
+#include "platform/lasting.h"
+#include "toolkit/printer.h"
+
+namespace platform::printing {
+
+namespace {
+
+struct Library {
+    void* const handle = dlopen("libcups.so.2", RTLD_NOW | RTLD_LOCAL);
+
+    template <class Function>
+    Function* find(const char* name) const {
+        return handle ? reinterpret_cast<Function*>(dlsym(handle, name)) : nullptr;
+    }
+    decltype(cupsGetDests2)* const getDests = find<decltype(cupsGetDests2)>("cupsGetDests2");
+    decltype(cupsFreeDests)* const freeDests = find<decltype(cupsFreeDests)>("cupsFreeDests");
+    decltype(cupsAddOption)* const addOption = find<decltype(cupsAddOption)>("cupsAddOption");
+    decltype(cupsFreeOptions)* const freeOptions = find<decltype(cupsFreeOptions)>("cupsFreeOptions");
+    decltype(cupsPrintFile2)* const printFile = find<decltype(cupsPrintFile2)>("cupsPrintFile2");
+
+    bool isThere() const { return getDests && freeDests && addOption && freeOptions && printFile; }
+};
+
+}   // namespace
+
+std::vector<Queue> listQueues() {
+    std::vector<Queue> queues;
+    const Library& cups = lasting<Library>();
+    if (!cups.isThere()) return queues;
+    cups_dest_t* found = nullptr;
+    const int count = cups.getDests(CUPS_HTTP_DEFAULT, &found);
+    for (int i = 0; i < count; ++i)
+        if (!found[i].instance) queues.push_back({found[i].name, found[i].is_default != 0});
+    cups.freeDests(count, found);
+    return queues;
+}
+
+bool printFile(const std::string& queue, const std::string& title, const std::string& file, const JobOptions& options) {
+    const Library& cups = lasting<Library>();
+    if (!cups.isThere()) return refuse(ERROR_INVALID_PRINTER_NAME);
+    cups_option_t* all = nullptr;
+    int count = 0;
+    for (const auto& [name, value] : options) count = cups.addOption(name, value.c_str(), count, &all);
+    const int job = cups.printFile(CUPS_HTTP_DEFAULT, queue.c_str(), file.c_str(), title.c_str(), count, all);
+    cups.freeOptions(count, all);
+    return job > 0 || refuse(ERROR_PRINT_CANCELLED);
+}
+
+}   // namespace platform::printing

@@ -1,0 +1,148 @@
+// A message box as a window: icon, text, and a row of buttons.
+//
+// It is a dialog like any other, made without a template, since its size depends on the text.
+
+#include "toolkit/user/box_window.h"
+
+#include <algorithm>
+#include <string>
+
+#include "platform/late/late.h"
+#include "platform/user.h"
+#include "platform/within_memory.h"
+#include "toolkit/controls.h"
+#include "toolkit/dialogs/dialog_window.h"
+#include "toolkit/drawing.h"
+#include "toolkit/font.h"
+#include "toolkit/presenter.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
+#include "toolkit/windows/activation.h"
+
+namespace platform {
+
+namespace {
+
+constexpr int32_t margin = 16, gap = 12, button_gap = 8, button_width = 88, button_height = 26, widest_text = 480;
+
+bool boxes_are_tested = false;
+
+struct Layout {
+    SIZE inside;
+    RECT icon, text;   // empty: none
+    POINT firstButton;
+};
+
+Layout layOut(const char* text, bool hasIcon, size_t buttons) {
+    const HDC screen = GetDC(0);
+    const HGDIOBJ before = SelectObject(screen, messageFont());
+    RECT words{0, 0, widest_text, 0};
+    DrawTextA(screen, text, -1, &words, DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX);
+    SelectObject(screen, before);
+    ReleaseDC(0, screen);
+
+    const int32_t iconSize = hasIcon ? GetSystemMetrics(SM_CXICON) : 0, left = margin + (hasIcon ? iconSize + gap : 0);
+    const auto count = static_cast<int32_t>(buttons);
+    const int32_t row = count * button_width + (count - 1) * button_gap;
+    const int32_t width = std::max({left + words.width() + margin, row + 2 * margin, 200});
+    const int32_t high = std::max(words.height(), iconSize), below = margin + high + gap + 4;
+    const int32_t top = margin + (high - words.height()) / 2;
+    return {.inside = {width, below + button_height + margin - 4},
+            .icon = {margin, margin, margin + iconSize, margin + iconSize},
+            .text = {left, top, left + words.width(), top + words.height()},
+            .firstButton = {width - margin - row, below}};
+}
+
+uint32_t iconOf(uint32_t style) {   // 0 for none
+    switch (style & 0xF0) {
+    case MB_ICONHAND: return IDI_HAND;
+    case MB_ICONQUESTION: return IDI_QUESTION;
+    case MB_ICONEXCLAMATION: return IDI_EXCLAMATION;
+    case MB_ICONASTERISK: return IDI_ASTERISK;
+    default: return 0;
+    }
+}
+
+struct Box {
+    const char *text, *caption;
+    uint32_t style;
+    std::span<const BoxButton> buttons;
+    int32_t answerOfClosing;   // 0: it can't be closed without a choice
+};
+
+HWND add(HWND box, const char* className, const char* text, uint32_t style, const RECT& place, int32_t id) {
+    const HWND control =
+        CreateWindowExA(0, className, text, WS_CHILD | WS_VISIBLE | style, place.left, place.top, place.width(),
+                        place.height(), box, static_cast<uint32_t>(id), nullptr, nullptr);
+    SendMessageA(control, WM_SETFONT, messageFont(), 0);
+    return control;
+}
+
+intptr_t boxProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_INITDIALOG) {
+        const Box& box = *reinterpret_cast<const Box*>(value);
+        const size_t chosen = std::min<size_t>(box.style >> 8 & 0xF, box.buttons.size() - 1);
+        SetWindowLongA(window, DWL_USER, box.answerOfClosing);
+        windows::rememberFocus(GetDlgItem(window, box.buttons[chosen].answer));
+    }
+    if (message != WM_COMMAND) return 0;
+    const int32_t id = lowHalf(static_cast<intptr_t>(word));
+    const auto answer = id == IDCANCEL ? static_cast<int32_t>(GetWindowLongA(window, DWL_USER)) : id;
+    return answer && EndDialog(window, answer);
+}
+
+HWND makeBox(HWND owner, const Box& box) {
+    const uint32_t icon = iconOf(box.style);
+    const Layout layout = layOut(box.text, icon != 0, box.buttons.size());
+    const uint32_t frame = WS_POPUP | WS_CAPTION | (box.answerOfClosing ? WS_SYSMENU : 0);
+    RECT place{0, 0, layout.inside.cx, layout.inside.cy};
+    AdjustWindowRectEx(&place, frame, 0, WS_EX_DLGMODALFRAME);
+    const RECT work = workArea();
+    RECT around = work;
+    if (IsWindowVisible(owner)) GetWindowRect(owner, &around);
+    const auto within = [](int32_t at, int32_t size, int32_t from, int32_t to) {
+        return std::max(std::min(at, to - size), from);
+    };
+    const int32_t x = within(around.left + (around.width() - place.width()) / 2, place.width(), work.left, work.right);
+    const int32_t y =
+        within(around.top + (around.height() - place.height()) / 2, place.height(), work.top, work.bottom);
+    const HWND window = CreateWindowExA(WS_EX_DLGMODALFRAME, dialogs::class_name, box.caption, frame, x, y,
+                                        place.width(), place.height(), owner, 0, nullptr, nullptr);
+    if (!window) return 0;
+    SetWindowLongA(window, DWL_DLGPROC, reinterpret_cast<intptr_t>(boxProcedure));
+    if (icon) {
+        const HWND picture = add(window, "static", "", SS_ICON, layout.icon, -1);
+        SendMessageA(picture, STM_SETICON, systemIcon(icon), 0);
+    }
+    add(window, "static", box.text, (box.style & MB_RIGHT ? SS_RIGHT : SS_LEFT) | SS_NOPREFIX, layout.text, -1);
+    POINT at = layout.firstButton;
+    for (const BoxButton& button : box.buttons) {
+        add(window, "button", button.label, BS_PUSHBUTTON | WS_TABSTOP | (&button == box.buttons.data() ? WS_GROUP : 0),
+            {at.x, at.y, at.x + button_width, at.y + button_height}, button.answer);
+        at.x += button_width + button_gap;
+    }
+    return window;
+}
+
+}   // namespace
+
+bool canShowBoxes() {
+    return boxes_are_tested || (presenting::presenter() && drawingIsThere());
+}
+
+int32_t showBox(HWND owner, const char* text, const char* caption, uint32_t style, std::span<const BoxButton> buttons,
+                int32_t answerOfClosing) {
+    return withinMemory(0, [&] {
+        const HWND parent = dialogs::topOf(IsWindow(owner) ? owner : GetActiveWindow());
+        const Box box{text ? text : "", caption ? caption : "", style, buttons, answerOfClosing};
+        const intptr_t answer = dialogs::runModal(
+            parent, [&] { return makeBox(parent, box); }, reinterpret_cast<intptr_t>(&box));
+        return static_cast<int32_t>(std::max<intptr_t>(answer, 0));
+    });
+}
+
+}   // namespace platform
+
+void testing_platform::showBoxes(bool show) {
+    platform::boxes_are_tested = show;
+}

@@ -1,0 +1,283 @@
+// Activation, focus, enabling.
+//
+// Each thread has one active window and one window with the focus, and all messages about a change have been delivered when
+// the call returns. A procedure that gets one may change everything again; then the inner change holds. In front of all
+// threads stands the foreground window, the last one that was activated in any of them: the thread that loses it learns
+// of that when it next asks for messages.
+
+#include "toolkit/windows/activation.h"
+
+#include <atomic>
+#include <optional>
+
+#include "platform/thread.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/messages/message_queue.h"
+#include "toolkit/windows/frame.h"
+#include "toolkit/windows/placing.h"
+#include "toolkit/windows/showing.h"
+#include "toolkit/windows/thread_state.h"
+
+namespace platform::windows {
+
+namespace {
+
+std::atomic<HWND> foreground{0}, focus_of_all{0};
+
+constexpr uint32_t can_not_work = WS_DISABLED | WS_MINIMIZE;
+
+// Under the lock.
+const Window* activatedWith(const Window* window) {
+    while (window && isChildStyle(window->style)) window = window->parent;
+    return window;
+}
+
+bool canWork(const Window* window) {
+    while (window && !(window->style & can_not_work)) window = window->parent;
+    return !window;
+}
+
+bool canBeSeen(const Window* window) {
+    while (window && window->isVisible()) window = window->parent;
+    return !window;
+}
+
+bool isInside(HWND window, HWND ancestor) {
+    Locked guard(tables_lock);
+    const Window *inner = window ? find(window) : nullptr, *outer = find(ancestor);
+    return inner && outer && isWithin(inner, *outer);
+}
+
+void tellThread(bool active) {
+    for (const HWND each : childrenOf(0))
+        if (GetWindowThreadId(each) == GetCurrentThreadId()) SendMessageA(each, WM_ACTIVATEAPP, active, 0);
+}
+
+// Says so to the thread that had it.
+void takeFromOthers(std::atomic<HWND>& place, HWND window) {
+    const HWND before = place.exchange(window);
+    const uint32_t thread = before && window ? targetOf(before).thread : 0;
+    if (thread && thread != GetCurrentThreadId()) queueInput(thread, {.kind = InputEvent::focused, .window = 0});
+}
+
+// A window that is seen and works may refuse to give the activation to another one. It can't keep it from other programs.
+bool deactivate(HWND window, HWND next, ActivatedBy by) {
+    if (!IsWindow(window)) return true;
+    const bool hasSay = next && by != ActivatedBy::report && IsWindowVisible(window) && IsWindowEnabled(window);
+    if (!SendMessageA(window, WM_NCACTIVATE, 0, next) && hasSay) return false;
+    SendMessageA(window, WM_ACTIVATE, halves(WA_INACTIVE, IsIconic(window)), next);
+    return true;
+}
+
+void changeFocus(HWND window) {
+    const HWND before = thread_state.focus;
+    if (before == window) return;
+    thread_state.focus = window;
+    HWND mine = before;
+    if (window)
+        takeFromOthers(focus_of_all, window);
+    else
+        focus_of_all.compare_exchange_strong(mine, 0);
+    if (window) {
+        Locked guard(tables_lock);
+        if (Window* found = find(window)) found->top()->lastFocus = window;
+    }
+    if (before && IsWindow(before)) {
+        SendMessageA(before, WM_KILLFOCUS, window, 0);
+        showEdge(before);
+    }
+    if (window && thread_state.focus == window) {
+        SendMessageA(window, WM_SETFOCUS, before, 0);
+        showEdge(window);
+    }
+}
+
+// The next window to work with when this one goes: its owner, else the frontmost one.
+HWND nextToActivate(HWND window) {
+    Locked guard(tables_lock);
+    const Window* gone = find(window);
+    for (const Window* owner = gone ? gone->owner : nullptr; owner; owner = owner->owner)
+        if (canWork(owner) && canBeSeen(owner) && owner->thread == GetCurrentThreadId()) return owner->handle;
+    for (const Window* each = frontOfDesktop(); each; each = each->below)
+        if (each != gone && canWork(each) && canBeSeen(each) && each->thread == GetCurrentThreadId() &&
+            !isChildStyle(each->style) && !(each->extendedStyle & WS_EX_TOOLWINDOW) && !each->ending)
+            return each->handle;
+    return 0;
+}
+
+}   // namespace
+
+bool activate(HWND window, ActivatedBy by) {
+    const HWND before = thread_state.active;
+    if (before == window) {
+        if (window) takeFromOthers(foreground, window);
+        return true;
+    }
+    if (before && !deactivate(before, window, by)) return false;
+    if (thread_state.active != before || (window && !IsWindow(window))) return false;
+    thread_state.active = window;
+    if (!window) {
+        HWND mine = before;
+        foreground.compare_exchange_strong(mine, 0);
+        tellThread(false);
+        if (!thread_state.active) changeFocus(0);
+        return true;
+    }
+    takeFromOthers(foreground, window);
+    if (by == ActivatedBy::program) showActivation(window);
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    if (!before) tellThread(true);
+    if (thread_state.active != window) return false;
+    SendMessageA(window, WM_NCACTIVATE, 1, before);
+    const uint16_t how = by == ActivatedBy::mouse ? WA_CLICKACTIVE : WA_ACTIVE;
+    SendMessageA(window, WM_ACTIVATE, halves(how, IsIconic(window)), before);
+    if (thread_state.active != window) return false;
+    if (!isInside(thread_state.focus, window)) changeFocus(lastFocusIn(window));   // its procedure did not care
+    return true;
+}
+
+void loseForeground(bool outside) {
+    // What the thread has got back meanwhile, it keeps.
+    if (thread_state.active && (outside || foreground != thread_state.active))
+        activate(0, ActivatedBy::report);
+    else if (outside || focus_of_all != thread_state.focus)
+        changeFocus(0);
+}
+
+HWND focusOfAll() {
+    return focus_of_all;
+}
+
+HWND activatedWith(HWND window) {
+    Locked guard(tables_lock);
+    const Window* found = activatedWith(find(window));
+    return found ? found->handle : 0;
+}
+
+HWND lastFocusIn(HWND window) {
+    Locked guard(tables_lock);
+    const Window* top = find(window);
+    const Window* last = top && top->lastFocus ? find(top->lastFocus) : nullptr;
+    if (last && isWithin(last, *top) && canWork(last) && canBeSeen(last))
+        return last->thread == GetCurrentThreadId() ? last->handle : 0;
+    return canWork(top) ? window : 0;
+}
+
+void rememberFocus(HWND window) {
+    Locked guard(tables_lock);
+    if (Window* found = find(window)) found->top()->lastFocus = window;
+}
+
+void activateDialogOf(HWND window) {
+    HWND dialog = 0;
+    {
+        Locked guard(tables_lock);
+        for (const Window* each = frontOfDesktop(); each && !dialog; each = each->below)
+            for (const Window* owner = each->owner; owner; owner = owner->owner)
+                if (owner->handle == window && canBeSeen(each) && canWork(each)) dialog = each->handle;
+    }
+    if (dialog && dialog == thread_state.active) showActivation(dialog);   // the display thinks otherwise
+    if (dialog) activate(dialog, ActivatedBy::program);
+}
+
+void giveUpFocus(HWND window) {
+    if (thread_state.capture && isInside(thread_state.capture, window)) ReleaseCapture();
+    if (thread_state.active == window) activate(nextToActivate(window), ActivatedBy::program);
+    if (isInside(thread_state.focus, window)) SetFocus(GetParent(window));
+    if (isInside(thread_state.focus, window)) changeFocus(0);   // the parent could not take it
+}
+
+void forgetFocus(HWND window) {
+    for (HWND* each : {&thread_state.active, &thread_state.focus, &thread_state.capture})
+        if (*each == window) *each = 0;
+    for (std::atomic<HWND>* each : {&foreground, &focus_of_all}) {
+        HWND gone = window;
+        each->compare_exchange_strong(gone, 0);
+    }
+}
+
+}   // namespace platform::windows
+
+using namespace platform::windows;
+
+HWND GetActiveWindow() {
+    return thread_state.active;
+}
+
+HWND GetFocus() {
+    return thread_state.focus;
+}
+
+HWND GetForegroundWindow() {
+    return foreground;
+}
+
+HWND SetActiveWindow(HWND window) {
+    const HWND before = thread_state.active;
+    if (window && (GetWindowThreadId(window) != GetCurrentThreadId() || activatedWith(window) != window)) return 0;
+    activate(window, ActivatedBy::program);
+    return before;
+}
+
+int32_t SetForegroundWindow(HWND window) {
+    const uint32_t thread = GetWindowThreadId(window);
+    if (!thread || activatedWith(window) != window) return 0;
+    if (thread == GetCurrentThreadId()) return activate(window, ActivatedBy::program);
+    showActivation(window);
+    return platform::queueInput(thread, {.kind = platform::InputEvent::focused, .window = window});
+}
+
+namespace {
+
+// The window that has to be active for this one to have the focus; empty when it can't have it.
+std::optional<HWND> neededActive(HWND window) {
+    Locked guard(tables_lock);
+    const Window* found = find(window);
+    const Window* top = activatedWith(found);
+    if (!top || found->thread != GetCurrentThreadId() || !canWork(found)) return std::nullopt;
+    return top->thread == found->thread ? top->handle : thread_state.active;   // it may have parents of another thread
+}
+
+}   // namespace
+
+HWND SetFocus(HWND window) {
+    const HWND before = thread_state.focus;
+    if (window) {
+        const std::optional<HWND> top = neededActive(window);
+        if (!top) return 0;
+        rememberFocus(window);
+        if (top != thread_state.active && !activate(*top, ActivatedBy::program)) return 0;
+        if (neededActive(window) != thread_state.active) return 0;   // something has changed on the way
+    }
+    changeFocus(window);
+    return before;
+}
+
+int32_t EnableWindow(HWND window, int32_t enabled) {
+    const auto style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+    const bool wasDisabled = style & WS_DISABLED;
+    if (!IsWindow(window) || wasDisabled == !enabled) return wasDisabled;
+    if (!enabled) SendMessageA(window, WM_CANCELMODE, 0, 0);
+    bool isShownTop = false;
+    {
+        Locked guard(tables_lock);
+        Window* found = find(window);
+        if (!found) return wasDisabled;
+        found->style = enabled ? found->style & ~WS_DISABLED : found->style | WS_DISABLED;
+        isShownTop = found->wasShown;
+    }
+    if (!enabled && isInside(thread_state.focus, window)) changeFocus(0);
+    if (isShownTop) {
+        showChanges(window);
+        for (const HWND each : childrenOf(0))   // its dialogs are modal now, or no longer
+            if (GetWindow(each, GW_OWNER) == window) showChanges(each);
+    }
+    SendMessageA(window, WM_ENABLE, enabled != 0, 0);
+    showEdge(window);
+    return wasDisabled;
+}
+
+int32_t IsWindowEnabled(HWND window) {
+    return IsWindow(window) && !(GetWindowLongA(window, GWL_STYLE) & WS_DISABLED);
+}

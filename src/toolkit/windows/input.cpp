@@ -1,0 +1,217 @@
+#include "toolkit/windows/input.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "platform/thread.h"
+#include "toolkit/input.h"
+#include "toolkit/look.h"
+#include "toolkit/windows/activation.h"
+#include "toolkit/windows/creation.h"
+#include "toolkit/windows/paint_state.h"
+#include "toolkit/windows/placing.h"
+#include "toolkit/windows/showing.h"
+#include "toolkit/windows/tree.h"
+
+namespace platform::windows {
+
+namespace {
+
+constexpr uint32_t frame_messages = WM_NCMOUSEMOVE - WM_MOUSEMOVE;   // to add for the frame
+
+struct MouseTarget {
+    HWND window = 0;
+    int32_t part = HTCLIENT;
+    bool isCaptured = false;
+};
+
+POINT onScreen(const InputEvent& event) {   // it counts from the inside of the window manager's frame
+    Locked guard(tables_lock);
+    const Window* window = find(event.window);
+    const RECT inside = window ? shownPart(*window) : RECT{};
+    return {inside.left + event.place.x, inside.top + event.place.y};
+}
+
+// Who gets the mouse at this point. A window may let it through to what lies behind (HTTRANSPARENT).
+MouseTarget targetAt(HWND top, POINT point) {
+    if (thread_state.capture) return {thread_state.capture, HTCLIENT, true};
+    for (const HWND each : windowsAt(point, top)) {
+        if (GetWindowLongA(each, GWL_STYLE) & WS_DISABLED) return {each, HTERROR};
+        const auto part =
+            static_cast<int32_t>(SendMessageA(each, WM_NCHITTEST, 0, static_cast<intptr_t>(halves(point.x, point.y))));
+        if (part != HTTRANSPARENT && IsWindow(each)) return {each, part};
+    }
+    return {};
+}
+
+uint32_t heldAfter(const InputEvent& event) {
+    constexpr uint32_t flags[] = {0, presenting::left_held, presenting::middle_held, presenting::right_held};
+    const uint32_t own = event.kind == InputEvent::button ? flags[event.number & 3] : 0;
+    return event.down ? event.modifiers | own : event.modifiers & ~own;
+}
+
+uint32_t pressOf(int32_t button) {   // 1 left, 2 middle, 3 right
+    return button == 1 ? WM_LBUTTONDOWN : button == 2 ? WM_MBUTTONDOWN : WM_RBUTTONDOWN;
+}
+
+bool isDoubleClick(const MouseTarget& target, const MSG& message) {
+    if (target.part == HTCLIENT && !(GetClassLongA(target.window, GCL_STYLE) & CS_DBLCLKS)) return false;
+    const Click& last = thread_state.lastClick;
+    return last.window == message.window && last.message == message.message &&
+           message.time - last.time <= GetDoubleClickTime() &&
+           std::abs(message.point.x - last.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
+           std::abs(message.point.y - last.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
+}
+
+MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point) {
+    MSG message{target.window, WM_MOUSEMOVE, 0, 0, event.time, point};
+    // The release of a button has the number after its press, and then comes its double click.
+    if (event.kind == InputEvent::button) message.message = pressOf(event.number) + (event.down ? 0 : 1);
+    if (event.kind == InputEvent::button && event.down && isDoubleClick(target, message)) message.message += 2;
+    POINT place = point;
+    message.word = mouseKeys(heldAfter(event));
+    if (event.kind == InputEvent::wheel) {
+        message.message = WM_MOUSEWHEEL;
+        message.word |= static_cast<uintptr_t>(halves(0, event.number * WHEEL_DELTA));
+    } else if (target.part == HTCLIENT) {
+        ScreenToClient(target.window, &place);
+    } else {
+        message.message += frame_messages;
+        message.word = static_cast<uint32_t>(target.part);
+    }
+    message.value = static_cast<int32_t>(halves(place.x, place.y));
+    return message;
+}
+
+// The windows around learn of a press, and one of them may become active. False when it is not to arrive as a message.
+bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press) {
+    tellParents(target.window, press, message.point);
+    const HWND top = activatedWith(target.window);
+    if (!top) return true;
+    if (targetOf(top).thread != GetCurrentThreadId()) return SetForegroundWindow(top);
+    const auto what = static_cast<intptr_t>(halves(target.part, static_cast<int32_t>(message.message)));
+    const intptr_t answer = SendMessageA(target.window, WM_MOUSEACTIVATE, top, what);
+    const bool activates = answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT;
+    if (activates && !activate(top, ActivatedBy::mouse)) return false;
+    return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(target.window);
+}
+
+void noteLeaving(const MouseTarget& target) {
+    if (target.window == thread_state.watched && target.part == thread_state.watchedPart) return;
+    const HWND left = std::exchange(thread_state.watched, 0);
+    const uint32_t message = thread_state.watchedPart == HTCLIENT ? WM_MOUSELEAVE : WM_NCMOUSELEAVE;
+    if (left && IsWindow(left)) SendMessageA(left, message, 0, 0);
+}
+
+enum class Outcome { taken, left, used_up };
+
+// A child may belong to another thread than its parents. Then that thread gets the event as well.
+bool isPassedOn(const InputEvent& event, HWND target) {
+    const uint32_t thread = target ? targetOf(target).thread : 0;
+    if (!thread || thread == GetCurrentThreadId()) return false;
+    dropInput(event.serial);
+    return queueInput(thread, event);
+}
+
+Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
+    const POINT point = onScreen(event);
+    const MouseTarget target = targetAt(event.window, point);
+    if (!target.window || target.part == HTERROR) {
+        dropInput(event.serial);
+        noteLeaving(target);
+        if (event.kind == InputEvent::button && event.down && target.window) activateDialogOf(event.window);
+        return Outcome::used_up;
+    }
+    if (isPassedOn(event, target.window)) return Outcome::used_up;
+    const MSG message = mouseMessage(event, target, point);
+    if (!wanted.admits(message.window, message.message)) return Outcome::left;
+    *out = message;
+    if (!remove) return Outcome::taken;
+
+    dropInput(event.serial);
+    noteLeaving(target);
+    setModifiers(heldAfter(event));
+    const bool isNewWindow = std::exchange(thread_state.pointed, event.window) != event.window;
+    if (event.kind == InputEvent::wheel) return Outcome::taken;
+    const bool isPress = event.kind == InputEvent::button && event.down;
+    if (isPress) {
+        const uint32_t press = pressOf(event.number) + (target.part == HTCLIENT ? 0 : frame_messages);
+        const bool isSecond = message.message != press;
+        thread_state.lastClick = isSecond ? Click{} : Click{message.window, press, message.time, point};
+    }
+    if (target.isCaptured) return Outcome::taken;
+    if (isPress && !preparePress(target, message, pressOf(event.number))) return Outcome::used_up;
+    const auto what = static_cast<intptr_t>(halves(target.part, static_cast<int32_t>(message.message)));
+    SendMessageA(target.window, WM_SETCURSOR, target.window, what);
+    if (isNewWindow) showPointer(event.window);   // each window of the display has a shape of its own
+    return Outcome::taken;
+}
+
+Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
+    const HWND top = activatedWith(event.window), focus = focusOfAll();
+    if (focus && (focus == top || IsChild(top, focus)) && isPassedOn(event, focus)) return Outcome::used_up;
+    const bool isOurs = targetOf(top).thread == GetCurrentThreadId();
+    if (remove && isOurs && top != thread_state.active && IsWindowEnabled(top)) activate(top, ActivatedBy::report);
+    const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
+    if (!window) {
+        dropInput(event.serial);
+        return Outcome::used_up;
+    }
+    const MSG message = keyMessage(event, window);
+    if (!wanted.admits(message.window, message.message)) return Outcome::left;
+    *out = message;
+    if (!remove) return Outcome::taken;
+    dropInput(event.serial);
+    noteKey(event);
+    return Outcome::taken;
+}
+
+Outcome takeWishToClose(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
+    if (!IsWindowEnabled(event.window)) {
+        dropInput(event.serial);
+        return Outcome::used_up;
+    }
+    if (!wanted.admits(event.window, WM_SYSCOMMAND)) return Outcome::left;
+    *out = {event.window, WM_SYSCOMMAND, SC_CLOSE, 0, event.time, pointer()};
+    if (remove) dropInput(event.serial);
+    return Outcome::taken;
+}
+
+Outcome take(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
+    switch (event.kind) {
+    case InputEvent::key: return takeKey(event, wanted, remove, out);
+    case InputEvent::move:
+    case InputEvent::button:
+    case InputEvent::wheel: return takeMouse(event, wanted, remove, out);
+    case InputEvent::closing: return takeWishToClose(event, wanted, remove, out);
+    default:
+        dropInput(event.serial);
+        actOnReport(event);
+        return Outcome::used_up;
+    }
+}
+
+}   // namespace
+
+bool takeInput(const WantedMessages& wanted, bool remove, MSG* out) {
+    InputEvent event{};
+    while (inputAfter(event.serial, &event))
+        if (take(event, wanted, remove, out) == Outcome::taken) return true;
+    return false;
+}
+
+void tellWhenLeft(HWND window, int32_t part) {
+    thread_state.watched = window;
+    thread_state.watchedPart = part;
+}
+
+void noteTaken(const MSG& message) {
+    thread_state.messagePoint = message.point;
+    thread_state.messageTime = message.time;
+}
+
+}   // namespace platform::windows
+
+void platform::tellWhenLeft(HWND window) {
+    windows::tellWhenLeft(window, HTCLIENT);
+}

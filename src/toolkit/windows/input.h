@@ -1,0 +1,43 @@
+// From what a person did to the messages that windows get.
+//
+// Input waits in the thread's queue as it happened (`InputEvent`). When the thread asks for messages, `takeInput` finds the
+// window that it goes to now, by capture, focus or place, and makes the message. On the way it asks windows what lies under
+// the mouse, activates, and sets the pointer's shape. Reports of the window manager are acted on there too, and never
+// become messages themselves, except for the wish to close.
+
+#pragma once
+
+#include "toolkit/message.h"
+#include "toolkit/messages/message_queue.h"
+#include "toolkit/windows/thread_state.h"
+
+namespace platform::windows {
+
+struct WantedMessages {   // as `PeekMessageA` says it
+    HWND window = 0;
+    uint32_t first = 0, last = 0;
+    bool admits(HWND target, uint32_t message) const {
+        return (window == 0 || window == target) &&
+               ((first == 0 && last == 0) || (first <= message && message <= last));
+    }
+};
+bool takeInput(const WantedMessages& wanted, bool remove, MSG* out);
+void noteTaken(const MSG& message);   // for `GetMessagePos`
+
+POINT pointer();   // where the mouse is now, on the screen
+void movePointer(POINT point);
+inline constexpr uint32_t WM_NCMOUSELEAVE = 0x02A2;
+void tellWhenLeft(HWND window, int32_t part);   // as in look.h; a part of the frame gives WM_NCMOUSELEAVE
+
+// Keys, in keyboard.cpp.
+MSG keyMessage(const InputEvent& event, HWND window);
+void noteKey(const InputEvent& event);     // it was taken: the thread's state of the keys changes
+void setModifiers(uint32_t modifiers);     // as they were before an event
+void pressed(int32_t key, bool down);      // also a button, by its VK_ number
+void setHeldNow(int32_t key, bool down);   // for `GetAsyncKeyState`
+uintptr_t mouseKeys(uint32_t modifiers);   // the MK_ flags
+
+// Reports of the window manager, in desk.cpp.
+void actOnReport(const InputEvent& event);
+
+}   // namespace platform::windows

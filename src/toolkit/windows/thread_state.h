@@ -1,0 +1,48 @@
+// What each thread knows about its own windows: focus, capture, keys, pointer. No other thread reads or changes it.
+
+#pragma once
+
+#include <array>
+
+#include "platform/types.h"
+#include "toolkit/rectangle.h"
+
+namespace platform::windows {
+
+struct Click {   // the last press of a button; one that follows soon at the same place is a double click
+    HWND window = 0;
+    uint32_t message = 0, time = 0;
+    POINT point;
+};
+
+struct KeyText {   // what the last keys wrote, until `TranslateMessage` asks
+    int32_t key = 0;
+    uint32_t time = 0;
+    char text[8] = "";
+};
+
+struct ThreadState {
+    HWND active = 0, focus = 0, capture = 0;
+    bool hasWindows = false;     // has made one that can be seen; else there is never anything to paint
+    bool showsWindows = false;   // has shown a top-level window
+    bool altAlone = false;       // the Alt key is down, and nothing else was pressed since
+
+    std::array<uint8_t, 256> keys{};   // bit 7 down, bit 0 on
+    uint32_t modifiers = 0;            // as the last event had them
+    std::array<KeyText, 4> texts{};    // a ring
+    uint8_t nextText = 0;
+
+    POINT messagePoint;   // of the last message that was taken
+    uint32_t messageTime = 0;
+    Click lastClick;
+
+    HWND watched = 0;          // wants to know when the mouse leaves it, or this part of its frame
+    int32_t watchedPart = 0;   // HT_
+    HWND pointed = 0;          // the top-level window that the mouse was last in, if the display shows it
+    HCURSOR cursor = 0;
+    int32_t cursorLevel = 0;   // `ShowCursor` counts
+};
+
+extern constinit thread_local ThreadState thread_state;
+
+}   // namespace platform::windows
