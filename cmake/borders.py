@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
-"""Holds the borders between the rooms of src/.
+"""Holds the borders between the rooms of src/, and what companions may see of them.
 
-    cmake/borders.py SOURCE_FOLDER [STAMP]
+    cmake/borders.py TOP_FOLDER [STAMP]
 
 A room is a folder in src/, and includes only headers of its own and of the rooms that it names here. These stand above it in
 the table, so there is no circle. A new folder needs a row.
@@ -14,43 +14,63 @@ import pathlib
 import re
 import sys
 
-base = ['platform', 'foundation']
-running = [*base, 'objmgr', 'engine', 'sessions', 'development']
 rooms = {
     'resources': [],
     'platform': ['resources'],
-    'foundation': ['platform'],
-    'objmgr': base,
-    'engine': [*base, 'objmgr'],
-    'sessions': [*base, 'objmgr', 'engine'],
-    'development': [*base, 'objmgr', 'engine', 'sessions'],
-    'sysfunc': running,
-    'debug': [*running, 'sysfunc'],
-    'native': [*running, 'sysfunc', 'debug'],
-    'appserver': running,
-    'database': [*running, 'sysfunc'],
-    'controls': [*running, 'sysfunc'],
-    'window': [*running, 'sysfunc', 'debug', 'database', 'controls'],
+    'toolkit': ['platform'],
+    'foundation': ['platform', 'toolkit'],
+    'objmgr': ['platform', 'toolkit', 'foundation'],
+    'engine': ['platform', 'toolkit', 'foundation', 'objmgr'],
+    'sessions': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine'],
+    'development': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
+    'sysfunc': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
+    'reflection': ['foundation', 'objmgr', 'engine', 'sessions'],
+    'debug': ['platform', 'foundation', 'objmgr', 'engine', 'sessions', 'reflection'],
+    'native': ['platform', 'foundation', 'objmgr', 'engine', 'sessions', 'reflection'],
+    'appserver': ['platform', 'foundation', 'objmgr'],
+    'database': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
+    'controls': ['platform', 'toolkit', 'foundation', 'objmgr'],
+    'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls'],
 }
 
-source = pathlib.Path(sys.argv[1])
+# Companions call the run time's exported functions, whose headers these rooms have.
+companions = {
+    'compiler': ['toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development'],
+    'display': ['toolkit'],
+    'driver-odbc': ['foundation', 'database'],
+    'driver-trace': ['database'],
+    'mail': ['platform', 'toolkit'],
+    'presentation': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'database', 'controls', 'window'],
+    'richtext': ['platform', 'toolkit', 'foundation', 'objmgr', 'controls', 'window'],
+}
+
 include = re.compile(r'^\s*#\s*include\s+"([^"/]+)/[^"]+"', re.MULTILINE)
-declared_by_hand = re.compile(r'^KZ_API\b(?! __attribute__)[^;{]*;', re.MULTILINE)   # an alias is a definition
+declared_by_hand = re.compile(r'^KZ_API\b(?! __attribute__)[^;{]*?\b(\w+)\([^;{]*;', re.MULTILINE)   # an alias is a definition
 faults = []
+
+
+def check(folder, table, own_declarations):
+    """What the rooms of a folder include and declare. A companion may declare a function that it defines in the same file."""
+    for path in sorted(folder.rglob('*.*')):
+        room = path.relative_to(folder).parts[0]
+        if room not in table:
+            faults.append(f'{path}: cmake/borders.py has no row for the folder {room}')
+            continue
+        text = path.read_text(errors='replace')   # some are pictures
+        found = [(match, f'{room} may not include {match[1]}') for match in include.finditer(text)
+                 if match[1] in rooms and match[1] not in (room, *table[room])]
+        if path.suffix == '.cpp':
+            found += [(match, 'an exported function is declared in a header') for match in declared_by_hand.finditer(text)
+                      if not (own_declarations and re.search(rf'\b{match[1]}\([^;{{]*\{{', text))]
+        faults.extend(f'{path}:{text.count(chr(10), 0, match.start()) + 1}: {fault} (cmake/borders.py)' for match, fault in found)
+
+
 for index, (room, below) in enumerate(rooms.items()):
     if unordered := set(below) - set(list(rooms)[:index]):
         faults.append(f'cmake/borders.py: {", ".join(unordered)} must stand above {room}')
-for path in sorted(source.rglob('*.*')):
-    room = path.relative_to(source).parts[0]
-    if room not in rooms:
-        faults.append(f'{path}: cmake/borders.py has no row for the folder {room}')
-        continue
-    text = path.read_text(errors='replace')   # some are pictures
-    found = [(match, f'{room} may not include {match[1]}') for match in include.finditer(text)
-             if match[1] in rooms and match[1] not in (room, *rooms[room])]
-    if path.suffix == '.cpp':
-        found += [(match, 'an exported function is declared in a header') for match in declared_by_hand.finditer(text)]
-    faults += [f'{path}:{text.count(chr(10), 0, match.start()) + 1}: {fault} (cmake/borders.py)' for match, fault in found]
+top = pathlib.Path(sys.argv[1])
+check(top / 'src', rooms, own_declarations=False)
+check(top / 'companions', companions, own_declarations=True)
 if faults:
     sys.exit('\n'.join(faults))
 if len(sys.argv) > 2:

@@ -183,11 +183,11 @@ function(check_headers)
 endfunction()
 
 # A room of the house includes only what stands below it.
-function(check_borders where)
-    file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${where}/*)
+function(check_borders)
+    file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/* ${CMAKE_SOURCE_DIR}/companions/*)
     set(checker ${CMAKE_SOURCE_DIR}/cmake/borders.py)
     set(stamp ${CMAKE_BINARY_DIR}/borders.stamp)
     add_custom_command(OUTPUT ${stamp} DEPENDS ${checker} ${files} VERBATIM
-                       COMMAND python3 ${checker} ${CMAKE_SOURCE_DIR}/${where} ${stamp})
+                       COMMAND python3 ${checker} ${CMAKE_SOURCE_DIR} ${stamp})
     add_custom_target(borders ALL DEPENDS ${stamp})
 endfunction()

@@ -15,7 +15,7 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 #include "shortcuts.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 
 namespace compiler {
 

@@ -3,11 +3,11 @@
 #include <cstring>
 
 #include "platform/profile.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/dialog.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/presenter.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "velmorandine/mail.h"
 

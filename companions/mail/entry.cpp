@@ -29,9 +29,9 @@
 #include "address_book.h"
 #include "letter.h"
 #include "mailbox.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "sending.h"
+#include "toolkit/user.h"
 #include "velmorandine/mail.h"
 
 using namespace mail;

@@ -7,10 +7,10 @@
 #include "foundation/process/attach.h"
 #include "platform/lock.h"
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "toolkit/controls/edit.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "toolkit/windows/classes.h"
 

@@ -24,8 +24,8 @@
 #include "objmgr/values/values.h"
 #include "platform/module.h"
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "toolkit/message.h"
+#include "toolkit/user.h"
 
 namespace {
 

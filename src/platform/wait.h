@@ -24,9 +24,6 @@ int32_t ReleaseMutex(HANDLE mutex);
 uint32_t WaitForSingleObject(HANDLE object, uint32_t milliseconds);
 uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds);
 
-// Also ends, with WAIT_OBJECT_0 + count, when the calling thread has a message or a due timer.
-uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds);
-
 namespace platform {
 
 // An object that is signalled while the file descriptor has input (or room, when `forOutput` is set).

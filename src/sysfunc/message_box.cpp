@@ -4,10 +4,10 @@
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
-#include "platform/user.h"
 #include "sessions/runtime_data.h"
 #include "sysfunc/conversions.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 using namespace sysfunc;

@@ -6,10 +6,10 @@
 
 #include "objmgr/handlers/call.h"
 #include "platform/global.h"
-#include "platform/user.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/pictures.h"
+#include "toolkit/user.h"
 
 using namespace sysfunc;
 

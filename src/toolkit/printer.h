@@ -80,11 +80,3 @@ inline constexpr int32_t PASSTHROUGH = 19;
 int32_t Escape(HDC printer, int32_t code, int32_t size, const char* data, void* answer);
 
 #pragma GCC visibility pop
-
-namespace platform {
-
-// What the profile says where it has no lines of its own: "driver,port" of a device, as the usual device all three, and
-// without a key the names of all devices, each with a NUL. Empty when it says nothing.
-std::string printerSetting(const char* section, const char* key);
-
-}   // namespace platform

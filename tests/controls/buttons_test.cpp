@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/look.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 using namespace testing_platform;

@@ -4,7 +4,7 @@
 
 #include "control_fixture.h"
 #include "foundation/process/attach.h"
-#include "platform/user.h"
+#include "toolkit/user.h"
 
 namespace {
 

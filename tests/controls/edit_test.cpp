@@ -6,12 +6,12 @@
 
 #include "platform/global.h"
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 namespace {

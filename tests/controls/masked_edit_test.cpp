@@ -3,7 +3,7 @@
 #include "controls/masks/masked_edit.h"
 #include "../foundation/regional_settings.h"
 #include "control_fixture.h"
-#include "platform/user.h"
+#include "toolkit/user.h"
 
 namespace {
 

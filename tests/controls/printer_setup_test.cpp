@@ -5,8 +5,8 @@
 
 #include "control_fixture.h"
 #include "controls/printing/printers.h"
-#include "platform/user.h"
 #include "toolkit/dialog.h"
+#include "toolkit/user.h"
 
 namespace {
 

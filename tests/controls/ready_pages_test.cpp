@@ -11,10 +11,10 @@
 #include "controls/choices/colors.h"
 #include "platform/path.h"
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 
 using namespace testing_platform;
 

@@ -12,13 +12,13 @@
 #include "platform/global.h"
 #include "platform/path.h"
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/common_dialogs.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/message.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 using namespace testing_platform;

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "toolkit/windows/classes.h"
 

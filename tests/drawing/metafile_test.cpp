@@ -8,9 +8,9 @@
 
 #include "canvas.h"
 #include "platform/global.h"
-#include "platform/user.h"
 #include "toolkit/font.h"
 #include "toolkit/pictures.h"
+#include "toolkit/user.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "fixture.h"
-#include "platform/user.h"
+#include "toolkit/user.h"
 
 static std::atomic<int> flushes = 0;
 

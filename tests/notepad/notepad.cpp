@@ -3,12 +3,12 @@
 #include <cstring>
 #include <string>
 
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 namespace notepad {

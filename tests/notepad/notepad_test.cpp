@@ -6,10 +6,10 @@
 
 #include <string>
 
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 using namespace testing_platform;

@@ -1,11 +1,11 @@
 #include "order_form.h"
 
-#include "platform/user.h"
 #include "toolkit/bars.h"
 #include "toolkit/controls.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/dialog.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 using namespace platform;

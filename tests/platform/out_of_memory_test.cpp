@@ -22,6 +22,7 @@
 #include "platform/wait.h"
 #include "toolkit/common_dialogs.h"
 #include "toolkit/message.h"
+#include "toolkit/user.h"
 
 using namespace platform;
 

@@ -1,6 +1,7 @@
 // Boxes, the clipboard and what passes through them, without a person.
 
 #include "platform/user.h"
+#include "toolkit/user.h"
 
 #include <dlfcn.h>
 #include <fcntl.h>

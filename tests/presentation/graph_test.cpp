@@ -6,8 +6,8 @@
 #include "../window/fixture.h"
 #include "fixture.h"
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "../window/fixture.h"
 #include "engine/presentation_engine.h"
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Pipelines of scripts: refused rows come into a grid of the window, are corrected there and arrive; a person is asked for arguments.
 
 #include "../window/fixture.h"
-#include "platform/user.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "window/presentations/rowscape_access.h"
 
 namespace {

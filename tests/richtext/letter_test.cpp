@@ -9,9 +9,9 @@
 #include "../window/fixture.h"
 #include "platform/global.h"
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "window/rich_text_access.h"
 
 namespace {

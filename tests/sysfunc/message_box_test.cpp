@@ -1,8 +1,8 @@
 // What a script asks its user, and which answer it gets.
 
 #include "fixture.h"
-#include "platform/user.h"
 #include "toolkit/message.h"
+#include "toolkit/user.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Tests of values, blobs, texts in other encodings and directions.
 
 #include "fixture.h"
-#include "sysfunc/layout_units.h"
 #include "sysfunc/object_kinds.h"
+#include "toolkit/layout_units.h"
 
 namespace {
 

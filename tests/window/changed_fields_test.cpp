@@ -2,8 +2,8 @@
 
 #include "controls/tabs/tab_control.h"
 #include "fixture.h"
-#include "sysfunc/layout_units.h"
 #include "toolkit/input.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/menu.h"
 #include "window/windows/window_data.h"

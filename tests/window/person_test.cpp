@@ -2,8 +2,8 @@
 
 #include "fixture.h"
 #include "platform/testing.h"
-#include "platform/user.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 
 namespace {
 

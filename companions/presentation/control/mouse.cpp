@@ -4,10 +4,10 @@
 
 #include "control/screen.h"
 #include "rows/ordering.h"
-#include "sysfunc/layout_units.h"
 #include "text/attributes.h"
 #include "text/text.h"
 #include "toolkit/input.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "view/layout.h"
 #include "view/painting.h"

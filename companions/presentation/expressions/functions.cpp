@@ -16,12 +16,6 @@
 #include "objmgr/session/session_memory.h"
 #include "text/attributes.h"
 
-KZ_API int32_t fnIsDate(obThis* session, int32_t count);
-KZ_API int32_t fnIsNumber(obThis* session, int32_t count);
-KZ_API int32_t fnIsTime(obThis* session, int32_t count);
-KZ_API int32_t fnReverse(obThis* session, int32_t count);
-KZ_API int32_t fnRgb(obThis* session, int32_t count);
-
 namespace presentation {
 
 namespace {

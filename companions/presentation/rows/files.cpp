@@ -7,11 +7,11 @@
 #include "foundation/save_as/save_as.h"
 #include "platform/global.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "rows/fields.h"
 #include "rows/file_bytes.h"
 #include "rows/items.h"
 #include "rows/state_blobs.h"
+#include "toolkit/user.h"
 
 namespace presentation {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "sysfunc/layout_units.h"
 #include "text/attributes.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/screen.h"
 
 namespace presentation {

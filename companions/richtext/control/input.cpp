@@ -9,10 +9,10 @@
 #include "control/control.h"
 #include "control/words.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
+#include "toolkit/user.h"
 
 namespace richtext {
 

@@ -9,8 +9,8 @@
 #include "foundation/text/storage_text.h"
 #include "platform/global.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 
 namespace masks {
 

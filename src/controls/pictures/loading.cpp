@@ -9,10 +9,10 @@
 #include "foundation/files/osfile.h"
 #include "objmgr/library/lmi.h"
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing/dib.h"
 #include "toolkit/picture_files.h"
+#include "toolkit/user.h"
 
 namespace pictures {
 

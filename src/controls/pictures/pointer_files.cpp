@@ -6,9 +6,9 @@
 
 #include "controls/pictures/picture.h"
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/pictures.h"
+#include "toolkit/user.h"
 
 namespace {
 

@@ -8,11 +8,11 @@
 #include "controls/printing/printers.h"
 #include "platform/module.h"
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/dialog.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/message.h"
+#include "toolkit/user.h"
 
 namespace {
 

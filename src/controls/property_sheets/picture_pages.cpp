@@ -9,11 +9,11 @@
 #include "controls/property_sheets/ready_pages.h"
 #include "platform/resources.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/user.h"
 
 using namespace platform;
 using namespace ready_pages;

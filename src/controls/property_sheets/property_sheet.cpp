@@ -9,11 +9,11 @@
 #include "controls/tabs/tab_control.h"
 #include "platform/near.h"
 #include "platform/thread.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 
 using namespace platform;
 

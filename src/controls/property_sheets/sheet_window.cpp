@@ -7,9 +7,9 @@
 #include "controls/tabs/tab_control.h"
 #include "platform/resources.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/pictures.h"
+#include "toolkit/user.h"
 
 using namespace platform;
 

@@ -11,12 +11,12 @@
 #include "platform/near.h"
 #include "platform/near_stack.h"
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/dialog.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/presenter.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 using presentation_engine::entries;

@@ -32,4 +32,11 @@ struct obThis;
 FUNCTIONS_ONLY_READ(DECLARE)
 FUNCTIONS_MAY_KEEP(DECLARE)
 DECLARE(fnObjClassName)
+
+// Those that expressions of presentations call as well.
+DECLARE(fnIsDate)
+DECLARE(fnIsNumber)
+DECLARE(fnIsTime)
+DECLARE(fnReverse)
+DECLARE(fnRgb)
 #undef DECLARE

@@ -14,7 +14,7 @@
 #include "foundation/process/tasks.h"
 #include "platform/fault.h"
 #include "platform/module.h"
-#include "platform/user.h"
+#include "toolkit/user.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
+#include "toolkit/user.h"
 
 int32_t osAssert(const char* message, const char* file, uint32_t line) {
     TRACE(0, "Assertion Failure: %s, file %s, line %u\n", message, file, line);

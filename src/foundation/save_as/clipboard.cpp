@@ -5,7 +5,7 @@
 
 #include "foundation/save_as/delimited.h"
 #include "platform/global.h"
-#include "platform/user.h"
+#include "toolkit/user.h"
 
 using namespace save_as;
 

@@ -1,7 +1,7 @@
 #include "objmgr/library/disk.h"
 
 #include "objmgr/library/lmi.h"
-#include "platform/user.h"
+#include "toolkit/user.h"
 
 using namespace library;
 

@@ -7,8 +7,8 @@
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
 #include "platform/resources.h"
-#include "platform/user.h"
 #include "toolkit/message.h"
+#include "toolkit/user.h"
 
 using namespace library;
 

@@ -23,8 +23,8 @@
 #include "platform/path.h"
 #include "platform/settings/settings_text.h"
 #include "platform/text.h"
+#include "platform/upper_layers.h"
 #include "platform/within_memory.h"
-#include "toolkit/printer.h"
 
 using namespace platform;
 

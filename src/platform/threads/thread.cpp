@@ -15,6 +15,7 @@
 #include "platform/memory.h"
 #include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
+#include "platform/upper_layers.h"
 #include "platform/wait.h"
 
 using namespace platform;

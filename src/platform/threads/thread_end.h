@@ -7,7 +7,5 @@
 namespace platform {
 
 void abandonMutexes(uint32_t thread);   // that the thread holds; the next wait for one returns WAIT_ABANDONED_0
-void closeQueue();                      // messages, timers and windows; whoever waits for an answer gets 0
-void forgetWindows(uint32_t thread);    // called by `closeQueue`; the windows' procedures are not called any more
 
 }   // namespace platform

@@ -13,10 +13,6 @@
 #include "platform/thread.h"
 #include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
-#include "toolkit/messages/message_queue.h"
-#include "toolkit/windows/painting.h"
-#include "toolkit/windows/showing.h"
-#include "toolkit/windows/thread_state.h"
 
 using namespace platform;
 
@@ -140,20 +136,6 @@ bool canBeTakenTogether(std::span<Waitable* const> objects) {
     });
 }
 
-uint32_t waitForHandles(std::span<const HANDLE> handles, bool all, uint32_t milliseconds, Waitable* other) {
-    if (handles.size() > maximum_wait_objects) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return WAIT_FAILED;
-    }
-    HeldObjects objects(handles);
-    if (objects.all().size() < handles.size()) return WAIT_FAILED;
-    if (all && !canBeTakenTogether(objects.all())) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return WAIT_FAILED;
-    }
-    return waitFor(objects.all(), all, milliseconds, other);
-}
-
 int32_t setSignalled(HANDLE handle, bool signalled) {
     auto event = handle_table::findAs<Event>(handle);
     if (event) event->change(signalled);
@@ -222,19 +204,24 @@ HANDLE platform::watchDescriptor(int descriptor, int32_t forOutput) {
     return handle_table::insert(new (std::nothrow) DescriptorWatch(descriptor, forOutput ? POLLOUT : POLLIN));
 }
 
+uint32_t platform::waitForHandles(std::span<const HANDLE> handles, bool all, uint32_t milliseconds, Waitable* other) {
+    if (handles.size() > maximum_wait_objects) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return WAIT_FAILED;
+    }
+    HeldObjects objects(handles);
+    if (objects.all().size() < handles.size()) return WAIT_FAILED;
+    if (all && !canBeTakenTogether(objects.all())) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return WAIT_FAILED;
+    }
+    return waitFor(objects.all(), all, milliseconds, other);
+}
+
 uint32_t WaitForSingleObject(HANDLE object, uint32_t milliseconds) {
     return waitForHandles({&object, 1}, false, milliseconds, nullptr);
 }
 
 uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
     return waitForHandles({objects, count}, all, milliseconds, nullptr);
-}
-
-uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
-    Waitable* message = anyMessage();
-    if (windows::thread_state.hasWindows && windows::somethingToPaint() &&
-        windows::nextToPaint(GetCurrentThreadId(), 0))
-        wakeToPaint(GetCurrentThreadId());
-    if (milliseconds > 0 && windows::thread_state.showsWindows) windows::showPixels();
-    return message ? waitForHandles({objects, count}, all, milliseconds, message) : WAIT_FAILED;
 }

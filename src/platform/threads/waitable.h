@@ -74,6 +74,9 @@ inline constexpr size_t maximum_wait_objects = 64;
 // `other` counts as the object after the last.
 uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other = nullptr);
 
+// The same for what handles stand for; WAIT_FAILED, with the error set, when one is no object to wait for.
+uint32_t waitForHandles(std::span<const HANDLE> handles, bool all, uint32_t milliseconds, Waitable* other);
+
 // The clock was moved: sleeping threads compute their time limits anew.
 void wakeForClock();
 

@@ -11,13 +11,13 @@
 #include <utility>
 #include <vector>
 
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/common_dialogs.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/own_state.h"
 #include "toolkit/input.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
 #include "toolkit/window.h"
 

@@ -14,13 +14,13 @@
 #include "platform/file.h"
 #include "platform/file_name.h"
 #include "platform/path.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/choosing/folder_list.h"
 #include "toolkit/controls.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/dialogs/own_state.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 namespace platform::choosing {

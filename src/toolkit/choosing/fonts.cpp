@@ -7,7 +7,6 @@
 #include <string>
 #include <utility>
 
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/common_dialogs.h"
 #include "toolkit/controls.h"
@@ -15,6 +14,7 @@
 #include "toolkit/list_controls.h"
 #include "toolkit/screen.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
 #include "toolkit/window.h"
 

@@ -12,7 +12,6 @@
 
 #include "platform/global.h"
 #include "platform/profile.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/common_dialogs.h"
 #include "toolkit/controls.h"
@@ -21,6 +20,7 @@
 #include "toolkit/list_controls.h"
 #include "toolkit/printing/settings_window.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
 #include "toolkit/window.h"
 

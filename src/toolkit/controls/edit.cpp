@@ -3,10 +3,10 @@
 #include <cstring>
 
 #include "platform/hand_out.h"
-#include "platform/user.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
+#include "toolkit/user.h"
 #include "toolkit/windows/classes.h"
 
 namespace platform::controls {

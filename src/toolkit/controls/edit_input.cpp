@@ -8,10 +8,10 @@
 
 #include "platform/global.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "toolkit/controls/edit.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
+#include "toolkit/user.h"
 
 namespace platform::controls {
 

@@ -7,12 +7,12 @@
 #include <vector>
 
 #include "platform/text.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "toolkit/windows/window_record.h"
 
 using namespace platform;

@@ -1,11 +1,11 @@
 // What a dialog does with the messages that its own procedure leaves to it.
 
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "toolkit/windows/classes.h"
 
 using namespace platform;

@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "platform/text.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/menus/menu_bar.h"
 #include "toolkit/presenter.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 namespace platform::menus {

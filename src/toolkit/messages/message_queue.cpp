@@ -20,13 +20,14 @@
 #include "platform/clock.h"
 #include "platform/lasting.h"
 #include "platform/thread.h"
-#include "platform/threads/thread_end.h"
+#include "platform/upper_layers.h"
 #include "platform/wait.h"
 #include "platform/within_memory.h"
 #include "toolkit/messages/dispatching.h"
 #include "toolkit/windows/input.h"
 #include "toolkit/windows/painting.h"
 #include "toolkit/windows/showing.h"
+#include "toolkit/windows/thread_state.h"
 #include "toolkit/windows/window_record.h"
 
 using namespace platform;
@@ -570,4 +571,13 @@ int32_t KillTimer(HWND window, uint32_t id) {
     if (!own_queue) return 0;
     WaitLock lock;
     return std::erase_if(own_queue->timers, [=](const Timer& each) { return each.window == window && each.id == id; });
+}
+
+uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
+    Waitable* message = anyMessage();
+    if (windows::thread_state.hasWindows && windows::somethingToPaint() &&
+        windows::nextToPaint(GetCurrentThreadId(), 0))
+        wakeToPaint(GetCurrentThreadId());
+    if (milliseconds > 0 && windows::thread_state.showsWindows) windows::showPixels();
+    return message ? waitForHandles({objects, count}, all, milliseconds, message) : WAIT_FAILED;
 }

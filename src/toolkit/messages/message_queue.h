@@ -17,6 +17,7 @@ Waitable* anyMessage();
 
 // The window is gone, and with it the messages and timers that were meant for it.
 void forgetWindow(uint32_t thread, HWND window);
+void forgetWindows(uint32_t thread);   // those of a thread that ends; their procedures are not called any more
 
 // A window of this thread waits to be painted. `GetMessageA` looks for those of its own thread before it sleeps.
 void wakeToPaint(uint32_t thread);

@@ -9,10 +9,11 @@
 
 #include "platform/handle_table.h"
 #include "platform/profile.h"
-#include "platform/user.h"
+#include "platform/upper_layers.h"
 #include "platform/within_memory.h"
 #include "toolkit/printing/settings_window.h"
 #include "toolkit/screen.h"
+#include "toolkit/user.h"
 
 namespace platform::printing {
 

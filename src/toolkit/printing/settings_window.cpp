@@ -7,10 +7,10 @@
 #include <string>
 #include <utility>
 
-#include "platform/user.h"
 #include "toolkit/dialogs/own_state.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
 #include "toolkit/window.h"
 

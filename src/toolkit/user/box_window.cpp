@@ -8,7 +8,6 @@
 #include <string>
 
 #include "platform/late/late.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/dialog_window.h"
@@ -16,6 +15,7 @@
 #include "toolkit/font.h"
 #include "toolkit/presenter.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "toolkit/windows/activation.h"
 

@@ -11,12 +11,12 @@
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/thread.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
 #include "toolkit/message.h"
 #include "toolkit/metafile.h"
 #include "toolkit/presenter.h"
+#include "toolkit/user.h"
 
 using namespace platform;
 

@@ -15,10 +15,10 @@
 #include "platform/lock.h"
 #include "platform/testing.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "platform/user/terminal.h"
 #include "toolkit/presenter.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
 
 using namespace platform;

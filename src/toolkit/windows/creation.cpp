@@ -10,7 +10,6 @@
 #include <atomic>
 
 #include "platform/thread.h"
-#include "platform/threads/thread_end.h"
 #include "platform/within_memory.h"
 #include "toolkit/menu.h"
 #include "toolkit/messages/message_queue.h"

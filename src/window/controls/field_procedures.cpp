@@ -6,11 +6,11 @@
 #include <string>
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/user.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/input_method.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"

@@ -6,7 +6,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/array_values.h"
 #include "platform/hand_out.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 
 using namespace filling;

@@ -1,8 +1,8 @@
 // Descriptors of buttons, labels, pictures and shapes.
 
 #include "controls/look/control_look.h"
-#include "sysfunc/layout_units.h"
 #include "toolkit/controls.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/control_data.h"
 #include "window/controls/filling.h"

@@ -10,7 +10,7 @@
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/references.h"
 #include "platform/module.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"

@@ -3,7 +3,7 @@
 #include "controls/pictures/picture.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "objmgr/instances/instance_fields.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"

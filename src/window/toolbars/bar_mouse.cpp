@@ -9,11 +9,11 @@
 
 #include "controls/tooltip.h"
 #include "platform/near.h"
-#include "platform/user.h"
 #include "platform/within_memory.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/menu.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
 

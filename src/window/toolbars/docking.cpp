@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
-#include "platform/user.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
 

@@ -12,7 +12,7 @@
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "sessions/runtime_data.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"

@@ -8,7 +8,7 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
 #include "platform/near.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/pictures/resource_cache.h"

@@ -4,7 +4,7 @@
 
 #include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/toolbars/toolbars.h"

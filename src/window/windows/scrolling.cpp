@@ -1,6 +1,6 @@
 // Scrolling windows and user objects that are larger than what is seen of them.
 
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"

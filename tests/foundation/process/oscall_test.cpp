@@ -12,9 +12,9 @@
 #include "foundation/files/osdialog.h"
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
-#include "platform/user.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/message.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 using namespace files;

@@ -3,9 +3,9 @@
 
 #pragma once
 
-#include "foundation/export.h"
-
 #include <cstdint>
+
+#include "velmorandine/export.h"
 
 enum FN_UNIT_CONVERSION : int32_t {
     horizontal_pixels_to_units = 1,
