@@ -35,7 +35,7 @@ rooms = {
 
 # Companions call the run time's exported functions, whose headers these rooms have.
 companions = {
-    'compiler': ['toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development'],
+    'compiler': ['toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database'],
     'display': ['toolkit'],
     'driver-odbc': ['foundation', 'database'],
     'driver-trace': ['database'],

@@ -385,11 +385,11 @@ constexpr PartHead part_heads[] = {
 
 }   // namespace
 
-SourceFile parseFile(std::string_view text, std::string_view name, Diagnostics& diagnostics) {
+SourceFile parseFile(const std::string& text, std::string_view name, Diagnostics& diagnostics) {
     return FileParser(text, name, diagnostics).file();
 }
 
-ExpressionPtr parseExpression(std::string_view text, std::string_view name, Diagnostics& diagnostics) {
+ExpressionPtr parseExpression(const std::string& text, std::string_view name, Diagnostics& diagnostics) {
     return FileParser(text, name, diagnostics).singleExpression();
 }
 

@@ -8,6 +8,7 @@
 #include <cctype>
 #include <cstring>
 
+#include "database/sql_scan.h"
 #include "engine/embedded_sql_records.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
@@ -18,7 +19,7 @@ namespace compiler {
 
 namespace {
 
-// The words of a statement, outside of quoted texts.
+// The words of a statement, outside of quotes and comments.
 class Words {
 public:
     explicit Words(const std::string& text) : text_(text) {}
@@ -28,17 +29,9 @@ public:
         size_t begin = 0, end = 0;
     };
     Word next() {
-        char quote = 0;
-        for (; at_ < text_.size(); ++at_) {
-            const char c = text_[at_];
-            if (quote) {
-                if (c == quote) quote = 0;
-            } else if (c == '\'' || c == '"') {
-                quote = c;
-            } else if (isPart(c)) {
-                break;
-            }
-        }
+        database::SqlWalk sql(text_.c_str() + at_);
+        while (sql && !isPart(*sql)) sql.next();
+        at_ = static_cast<size_t>(sql.at() - text_.c_str());
         Word word;
         word.begin = at_;
         while (at_ < text_.size() && isPart(text_[at_])) ++at_;
@@ -80,13 +73,13 @@ public:
 
     void write() {
         const std::string verb = words_.next().lower;
+        if (verb == "select") return select(SM_DBSELECT);
+        if (verb == "selectblob") return select(SM_DBSELECTBLOB);
         const Words::Word second = words_.next();
         if (verb == "connect") return ofTransaction(SM_DBSTART);
         if (verb == "disconnect") return ofTransaction(SM_DBSTOP);
         if (verb == "commit") return ofTransaction(SM_DBCOMMIT);
         if (verb == "rollback") return ofTransaction(SM_DBROLLBACK);
-        if (verb == "select") return select(SM_DBSELECT);
-        if (verb == "selectblob") return select(SM_DBSELECTBLOB);
         if (verb == "insert") return change(SM_DBINSERT, 0);
         if (verb == "update") return change(SM_DBUPDATE, SM_DBUPDATEWITHCURS);
         if (verb == "delete") return change(SM_DBDELETE, SM_DBDELETEWITHCURS);
@@ -96,7 +89,7 @@ public:
         if (verb == "close") return close(second.lower);
         if (verb == "prepare") return prepare(second.lower);
         if (verb == "describe") return describe(second.lower);
-        if (verb == "execute" && second.lower == "immediate") return executeImmediate();
+        if (verb == "execute" && second.lower == "immediate") return executeImmediate(second);
         if (verb == "open" || verb == "execute") return begin(verb == "open", second.lower);
         names_.report(at_, "The SQL statement " + verb + " is unknown");
     }
@@ -202,13 +195,11 @@ private:
         const Words::Word into = words_.find("into");
         if (into.lower.empty()) return names_.report(at_, "A select statement puts its results 'into' variables");
         std::vector<const HostVariable*> outputs, inputs;
-        size_t end = into.end;
+        size_t end = into.end;   // of the variables that get results, which follow each other
         for (const HostVariable& host : statement_.hosts) {
-            const std::string between =
-                host.offset >= end ? statement_.text.substr(end, host.offset - end) : std::string("x");
-            const bool isOutput = between.find_first_not_of(" \t\r\n,") == std::string::npos ||
-                                  (host.isIndicator && !outputs.empty() && inputs.empty());
-            if (isOutput && inputs.empty()) {
+            const bool isNext = statement_.text.find_first_not_of(" \t\r\n,", end) == host.offset;
+            const bool isIndicator = host.isIndicator && !outputs.empty() && outputs.back() == &host - 1;
+            if (isNext || isIndicator) {
                 outputs.push_back(&host);
                 end = host.offset + host.length;
             } else {
@@ -369,24 +360,27 @@ private:
 
     // ---- statements whose text is made at run time
 
-    bool pushText() {
-        if (statement_.hosts.size() == 1)
-            return push(checker_.check(*statement_.hosts[0].variable, simpleType(type_string)));
-        Scanner scanner(statement_.text);
-        Token last;
-        for (Token token = scanner.next(); token.kind != TokenKind::text_end; token = scanner.next())
-            if (token.kind != TokenKind::line_end) last = token;
-        if (statement_.hosts.empty() && last.kind == TokenKind::text) {
+    // All that stands behind the word.
+    bool pushText(const Words::Word& word) {
+        const std::string_view rest = std::string_view(statement_.text).substr(word.end);
+        const std::vector<HostVariable>& hosts = statement_.hosts;
+        const size_t begin = word.end + std::min(rest.find_first_not_of(" \t\r\n"), rest.size());
+        if (hosts.size() == 1 && hosts[0].offset == begin && begin + hosts[0].length == statement_.text.size())
+            return push(checker_.check(*hosts[0].variable, simpleType(type_string)));
+        Scanner scanner(rest);
+        const Token token = scanner.next();
+        if (token.kind == TokenKind::text && scanner.next().kind == TokenKind::text_end) {
             Expression text;
             text.at = at_;
-            text.what = TextLiteral{last.spelling};
+            text.what = TextLiteral{token.spelling};
             return push(checker_.check(text));
         }
         names_.report(at_, "The statement takes a text in quotes, or one variable with a colon");
         return false;
     }
     void prepare(const std::string& staging) {
-        if (pushNamed(staging) && pushText() && pushTransaction(statement_)) code_.emit(SM_DBPREPARE);
+        if (pushNamed(staging) && pushText(words_.find("from")) && pushTransaction(statement_))
+            code_.emit(SM_DBPREPARE);
     }
     void describe(const std::string& staging) {
         words_.find("into");
@@ -394,8 +388,8 @@ private:
         if (description.empty()) return names_.report(at_, "Expected 'describe NAME into NAME'");
         if (pushNamed(staging) && pushNamed(description)) code_.emit(SM_DBDESCRIBE);
     }
-    void executeImmediate() {
-        if (pushText() && pushTransaction(statement_)) code_.emit(SM_DBEXECUTEIMMED);
+    void executeImmediate(const Words::Word& word) {
+        if (pushText(word) && pushTransaction(statement_)) code_.emit(SM_DBEXECUTEIMMED);
     }
 
     RoutineCode& routine_;

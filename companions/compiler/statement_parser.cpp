@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "database/sql_scan.h"
+
 namespace compiler {
 
 namespace {
@@ -141,8 +143,8 @@ Statement StatementParser::statement() {
             out.what = Return{peek().endsStatement() || atWord("else") ? nullptr : expression()};
         return out;
     }
-    const bool isBareSql = atSign(";", 1) && atEmbeddedSql();   // commit;
-    if (!isBareSql && (isCall || peek(1).kind == TokenKind::sign)) {
+    const bool isSql = atSelectOfSigns() || (atSign(";", 1) && atEmbeddedSql());   // commit;
+    if (!isSql && (isCall || peek(1).kind == TokenKind::sign)) {
         if (atDeclaration())
             out.what = declaration();
         else
@@ -381,20 +383,32 @@ bool StatementParser::atEmbeddedSql() {
     return std::find(sql_words.begin(), sql_words.end(), peek().lower) != sql_words.end();
 }
 
-// SQL has texts in single quotes, comments and signs of its own, so it is read by characters up to its `;`.
+// `select *`, `select :id`, and `select (price + tax) into …`, which begins like a call.
+bool StatementParser::atSelectOfSigns() {
+    if (!atWord("select") || atSign("*", 1) || atSign(":", 1)) return atWord("select");
+    if (!atSign("(", 1)) return false;
+    size_t next = 1;
+    for (int depth = 0; next == 1 || depth; ++next) {
+        if (peek(next).kind == TokenKind::text_end) return false;
+        depth += atSign("(", next) ? 1 : atSign(")", next) ? -1 : 0;
+    }
+    return atName(next) || atSign(",", next) || atSign("+", next) || atSign("-", next) || atSign("*", next) ||
+           atSign("/", next);
+}
+
+// SQL has quotes, comments and signs of its own, so it is read as such up to its `;`.
 SqlStatement StatementParser::embeddedSql() {
     const std::string_view source = scanner_.source();
     const size_t begin = peek().begin;
     SqlStatement out;
     size_t usingAt = std::string::npos;
     size_t place = begin;
-    for (char quote = 0; place < source.size() && (quote || source[place] != ';'); ++place) {
-        const char c = source[place];
-        if (quote) {
-            if (c == quote) quote = 0;
-        } else if (c == '\'' || c == '"') {
-            quote = c;
-        } else if (c == ':' && place + 1 < source.size() && beginsHostName(source[place + 1])) {
+    database::SqlWalk sql(source.data() + begin);   // a source ends with a NUL
+    for (; sql && *sql != ';'; sql.goTo(source.data() + place)) {
+        const char c = *sql, next = *sql.end();
+        if (c == ':' && next == ':') {   // due::date
+            place += 2;
+        } else if (c == ':' && beginsHostName(next)) {
             goOnAt(place + 1);
             HostVariable host;
             host.offset = place - begin;
@@ -408,15 +422,17 @@ SqlStatement StatementParser::embeddedSql() {
             const size_t first = words.find_first_not_of(" \t\r\n");
             host.isIndicator = !out.hosts.empty() && !out.hosts.back().isIndicator &&
                                (first == words.npos || words.substr(first, 9) == "indicator");
-            place = lastEnd_ - 1;
+            place = lastEnd_;
             out.hosts.push_back(std::move(host));
-        } else if ((c == 'u' || c == 'U') && place > begin && !beginsHostName(source[place - 1]) &&
-                   lowerCase(source.substr(place, 5)) == "using" && place + 5 < source.size() &&
-                   std::string_view(" \t\r\n").find(source[place + 5]) != std::string_view::npos) {
-            usingAt = place;
+        } else {
+            const bool isUsing = (c == 'u' || c == 'U') && place > begin && !beginsHostName(source[place - 1]) &&
+                                 lowerCase(source.substr(place, 5)) == "using" && place + 5 < source.size() &&
+                                 std::string_view(" \t\r\n").find(source[place + 5]) != std::string_view::npos;
+            if (isUsing) usingAt = place;
+            place = static_cast<size_t>(sql.end() - source.data());
         }
     }
-    if (place >= source.size()) fail(peek().at, "expected ';' after the SQL statement");
+    if (!sql) fail(peek().at, "expected ';' after the SQL statement");
     size_t end = place;
     if (usingAt != std::string::npos) {
         // `using :a, :b` and `using descriptor d` are part of the statement.

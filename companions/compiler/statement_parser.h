@@ -40,6 +40,7 @@ private:
     bool isMisplaced();
     bool atEventAtEdge();
     bool atEmbeddedSql();
+    bool atSelectOfSigns();
     bool atDeclaration();
 
     bool hasStatementInLine(size_t condition) const;

@@ -257,9 +257,7 @@ intptr_t keyNames(DBI_TRANS_BLOCK& block) {
 
 intptr_t identityValue(DBI_TRANS_BLOCK& block) {
     Connection& connection = connectionOf(block);
-    const char* question = connection.isSqlite()                            ? "select last_insert_rowid()"
-                           : connection.text(SQL_DBMS_NAME) == "PostgreSQL" ? "select lastval()"
-                                                                            : nullptr;
+    const char* question = connection.database().lastKey;
     if (!question) return 0;
     CatalogueRows rows(connection,
                        [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question), SQL_NTS); });

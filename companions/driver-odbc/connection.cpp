@@ -2,6 +2,8 @@
 
 #include <mutex>
 
+#include "catalogue_rows.h"
+#include "connection_string.h"
 #include "database/sql_text.h"
 
 namespace odbc {
@@ -19,39 +21,6 @@ SQLHENV environment() {
         return made;
     }();
     return shared;
-}
-
-// A value of the connection string. Drivers differ in how they read quotes there, so what would need them is refused.
-std::string field(const char* name, const char* value) {
-    if (!value || !*value) return {};
-    if (std::string_view(value).find_first_of(";{}") != std::string_view::npos)
-        refuse(std::string("The connection's ") + name + " can't have a semicolon or a brace");
-    return std::string(";") + name + "=" + value;
-}
-
-bool hasField(const std::string& text, std::string_view name) {
-    for (size_t at = 0; at < text.size();) {
-        const size_t end = std::min(text.find(';', at), text.size());
-        const size_t begin = std::min(text.find_first_not_of(' ', at), end);
-        if (end - begin > name.size() && text[begin + name.size()] == '=' &&
-            strncasecmp(text.c_str() + begin, name.data(), name.size()) == 0)
-            return true;
-        at = end + 1;
-    }
-    return false;
-}
-
-std::string connectionString(const DBI_TRANS_BLOCK& block) {
-    std::string text = optionOf(block, "ConnectString");
-    if (text.empty()) {
-        text = field("DSN", block.database);
-        if (text.empty()) refuse("Neither a database nor a ConnectString in DBParm tells what to connect to");
-        text.erase(0, 1);
-    }
-    while (!text.empty() && (text.back() == ';' || text.back() == ' ')) text.pop_back();
-    if (!hasField(text, "UID")) text += field("UID", block.user);
-    if (!hasField(text, "PWD")) text += field("PWD", block.password);
-    return text;
 }
 
 }   // namespace
@@ -78,39 +47,45 @@ std::string optionOf(const DBI_TRANS_BLOCK& block, const char* name) {
     return value;
 }
 
-Connection::Connection(const DBI_TRANS_BLOCK& block) {
-    std::string text = connectionString(block);
-    const bool isChosen = hasField(text, "Protocol");
-    const auto leaveSavepointsOut = [&] {   // PostgreSQL's driver would make its own
-        constexpr std::string_view option = ";Protocol=7.4-0";
-        std::string longer;
-        longer.reserve(text.size() + option.size());
-        longer.append(text).append(option);
-        explicit_bzero(text.data(), text.size());
-        text.swap(longer);
-        protects_ = true;
-    };
-    const auto connect = [&] {
-        return SQLDriverConnect(handle_, nullptr, chars(text.c_str()), static_cast<SQLSMALLINT>(text.size()), nullptr,
-                                0, nullptr, SQL_DRIVER_NOPROMPT);
-    };
-    if (!isChosen && strcasestr(text.c_str(), "driver=postgresql")) leaveSavepointsOut();
+// ---- the way in and out
+
+Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFlags & login_secured) {
     const std::lock_guard lock(connecting);
+    ConnectionString text(block, environment());
     if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_DBC, environment(), &handle_))) refuse("ODBC can't be used");
-    SQLRETURN result = connect();
-    if (SQL_SUCCEEDED(result) && !isChosen && !protects_ && this->text(SQL_DBMS_NAME) == "PostgreSQL") {
-        SQLDisconnect(handle_);   // a data source had hidden what it is
-        leaveSavepointsOut();
-        result = connect();
-    }
-    explicit_bzero(text.data(), text.size());   // it has the password
-    if (SQL_SUCCEEDED(result)) return;
     try {
-        failWith(SQL_HANDLE_DBC, handle_);
+        const Database* known = &databaseOfDriver(text.value("Driver"));
+        const auto isSet = [&] {   // by whoever wrote the string
+            const std::string_view setting = known->driverSetting;
+            return setting.empty() || text.has(setting.substr(0, setting.find('=')));
+        };
+        protects_ = !isSet();
+        if (protects_) text.add(known->driverSetting);
+        logIn(text.text());
+        database_ = &databaseNamed(this->text(SQL_DBMS_NAME));
+        if (database_ != known) {
+            known = database_;   // a data source had hidden what it is
+            protects_ = !isSet();
+            if (protects_) {
+                SQLDisconnect(handle_);
+                text.add(known->driverSetting);
+                logIn(text.text());
+            }
+        }
+        if (database_->loginStatement && !runAside(database_->loginStatement))
+            refuse("The database refuses: " + std::string(database_->loginStatement));
+        if (block.isPooled && database_->loginSettings) rememberLogin();
     } catch (...) {
+        SQLDisconnect(handle_);
         SQLFreeHandle(SQL_HANDLE_DBC, handle_);
         throw;
     }
+}
+
+void Connection::logIn(const std::string& text) {
+    check(SQLDriverConnect(handle_, nullptr, chars(text.c_str()), static_cast<SQLSMALLINT>(text.size()), nullptr, 0,
+                           nullptr, SQL_DRIVER_NOPROMPT),
+          SQL_HANDLE_DBC, handle_);
 }
 
 Connection::~Connection() {
@@ -126,6 +101,24 @@ bool Connection::isAlive() const {
            dead == SQL_CD_FALSE;
 }
 
+// ---- one user after the other
+
+void Connection::rememberLogin() {
+    CatalogueRows rows(
+        *this, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(database_->loginSettings), SQL_NTS); });
+    while (rows.next()) loginSettings_.append(loginSettings_.empty() ? "select " : ", ").append(rows.text(1));
+}
+
+bool Connection::forget() {
+    return !loginSettings_.empty() && runAside(database_->forget);
+}
+
+bool Connection::renew() {
+    return runAside(loginSettings_.c_str());   // a server that is gone fails here, too
+}
+
+// ---- transactions
+
 void Connection::begin() {
     if (inTransaction_) return;
     check(SQLSetConnectAttr(handle_, SQL_ATTR_AUTOCOMMIT, odbc::number(SQL_AUTOCOMMIT_OFF), 0), SQL_HANDLE_DBC,
@@ -136,15 +129,30 @@ void Connection::begin() {
 void Connection::end(bool commit) {
     if (!inTransaction_) return;
     hasSavepoint_ = hasRun_ = false;
-    check(SQLEndTran(SQL_HANDLE_DBC, handle_, commit ? SQL_COMMIT : SQL_ROLLBACK), SQL_HANDLE_DBC, handle_);
-    inTransaction_ = false;
+    // PostgreSQL's driver takes a commit for done when it has seen the connection end before.
+    if (commit && !isAlive()) refuse("08S01 The connection to the database is lost, and the transaction with it");
+    if (commit && isLost_) {
+        end(false);
+        refuse("40000 After a failure the database took back the whole transaction");
+    }
+    const SQLRETURN result = SQLEndTran(SQL_HANDLE_DBC, handle_, commit ? SQL_COMMIT : SQL_ROLLBACK);
+    try {
+        check(result, SQL_HANDLE_DBC, handle_);
+    } catch (const Failure&) {
+        isOver();   // and then an empty one is open
+        throw;
+    }
+    inTransaction_ = isLost_ = false;
     check(SQLSetConnectAttr(handle_, SQL_ATTR_AUTOCOMMIT, odbc::number(SQL_AUTOCOMMIT_ON), 0), SQL_HANDLE_DBC, handle_);
 }
 
 bool Connection::runAside(const char* text) {
     SQLHSTMT statement = nullptr;
     if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_STMT, handle_, &statement))) return false;
-    const bool works = SQL_SUCCEEDED(SQLExecDirect(statement, chars(text), SQL_NTS));
+    SQLSMALLINT columns = 0;
+    const bool works = SQL_SUCCEEDED(SQLExecDirect(statement, chars(text), SQL_NTS)) &&
+                       SQL_SUCCEEDED(SQLNumResultCols(statement, &columns)) &&
+                       (!columns || SQL_SUCCEEDED(SQLFetch(statement)));   // a SELECT only does its work then
     SQLFreeHandle(SQL_HANDLE_STMT, statement);
     return works;
 }
@@ -159,16 +167,29 @@ void Connection::protect() {
 void Connection::hasRun(const std::string& text) {
     hasRun_ = true;
     // What a script's own savepoint has below it must stay, and what it had above it went with it.
+    const char* begin = database::skipBlanks(text.c_str());
     for (const char* word : {"savepoint", "release", "rollback"})
-        if (strncasecmp(text.c_str() + text.find_first_not_of(" \t\r\n"), word, std::strlen(word)) == 0)
-            hasSavepoint_ = false;
+        if (strncasecmp(begin, word, std::strlen(word)) == 0) hasSavepoint_ = false;
 }
 
 void Connection::undo() {
-    if (!protects_ || !inTransaction_ || !hasSavepoint_) return;
-    runAside("rollback to savepoint last_statement");
+    if (!inTransaction_) {
+        // To read rows, PostgreSQL's driver begins a transaction by itself, and leaves it when it fails.
+        if (database_->afterFailure == AfterFailure::is_spoilt) runAside("rollback");
+        return;
+    }
+    isLost_ |= isOver();
+    if (!protects_) return;
+    isLost_ |= !hasSavepoint_ || !runAside("rollback to savepoint last_statement");
     hasRun_ = false;
 }
+
+// Beginning a transaction fails while there is one.
+bool Connection::isOver() {
+    return database_->afterFailure == AfterFailure::may_be_over && runAside("begin");
+}
+
+// ---- what it says of itself
 
 const std::string& Connection::text(SQLUSMALLINT what) {
     const auto [place, isNew] = texts_.try_emplace(what);

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "database/driver.h"
+#include "databases.h"
 #include "odbc.h"
 
 namespace odbc {
@@ -23,28 +24,41 @@ public:
     }
 
     SQLHDBC handle() const { return handle_; }
-    bool isAlive() const;
-    bool isOpen() const { return inTransaction_; }
+    bool isAlive() const;   // as far as it was heard of the server
     void begin();
     void end(bool commit);   // and goes on with a transaction for each statement
 
-    // PostgreSQL gives up a transaction when a statement fails. Other databases go on, and so do scripts: a savepoint before each
-    // statement leads back. Its driver would do the same, but takes the savepoints of scripts away with its own.
+    // Scripts go on after a statement that fails, and so does their transaction, whatever the database does to it then
+    // (`AfterFailure`). PostgreSQL would give it up: a savepoint before each statement leads back.
     void protect();                         // what comes next may fail
     void hasRun(const std::string& text);   // a statement
-    void undo();                            // all since `protect`
+    void undo();                            // it has failed: back to `protect`
+
+    // Between two users of a pool: when the one has left, and when the next one comes, which may be long after. Both are false when
+    // only a new connection is like one after its login.
+    bool forget();
+    bool renew();
+
+    bool isSecured() const { return isSecured_; }
 
     // What the database says of itself; the same question is asked once.
     const std::string& text(SQLUSMALLINT what);
     uint32_t number(SQLUSMALLINT what) const;
-    bool isSqlite() { return text(SQL_DBMS_NAME) == "SQLite"; }
+    const Database& database() const { return *database_; }
 
 private:
+    void logIn(const std::string& text);
+    void rememberLogin();
+    bool runAside(const char* text);
+    bool isOver();   // the transaction; then an empty one has begun
+
     SQLHDBC handle_ = nullptr;   // first: scripts may hand the connection's address to functions that read it here
     uint32_t references_ = 1;
-    bool inTransaction_ = false;
+    const Database* database_ = nullptr;
+    bool isSecured_ = false;
+    bool inTransaction_ = false, isLost_ = false;   // isLost_: a part of it is, so it can't be committed
     bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
-    bool runAside(const char* text);
+    std::string loginSettings_;
     std::map<SQLUSMALLINT, std::string> texts_;
 };
 

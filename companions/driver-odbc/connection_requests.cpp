@@ -21,6 +21,21 @@ void disconnect(DBI_TRANS_BLOCK& block) {
     block.connection = nullptr;
 }
 
+// What the last user has set goes with him. A connection that can't forget it is closed, and the next user gets another.
+void keep(DBI_TRANS_BLOCK& block) {
+    Connection& connection = connectionOf(block);
+    dropStatement(block);
+    connection.end(false);
+    if (connection.forget()) return;
+    connection.release();
+    block.connection = nullptr;
+}
+void reuse(DBI_TRANS_BLOCK& block) {
+    if (block.connection && connectionOf(block).renew()) return;
+    disconnect(block);
+    connect(block);
+}
+
 void endTransaction(DBI_TRANS_BLOCK& block, bool commit) {
     statementOf(block).setRows(0);
     connectionOf(block).end(commit);
@@ -34,7 +49,6 @@ bool handleConnection(DBI_TRANS_BLOCK& block) {
     case DBI_REQUEST::prepare_cursor_connection:
     case DBI_REQUEST::cursor_connected:
     case DBI_REQUEST::connected:
-    case DBI_REQUEST::reuse_connection:
     case DBI_REQUEST::apply_options:   // they are read where they count
         return true;
     case DBI_REQUEST::share_connection: return block.statementState = nullptr, true;
@@ -43,7 +57,8 @@ bool handleConnection(DBI_TRANS_BLOCK& block) {
     case DBI_REQUEST::begin_transaction: return connectionOf(block).begin(), true;
     case DBI_REQUEST::commit: return endTransaction(block, true), true;
     case DBI_REQUEST::roll_back: return endTransaction(block, false), true;
-    case DBI_REQUEST::keep_connection: endTransaction(block, false); return dropStatement(block), true;
+    case DBI_REQUEST::keep_connection: return keep(block), true;
+    case DBI_REQUEST::reuse_connection: return reuse(block), true;
     case DBI_REQUEST::is_reusable: block.result = block.connection && connectionOf(block).isAlive(); return true;
     case DBI_REQUEST::connection_handle:
         if (block.argument1 == 0) block.argument2 = block.connection;

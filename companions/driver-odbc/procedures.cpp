@@ -1,7 +1,7 @@
 // Stored procedures: what there is, and calling one.
 //
-// A function is called as `{? = call f(?)}`. What PostgreSQL made by `create procedure` refuses that form; it is called in plain
-// SQL then, and gives its outputs as a row.
+// ODBC's `{call f(?)}` runs functions. What PostgreSQL made by `create procedure` refuses that form; it is called in plain SQL then,
+// and gives its outputs as a row, as functions do.
 
 #include "catalogue_rows.h"
 #include "database/memory.h"
@@ -86,19 +86,18 @@ int32_t capacityOf(const DBI_CALL_ARGUMENT& argument) {
 // Outputs come as the columns of the one row that the call gives, after the result.
 void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* result, SH_LIST* list) {
     if (!statement.fetch()) return;
-    SQLUSMALLINT column = 1;
+    uint32_t column = 1;
     const uint32_t columns = statement.columnCount();
     if (result) {
         void* data = result->data;
         int32_t size = result->size;
-        fetchValue(statement.handle(), column++, {&data, &size, &result->indicator, result->type}, block.storage);
+        statement.read(column++, {&data, &size, &result->indicator, result->type}, block.storage);
         if (data != result->data) refuse("22001 The procedure's result is longer than 32,766 bytes");
     }
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
         if (!argument->byReference || column > columns) continue;
         int32_t capacity = capacityOf(*argument);
-        fetchValue(statement.handle(), column++, {&argument->data, &capacity, &argument->indicator, argument->type},
-                   block.storage);
+        statement.read(column++, {&argument->data, &capacity, &argument->indicator, argument->type}, block.storage);
         argument->length = capacity;
     }
 }
@@ -123,31 +122,20 @@ void call(DBI_TRANS_BLOCK& block) {
     auto* list = static_cast<SH_LIST*>(block.argument2);
     auto* result = static_cast<DBI_CALL_RESULT*>(const_cast<void*>(block.argument4));
     const std::vector<bool> isOutput = outputsOf(block, name, list);
-    // A function takes no arguments for its outputs; a procedure takes nulls.
-    const auto run = [&](const char* before, bool isFunction) {
-        std::string markers;
-        std::vector<Parameter> parameters;
-        size_t place = 0;
-        for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
-            if (argument->isArray) refuse("ODBC passes no arrays to procedures");
-            const bool passes = !isOutput[place++];
-            if (!passes && isFunction) continue;
-            markers.append(markers.empty() ? "" : ", ").append(passes ? "?" : "null");
-            if (passes) parameters.emplace_back(argument->data, argument->indicator, argument->length, argument->type);
-        }
-        Statement statement(connectionOf(block));
-        statement.prepare(before + name + "(" + markers + ")");
-        statement.setParameters(std::move(parameters));
-        statement.execute();
-        if (statement.columnCount()) readOutputs(block, statement, result, list);
-    };
-    try {
-        run("select * from ", true);
-    } catch (const Failure& failure) {
-        constexpr std::string_view not_a_function = "42809";
-        if (std::string_view(failure.what()).substr(0, 5) != not_a_function) throw;
-        run("call ", false);
+    std::string ofFunction, ofProcedure;   // a function takes no arguments for its outputs, a procedure takes nulls
+    std::vector<Parameter> parameters;
+    size_t place = 0;
+    for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
+        if (argument->isArray) refuse("ODBC passes no arrays to procedures");
+        const bool passes = !isOutput[place++];
+        ofProcedure.append(ofProcedure.empty() ? "" : ", ").append(passes ? "?" : "null");
+        if (!passes) continue;
+        ofFunction.append(ofFunction.empty() ? "" : ", ").append("?");
+        parameters.emplace_back(argument->data, argument->indicator, argument->length, argument->type);
     }
+    Statement statement(connectionOf(block));
+    statement.call(name + "(" + ofFunction + ")", name + "(" + ofProcedure + ")", std::move(parameters));
+    if (statement.columnCount()) readOutputs(block, statement, result, list);
 }
 
 }   // namespace

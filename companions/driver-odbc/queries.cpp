@@ -77,7 +77,7 @@ bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
     case DBI_REQUEST::table_hints: return out = reinterpret_cast<intptr_t>(table_hints), true;
     case DBI_REQUEST::words_before_table: return out = reinterpret_cast<intptr_t>(words_before_table), true;
     case DBI_REQUEST::types:
-        out = block.connection ? reinterpret_cast<intptr_t>(typesOf(connectionOf(block))) : 0;
+        out = block.connection ? reinterpret_cast<intptr_t>(typesOf(connectionOf(block).database())) : 0;
         return true;
     case DBI_REQUEST::creates_in_transaction:
         out = block.connection && connectionOf(block).number(SQL_TXN_CAPABLE) == SQL_TC_ALL;

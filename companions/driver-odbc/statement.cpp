@@ -3,15 +3,35 @@
 #include <algorithm>
 
 #include "database/memory.h"
+#include "database/sql_scan.h"
 #include "foundation/text/storage_text.h"
 
 namespace odbc {
 
+namespace {
+
+// ODBC drivers look for parameters and quotes in comments, too.
+std::string withPlainComments(std::string text) {
+    if (text.find("--") == text.npos && text.find("/*") == text.npos) return text;
+    for (database::SqlWalk sql(text.c_str()); sql; sql.next()) {
+        if (database::afterComment(sql.at()) == sql.at()) continue;
+        const auto begin = text.begin() + (sql.at() - text.c_str());
+        std::replace_if(
+            begin, begin + (sql.end() - sql.at()), [](char c) { return std::strchr("?'\"", c); }, ' ');
+    }
+    return text;
+}
+
+}   // namespace
+
 void Statement::prepare(const std::string& text, bool scrollable) {
+    const char* begin = database::skipBlanksAndComments(text.c_str());
+    for (const std::string_view word : connection_.database().fileWords)
+        if (connection_.isSecured() && strncasecmp(begin, word.data(), word.size()) == 0)
+            refuse("42501 A secured session writes no files through its database");
     if (prepared_ && text == text_ && scrollable == scrollable_) {   // as in a loop of inserts
-        SQLFreeStmt(handle_, SQL_CLOSE);
+        close();
         parameters_.clear();
-        executed_ = false;
         return;
     }
     cancel();
@@ -25,14 +45,14 @@ void Statement::prepare(const std::string& text, bool scrollable) {
         scrollable_ = scrollable;
     }
     text_ = text;
-    check(SQLPrepare(handle_, chars(text_.c_str()), static_cast<SQLINTEGER>(text_.size())));
+    const std::string sent = withPlainComments(text);
+    check(SQLPrepare(handle_, chars(sent.c_str()), static_cast<SQLINTEGER>(sent.size())));
     prepared_ = true;
 }
 
 void Statement::execute() {
     if (!prepared_) refuse("No statement was prepared");
-    if (executed_) SQLFreeStmt(handle_, SQL_CLOSE);
-    executed_ = false;
+    close();
     for (size_t i = 0; i < parameters_.size(); ++i) parameters_[i].bind(handle_, static_cast<SQLUSMALLINT>(i + 1));
     const SQLRETURN result = SQLExecute(handle_);
     rows_ = 0;
@@ -42,22 +62,41 @@ void Statement::execute() {
     resultBegins();
 }
 
+void Statement::call(const std::string& ofFunction, const std::string& ofProcedure, std::vector<Parameter> parameters) {
+    try {
+        prepare("{call " + ofFunction + "}");
+        setParameters(parameters);
+        execute();
+    } catch (const Failure& failure) {
+        constexpr std::string_view not_a_function = "42809";
+        if (!std::string_view(failure.what()).starts_with(not_a_function)) throw;
+        connection_.undo();
+        prepare("call " + ofProcedure);
+        setParameters(std::move(parameters));
+        execute();
+    }
+}
+
+void Statement::close() {
+    if (handle_) SQLFreeStmt(handle_, SQL_CLOSE);
+    executed_ = false;
+    columns_ = 0;
+}
+
 void Statement::resultBegins() {
     SQLSMALLINT count = 0;
     check(SQLNumResultCols(handle_, &count));
     columns_ = static_cast<uint32_t>(count);
+    types_.assign(columns_, 0);
     SQLLEN rows = 0;
     if (!count && SQL_SUCCEEDED(SQLRowCount(handle_, &rows))) rows_ = std::max<SQLLEN>(rows, 0);
 }
 
 void Statement::cancel() {
-    if (handle_) {
-        SQLFreeStmt(handle_, SQL_CLOSE);
-        SQLFreeStmt(handle_, SQL_RESET_PARAMS);
-    }
+    close();
+    if (handle_) SQLFreeStmt(handle_, SQL_RESET_PARAMS);
     parameters_.clear();
-    prepared_ = executed_ = false;
-    columns_ = 0;
+    prepared_ = false;
 }
 
 // ---- descriptions
@@ -138,18 +177,29 @@ bool Statement::nextResult() {
 void Statement::read(DBI_SELECT_ITEM* items, uint32_t count, STG_CONTEXT* storage) {
     for (uint32_t i = 0; i < std::min(count, columns_); ++i) {
         DBI_SELECT_ITEM& item = items[i];
-        fetchValue(handle_, static_cast<SQLUSMALLINT>(i + 1), {&item.data, &item.length, item.indicator, item.type},
-                   storage);
+        read(i + 1, {&item.data, &item.length, item.indicator, item.type}, storage);
     }
 }
 
 void Statement::read(SH_LIST* columns, STG_CONTEXT* storage) {
-    SQLUSMALLINT place = 0;
+    uint32_t place = 0;
     for (auto* column : itemsOf<DBI_COLUMN>(columns)) {
         if (++place > columns_) return;
         auto& value = column->value;
-        fetchValue(handle_, place, {&value.data, &value.capacity, &value.indicator, column->type}, storage);
+        read(place, {&value.data, &value.capacity, &value.indicator, column->type}, storage);
     }
+}
+
+void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage) {
+    fetchValue(handle_, static_cast<SQLUSMALLINT>(column), isReal(column), target, storage);
+}
+
+bool Statement::isReal(uint32_t column) {
+    if (connection_.database().columnsHoldAnything) return false;
+    SQLLEN& type = types_[column - 1];
+    if (!type)
+        SQLColAttribute(handle_, static_cast<SQLUSMALLINT>(column), SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
+    return type == SQL_REAL || type == SQL_FLOAT || type == SQL_DOUBLE;
 }
 
 }   // namespace odbc

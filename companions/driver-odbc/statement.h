@@ -24,6 +24,9 @@ public:
     void prepare(const std::string& text, bool scrollable = false);
     void setParameters(std::vector<Parameter> parameters) { parameters_ = std::move(parameters); }
     void execute();
+    // "name(arguments)" as a function takes them, and as a procedure does: only the call tells which of both it is.
+    void call(const std::string& ofFunction, const std::string& ofProcedure, std::vector<Parameter> parameters);
+    const std::vector<Parameter>& parameters() const { return parameters_; }
     void cancel();   // its rows, and what was prepared
 
     bool isPreparedFor(const char* text) const { return prepared_ && !executed_ && text_ == text; }
@@ -40,6 +43,7 @@ public:
     bool nextResult();
     void read(DBI_SELECT_ITEM* items, uint32_t count, STG_CONTEXT* storage);
     void read(SH_LIST* columns, STG_CONTEXT* storage);
+    void read(uint32_t column, const Target& target, STG_CONTEXT* storage);   // from 1
 
     int64_t rows() const { return rows_; }   // changed, or fetched
     void setRows(int64_t rows) { rows_ = rows; }
@@ -54,7 +58,9 @@ private:
         SQLULEN size;
     };
     Description column(SQLUSMALLINT number);
+    bool isReal(uint32_t column);
     void check(SQLRETURN result) { odbc::check(result, SQL_HANDLE_STMT, handle_); }
+    void close();   // its rows
     void resultBegins();
 
     Connection& connection_;
@@ -63,6 +69,7 @@ private:
     std::vector<Parameter> parameters_;
     bool prepared_ = false, executed_ = false, scrollable_ = false;
     uint32_t columns_ = 0;
+    std::vector<SQLLEN> types_;   // of these; 0 until it is asked
     int64_t rows_ = 0;
 };
 

@@ -4,6 +4,7 @@
 
 #include "database/memory.h"
 #include "database/sql_text.h"
+#include "declared_call.h"
 #include "requests.h"
 #include "statement.h"
 
@@ -35,12 +36,38 @@ bool goesBackwards(const DBI_TRANS_BLOCK& block) {
     return block.cursorName && block.scrolls;
 }
 
+// The call of a declared procedure, or an empty text.
+std::string callOf(const DBI_TRANS_BLOCK& block) {
+    return block.isProcedure ? declaredCall(textOf(block)) : std::string();
+}
+
+void prepareWithParameters(DBI_TRANS_BLOCK& block) {
+    Statement& statement = statementOf(block);
+    if (callOf(block).empty()) statement.prepare(textOf(block), goesBackwards(block));
+    statement.setParameters(parametersOf(static_cast<SH_LIST*>(block.argument2)));
+}
+
 // Runs the text; when it was prepared for that and hasn't run yet, with the parameters that it has.
 void runPrepared(DBI_TRANS_BLOCK& block) {
     Statement& statement = statementOf(block);
     const char* text = textOf(block);
+    if (const std::string call = callOf(block); !call.empty())
+        return statement.call(call, call, statement.parameters());
     if (!statement.isPreparedFor(text)) statement.prepare(text, goesBackwards(block));
     statement.execute();
+}
+
+void runText(DBI_TRANS_BLOCK& block) {
+    Statement& statement = statementOf(block);
+    if (const std::string call = callOf(block); !call.empty()) return statement.call(call, call, {});
+    statement.prepare(textOf(block), goesBackwards(block));
+    statement.execute();
+}
+
+// For a pipeline, which asks for the columns before it runs.
+void prepareProcedure(DBI_TRANS_BLOCK& block) {
+    const std::string call = declaredCall(textOf(block));
+    statementOf(block).prepare(call.empty() ? textOf(block) : "{call " + call + "}");
 }
 
 void noMoreRows(DBI_TRANS_BLOCK& block) {
@@ -68,7 +95,7 @@ void readBlob(DBI_TRANS_BLOCK& block) {
     void* data = nullptr;
     int32_t capacity = 0, indicator = 0;
     auto* storage = reinterpret_cast<STG_CONTEXT*>(block.argument5);
-    fetchValue(statement.handle(), 1, {&data, &capacity, &indicator, dbi_blob}, storage);
+    statement.read(1, {&data, &capacity, &indicator, dbi_blob}, storage);
     if (indicator == indicator_null) kzstg_fee(storage, data);
     block.result = indicator == indicator_null ? 0 : reinterpret_cast<intptr_t>(data);
 }
@@ -113,19 +140,14 @@ bool handleStatement(DBI_TRANS_BLOCK& block) {
     switch (block.request) {
     case DBI_REQUEST::prepare_step:
     case DBI_REQUEST::prepare:
-    case DBI_REQUEST::prepare_procedure:
     case DBI_REQUEST::prepare_rows: return statementOf(block).prepare(textOf(block)), true;
+    case DBI_REQUEST::prepare_procedure: return prepareProcedure(block), true;
     case DBI_REQUEST::parse: Statement(connectionOf(block)).prepare(textOf(block)); return true;
-    case DBI_REQUEST::prepare_with_parameters:
-        statementOf(block).prepare(textOf(block), goesBackwards(block));
-        statementOf(block).setParameters(parametersOf(static_cast<SH_LIST*>(block.argument2)));
-        return true;
+    case DBI_REQUEST::prepare_with_parameters: return prepareWithParameters(block), true;
     case DBI_REQUEST::execute_step:
         if (!statementOf(block).isDescribing) statementOf(block).execute();
         return true;
-    case DBI_REQUEST::execute_text:
-        statementOf(block).prepare(textOf(block), goesBackwards(block));
-        return statementOf(block).execute(), true;
+    case DBI_REQUEST::execute_text: return runText(block), true;
     case DBI_REQUEST::execute_prepared: return runPrepared(block), true;
     case DBI_REQUEST::bind_columns: statementOf(block).setParameters(parametersOfColumns(block.columns)); return true;
     case DBI_REQUEST::execute_bound: return statementOf(block).execute(), true;

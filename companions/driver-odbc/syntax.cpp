@@ -34,7 +34,7 @@ void createTable(DBI_TRANS_BLOCK& block, const DBI_TABLE& table) {
     std::string columns;
     for (auto* column : itemsOf<DBI_COLUMN>(table.columns)) {
         columns.append(columns.empty() ? "" : ", ").append(delimited(block, column->name)).append(" ");
-        columns += typeText(connectionOf(block), *column);
+        columns += typeText(connectionOf(block).database(), *column);
         if (column->defaultText && *column->defaultText) columns.append(" default ").append(column->defaultText);
         if (column->nullRule == null_refused) columns += " not null";
     }
@@ -50,7 +50,7 @@ void createIndex(DBI_TRANS_BLOCK& block, const DBI_TABLE& table) {
 
 void createKey(DBI_TRANS_BLOCK& block, const DBI_KEY& key) {
     if (!key.table) refuse("The key's table is unknown");
-    if (connectionOf(block).isSqlite()) {   // it can't add a key to a table; a unique index does the same
+    if (!connectionOf(block).database().addsKeys) {   // a unique index does the same
         add(block, "create unique index " + delimited(block, key.name) + " on " + qualified(block, key.table->name) +
                        " (" + columnNames(block, key.table->columns) + ")");
         return;
@@ -65,7 +65,7 @@ void createForeignKey(DBI_TRANS_BLOCK& block, const DBI_FOREIGN_KEY& key) {
         for (auto* name : itemsOf<char>(list)) all.append(all.empty() ? "" : ", ").append(delimited(block, name));
         return all;
     };
-    if (connectionOf(block).isSqlite()) refuse("SQLite makes foreign keys only with their table");
+    if (!connectionOf(block).database().addsKeys) refuse("This database makes foreign keys only with their table");
     const auto* table = static_cast<const char*>(block.statement);
     if (!table) refuse("The key's table is unknown");
     add(block, "alter table " + qualified(block, table) + " add constraint " + delimited(block, key.name) +

@@ -1,59 +1,19 @@
 #include "types.h"
 
-#include <cstring>
-#include <span>
+#include <vector>
 
 namespace odbc {
 
 namespace {
 
-struct Type {
-    const char* name;
-    DBI_TYPE_CODE type;
-    bool hasLength = false, hasScale = false;
-};
-
-// The first of a kind is the one that new columns get.
-constexpr Type sqlite_types[] = {
-    {"varchar", dbi_varchar, true},
-    {"char", dbi_char, true},
-    {"text", dbi_string},
-    {"integer", dbi_long},
-    {"smallint", dbi_short},
-    {"decimal_text", dbi_decimal, true, true},   // as text: a number would keep 15 digits
-    {"double precision", dbi_double},
-    {"real", dbi_real},
-    {"date", dbi_date},
-    {"time", dbi_time},
-    {"timestamp", dbi_datetime},
-    {"blob", dbi_blob},
-    {"boolean", dbi_bit},
-};
-constexpr Type server_types[] = {
-    {"varchar", dbi_varchar, true},
-    {"char", dbi_char, true},
-    {"text", dbi_string},
-    {"integer", dbi_long},
-    {"smallint", dbi_short},
-    {"bigint", dbi_ulong},
-    {"decimal", dbi_decimal, true, true},
-    {"double precision", dbi_double},
-    {"real", dbi_real},
-    {"date", dbi_date},
-    {"time", dbi_time},
-    {"timestamp", dbi_datetime},
-    {"bytea", dbi_blob},
-    {"boolean", dbi_bit},
-};
-
 constexpr int32_t first_id = 1000;   // apart from the numbers that ODBC gives to types
 
 struct TypeList {
-    explicit TypeList(std::span<const Type> types) {
+    explicit TypeList(const Database& database) {
         STG_CONTEXT* storage = kzstg_begin(0);
         list = shlist_new(storage, nullptr);
         int32_t id = first_id;
-        for (const Type& type : types) {
+        for (const ColumnType& type : database.types) {
             auto* entry = static_cast<DBI_TYPE*>(kzstg_alc(storage, sizeof(DBI_TYPE), nullptr));
             if (!entry) throw std::bad_alloc();
             *entry = {};
@@ -70,14 +30,14 @@ struct TypeList {
 
 }   // namespace
 
-SH_LIST* typesOf(Connection& connection) {
-    static const TypeList sqlite{sqlite_types}, server{server_types};
-    return connection.isSqlite() ? sqlite.list : server.list;
+SH_LIST* typesOf(const Database& database) {
+    static const std::vector<TypeList> lists(allDatabases().begin(), allDatabases().end());
+    return lists[static_cast<size_t>(&database - allDatabases().data())].list;
 }
 
-std::string typeText(Connection& connection, const DBI_COLUMN& column) {
+std::string typeText(const Database& database, const DBI_COLUMN& column) {
     const DBI_TYPE* chosen = nullptr;
-    for (auto* type : itemsOf<DBI_TYPE>(typesOf(connection)))
+    for (auto* type : itemsOf<DBI_TYPE>(typesOf(database)))
         if (type->databaseType == column.databaseType || (!chosen && type->type == column.type)) chosen = type;
     if (!chosen) refuse("A column's type is unknown: " + std::string(column.name));
     std::string text = chosen->name;

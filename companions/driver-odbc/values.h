@@ -1,7 +1,7 @@
 // Values between a database and the buffers of the run time.
 //
-// Decimals, dates and times travel as text in both directions: as records, some drivers cut them. Whole numbers are fetched
-// with 64 bits, since drivers cut them to a shorter buffer without a word. A value that doesn't fit is an error.
+// Decimals, dates and times travel as text in both directions: as records, some drivers cut them. Whole numbers are fetched as text,
+// too, since drivers make one of any text: 12 of "12x", 8 of "010", 1 of 1e+300. A value that doesn't fit is an error.
 
 #pragma once
 
@@ -23,7 +23,8 @@ struct Target {
     int32_t* indicator;
     DBI_TYPE_CODE type;
 };
-void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, const Target& target, STG_CONTEXT* storage);
+// `isReal`: the column holds floating-point numbers alone, which are fetched as such.
+void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, bool isReal, const Target& target, STG_CONTEXT* storage);
 
 // A parameter as ODBC wants it. It must stay where it is until the statement has run.
 class Parameter {

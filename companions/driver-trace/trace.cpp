@@ -32,7 +32,8 @@ DBI_ENTRY* innerEntry(const DBI_TRANS_BLOCK& block) {
 }
 
 std::string traceFile(DBI_TRANS_BLOCK& block) {
-    const intptr_t result = block.result;   // an argument or an answer of the request that is traced
+    if (block.loginFlags & login_secured) return {};   // its scripts write no files
+    const intptr_t result = block.result;              // an argument or an answer of the request that is traced
     SH_LIST* options = nullptr;
     DBI_PARAMETER* file = nullptr;
     DBI_ParseParms(&block, &options);

@@ -41,9 +41,9 @@ enum class DBI_REQUEST : int32_t {
     prepare_cursor_connection = 52,
     share_connection = 116,   // to a new clone; in: argument2, its parent block
     cursor_connected = 113,
-    connected = 171,   // after a connection that embedded SQL has made
-    reuse_connection = 342,
-    keep_connection = 343,     // taken out of the pool; given back to it
+    connected = 171,           // after a connection that embedded SQL has made
+    reuse_connection = 342,    // taken out of the pool: as after its login, or a new one
+    keep_connection = 343,     // given back to it
     is_reusable = 294,         // in: argument5, the DB code of what failed
     apply_options = 170,       // in: argument2, a list of `DBI_PARAMETER`
     connection_handle = 226,   // in: argument1, the kind; in and out: argument2
@@ -61,7 +61,7 @@ enum class DBI_REQUEST : int32_t {
     prepare_with_parameters = 224,   // in: statement, argument2 (`DBI_PARAMETER_VALUE`s), cursorName
     prepare_procedure = 75,
     parse = 76,              // in: statement
-    execute_text = 88,       // in: statement, cursorName, argument2: 1 for a procedure
+    execute_text = 88,       // in: statement, cursorName, isProcedure
     execute_prepared = 26,   // in: cursorName
     bind_columns = 25,
     execute_bound = 102,   // in: columns with their values; statement
@@ -198,6 +198,8 @@ inline constexpr int32_t sql_code_success = 0, sql_code_no_more_rows = 100, sql_
 
 // Flags of a login.
 inline constexpr uint32_t login_dialog = 0x4, login_own_driver = 0x1000;
+// For a secured session: the driver loads no library and writes no file that its script names.
+inline constexpr uint32_t login_secured = 0x2000;
 
 struct DBI_TRANS_BLOCK {
     // What is asked, and what became of it.
@@ -215,6 +217,7 @@ struct DBI_TRANS_BLOCK {
     int32_t argument6;
     void* argument7;
     const char* cursorName;
+    bool isProcedure;    // the statement is what a script declares as one: "name @a = ?"
     bool scrolls;        // the cursor is also fetched from first, prior or last
     const char* owner;   // of tables
     SH_LIST* columns;    // `DBI_COLUMN`s; for a procedure `DBI_PROCEDURE_ARGUMENT`s
@@ -228,6 +231,7 @@ struct DBI_TRANS_BLOCK {
     char *database, *user, *password, *lock;
     char* dbParm;
     uint32_t loginFlags;
+    bool isPooled;          // others will use the connection after its session
     void* connection;       // the driver's, counted; clones share it. Null while not connected
     void* statementState;   // the driver's, this block's own; freed by it at `release`
 

@@ -71,28 +71,20 @@ private:
     // Behind the first FROM that stands outside brackets.
     static const char* beginOf(const char* text) {
         const std::string padded = std::string(" ") + text;   // it may begin the text
-        int32_t depth = 0;
-        for (const char* at = padded.c_str(); *at;) {
-            if (!depth && isKeywordAt(padded.c_str(), at, "from")) return text + (at + 4 - padded.c_str()) - 1;
-            depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
-            const char* after = afterQuoted(at);
-            at = after == at ? at + 1 : after;
-        }
+        for (SqlWalk sql(padded.c_str()); sql; sql.next())
+            if (!sql.depth() && isKeywordAt(padded.c_str(), sql.at(), "from"))
+                return text + (sql.at() + 4 - padded.c_str()) - 1;
         return nullptr;
     }
 
     // The word or sign that comes next; nothing at the end of the clause.
     std::string peek() {
-        at_ = skipBlanks(at_);
-        while (at_[0] == '/' && at_[1] == '*') at_ = skipBlanks(afterQuoted(at_));
+        at_ = skipBlanksAndComments(at_);
         if (!*at_) return {};
         if (std::strchr("(),{}=<>", *at_)) return std::string(1, *at_);
         const char* end = at_;
-        while (*end && !isBlank(*end) && !std::strchr("(),{}=<>", *end)) {
-            const char* after = afterQuoted(end);
-            if (after == end) after = *end == '.' ? skipBlanks(end + 1) : end + 1;   // "sales. orders" is one name
-            end = after;
-        }
+        while (*end && !isBlank(*end) && !std::strchr("(),{}=<>", *end) && afterComment(end) == end)
+            end = *end == '.' ? skipBlanks(end + 1) : SqlWalk(end).end();   // "sales. orders" is one name
         std::string word(at_, end);
         return !depth_ && (isOneOf(word, end_words) || contains(afterFrom_, word)) ? std::string() : word;
     }

@@ -23,26 +23,20 @@ std::string trimmed(std::string text) {
 
 // Up to the next comma, or one of the words, outside brackets and quotes. `start` is where the text begins.
 const char* endOfItem(const char* start, const char* at, std::initializer_list<std::string_view> words) {
-    for (int32_t depth = 0; *at;) {
-        if (!depth && (*at == ',' || std::any_of(words.begin(), words.end(),
-                                                 [&](std::string_view word) { return isKeywordAt(start, at, word); })))
-            break;
-        if (*at == '(') ++depth;
-        if (*at == ')' && depth-- == 0) break;
-        const char* after = afterQuoted(at);
-        at = after == at ? at + 1 : after;
-    }
-    return at;
+    SqlWalk sql(at);
+    const auto isHere = [&](std::string_view word) { return isKeywordAt(start, sql.at(), word); };
+    for (; sql; sql.next())
+        if (!sql.depth() && (*sql == ',' || *sql == ')' || std::any_of(words.begin(), words.end(), isHere))) break;
+    return sql.at();
 }
 
 // Anything that is more than the name of a column.
 bool isExpression(const std::string& item) {
     if (item[0] >= '0' && item[0] <= '9') return true;
-    for (const char* at = item.c_str(); *at;) {
+    for (SqlWalk sql(item.c_str()); sql; sql.next()) {
+        const char* at = sql.at();
         if (*at == '\'' || std::strchr("()%+-/=", *at) || (at[0] == '|' && at[1] == '|')) return true;
         if (*at == '*' && at[1]) return true;
-        const char* after = afterQuoted(at);
-        at = after == at ? at + 1 : after;
     }
     return false;
 }
@@ -51,16 +45,9 @@ bool isExpression(const std::string& item) {
 const char* nameOf(const std::string& item) {
     const char *start = item.c_str(), *name = start;
     bool isComputed = false;
-    int32_t depth = 0;
-    for (const char* at = start; *at;) {
-        if (isComputed && !depth && isKeywordAt(start, at, "as")) name = skipBlanks(at + 2);
-        const char* after = afterQuoted(at);
-        if (after == at) {
-            isComputed |= std::strchr("()%+-/=*|", *at) != nullptr;
-            depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
-            ++after;
-        }
-        at = after;
+    for (SqlWalk sql(start); sql; sql.next()) {
+        if (isComputed && !sql.depth() && isKeywordAt(start, sql.at(), "as")) name = skipBlanks(sql.at() + 2);
+        isComputed |= sql.isCharacter() && std::strchr("()%+-/=*|", *sql);
     }
     return name;
 }
@@ -68,17 +55,15 @@ const char* nameOf(const std::string& item) {
 // Where a clause begins. That of the statement itself counts first, then that of a subquery.
 const char* findClause(const char* text, const char* word, const char* next = nullptr, bool endsEarly = false) {
     const char* inner = nullptr;
-    int32_t depth = 0;
-    for (const char* at = text; *at;) {
+    for (SqlWalk sql(text); sql; sql.next()) {
+        const char* at = sql.at();
         const bool isHere = at == text ? DBI_DoCompareFirst(at, word) != 0 : isKeywordAt(text, at, word);
         if (isHere && (!next || DBI_DoCompareFirstWithSkip(at + std::strlen(word), next))) {
-            if (!depth) return at;
+            if (!sql.depth()) return at;
             if (!inner) inner = at;
         }
-        if (endsEarly && !depth && (isKeywordAt(text, at, "having") || isKeywordAt(text, at, "order"))) return nullptr;
-        depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
-        const char* after = afterQuoted(at);
-        at = after == at ? at + 1 : after;
+        if (endsEarly && !sql.depth() && (isKeywordAt(text, at, "having") || isKeywordAt(text, at, "order")))
+            return nullptr;
     }
     return inner;
 }
@@ -289,10 +274,10 @@ public:
             at = skipBlanks(at);
             while (*at == '(') ++depth, at = skipBlanks(at + 1);
             if (isEnd(at)) break;
-            const bool isComment = at[0] == '/' && at[1] == '*';
-            if (isWordAt(at, "not") || isWordAt(at, "exists") || isComment) throw Fault{at};
-            const char* end = at;
-            while (*end && !std::strchr(" \t\r\n()<=>", *end)) end = std::max(afterQuoted(end), end + 1);
+            if (isWordAt(at, "not") || isWordAt(at, "exists") || afterComment(at) != at) throw Fault{at};
+            SqlWalk word(at);
+            while (word && !std::strchr(" \t\r\n()<=>", *word)) word.next();
+            const char* end = word.at();
             if (end == at || !*end || *end == '(' || *end == ')') throw Fault{at};
             const std::string left(at, end);
             at = skipBlanks(end);
@@ -339,22 +324,19 @@ private:
     }
     // Both bounds of a BETWEEN, with the "and" between them.
     const char* endOfValue(const char* at, bool hasTwo) const {
-        for (int32_t depth = 0; *at;) {
-            if (!depth && *at == ')') break;
-            if (!depth && isBlank(*at)) {
-                if (!hasTwo) break;
-                const char* next = skipBlanks(at);
-                if (isKeywordAt(start_, next, "and")) {
-                    hasTwo = false;
-                    at = skipBlanks(next + 3);
-                    continue;
-                }
+        SqlWalk sql(at);
+        while (sql && (sql.depth() || *sql != ')')) {
+            const char* next = skipBlanks(sql.at());
+            if (sql.depth() || next == sql.at()) {
+                sql.next();
+                continue;
             }
-            depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
-            const char* after = afterQuoted(at);
-            at = after == at ? at + 1 : after;
+            if (!hasTwo) break;
+            const bool isBetween = isKeywordAt(start_, next, "and");
+            hasTwo = !isBetween;
+            sql.goTo(isBetween ? skipBlanks(next + 3) : next);
         }
-        return at;
+        return sql.at();
     }
     void add(const std::string& left, const char* comparison, const std::string& right, const char* connector) const {
         auto* predicate = newPiece<DBI_PREDICATE>(block_->storage, nullptr);

@@ -109,18 +109,14 @@ KZ_API int32_t DBI_ParseKeyWords(DBI_TRANS_BLOCK* block, const char* text, int32
     *result = 0;
     block->statement = text;
     bool behindFrom = false;
-    for (const char* at = text ? text : ""; *at;) {
-        if (const char* after = afterQuoted(at); after != at) {
-            at = after;
-            continue;
-        }
+    for (SqlWalk sql(text ? text : ""); sql; sql.next()) {
+        const char* at = sql.at();
         const bool groups = isKeywordAt(text, at, "group") && DBI_DoCompareFirstWithSkip(at + 5, "by");
         if (groups || isOneOf(text, at, {"union", "distinct"}) || (!behindFrom && isAggregateAt(text, at))) {
             *result = 1;
             return 0;
         }
         behindFrom |= isKeywordAt(text, at, "from");
-        ++at;
     }
     return 0;
 }
@@ -180,11 +176,8 @@ KZ_API int32_t DBI_SquishSyntax(STG_CONTEXT* storage, STG_POOL* pool, const char
     if (!*text) return *out = const_cast<char*>(text), 0;   // itself: there is nothing to copy
     return withinMemory(0, [&] {
         std::string squished;
-        for (const char* at = text; *at;) {
-            const char* after = *at == '\'' || *at == '"' ? afterQuoted(at) : at + 1;
-            if (*at != ' ' || squished.empty() || squished.back() != ' ') squished.append(at, after);
-            at = after;
-        }
+        for (SqlWalk sql(text); sql; sql.next())
+            if (*sql != ' ' || squished.empty() || squished.back() != ' ') squished.append(sql.at(), sql.end());
         *out = kzstg_strdup(storage, squished.c_str(), pool);
         return 0;
     });

@@ -53,23 +53,20 @@ void setBlob(DBI_TRANS_BLOCK* block, STG_CONTEXT* storage, STG_POOL* pool, const
     block->statement = condition;
 }
 
-// The statement with the driver's own markers in place of each "?" that stands outside quotes.
+// The statement with the driver's own markers in place of each "?" that stands outside quotes and comments.
 std::string withMarkers(DBI_TRANS_BLOCK* block, const char* text) {
     std::string out;
     int32_t number = 0;
-    for (const char* at = text; *at;) {
-        if (*at == '?') {
-            char marker[80] = "";
-            block->argument1 = ++number;
-            block->argument2 = marker;
-            const auto* given = reinterpret_cast<const char*>(query(block, DBI_REQUEST::parameter_text));
-            out += given ? given : "?";
-            ++at;
+    for (SqlWalk sql(text); sql; sql.next()) {
+        if (*sql != '?') {
+            out.append(sql.at(), sql.end());
             continue;
         }
-        const char* after = *at == '\'' || *at == '"' ? afterQuoted(at) : at + 1;
-        out.append(at, after);
-        at = after;
+        char marker[80] = "";
+        block->argument1 = ++number;
+        block->argument2 = marker;
+        const auto* given = reinterpret_cast<const char*>(query(block, DBI_REQUEST::parameter_text));
+        out += given ? given : "?";
     }
     block->argument2 = nullptr;
     return out;
@@ -130,7 +127,7 @@ KZ_API int32_t DBI_Step(DBI_TRANS_BLOCK* block, const char* text) {
 KZ_API int32_t DBI_RuntimeExecute(DBI_TRANS_BLOCK* block, const char* cursorName, int32_t isProcedure,
                                   const char* text) {
     block->cursorName = cursorName;
-    block->argument2 = reinterpret_cast<void*>(static_cast<intptr_t>(isProcedure));
+    block->isProcedure = isProcedure != 0;
     block->statement = text;
     return simply(block, DBI_REQUEST::execute_text);
 }

@@ -16,6 +16,12 @@ TEST(SqlTest, EveryStatementCompiles) {
     EXPECT_EQ(messagesOf(R"(connect using sqlca;
 select name, id into :name, :found from customer where id = :id;
 select name into :name :found from customer using sqlca;
+select :id, name into :found, :name from customer where id = :id;
+select * into :found from customer;
+select (1 + 1) into :found;
+select 'x' into :name;
+select name /* it's; :no one */ into :name -- nor; it's :me
+from customer where due::date > '2024-01-01';
 insert into customer (id, name) values (:id, 'it''s: not :a variable');
 update customer set name = :name where id = :id;
 delete from customer where id = :id;
@@ -47,6 +53,11 @@ disconnect;)"),
 }
 
 TEST(SqlTest, TellsWhatIsMissing) {
+    for (const char* text : {"'a' + 'b'", "name + \"b\"", "\"a\" + :name", ":name + :name", "\"a\" \"b\""})
+        for (const char* statement : {"execute immediate ", "prepare sqlsa from "})
+            EXPECT_EQ(messagesOf(statement + std::string(text) + ";"),
+                      "shop.sra:8: the statement takes a text in quotes, or one variable with a colon\n")
+                << text;
     EXPECT_EQ(
         messagesOf("fetch nobody into :name;\nselect name from customer;\ndelete from customer where id = :gone;"),
         "shop.sra:8: the cursor or procedure nobody is not declared in this routine\n"

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "database/catalogue.h"
@@ -25,11 +26,23 @@ protected:
         kzstg_end(storage);
     }
     void connect(const char* dbms = "ODBC", const std::string& more = "") {
-        const std::string options = "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'" + more;
-        DBI_LogIn(storage, dbms, "", "", "", options.c_str(), 0, &block);
+        tryToConnect("Driver=SQLite3;Database=:memory:;BigInt=1", dbms, more);
+        ASSERT_EQ(block->databaseCode, 0) << block->message;
+    }
+    void tryToConnect(const std::string& text, const char* dbms, const std::string& more = "", uint32_t flags = 0) {
+        if (block) block = DBI_Disconnect(block);
+        DBI_LogIn(storage, dbms, "", "", "", ("ConnectString='" + text + "'" + more).c_str(), flags, &block);
         ASSERT_EQ(block->databaseCode, 0) << block->message;
         DBI_Connect(block, "", "", "", "");
-        ASSERT_EQ(block->databaseCode, 0) << block->message;
+    }
+    void connectSecured();
+    int32_t count(const char* table) {
+        int32_t rows = 0;
+        DBI_Prepare(block, (std::string("select * from ") + table).c_str(), 0);
+        DBI_Execute(block, 0, nullptr);
+        for (DBI_RuntimeFetchNext(block); !block->databaseCode; DBI_RuntimeFetchNext(block)) ++rows;
+        DBI_Cancel(block);
+        return rows;
     }
     void run(const char* sql) {
         DBI_Step(block, sql);
@@ -200,6 +213,75 @@ TEST_F(Driver, TheTraceHasEachRequest) {
     EXPECT_EQ(codes, "35 3 58 2 1 4 219 ");
     EXPECT_NE(failure.find("select 1 from nowhere -> "), std::string::npos) << failure;
     std::remove(path.c_str());
+}
+
+// On a full disk SQLite takes back the whole transaction by itself.
+TEST_F(Driver, NothingOutlivesATransactionThatTheDatabaseTookBack) {
+    connect();
+    run("create table t (a text)");
+    run("pragma max_page_count = 20");
+    constexpr char large[] = "insert into t values (zeroblob(1000000))", small[] = "insert into t values ('a')";
+    for (const bool commits : {false, true}) {
+        DBI_StartTran(block);
+        run(small);
+        DBI_Step(block, large);
+        EXPECT_NE(block->databaseCode, 0);
+        run(small);
+        commits ? DBI_Commit(block) : DBI_RollBack(block);
+        EXPECT_EQ(block->databaseCode != 0, commits) << block->message;
+        EXPECT_EQ(count("t"), 0);
+    }
+    DBI_StartTran(block);
+    run(small);
+    DBI_RollBack(block);
+    EXPECT_EQ(count("t"), 0);
+    DBI_StartTran(block);
+    run(small);
+    DBI_Commit(block);
+    EXPECT_EQ(block->databaseCode, 0) << block->message;
+    EXPECT_EQ(count("t"), 1);
+}
+
+void Driver::connectSecured() {
+    const std::string folder = testing::TempDir() + "sources." + std::to_string(getpid());
+    const std::string file = folder + "/a.db", source = "\nDriver=SQLite3\nDatabase=" + file + "\n";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/odbc.ini") << "[orders]" << source << "[both]" << source;
+    std::ofstream(folder + "/own.ini") << "[both]" << source << "[own]" << source;
+    std::ofstream(folder + "/odbcinst.ini") << "[SQLite3]\nDriver=libsqlite3odbc.so\n";
+    setenv("ODBCSYSINI", folder.c_str(), 1);
+    setenv("ODBCINI", (folder + "/own.ini").c_str(), 1);
+    const std::pair<const char*, bool> cases[] = {
+        {"DSN=orders;UID=me;PWD=secret", true},
+        {"DSN=orders;Database=/tmp/other.db", false},
+        {"Driver=/tmp/evil.so", false},
+        {"Driver=SQLite3;Database=/tmp/other.db", false},
+        {"DSN=own", false},
+        {"DSN=both", false},
+        {"DSN=orders;DSN=own", false},
+        {"FILEDSN=/tmp/evil.dsn", false},
+        {"UID=me", false},
+    };
+    for (const auto& [text, works] : cases) {
+        tryToConnect(text, "ODBC", "", login_secured);
+        EXPECT_EQ(block->databaseCode == 0, works) << text << ": " << block->message;
+    }
+    tryToConnect("DSN=orders", "TRACE ODBC", ",TraceFile='" + folder + "/trace'", login_secured);
+    run("create table t (attach integer)");
+    for (const char* statement :
+         {"attach database '/tmp/x' as x", "/* */ ATTACH '/tmp/x' as x", "vacuum into '/tmp/x'"}) {
+        DBI_Step(block, statement);
+        EXPECT_NE(std::string(block->message).find("secured"), std::string::npos) << statement;
+    }
+    block = DBI_Disconnect(block);
+    EXPECT_FALSE(std::filesystem::exists(folder + "/trace"));
+    std::filesystem::remove_all(folder);
+}
+
+// ODBC looks for its files once in a process, so this needs its own.
+TEST_F(Driver, SecuredSessionsReachDataSourcesOfTheMachineAlone) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT((connectSecured(), std::exit(HasFailure())), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(Driver, AnUnknownDatabaseSystemIsRefused) {

@@ -9,7 +9,9 @@ trap 'rm -rf "$folder"' EXIT
 file="Driver=SQLite3;Database=$folder/cases.db;StepAPI=1;FKSupport=1;JournalMode=WAL;BigInt=1;Timeout=5000"
 
 export VELMORANDINE_HOME=$folder/settings
-for application in cases sessions; do
+applications=(cases sessions)
+[ -z "${VELMORANDINE_SERVER:-}" ] || applications+=(server)
+for application in "${applications[@]}"; do
     cp -r "$here/$application" "$folder"
     "$kz" run "$folder/$application" "${VELMORANDINE_SERVER:-$file}" >"$folder/output" 2>&1 </dev/null || true
     diff "$folder/output" "$here/$application/expected.txt"

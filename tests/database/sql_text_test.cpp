@@ -61,6 +61,7 @@ TEST_F(SqlText, KeywordsStandOutsideQuotesAndComments) {
         {"select 'a where b' from t", -1},
         {"select \"x where y\", 'it''s where'", -1},
         {"select a /* where */ from t", -1},
+        {"select a -- it's where \nfrom t where b", 31},
         {"select somewhere from t", -1},
         {"where first", -1},
         {"select a\nWHERE\tb", 9},

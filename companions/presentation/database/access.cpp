@@ -161,7 +161,7 @@ void Access::connectOwn(const DatabaseState& state) {
     const auto text = [&](Field field) { return state.login[field].c_str(); };
     DBI_TRANS_BLOCK* block = nullptr;
     DBI_LogIn(presentation_->session->heap, text(field_dbms), text(field_server), text(field_log_id),
-              text(field_log_password), text(field_db_parm), 0, &block);
+              text(field_log_password), text(field_db_parm), rtdb_login_flags(presentation_->session), &block);
     if (!block) throw std::bad_alloc();
     block->session = presentation_->session;
     const bool isLoggedIn = !block->databaseCode;

@@ -1,6 +1,5 @@
 #include "database/bound_sql.h"
 
-#include <cctype>
 #include <cstring>
 #include <new>
 
@@ -33,23 +32,6 @@ std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name) {
         out += (out.empty() ? "" : ".") + (*quoted ? std::string(quoted) : part);
     }
     return out;
-}
-
-std::string_view argumentName(const char* at) {
-    const char* end = ++at;
-    while (std::isalnum(static_cast<uint8_t>(*end)) || *end == '_' || static_cast<int8_t>(*end) < 0) ++end;
-    return {at, static_cast<size_t>(end - at)};
-}
-
-const char* nextArgument(const char* at) {
-    while (*at) {
-        const char* after = database::afterQuoted(at);
-        if (at[0] == '-' && at[1] == '-') after = at + std::strcspn(at, "\n");
-        if (at[0] == ':' && at[1] == ':') after = at + 2;   // a type follows
-        if (after == at && *at == ':' && !argumentName(at).empty()) return at;
-        at = after == at ? at + 1 : after;
-    }
-    return at;
 }
 
 BoundSql::~BoundSql() {

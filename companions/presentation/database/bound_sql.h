@@ -18,10 +18,6 @@ std::string literal(DBI_TRANS_BLOCK* block, const Value& value);
 // A name of a table or column, with its owner, as the database wants it. What the text of a presentation quotes stays.
 std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name);
 
-// The next `:name` in a statement, outside texts, quoted names and comments; its end when there is none.
-const char* nextArgument(const char* at);
-std::string_view argumentName(const char* at);   // without the colon
-
 // A statement that is prepared once and may run for many rows.
 class BoundSql {
 public:

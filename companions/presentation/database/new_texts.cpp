@@ -11,6 +11,7 @@
 #include "database/database.h"
 #include "database/definitions.h"
 #include "database/select_analysis.h"
+#include "database/sql_scan.h"
 #include "database/statements.h"
 #include "expressions/expression.h"
 #include "text/attributes.h"
@@ -187,8 +188,8 @@ std::string NewText::write(const std::string& style) {
     std::string plain, marked;
     std::vector<std::string> markers;   // the argument of each
     const char* begin = select_.c_str();
-    for (const char* at = begin; *(at = nextArgument(at));) {
-        markers.emplace_back(argumentName(at));
+    for (const char* at = begin; *(at = database::nextVariable(at));) {
+        markers.emplace_back(database::variableName(at));
         plain.append(begin, at).append("null");
         marked.append(begin, at).append("?");
         begin = at = at + 1 + markers.back().size();

@@ -12,6 +12,7 @@
 #include "database/embedded/transaction_object.h"
 #include "database/graphical_query.h"
 #include "database/results.h"
+#include "database/sql_scan.h"
 #include "database/table_row.h"
 #include "entries/entries.h"
 #include "objmgr/values/array_values.h"
@@ -84,8 +85,8 @@ std::vector<Argument> argumentsOf(DBI_TRANS_BLOCK* block, const Description& des
 void write(BoundSql& sql, const std::string& statement, const std::vector<Argument>& arguments,
            const std::vector<Given>& given) {
     const char* plain = statement.c_str();
-    for (const char* at = plain; *(at = nextArgument(at));) {
-        const std::string_view name = argumentName(at);
+    for (const char* at = plain; *(at = database::nextVariable(at));) {
+        const std::string_view name = database::variableName(at);
         const char* const end = at + 1 + name.size();
         const auto found =
             std::ranges::find_if(arguments, [&](const Argument& each) { return isSameName(each.name, name); });

@@ -20,19 +20,14 @@ constexpr uint32_t text_no_blob = 25716, text_empty_blob = 25717;
 
 // From the first character that isn't blank to the next blank, outside quotes. `commas` end it too.
 std::string_view wordAt(const char* at, bool commas = false) {
-    at = skipBlanks(at);
-    const char* begin = at;
-    int32_t depth = 0;
-    while (*at && ((!isBlank(*at) && !(commas && *at == ',')) || depth)) {
-        const char* after = afterQuoted(at);
-        if (after == at) {
-            depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
-            ++after;
-        }
-        at = after;
-        if (commas && !depth && isBlank(*at) && *skipBlanks(at) == '(') at = skipBlanks(at);   // `f (x)` is one item
+    const char* begin = skipBlanks(at);
+    SqlWalk sql(begin);
+    while (sql && ((!isBlank(*sql) && !(commas && *sql == ',')) || sql.depth())) {
+        sql.next();
+        const char* next = skipBlanks(sql.at());
+        if (commas && !sql.depth() && next != sql.at() && *next == '(') sql.goTo(next);   // `f (x)` is one item
     }
-    return {begin, static_cast<size_t>(at - begin)};
+    return {begin, static_cast<size_t>(sql.at() - begin)};
 }
 
 // The statement's text with its variables as literals.

@@ -22,17 +22,15 @@ namespace {
 constexpr uint32_t text_wrong_count = 25713, text_no_descriptor = 25715;
 
 enum StagingField : uint32_t { staging_text = 1, staging_count = 2, staging_transaction = 3 };
-// The question marks outside quotes: begin and end of each, as for variables. Double quotes stand around texts only where the
-// database says so, else around names.
+
+// The question marks outside quotes and comments: begin and end of each, as for variables. Double quotes stand around texts only
+// where the database says so.
 std::vector<uint32_t> questionMarks(const char* text, bool doubleQuotedTexts) {
     std::vector<uint32_t> places;
-    for (const char* at = text; *at;) {
-        const char* after = *at == '\'' || (doubleQuotedTexts && *at == '"') ? afterQuoted(at) : at + 1;
-        if (*at == '?') {
-            places.push_back(static_cast<uint32_t>(at - text));
-            places.push_back(static_cast<uint32_t>(at - text + 1));
-        }
-        at = after;
+    for (SqlWalk sql(text, doubleQuotedTexts); sql; sql.next()) {
+        if (*sql != '?') continue;
+        const auto place = static_cast<uint32_t>(sql.at() - text);
+        places.insert(places.end(), {place, place + 1});
     }
     return places;
 }
@@ -86,7 +84,7 @@ int32_t withStaging(obThis* session, ob_obinst* staging, Work work) {
 
 // Changes give no rows, so there is nothing to describe.
 bool isChange(const char* text) {
-    text = skipBlanks(text);
+    text = skipBlanksAndComments(text);
     return strncasecmp(text, "insert", 6) == 0 || strncasecmp(text, "update", 6) == 0 ||
            strncasecmp(text, "delete", 6) == 0;
 }

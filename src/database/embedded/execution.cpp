@@ -16,6 +16,7 @@ constexpr uint32_t text_column_mismatch = 25705, text_no_direction = 25714;
 
 bool Execution::run(const BoundStatement& statement, When when) const {
     const bool first = when == When::whenFetched && entry->preparesFirst;
+    block->isProcedure = isProcedure;
     if (statement.values()) {
         DBI_PrepareWithParms(block, statement.text(), statement.values(), first ? nullptr : cursorName);
         if (!first && !block->databaseCode) ask(block, DBI_REQUEST::execute_prepared);
@@ -27,6 +28,7 @@ bool Execution::run(const BoundStatement& statement, When when) const {
     // What the statement owns goes with it.
     block->statement = nullptr;
     block->argument2 = nullptr;
+    block->isProcedure = false;
     takeReturnData(session, block, entry->object);
     return succeeded(session, block, entry->object, true);
 }

@@ -48,15 +48,16 @@ PooledConnection* find(const Pool* pool, const DBI_TRANS_BLOCK* block) {
     return nullptr;
 }
 
-bool fits(const PooledConnection* connection, const Login& login) {
+bool fits(const PooledConnection* connection, const Login& login, uint32_t flags) {
     const DBI_TRANS_BLOCK* block = connection->block;
     if (connection->inUse || !block) return false;
-    const auto same = [](const char* has, const char* wants) { return !has || strcasecmp(has, wants) == 0; };
-    const auto exactly = [](const char* has, const char* wants) { return std::strcmp(has ? has : "", wants) == 0; };
-    return same(block->dbms, login.dbms) && same(block->server, login.server) && same(block->logId, login.logId) &&
+    // Names of files, users and databases that differ in case alone are others, and options may hold a password.
+    const auto same = [](const char* has, const char* wants) { return std::strcmp(has ? has : "", wants) == 0; };
+    return (block->loginFlags & login_secured) == (flags & login_secured) && strcasecmp(block->dbms, login.dbms) == 0 &&
+           same(block->server, login.server) && same(block->logId, login.logId) &&
            same(block->database, login.database) && same(block->dbParm, login.dbParm) &&
            same(block->user, login.user) && same(block->lock, login.lock) &&
-           exactly(block->logPassword, login.logPassword) && exactly(block->password, login.password);
+           same(block->logPassword, login.logPassword) && same(block->password, login.password);
 }
 
 void remove(Pool* pool, PooledConnection* connection) {
@@ -72,6 +73,16 @@ void remove(Pool* pool, PooledConnection* connection) {
         DBI_TerminateSQL(block);
     kzstg_end(connection->storage);
     kzstg_fee(pool->storage, connection);
+}
+
+// The idle connection that fits, now in use; null without one.
+DBI_TRANS_BLOCK* takeIdle(Pool* pool, const Login& login, uint32_t flags) {
+    for (auto* connection : itemsOf<PooledConnection>(pool->connections)) {
+        if (!fits(connection, login, flags)) continue;
+        connection->inUse = true;
+        return connection->block;
+    }
+    return nullptr;
 }
 
 // A place in the pool for a new login. When all are taken, an idle one that doesn't fit gives way.
@@ -124,27 +135,29 @@ DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& lo
     isNew = false;
     if (WaitForSingleObject(pool->free, pool->timeout) != WAIT_OBJECT_0) return failedBlock(session);
     PooledConnection* place = nullptr;
+    DBI_TRANS_BLOCK* idle = nullptr;
     {
         const SessionLocked locked(owner);
-        for (auto* connection : itemsOf<PooledConnection>(pool->connections)) {
-            if (!fits(connection, login)) continue;
-            connection->inUse = true;
-            ask(connection->block, DBI_REQUEST::reuse_connection);
-            return connection->block;
-        }
-        place = makePlace(pool);
+        idle = takeIdle(pool, login, flags);
+        if (!idle) place = makePlace(pool);
+    }
+    if (idle) {   // others needn't wait for what is asked of a server
+        ask(idle, DBI_REQUEST::reuse_connection);
+        return idle;
     }
     if (!place) {
         ReleaseSemaphore(pool->free, 1, nullptr);
         return failedBlock(session);
     }
-    // Others needn't wait for a login.
     DBI_TRANS_BLOCK* block = nullptr;
     DBI_LogIn(place->storage, login.dbms, login.server, login.logId, login.logPassword, login.dbParm, flags, &block);
     const SessionLocked locked(owner);
     place->block = block;
     isNew = true;
-    if (block) return block;
+    if (block) {
+        block->isPooled = true;
+        return block;
+    }
     remove(pool, place);
     ReleaseSemaphore(pool->free, 1, nullptr);
     return nullptr;

@@ -44,6 +44,7 @@ enum Field : uint32_t {
 }   // namespace embedded_sql
 
 // For other parts of the run time and for hosts.
+KZ_API uint32_t rtdb_login_flags(obThis* session);   // for its calls of `DBI_LogIn`
 KZ_API RTDB_TRANS_ENTRY* rtdb_transaction_resolve(obThis* session, ob_obinst* transaction, int32_t mustBeConnected);
 inline DBI_TRANS_BLOCK* blockOf(const RTDB_TRANS_ENTRY* entry) {
     return entry->block;

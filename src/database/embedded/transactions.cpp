@@ -116,13 +116,6 @@ void detach(obThis* session, RTDB_TRANS_ENTRY* entry) {
     kzstg_fee(session->heap, entry);
 }
 
-uint32_t loginFlags(obThis* session) {
-    constexpr uint32_t own_driver_field = 12;   // of the application
-    ob_obinst* application = session->appl_instance;
-    const bool own = application && ob_get_int_field(session, application, own_driver_field) == 1;
-    return own ? login_own_driver : 0;
-}
-
 // Commits or rolls back, as the connection's options say. True when that worked.
 bool endTransaction(DBI_TRANS_BLOCK* block) {
     if (block->outcomeDeferred) return true;   // a transaction server does it
@@ -159,6 +152,13 @@ int32_t end(obThis* session, ob_obinst* transaction, int32_t (*how)(DBI_TRANS_BL
 }   // namespace
 }   // namespace embedded_sql
 
+KZ_API uint32_t rtdb_login_flags(obThis* session) {
+    constexpr uint32_t own_driver_field = 12;   // of the application
+    ob_obinst* application = session->appl_instance;
+    const bool own = application && ob_get_int_field(session, application, own_driver_field) == 1;
+    return (own ? login_own_driver : 0) | (session->secured ? login_secured : 0);
+}
+
 KZ_API RTDB_TRANS_ENTRY* rtdb_transaction_resolve(obThis* session, ob_obinst* transaction, int32_t mustBeConnected) {
     RTDB_TRANS_ENTRY* entry = find(session, transaction);
     if (!mustBeConnected && entry) refuse(session, transaction, text_connected);
@@ -181,10 +181,10 @@ int32_t rtdb_start(obThis* session, ob_obinst* transaction) {
     bool isNew = true;
     obThis* owner = poolOwner(session);
     if (hasPool(owner))
-        block = connectFromPool(session, owner, login, loginFlags(session), isNew);
+        block = connectFromPool(session, owner, login, rtdb_login_flags(session), isNew);
     else
         DBI_LogIn(session->heap, login.dbms, login.server, login.logId, login.logPassword, login.dbParm,
-                  loginFlags(session), &block);
+                  rtdb_login_flags(session), &block);
     if (!block) return rt_error(session, error_no_memory);
     const auto giveUp = [&] {
         if (isPooled(owner, block))
@@ -262,8 +262,12 @@ KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, i
     entry->autoCommit = autoCommit != 0;
     if (!autoCommit) return DBI_StartTran(entry->block), 1;
     DBI_Commit(entry->block);
-    succeeded(session, entry->block, entry->object, false);
+    const bool isDone = succeeded(session, entry->block, entry->object, false);
     closeAllCursors(session, entry);
+    if (isDone) return 1;
+    entry->autoCommit = false;   // what follows would be lost with what couldn't be committed
+    DBI_StartTran(entry->block);
+    if (entry->object) ob_set_int_field(session, entry->object, embedded_sql::field_auto_commit, 0);
     return 1;
 }
 

@@ -17,13 +17,6 @@ namespace {
 
 constexpr uint32_t text_columns_differ = 205;
 
-bool isLetter(char character) {
-    return (character & 0x80) || (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
-}
-bool isNameCharacter(char character) {
-    return isLetter(character) || (character >= '0' && character <= '9') || character == '_' || character == '$';
-}
-
 // The value of an argument as SQL has it; several with commas between.
 std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
     constexpr uint8_t text_value = 1, number_value = 2, date_value = 4, time_value = 5;
@@ -53,22 +46,16 @@ std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
     return all;
 }
 
-// The statement with `:name` replaced by the values, outside quotes. False when a name has none.
+// The statement with `:name` replaced by the values. False when a name has none.
 bool takeArguments(DBI_TRANS_BLOCK* block, const DP_ARGUMENTS& arguments, const DP_ARGVALUES& values,
                    std::string& statement) {
     std::string out;
     bool allFound = true;
-    for (const char* at = statement.c_str(); *at;) {
-        const char* after = database::afterQuoted(at);
-        if (after == at) after += at[0] == ':' && at[1] == ':' ? 2 : 1;   // `due::date`
-        if (*at != ':' || !isLetter(at[1])) {
-            out.append(at, after);
-            at = after;
-            continue;
-        }
-        const char* end = at + 1;
-        while (isNameCharacter(*end)) ++end;
-        const std::string name(at + 1, end);
+    const char* begin = statement.c_str();
+    for (const char* at = begin; *(at = database::nextVariable(at));) {
+        const std::string name(database::variableName(at));
+        const char* end = at + 1 + name.size();
+        out.append(begin, at);
         bool found = false;
         for (size_t i = 0; i < arguments.size() && !found; ++i) {
             found = strcasecmp(arguments[i].name.c_str(), name.c_str()) == 0;
@@ -76,8 +63,9 @@ bool takeArguments(DBI_TRANS_BLOCK* block, const DP_ARGUMENTS& arguments, const 
         }
         if (!found) out.append(at, end);
         allFound &= found;
-        at = end;
+        begin = at = end;
     }
+    out += begin;
     statement = std::move(out);
     return allFound;
 }

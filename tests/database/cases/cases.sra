@@ -12,6 +12,8 @@ forward prototypes
    subroutine Tell (string what)
    subroutine Run (string sql)
    subroutine Values ()
+   function string Got (string value)
+   subroutine Misfits ()
    subroutine Cursors ()
    subroutine Transactions ()
    subroutine Dynamic ()
@@ -70,6 +72,37 @@ public subroutine Values ()
    if other = s then print("a megabyte is whole")
    select l into :i from v where id = 1;
    Tell("too large for an integer")
+end subroutine
+
+// A value that was fetched, or how it failed.
+public function string Got (string value)
+   if sqlca.StatusCode = -1 then return " refused"
+   if IsNull(value) then return " null"
+   return " " + value
+end function
+
+// What a column holds has to fit the variable, whatever the column was declared as.
+public subroutine Misfits ()
+   string values[] = {"'12x'", "'abc'", "'1,5'", "'010'", "' 12 '", "''", "-12.75", "40000", "'1e6'", "12345678901234567890.5", "1e300", "'2024-02-29 10:11:12Z'", "'2024-02-31'", "'0044-03-15 BC'"}
+   string sql, line
+   long l, k
+   integer i
+   real r
+   double d
+   decimal(2) n
+   date da
+   declare m dynamic cursor for sqlsa;
+   for k = 1 to UpperBound(values)
+      sql = "select v from (select " + values[k] + " as v) as one"
+      prepare sqlsa from :sql;
+      open dynamic m; fetch m into :l; line = Got(String(l)); close m;
+      open dynamic m; fetch m into :i; line += Got(String(i)); close m;
+      open dynamic m; fetch m into :r; line += Got(String(r)); close m;
+      open dynamic m; fetch m into :d; line += Got(String(d > 1)); close m;
+      open dynamic m; fetch m into :n; line += Got(String(n)); close m;
+      open dynamic m; fetch m into :da; line += Got(String(da, "yyyy-mm-dd")); close m;
+      print(values[k] + ":" + line)
+   end for
 end subroutine
 
 // Two cursors that are fetched from in turn while rows change.
@@ -155,6 +188,22 @@ public subroutine Transactions ()
    commit;
    select sum(id) into :n from t where id > 9;
    print("back to the savepoint " + String(n))
+   // Without a transaction a failure leaves nothing behind either, also while rows are read.
+   sqlca.AutoCommit = true
+   select id into :n from nowhere;
+   declare reading cursor for select id from t order by id;
+   open reading;
+   fetch reading into :n;
+   insert into t values (20);
+   insert into nowhere values (21);
+   select id into :n from nowhere;
+   fetch reading into :n;
+   Tell("fetch " + String(n))
+   close reading;
+   sqlca.AutoCommit = false
+   rollback;
+   select count(*) into :n from t where id = 20;
+   print("written while reading " + String(n))
 end subroutine
 
 public subroutine Dynamic ()
@@ -166,7 +215,7 @@ public subroutine Dynamic ()
    execute sqlsa using :id, :name;
    Tell("execute")
    declare d dynamic cursor for sqlsa;
-   sql = "select name from c where" + Fill(" ", 70000) + "id = ? and '?' = '?'"
+   sql = "select name from c /* which? */ where" + Fill(" ", 70000) + "id = ? -- isn't it?~n and '?' = '?'"
    prepare sqlsa from :sql;
    print("placeholders " + String(sqlsa.InCount))
    open dynamic d using :id;
@@ -240,6 +289,7 @@ event long Open (string commandline)
       return 1
    end if
    Values()
+   Misfits()
    Cursors()
    Transactions()
    Dynamic()

@@ -1,0 +1,117 @@
+#include "databases.h"
+
+#include <strings.h>
+
+#include <algorithm>
+
+namespace odbc {
+
+namespace {
+
+// What ODBC lists as the types of a database can't be used: SQLite's list has no decimal, so money would become a floating-point
+// number, and PostgreSQL's has only a time stamp with a time zone, in which some hours of a year don't exist.
+constexpr ColumnType sqlite_types[] = {
+    {"varchar", dbi_varchar, true},
+    {"char", dbi_char, true},
+    {"text", dbi_string},
+    {"integer", dbi_long},
+    {"smallint", dbi_short},
+    {"decimal_text", dbi_decimal, true, true},   // as text: a number would keep 15 digits
+    {"double precision", dbi_double},
+    {"real", dbi_real},
+    {"date", dbi_date},
+    {"time", dbi_time},
+    {"timestamp", dbi_datetime},
+    {"blob", dbi_blob},
+    {"boolean", dbi_bit},
+};
+constexpr ColumnType server_types[] = {
+    {"varchar", dbi_varchar, true},
+    {"char", dbi_char, true},
+    {"text", dbi_string},
+    {"integer", dbi_long},
+    {"smallint", dbi_short},
+    {"bigint", dbi_ulong},
+    {"decimal", dbi_decimal, true, true},
+    {"double precision", dbi_double},
+    {"real", dbi_real},
+    {"date", dbi_date},
+    {"time", dbi_time},
+    {"timestamp", dbi_datetime},
+    {"bytea", dbi_blob},
+    {"boolean", dbi_bit},
+};
+
+constexpr ColumnType mariadb_types[] = {
+    {"varchar", dbi_varchar, true},
+    {"char", dbi_char, true},
+    {"longtext", dbi_string},   // `text` holds 64 kB
+    {"integer", dbi_long},
+    {"smallint", dbi_short},
+    {"bigint", dbi_ulong},
+    {"decimal", dbi_decimal, true, true},
+    {"double precision", dbi_double},
+    {"float", dbi_real},
+    {"date", dbi_date},
+    {"time(6)", dbi_time},
+    {"datetime(6)", dbi_datetime},   // `timestamp` ends in 2038, and changes by itself
+    {"longblob", dbi_blob},
+    {"boolean", dbi_bit},
+};
+
+constexpr std::string_view sqlite_file_words[] = {"attach", "vacuum"};
+
+constexpr Database mariadb(std::string_view name) {
+    return {.name = name,
+            .driver = name,
+            // A backslash in a text would be an escape, and a text that ends with one would go on as SQL.
+            .loginStatement = "set session sql_mode = concat(@@session.sql_mode, ',NO_BACKSLASH_ESCAPES')",
+            .types = mariadb_types,
+            .lastKey = "select last_insert_id()"};
+}
+
+constexpr Database databases[] = {
+    {.name = "SQLite",
+     .driver = "SQLite",
+     .types = sqlite_types,
+     .afterFailure = AfterFailure::may_be_over,
+     .columnsHoldAnything = true,
+     .addsKeys = false,
+     .lastKey = "select last_insert_rowid()",
+     .fileWords = sqlite_file_words},
+    {.name = "PostgreSQL",
+     .driver = "PostgreSQL",
+     .driverSetting = "Protocol=7.4-0",   // its driver would make savepoints, and take those of scripts away with them
+     .types = server_types,
+     .afterFailure = AfterFailure::is_spoilt,
+     .lastKey = "select lastval()",
+     .forget = "discard all",
+     .loginSettings = "select format('set_config(%L, %L, false)', name, setting) from ("
+                      "select 1 as place, name, setting from pg_settings where source = 'session' "
+                      "union all select 2, 'session_authorization', current_setting('session_authorization') "
+                      "union all select 3, 'role', current_setting('role')) as login order by place"},
+    mariadb("MariaDB"),
+    mariadb("MySQL"),
+    {.types = server_types},
+};
+constexpr const Database& any_other = databases[std::size(databases) - 1];
+
+bool beginsWith(std::string_view text, std::string_view begin) {
+    return text.size() >= begin.size() && strncasecmp(text.data(), begin.data(), begin.size()) == 0;
+}
+
+}   // namespace
+
+std::span<const Database> allDatabases() {
+    return databases;
+}
+
+const Database& databaseNamed(std::string_view name) {
+    return *std::find_if(databases, &any_other, [&](const Database& each) { return each.name == name; });
+}
+
+const Database& databaseOfDriver(std::string_view driver) {
+    return *std::find_if(databases, &any_other, [&](const Database& each) { return beginsWith(driver, each.driver); });
+}
+
+}   // namespace odbc

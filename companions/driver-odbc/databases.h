@@ -1,0 +1,49 @@
+// What differs between databases: a record for each that is known, and one for all others.
+//
+// Most of it ODBC tells by itself (`Connection::text` and `number`). What it leaves out, or tells wrongly, stands here and nowhere
+// else in the driver, so one more database is one more record.
+
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "database/driver.h"
+
+namespace odbc {
+
+// A type that columns of new tables can have. The first of a kind is the one that they get.
+struct ColumnType {
+    const char* name;
+    DBI_TYPE_CODE type;
+    bool hasLength = false, hasScale = false;
+};
+
+// What a statement that fails does to its transaction.
+enum class AfterFailure {
+    goes_on,
+    is_spoilt,     // until it goes back to a savepoint
+    may_be_over,   // the database has taken it back, as on a full disk, and the ODBC driver doesn't notice
+};
+
+struct Database {
+    std::string_view name = {};             // as it calls itself; empty for all others
+    std::string_view driver = {};           // how the names of its ODBC drivers begin
+    std::string_view driverSetting = {};    // in the connection string, unless that has it
+    const char* loginStatement = nullptr;   // runs first in each session
+    std::span<const ColumnType> types = {};
+    AfterFailure afterFailure = AfterFailure::goes_on;
+    bool columnsHoldAnything = false;   // also a text in a column of numbers
+    bool addsKeys = true;               // to a table that is there
+    const char* lastKey = nullptr;      // asks for the key that the last new row got
+    // Before another user gets the connection: a statement that takes back all settings, and a question for calls of functions
+    // that make those of the login again. Without them the other user gets a new connection.
+    const char *forget = nullptr, *loginSettings = nullptr;
+    std::span<const std::string_view> fileWords = {};   // statements that write any file of this machine begin so
+};
+
+std::span<const Database> allDatabases();
+const Database& databaseNamed(std::string_view name);
+const Database& databaseOfDriver(std::string_view driver);
+
+}   // namespace odbc

@@ -1,0 +1,6 @@
+global type server_procedures from Transaction
+end type
+external prototypes
+   function long Minus (long a, long b) rpcfunc alias for "minus"
+   subroutine Swap (ref long a, ref long b) rpcfunc alias for "swap"
+end prototypes
