@@ -88,7 +88,8 @@ function(add_companion module folder address)
     endif()
     add_library(${module} SHARED ${sources})
     set_property(GLOBAL APPEND PROPERTY companion_modules ${module})
-    target_include_directories(${module} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/companions/${folder})
+    target_include_directories(${module} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/companions/${folder}
+                               ${CMAKE_BINARY_DIR}/generated)
     target_link_libraries(${module} PRIVATE rari80)
     target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc -Wl,--no-undefined
                         -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/companions.map -Wl,-Ttext-segment=${address}
@@ -178,7 +179,8 @@ function(check_headers)
         endforeach()
     endforeach()
     add_library(headers_alone OBJECT ${sources})
-    target_include_directories(headers_alone PRIVATE ${ARGN})
+    target_include_directories(headers_alone PRIVATE ${ARGN} ${CMAKE_BINARY_DIR}/generated)
+    add_dependencies(headers_alone class_fields)
     target_compile_options(headers_alone PRIVATE -O0 -g0)
 endfunction()
 

@@ -5,17 +5,18 @@
 
 #pragma once
 
+#include "class_fields.h"
 #include "objmgr/handlers/call.h"
 #include "reflection/class_definition.h"
 
 namespace reflection {
 
 enum ResultEnumeration : uint16_t {
-    variable_kind_items = 16597,
-    member_access_items = 16598,
-    argument_passing_items = 16599,
-    cardinality_items = 16600,
-    type_category_items = 16602,
+    variable_kind_items = system_enumerations::VariableKind,
+    member_access_items = system_enumerations::MemberAccess,
+    argument_passing_items = system_enumerations::ArgumentPassing,
+    cardinality_items = system_enumerations::Cardinality,
+    type_category_items = system_enumerations::TypeCategory,
 };
 
 // `getter` is the description's function for the answer.

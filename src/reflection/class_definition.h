@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "class_fields.h"
 #include "reflection/class_members.h"
 
 namespace reflection {
@@ -10,7 +11,7 @@ class ClassDefinition final : public TypeDefinition {
 public:
     ClassDefinition(TypeInfoSession& types, ob_group_class_id type) : TypeDefinition(types, type, category_class) {}
 
-    ob_class_hndl scriptClass() const override { return 16564; }
+    ob_class_hndl scriptClass() const override { return system_classes::ClassDefinition::class_code; }
 
     HRESULT getAncestor(ClassDefinition*& out);      // kept by this description, as is the next
     HRESULT getWithinClass(ClassDefinition*& out);   // in which it is declared

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "class_fields.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/enumerations.h"
@@ -66,7 +67,7 @@ ob_obinst* Definition::acquireScriptObject(obThis* session) {
 namespace {
 
 // Classes that each type of these descends from.
-constexpr ob_class_hndl visual_class = 16482;
+constexpr ob_class_hndl visual_class = system_classes::GraphicObject::class_code;
 
 }   // namespace
 

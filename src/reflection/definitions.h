@@ -17,6 +17,7 @@
 #include <utility>
 #include <vector>
 
+#include "class_fields.h"
 #include "objmgr/groups/properties.h"
 #include "reflection/bound_objects.h"
 #include "reflection/type_session.h"
@@ -97,7 +98,7 @@ public:
     // The right kind of description. Null for no type.
     static TypeDefinition* make(TypeInfoSession& types, ob_group_class_id type);
 
-    ob_class_hndl scriptClass() const override { return 16563; }
+    ob_class_hndl scriptClass() const override { return system_classes::TypeDefinition::class_code; }
     uint16_t group() const override { return type_.group; }
     uint16_t ownerGroup() const override { return type_.group; }
     ob_group_class_id type() const { return type_; }
@@ -127,7 +128,7 @@ class SimpleTypeDefinition final : public TypeDefinition {
 public:
     SimpleTypeDefinition(TypeInfoSession& types, ob_group_class_id type)
         : TypeDefinition(types, type, category_simple) {}
-    ob_class_hndl scriptClass() const override { return 16606; }
+    ob_class_hndl scriptClass() const override { return system_classes::SimpleTypeDefinition::class_code; }
 };
 
 class EnumerationItemDefinition final : public Definition {
@@ -135,7 +136,7 @@ public:
     EnumerationItemDefinition(TypeInfoSession& types, std::string name, uint32_t value, uint16_t ownerGroup)
         : Definition(types), name_(std::move(name)), value_(value), ownerGroup_(ownerGroup) {}
 
-    ob_class_hndl scriptClass() const override { return 16605; }
+    ob_class_hndl scriptClass() const override { return system_classes::EnumerationItemDefinition::class_code; }
     uint16_t ownerGroup() const override { return ownerGroup_; }
     HRESULT getName(std::string& out) const;
     HRESULT getValue(uint32_t& out) const;
@@ -151,7 +152,7 @@ public:
     EnumerationDefinition(TypeInfoSession& types, ob_group_class_id type)
         : TypeDefinition(types, type, category_enumeration) {}
 
-    ob_class_hndl scriptClass() const override { return 16607; }
+    ob_class_hndl scriptClass() const override { return system_classes::EnumerationDefinition::class_code; }
     HRESULT getItemCount(int32_t& out);
     HRESULT getItem(int32_t index, EnumerationItemDefinition*& out);   // from 0; this description keeps it
 

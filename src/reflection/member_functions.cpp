@@ -1,5 +1,6 @@
 // What scripts ask of functions, events, variables and their arrays.
 
+#include "class_fields.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
@@ -10,8 +11,10 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr ob_class_hndl type_definition = 16563, variable_definition = 16603, bounds_definition = 16604,
-                        cardinality_definition = 16608;
+constexpr ob_class_hndl type_definition = system_classes::TypeDefinition::class_code,
+                        variable_definition = system_classes::VariableDefinition::class_code,
+                        bounds_definition = system_classes::ArrayBounds::class_code,
+                        cardinality_definition = system_classes::VariableCardinalityDefinition::class_code;
 
 }   // namespace
 

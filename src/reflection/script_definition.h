@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "class_fields.h"
 #include "objmgr/classes/class_records.h"
 #include "reflection/variable_definition.h"
 
@@ -28,7 +29,7 @@ public:
                      ob_group_class_id owner)
         : Definition(types), declaring_(declaring), prototype_(prototype), row_(row), owner_(owner) {}
 
-    ob_class_hndl scriptClass() const override { return 16562; }
+    ob_class_hndl scriptClass() const override { return system_classes::ScriptDefinition::class_code; }
     uint16_t group() const override { return declaring_.group; }
     uint16_t ownerGroup() const override { return owner_.group; }
     bool isOf(ob_group_class_id declaring, uint16_t prototype) const {

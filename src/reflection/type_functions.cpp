@@ -1,5 +1,6 @@
 // What scripts ask of types, classes and enumerations, and how they find them.
 
+#include "class_fields.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "reflection/answers.h"
@@ -11,8 +12,11 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr ob_class_hndl script_definition = 16562, type_definition = 16563, class_definition = 16564,
-                        variable_definition = 16603, item_definition = 16605;
+constexpr ob_class_hndl script_definition = system_classes::ScriptDefinition::class_code,
+                        type_definition = system_classes::TypeDefinition::class_code,
+                        class_definition = system_classes::ClassDefinition::class_code,
+                        variable_definition = system_classes::VariableDefinition::class_code,
+                        item_definition = system_classes::EnumerationItemDefinition::class_code;
 
 }   // namespace
 

@@ -1,5 +1,6 @@
 #include "reflection/variable_definition.h"
 
+#include "class_fields.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/field_places.h"
 #include "objmgr/groups/groups.h"
@@ -182,7 +183,7 @@ HRESULT MemberVariableDefinition::getArgumentKind(int32_t& out) const {
 
 // A control is an object that its window declares with a class of its own.
 HRESULT MemberVariableDefinition::getIsControl(int32_t& out) const {
-    constexpr ob_class_hndl visual_class = 16482;
+    constexpr ob_class_hndl visual_class = system_classes::GraphicObject::class_code;
     out = 0;
     if (kind_ != variable_instance || !runtime()) return S_OK;
     const ClassPlace type = classes::definitionOf(runtime(), declaredType());

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "class_fields.h"
 #include "reflection/definitions.h"
 
 struct OB_ARRAY_DEF;
@@ -29,7 +30,7 @@ public:
     ArrayBoundsDefinition(TypeInfoSession& types, int32_t lower, int32_t upper)
         : Definition(types), lower_(lower), upper_(upper) {}
 
-    ob_class_hndl scriptClass() const override { return 16604; }
+    ob_class_hndl scriptClass() const override { return system_classes::ArrayBounds::class_code; }
     HRESULT getLowerBound(int32_t& out) const;
     HRESULT getUpperBound(int32_t& out) const;
     HRESULT setLowerBound(int32_t value);
@@ -44,7 +45,7 @@ class CardinalityDefinition final : public Definition {
 public:
     CardinalityDefinition(TypeInfoSession& types, uint16_t group, uint16_t ownerGroup, const OB_ARRAY_DEF* bounds);
 
-    ob_class_hndl scriptClass() const override { return 16608; }
+    ob_class_hndl scriptClass() const override { return system_classes::VariableCardinalityDefinition::class_code; }
     uint16_t group() const override { return group_; }
     uint16_t ownerGroup() const override { return ownerGroup_; }
     HRESULT getCardinality(int32_t& out) const;
@@ -61,7 +62,7 @@ private:
 
 class VariableDefinition : public Definition {
 public:
-    ob_class_hndl scriptClass() const override { return 16603; }
+    ob_class_hndl scriptClass() const override { return system_classes::VariableDefinition::class_code; }
     uint16_t group() const override { return place_.group; }
     uint16_t ownerGroup() const override { return ownerGroup_; }
 

@@ -17,10 +17,9 @@
 #include "window/window_layer.h"
 #include "window/windows/window_data.h"
 
-namespace {
+using namespace system_classes;
 
-constexpr uint32_t window_handle = 0;    // field of everything that is seen
-constexpr uint32_t window_enabled = 7;   // of a window
+namespace {
 
 std::vector<FN_CTLDATA*>& listOf(obThis* session) {
     return partOf<ActiveObjects>(session).all;
@@ -96,7 +95,7 @@ FN_CTLDATA* FN_ActObjAdd(obThis* session, FN_CTLDATA* control, HWND parent) {
     if (control->type == class_data_store) {
         ob_insert_local_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);
     } else {
-        ob_set_ulong_field(session, instance, window_handle, control->window);
+        ob_set_ulong_field(session, instance, GraphicObject::WindowHandle, control->window);
         ob_insert_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);
     }
     if (control->kind != kind_shape && control->window)
@@ -126,7 +125,7 @@ FN_CTLDATA* FN_CtlFromInst(obThis* session, ob_obinst* instance) {
     const auto& all = listOf(session);
     if (all.empty()) return nullptr;
     if (systemClassOf(session, instance) != class_data_store) {
-        FN_CTLDATA* control = FN_CtlFromHwnd(ob_get_ulong_field(session, instance, window_handle));
+        FN_CTLDATA* control = FN_CtlFromHwnd(ob_get_ulong_field(session, instance, GraphicObject::WindowHandle));
         if (control && control->instance == instance) return control;
     }
     const auto found = std::ranges::find_if(all, [=](const FN_CTLDATA* each) { return each->instance == instance; });
@@ -174,8 +173,6 @@ void FN_ActObjBroadcast(obThis* session, uint32_t type, uint32_t message, uintpt
 
 // The places: the look of the title and of the legend, each of the three axes with the looks of its label and its texts, and the last look.
 FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* slot) {
-    enum : uint32_t { title_look = 21, first_axis = 26, last_axis = 28, legend_look = 30, extra_look = 35 };
-    enum : uint32_t { label_look = 19, text_look = 20 };
     for (FN_CTLDATA* graph : listOf(session)) {
         if (graph->type != class_graph || !graph->instance) continue;
         *slot = 0;
@@ -184,12 +181,16 @@ FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* sl
             *slot += !isHere;
             return isHere;
         };
-        if (isPart(graph->instance, title_look) || isPart(graph->instance, legend_look)) return graph;
-        for (uint32_t field = first_axis; field <= last_axis; ++field) {
+        if (isPart(graph->instance, GraphControl::TitleAttributes) ||
+            isPart(graph->instance, GraphControl::LegendAttributes))
+            return graph;
+        for (uint32_t field = GraphControl::CategoryAxis; field <= GraphControl::SeriesAxis; ++field) {
             ob_obinst* const axis = ob_get_inst_field(session, graph->instance, field);
-            if (isPart(graph->instance, field) || isPart(axis, label_look) || isPart(axis, text_look)) return graph;
+            if (isPart(graph->instance, field) || isPart(axis, GrAxis::LabelAttributes) ||
+                isPart(axis, GrAxis::TextAttributes))
+                return graph;
         }
-        if (isPart(graph->instance, extra_look)) return graph;
+        if (isPart(graph->instance, GraphControl::ExtraAttributes)) return graph;
     }
     return nullptr;
 }
@@ -211,14 +212,13 @@ int32_t FN_ActObjRemoveWindow(obThis* session, HWND window) {
 }
 
 void FN_ActObjRemoveDataStore(obThis* session, FN_CTLDATA* control) {
-    constexpr uint32_t parts = 2;
     ob_obinst* instance = control->instance;
     const uint32_t object = FN_RSGetObject(session, instance);
     if (control->window)
         DestroyWindow(control->window);   // which ends the object for its parts, too
     else if (object && presentation_engine::entries().isThere)
         presentation_engine::entries().DS_Destroy(object);
-    if (ob_obinst* within = ob_get_inst_field(session, instance, parts)) ob_destroy_obinst(session, within);
+    if (ob_obinst* within = ob_get_inst_field(session, instance, DataStore::Parts)) ob_destroy_obinst(session, within);
     ob_set_underlying_object(session, instance, nullptr);
     control->window = 0;
     remove(session, control);
@@ -249,7 +249,7 @@ void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable) {
     for (HWND other : FN_WndList(session, 0)) {
         FN_CTLDATA* control = FN_ActObjFindHwnd(session, other);
         if (!control || other == window || stateOf<WindowState>(*control).kind == window_sheet) continue;
-        if (!enable || (control->instance && ob_get_int_field(session, control->instance, window_enabled)))
+        if (!enable || (control->instance && ob_get_int_field(session, control->instance, Window::Enabled)))
             EnableWindow(other, enable);
     }
     if (session->window_data->isPlugin) {   // the host's window around it

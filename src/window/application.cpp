@@ -28,10 +28,11 @@
 #include "window/message_loop.h"
 #include "window/timers.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr ob_vtable_id open_event{21};
-constexpr uint32_t message_long_parameter = 4;   // field of the Message object: the exit code
 constexpr int32_t usual_dde_timeout = 20000;
 
 // The global variable that bears the name of the application's class; null without one.
@@ -143,7 +144,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
         running_event::forgetMessageValue(session);
         fireClose(session, 0);
     }
-    if (fire && data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
+    if (fire && data.message) exitCode = ob_instance_lv(session, data.message, Message::LongParameter)->longValue;
     destroyWindows(session);
     OB_DATA_NODE* variable = variableOf(session, type);
     ob_destroy_obinst(session, data.application);

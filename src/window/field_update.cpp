@@ -16,6 +16,8 @@
 #include "window/toolbars/toolbars.h"
 #include "window/windows/window_data.h"
 
+using namespace system_classes;
+
 namespace {
 
 // What counts for the connection from now on. Without one the transaction's status tells.
@@ -35,29 +37,27 @@ void transactionChanged(obThis* session, ob_obinst* transaction, uint32_t field)
 }
 
 void applicationChanged(obThis* session, ob_obinst* application, uint32_t field) {
-    enum : uint32_t { toolbar_text = 1, toolbar_tips = 2, frame_title = 3, sheet_title = 4, link_timeout = 9 };
     FN_RUNTIME_DATA& data = *session->window_data;
     if (application != data.application) return;
-    if (field == link_timeout) data.ddeTimeout = ob_get_int_field(session, application, field) * 1000;
-    if (field > sheet_title) return;
+    if (field == Application::LinkTimeout) data.ddeTimeout = ob_get_int_field(session, application, field) * 1000;
+    if (field > Application::SheetToolbarTitle) return;
     for (HWND frame : FN_WndListByType(session, window_frame)) {
         const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame));
         if (!state || !state->toolbars) continue;
-        if (field == toolbar_text)
+        if (field == Application::ToolbarTexts)
             FN_ToolBarShowText(state->toolbars, ob_get_int_field(session, application, field));
-        else if (field == toolbar_tips)
+        else if (field == Application::ToolbarTips)
             FN_ToolBarShowTips(state->toolbars, ob_get_int_field(session, application, field));
-        else if (field == frame_title || field == sheet_title)
+        else if (field == Application::FrameToolbarTitle || field == Application::SheetToolbarTitle)
             FN_ToolBarSetTitles(state->toolbars,
                                 static_cast<const char*>(ob_get_ptr_field(session, application, field)),
-                                field == frame_title);
+                                field == Application::FrameToolbarTitle);
     }
 }
 
 }   // namespace
 
 int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t index, int32_t) {
-    constexpr uint32_t pipeline_name = 3;
     const FN_RUNTIME_DATA* data = session->window_data;
     if (!data || !instance) return 1;
     const auto field = static_cast<uint32_t>(index);
@@ -69,7 +69,7 @@ int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t index, int3
         case class_application: applicationChanged(session, instance, field); break;
         case class_transaction: transactionChanged(session, instance, field); break;
         case class_pipeline:
-            if (field == pipeline_name) FN_PipelineLoad(session, instance);
+            if (field == Pipeline::DefinitionName) FN_PipelineLoad(session, instance);
             break;
         case class_menu:
         case class_sub_menu: updates::menuChanged(session, instance, field); break;

@@ -13,9 +13,9 @@
 #include "window/runtime.h"
 #include "window/windows/window_data.h"
 
-namespace {
+using namespace system_classes;
 
-constexpr uint32_t menu_name = 10;   // field of a window
+namespace {
 
 // One record for each open window, by the name that `nameOf` gives for it: that of a global variable which holds an object.
 template <class NameOf>
@@ -61,7 +61,7 @@ OB_VAR_INFO* FN_RtMenuInfo(obThis* session, uint32_t* count) {
     *count = 0;
     return withinMemory<OB_VAR_INFO*>(nullptr, [&] {
         return describe(session, count, "menu", [&](ob_obinst* window) {
-            return static_cast<const char*>(ob_get_ptr_field(session, window, menu_name));
+            return static_cast<const char*>(ob_get_ptr_field(session, window, Window::MenuName));
         });
     });
 }
@@ -84,7 +84,7 @@ const char* FN_RtWndMenuSelect(HWND window, uint32_t word, HMENU menu) {
     const MenuItem* item = flags & MF_POPUP ? FN_MenuItemFindPopup(session, window, GetSubMenu(menu, word & 0xFFFF))
                                             : FN_MenuItemFindId(session, word & 0xFFFF);
     if (!item || !item->instance) return nullptr;
-    return static_cast<const char*>(ob_get_ptr_field(session, item->instance, menu_help));
+    return static_cast<const char*>(ob_get_ptr_field(session, item->instance, Menu::MicroHelp));
 }
 
 void FN_RunSetHelperWindow(obThis* session, HWND window) {

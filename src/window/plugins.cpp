@@ -25,11 +25,12 @@
 #include "window/runtime.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr ob_vtable_id open_event{21};
 constexpr uint32_t close_event = 19;
-constexpr uint32_t window_handle = 0;   // field of everything that is seen
 
 struct Plugin {   // a part of the session
     Near<ob_obinst> object;
@@ -86,7 +87,7 @@ int32_t open(obThis* session, const Wish& wish, ob_obinst** instance, HWND* wind
         return plugin_without_window;
     if (!object) return plugin_without_window;   // a script has closed it
     *instance = object.get();
-    *window = ob_get_ulong_field(session, object, window_handle);
+    *window = ob_get_ulong_field(session, object, GraphicObject::WindowHandle);
     if (*window) showIn(session, *window, wish.width, wish.height);
     return plugin_started;
 }

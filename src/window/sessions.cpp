@@ -34,6 +34,8 @@
 #include "window/runtime.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr char default_application[] = "__kz_default_application";
@@ -235,14 +237,13 @@ int32_t runApplication(obThis* session, HMODULE executable, const char* library,
 
 // The window stands in the variable of its class, as if a script had opened it. 1 or -1.
 int32_t openWindow(obThis* session, ob_group_class_id type, int32_t suspended) {
-    constexpr uint32_t window_type = 19;   // field
     session->window_data->suspended = suspended;
     ob_obinst* created = ob_create_obinst(session, type);
     if (!created) return window_refused;
     const HeldObject window(session, created);
     ot_assign_global_var_obinst(session, ob_class_name(session, type), created);
-    if (ob_get_int_field(session, created, window_type) == type_child)   // there is no window for it to lie in
-        ob_set_int_field(session, created, window_type, type_popup);
+    if (ob_get_int_field(session, created, Window::WindowType) == type_child)   // there is no window for it to lie in
+        ob_set_int_field(session, created, Window::WindowType, type_popup);
     const int32_t result = FN_WndOpen(session, created, 0);
     if (result == window_refused && window) ob_destroy_obinst(session, window);
     return result;

@@ -12,6 +12,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "class_fields.h"
 #include "debug/tracing/model.h"
 
 namespace tracing {
@@ -48,7 +49,7 @@ struct ProfiledRoutine;
 
 struct ProfiledClass final : Node {
     ProfiledClass(Model& model, uint16_t group, uint16_t type) : Node(model), group(group), type(type) {}
-    ob_class_hndl scriptClass() const override { return 16572; }
+    ob_class_hndl scriptClass() const override { return system_classes::ProfileClass::class_code; }
 
     const uint16_t group, type;
     std::map<uint16_t, ProfiledRoutine*> routines;   // by row, or by opcode
@@ -60,7 +61,7 @@ struct ProfiledLine;
 struct ProfiledCall final : Node {
     ProfiledCall(Model& model, ProfiledRoutine& caller, ProfiledLine* line, ProfiledRoutine& called)
         : Node(model), caller(caller), line(line), called(called) {}
-    ob_class_hndl scriptClass() const override { return 16573; }
+    ob_class_hndl scriptClass() const override { return system_classes::ProfileCall::class_code; }
 
     ProfiledRoutine& caller;
     ProfiledLine* line;   // null when the calls of several lines are one
@@ -72,7 +73,7 @@ struct ProfiledCall final : Node {
 
 struct ProfiledLine final : Node {
     ProfiledLine(ProfiledRoutine& routine, uint32_t number);
-    ob_class_hndl scriptClass() const override { return 16576; }
+    ob_class_hndl scriptClass() const override { return system_classes::ProfileLine::class_code; }
 
     ProfiledRoutine& routine;
     const uint32_t number;
@@ -86,7 +87,7 @@ using Calls = std::vector<ProfiledCall*>;
 struct ProfiledRoutine final : Node {
     ProfiledRoutine(Model& model, RoutineKind kind, ProfiledClass* owner, uint16_t row)
         : Node(model), kind(kind), owner(owner), row(row) {}
-    ob_class_hndl scriptClass() const override { return 16574; }
+    ob_class_hndl scriptClass() const override { return system_classes::ProfileRoutine::class_code; }
 
     ProfiledLine& line(uint32_t number);   // made on first use
     std::string name(bool isPlain) const;
@@ -115,7 +116,7 @@ private:
 
 class Profile final : public Model {
 public:
-    ob_class_hndl scriptClass() const override { return 16577; }
+    ob_class_hndl scriptClass() const override { return system_classes::Profiling::class_code; }
 
     const std::vector<ProfiledRoutine*>& routines() const { return routines_; }   // the root first
     std::vector<ProfiledClass*> classes() const;

@@ -1,5 +1,6 @@
 // What scripts ask of a profile and its parts. Without a model, everything is null.
 
+#include "class_fields.h"
 #include "debug/tracing/profile.h"
 #include "objmgr/values/references.h"
 
@@ -8,8 +9,11 @@ using namespace tracing;
 
 namespace {
 
-constexpr ob_class_hndl class_objects = 16572, call_objects = 16573, routine_objects = 16574, line_objects = 16576;
-constexpr uint16_t kind_items = 16575;
+constexpr ob_class_hndl class_objects = system_classes::ProfileClass::class_code,
+                        call_objects = system_classes::ProfileCall::class_code,
+                        routine_objects = system_classes::ProfileRoutine::class_code,
+                        line_objects = system_classes::ProfileLine::class_code;
+constexpr uint16_t kind_items = system_enumerations::ProfileRoutineKind;
 
 template <class Kind>
 Kind* current(obThis* session) {

@@ -2,6 +2,7 @@
 //
 // It has a reader from the first `Open` to `Close`, whether the file could be opened or not.
 
+#include "class_fields.h"
 #include "debug/tracing/answers.h"
 #include "debug/tracing/trace_names.h"
 #include "objmgr/groups/group_records.h"
@@ -16,7 +17,7 @@ namespace {
 
 class TraceFile final : public ScriptBoundObject {
 public:
-    ob_class_hndl scriptClass() const override { return 16588; }
+    ob_class_hndl scriptClass() const override { return system_classes::TraceFile::class_code; }
 
     Reader reader;
     std::unique_ptr<Names> names;   // null when a library is missing
@@ -50,15 +51,15 @@ int32_t open(obThis* session, TraceFile& file, const std::string& name) {
 
 ob_class_hndl classFor(const Record& record) {
     switch (record.kind) {
-    case trace_routine: return 16590;
-    case trace_line: return 16591;
-    case trace_sql: return 16589;
+    case trace_routine: return system_classes::TraceRoutine::class_code;
+    case trace_line: return system_classes::TraceLine::class_code;
+    case trace_sql: return system_classes::TraceESQL::class_code;
     case trace_create:
-    case trace_destroy: return 16592;
-    case trace_user: return 16593;
-    case trace_error: return 16594;
-    case trace_label: return 16595;
-    default: return 16596;   // a collection of garbage
+    case trace_destroy: return system_classes::TraceObject::class_code;
+    case trace_user: return system_classes::TraceUser::class_code;
+    case trace_error: return system_classes::TraceError::class_code;
+    case trace_label: return system_classes::TraceBeginEnd::class_code;
+    default: return system_classes::TraceGarbageCollect::class_code;   // a collection of garbage
     }
 }
 
@@ -165,7 +166,7 @@ SYSTEM_FUNCTION(traceFile_GetCollectionTime) {
 }
 
 SYSTEM_FUNCTION(traceFile_NextActivity) {
-    constexpr ob_class_hndl record_class = 16587;
+    constexpr ob_class_hndl record_class = system_classes::TraceActivityNode::class_code;
     TraceFile* file = current(session);
     const std::optional<Record> record = file ? file->reader.next() : std::nullopt;
     if (!record) {

@@ -12,6 +12,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "class_fields.h"
 #include "objmgr/upper_layers.h"
 
 namespace tracing {
@@ -38,7 +39,7 @@ enum Result : int32_t {
     switched_off = 24,   // the application was built without traces
     libraries_missing = 25,
 };
-inline constexpr uint16_t result_items = 16558;   // the enumeration
+inline constexpr uint16_t result_items = system_enumerations::SysResultCode;
 
 enum TimerKind : int32_t { timer_none = 1, timer_clock = 2, timer_process = 3, timer_thread = 4 };
 

@@ -2,20 +2,21 @@
 
 #include <iterator>
 
+#include "class_fields.h"
 #include "foundation/process/trace.h"
 
 using namespace tracing;
 
 ob_class_hndl TreeNode::scriptClass() const {
     switch (record.kind) {
-    case trace_routine: return 16579;
-    case trace_line: return 16581;
-    case trace_sql: return 16583;
+    case trace_routine: return system_classes::TraceTreeRoutine::class_code;
+    case trace_line: return system_classes::TraceTreeLine::class_code;
+    case trace_sql: return system_classes::TraceTreeESQL::class_code;
     case trace_create:
-    case trace_destroy: return 16582;
-    case trace_user: return 16584;
-    case trace_error: return 16585;
-    default: return 16580;   // a collection of garbage
+    case trace_destroy: return system_classes::TraceTreeObject::class_code;
+    case trace_user: return system_classes::TraceTreeUser::class_code;
+    case trace_error: return system_classes::TraceTreeError::class_code;
+    default: return system_classes::TraceTreeGarbageCollect::class_code;   // a collection of garbage
     }
 }
 

@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include "class_fields.h"
 #include "debug/tracing/model.h"
 
 namespace tracing {
@@ -27,7 +28,7 @@ struct TreeNode final : Node {
 class TraceTree final : public Model {
 public:
     ~TraceTree() override { free(nodes_); }
-    ob_class_hndl scriptClass() const override { return 16586; }
+    ob_class_hndl scriptClass() const override { return system_classes::TraceTree::class_code; }
     const std::vector<std::unique_ptr<TreeNode>>& nodes() const { return nodes_; }
 
 private:

@@ -1,5 +1,6 @@
 // What scripts ask of a trace's tree and its nodes. Without a tree, everything is null.
 
+#include "class_fields.h"
 #include "debug/tracing/trace_tree.h"
 
 using namespace sysfunc;
@@ -7,7 +8,7 @@ using namespace tracing;
 
 namespace {
 
-constexpr ob_class_hndl node_objects = 16578;
+constexpr ob_class_hndl node_objects = system_classes::TraceTreeNode::class_code;
 
 TreeNode* current(obThis* session) {
     return bound_objects::current<TreeNode>(session);

@@ -15,11 +15,13 @@
 #include "window/windows/opening.h"
 
 using namespace control_messages;
+using system_classes::CheckButton;
+using system_classes::Label;
+using system_classes::OptionButton;
 
 namespace {
 
 constexpr uint32_t animation_timer = 13, link_timer = 20;
-constexpr uint32_t checked_option = 24, automatic_option = 25, checked_box = 25, label_text = 23;   // fields
 
 intptr_t answerButton(const Message& message) {
     return answerUsual(message, FN_BmToToken);
@@ -119,7 +121,9 @@ bool animate(const Message& message) {
 CONTROL_PROCEDURE(FN_CheckBoxWnd) {
     tellFocus(message);
     switch (message.number) {
-    case BM_SETCHECK: FN_CtlSetIntField(message.window, checked_box, static_cast<int32_t>(message.word)); break;
+    case BM_SETCHECK:
+        FN_CtlSetIntField(message.window, CheckButton::Checked, static_cast<int32_t>(message.word));
+        break;
     case WM_ENABLE:
     case BM_SETSTATE: return message.byEvent(FN_BmToToken);
     default: break;
@@ -171,7 +175,7 @@ CONTROL_PROCEDURE(FN_StaticTextWnd) {
     };
     switch (message.number) {
     case WM_SETTEXT:
-        FN_CtlSetTextCopy(message.window, reinterpret_cast<const char*>(message.value), label_text);
+        FN_CtlSetTextCopy(message.window, reinterpret_cast<const char*>(message.value), Label::Text);
         InvalidateRect(message.window, nullptr, 1);
         return 1;
     case WM_GETTEXT: {
@@ -214,14 +218,14 @@ CONTROL_PROCEDURE(FN_RadioButtonWnd) {
         const FN_CTLDATA* control = message.control();
         const bool isChecked = SendMessageA(window, BM_GETCHECK, 0, 0) != 0;
         const bool isForProgram =
-            control && !isChecked && !ob_get_int_field(control->session, control->instance, automatic_option);
+            control && !isChecked && !ob_get_int_field(control->session, control->instance, OptionButton::AutoCheck);
         if (isForProgram) SendMessageA(window, BM_SETCHECK, 1, 0);
         const intptr_t answer = message.byEvent(FN_BmToToken);
         if (isForProgram) SendMessageA(window, BM_SETCHECK, 0, 0);
         return answer;
     }
     case WM_KILLFOCUS: FN_CtlNotifyParent(window, button_left); break;
-    case BM_SETCHECK: FN_CtlSetIntField(window, checked_option, static_cast<int32_t>(message.word)); break;
+    case BM_SETCHECK: FN_CtlSetIntField(window, OptionButton::Checked, static_cast<int32_t>(message.word)); break;
     case WM_ENABLE:
     case BM_SETSTATE: return message.byEvent(FN_BmToToken);
     default: break;

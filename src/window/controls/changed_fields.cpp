@@ -31,6 +31,8 @@
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace updates {
 namespace {
 
@@ -59,8 +61,9 @@ void displayOnly(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields common[] = {
-    {2, 2, FN_UpdVisible},  {3, 6, FN_UpdGeometry},     {7, 7, FN_UpdTabOrder},
-    {8, 8, FN_UpdDragIcon}, {10, 10, FN_UpdBringToTop},
+    {DraggableObject::Visible, FN_UpdVisible},       {DraggableObject::X, DraggableObject::Height, FN_UpdGeometry},
+    {DraggableObject::TabOrder, FN_UpdTabOrder},     {DraggableObject::DragIcon, FN_UpdDragIcon},
+    {DraggableObject::BringToTop, FN_UpdBringToTop},
 };
 
 // ---- buttons -----------------------------------------------------------------------------------------------------------------
@@ -79,30 +82,41 @@ void borderedText(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields check_button[] = {
-    {11, 18, FN_UpdFont},
-    {19, 19, FN_UpdPointer},
-    {20, 20, FN_UpdTextColor},
-    {21, 21, FN_UpdBackColor},
-    {22, 22, FN_UpdEnabled},
-    {23, 23, borderedText},
-    {24, 24, recreate},
-    {25, 25, checked},
-    {26, 27, recreate},
-    {28, 28, undecided},
-    {29, 29, border<no_field, 29>},
-    {30, 30, recreate},
+    {CheckButton::FontHeight, CheckButton::FontUnderlined, FN_UpdFont},
+    {CheckButton::Pointer, FN_UpdPointer},
+    {CheckButton::TextColor, FN_UpdTextColor},
+    {CheckButton::BackColor, FN_UpdBackColor},
+    {CheckButton::Enabled, FN_UpdEnabled},
+    {CheckButton::Text, borderedText},
+    {CheckButton::AutoCheck, recreate},
+    {CheckButton::Checked, checked},
+    {CheckButton::TextOnLeft, CheckButton::ThreeStates, recreate},
+    {CheckButton::Undecided, undecided},
+    {CheckButton::BorderStyle, border<no_field, CheckButton::BorderStyle>},
+    {CheckButton::RightToLeft, recreate},
 };
 constexpr ChangedFields option_button[] = {
-    {11, 18, FN_UpdFont},           {19, 19, FN_UpdPointer}, {20, 20, FN_UpdTextColor}, {21, 21, FN_UpdBackColor},
-    {22, 22, FN_UpdEnabled},        {23, 23, borderedText},  {24, 24, checked},         {25, 26, recreate},
-    {27, 27, border<no_field, 27>}, {28, 28, recreate},
+    {OptionButton::FontHeight, OptionButton::FontUnderlined, FN_UpdFont},
+    {OptionButton::Pointer, FN_UpdPointer},
+    {OptionButton::TextColor, FN_UpdTextColor},
+    {OptionButton::BackColor, FN_UpdBackColor},
+    {OptionButton::Enabled, FN_UpdEnabled},
+    {OptionButton::Text, borderedText},
+    {OptionButton::Checked, checked},
+    {OptionButton::AutoCheck, OptionButton::TextOnLeft, recreate},
+    {OptionButton::BorderStyle, border<no_field, OptionButton::BorderStyle>},
+    {OptionButton::RightToLeft, recreate},
 };
 constexpr ChangedFields group_frame[] = {
-    {11, 18, FN_UpdFont},    {19, 19, FN_UpdPointer}, {20, 20, FN_UpdTextColor},      {21, 21, FN_UpdBackColor},
-    {22, 22, FN_UpdEnabled}, {23, 23, borderedText},  {24, 24, border<no_field, 24>}, {25, 25, recreate},
+    {GroupFrame::FontHeight, GroupFrame::FontUnderlined, FN_UpdFont},
+    {GroupFrame::Pointer, FN_UpdPointer},
+    {GroupFrame::TextColor, FN_UpdTextColor},
+    {GroupFrame::BackColor, FN_UpdBackColor},
+    {GroupFrame::Enabled, FN_UpdEnabled},
+    {GroupFrame::Text, borderedText},
+    {GroupFrame::BorderStyle, border<no_field, GroupFrame::BorderStyle>},
+    {GroupFrame::RightToLeft, recreate},
 };
-
-constexpr uint32_t cancel_field = 22;
 
 void cancelButton(obThis* session, FN_CTLDATA* control, uint32_t field) {
     WindowState* window = windowStateOf(FN_CtlFromHwnd(control->parent));
@@ -116,7 +130,7 @@ void cancelButton(obThis* session, FN_CTLDATA* control, uint32_t field) {
     window->cancelButton = control->window;
     FN_CTLDATA* old = before == control->window ? nullptr : FN_CtlFromHwnd(before);
     if (!old) return;
-    ob_set_int_field(session, old->instance, cancel_field, 0);
+    ob_set_int_field(session, old->instance, PushButton::CancelButton, 0);
     dataOf<PushButtonData>(*old).isCancel = false;
 }
 
@@ -134,8 +148,12 @@ void defaultButton(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields push_button[] = {
-    {11, 18, FN_UpdFont}, {19, 19, FN_UpdPointer}, {20, 20, FN_UpdEnabled},
-    {21, 21, FN_UpdText}, {22, 22, cancelButton},  {23, 23, defaultButton},
+    {PushButton::FontHeight, PushButton::FontUnderlined, FN_UpdFont},
+    {PushButton::Pointer, FN_UpdPointer},
+    {PushButton::Enabled, FN_UpdEnabled},
+    {PushButton::Text, FN_UpdText},
+    {PushButton::CancelButton, cancelButton},
+    {PushButton::DefaultButton, defaultButton},
 };
 
 // ---- pictures ------------------------------------------------------------------------------------------------------------------
@@ -174,8 +192,7 @@ void pictureName(obThis* session, FN_CTLDATA* control, uint32_t field) {
 
 // Only the name that counts now: an enabled button doesn't show the picture of a disabled one.
 void buttonPictureName(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    constexpr uint32_t usual_picture = 25;
-    if ((field == usual_picture) == (IsWindowEnabled(control->window) != 0))
+    if ((field == PicturePushButton::PictureName) == (IsWindowEnabled(control->window) != 0))
         pictureName(session, control, field);
     else
         FN_CtlRefill(session, control);
@@ -192,14 +209,24 @@ void pictureButtonText(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields picture_button[] = {
-    {21, 21, pictureButtonText}, {24, 24, refillPicture}, {25, 26, buttonPictureName},
-    {27, 28, redrawRefilled},    {29, 29, refillPicture}, {30, 30, tip},
+    {PicturePushButton::Text, pictureButtonText},
+    {PicturePushButton::NaturalSize, refillPicture},
+    {PicturePushButton::PictureName, PicturePushButton::DisabledPictureName, buttonPictureName},
+    {PicturePushButton::Alignment, PicturePushButton::VerticalAlignment, redrawRefilled},
+    {PicturePushButton::SystemColors, refillPicture},
+    {PicturePushButton::TipText, tip},
 };
 constexpr ChangedFields picture_box[] = {
-    {11, 11, FN_UpdPointer},  {12, 12, FN_UpdEnabled},  {13, 13, refillPicture},
-    {14, 14, pictureName},    {15, 15, redrawRefilled}, {16, 17, border<16, 17>},
-    {18, 18, redrawRefilled}, {19, 19, refillPicture},  {20, 20, tip},
-    {21, 21, refill},
+    {PictureBox::Pointer, FN_UpdPointer},
+    {PictureBox::Enabled, FN_UpdEnabled},
+    {PictureBox::NaturalSize, refillPicture},
+    {PictureBox::PictureName, pictureName},
+    {PictureBox::Inverted, redrawRefilled},
+    {PictureBox::Border, PictureBox::BorderStyle, border<PictureBox::Border, PictureBox::BorderStyle>},
+    {PictureBox::FocusFrame, redrawRefilled},
+    {PictureBox::SystemColors, refillPicture},
+    {PictureBox::TipText, tip},
+    {LinkPicture::Address, refill},
 };
 
 void labelText(obThis* session, FN_CTLDATA* control, uint32_t field) {
@@ -214,34 +241,71 @@ void fillPattern(obThis* session, FN_CTLDATA* control, uint32_t) {
 }
 
 constexpr ChangedFields label[] = {
-    {11, 18, FN_UpdFont},      {19, 19, FN_UpdPointer}, {20, 20, FN_UpdTextColor}, {21, 21, FN_UpdBackColor},
-    {22, 22, FN_UpdEnabled},   {23, 23, labelText},     {24, 24, refillAndRedraw}, {25, 25, border<25, 28>},
-    {26, 26, refillAndRedraw}, {27, 27, fillPattern},   {28, 28, border<25, 28>},  {29, 29, refillAndRedraw},
-    {31, 31, refillAndRedraw}, {32, 32, refill},
+    {Label::FontHeight, Label::FontUnderlined, FN_UpdFont},
+    {Label::Pointer, FN_UpdPointer},
+    {Label::TextColor, FN_UpdTextColor},
+    {Label::BackColor, FN_UpdBackColor},
+    {Label::Enabled, FN_UpdEnabled},
+    {Label::Text, labelText},
+    {Label::Alignment, refillAndRedraw},
+    {Label::Border, border<Label::Border, Label::BorderStyle>},
+    {Label::BorderColor, refillAndRedraw},
+    {Label::FillPattern, fillPattern},
+    {Label::BorderStyle, border<Label::Border, Label::BorderStyle>},
+    {Label::FocusFrame, refillAndRedraw},
+    {Label::EngravedDisabled, refillAndRedraw},
+    {LinkLabel::Address, refill},
 };
 
 // ---- fields ----------------------------------------------------------------------------------------------------------------------
 
 constexpr ChangedFields text_field[] = {
-    {12, 19, FN_UpdFont},    {20, 20, FN_UpdPointer}, {21, 21, FN_UpdTextColor}, {22, 22, FN_UpdBackColor},
-    {23, 23, FN_UpdEnabled}, {24, 24, FN_UpdText},    {25, 25, recreate},        {26, 26, restyle},
-    {27, 28, recreate},      {29, 29, FN_UpdLimit},   {30, 30, accelerator},     {31, 31, displayOnly},
-    {32, 34, recreate},
+    {TextField::FontHeight, TextField::FontUnderlined, FN_UpdFont},
+    {TextField::Pointer, FN_UpdPointer},
+    {TextField::TextColor, FN_UpdTextColor},
+    {TextField::BackColor, FN_UpdBackColor},
+    {TextField::Enabled, FN_UpdEnabled},
+    {TextField::Text, FN_UpdText},
+    {TextField::Border, recreate},
+    {TextField::AutoHScroll, restyle},
+    {TextField::Password, TextField::TextCase, recreate},
+    {TextField::TextLimit, FN_UpdLimit},
+    {TextField::Accelerator, accelerator},
+    {TextField::DisplayOnly, displayOnly},
+    {TextField::BorderStyle, TextField::RightToLeft, recreate},
 };
 
 constexpr ChangedFields text_area[] = {
-    {12, 19, FN_UpdFont},    {20, 20, FN_UpdPointer}, {21, 21, FN_UpdTextColor}, {22, 22, FN_UpdBackColor},
-    {23, 23, FN_UpdEnabled}, {24, 24, FN_UpdText},    {25, 27, recreate},        {28, 29, restyle},
-    {30, 31, recreate},      {32, 32, FN_UpdLimit},   {33, 33, recreate},        {34, 34, accelerator},
-    {35, 35, displayOnly},   {36, 37, recreate},      {38, 38, refill},          {39, 39, recreate},
+    {TextArea::FontHeight, TextArea::FontUnderlined, FN_UpdFont},
+    {TextArea::Pointer, FN_UpdPointer},
+    {TextArea::TextColor, FN_UpdTextColor},
+    {TextArea::BackColor, FN_UpdBackColor},
+    {TextArea::Enabled, FN_UpdEnabled},
+    {TextArea::Text, FN_UpdText},
+    {TextArea::Border, TextArea::VScrollBar, recreate},
+    {TextArea::AutoHScroll, TextArea::AutoVScroll, restyle},
+    {TextArea::Alignment, TextArea::TextCase, recreate},
+    {TextArea::TextLimit, FN_UpdLimit},
+    {TextArea::TabStops, recreate},
+    {TextArea::Accelerator, accelerator},
+    {TextArea::DisplayOnly, displayOnly},
+    {TextArea::BorderStyle, TextArea::HideSelection, recreate},
+    {TextArea::KeepEnter, refill},
+    {TextArea::RightToLeft, recreate},
 };
 
 void richText(obThis* session, FN_CTLDATA* control, uint32_t) {
     FN_RichTextFollow(session, control);
 }
 constexpr ChangedFields rich_text[] = {
-    {11, 11, FN_UpdPointer},      {12, 35, richText},    {37, 37, FN_UpdEnabled},
-    {38, 38, border<38, 40, 41>}, {39, 39, accelerator}, {40, 41, border<38, 40, 41>},
+    {RichTextControl::Pointer, FN_UpdPointer},
+    {RichTextControl::HScrollBar, RichTextControl::DisplayOnly, richText},
+    {RichTextControl::Enabled, FN_UpdEnabled},
+    {RichTextControl::Border,
+     border<RichTextControl::Border, RichTextControl::BorderStyle, RichTextControl::Resizable>},
+    {RichTextControl::Accelerator, accelerator},
+    {RichTextControl::BorderStyle, RichTextControl::Resizable,
+     border<RichTextControl::Border, RichTextControl::BorderStyle, RichTextControl::Resizable>},
 };
 
 void skipsAhead(obThis* session, FN_CTLDATA* control, uint32_t field) {
@@ -262,17 +326,25 @@ void spin(obThis* session, FN_CTLDATA* control, uint32_t) {
 
 // The first row that has the field counts: these go before those of a text area.
 constexpr ChangedFields masked_field[] = {
-    {26, 29, readOnly},
-    {42, 42, skipsAhead},
-    {43, 47, spin},
+    {MaskedField::HScrollBar, MaskedField::AutoVScroll, readOnly},
+    {MaskedField::AutoSkip, skipsAhead},
+    {MaskedField::Spin, MaskedField::UseSpinTexts, spin},
 };
 
 // ---- lists ---------------------------------------------------------------------------------------------------------------------------
 
 constexpr ChangedFields drop_down_list[] = {
-    {12, 19, FN_UpdFont},    {20, 20, FN_UpdPointer}, {21, 21, FN_UpdTextColor}, {22, 22, FN_UpdBackColor},
-    {23, 23, FN_UpdEnabled}, {24, 24, FN_UpdText},    {25, 26, recreate},        {28, 31, recreate},
-    {32, 32, FN_UpdLimit},   {34, 34, accelerator},   {35, 36, recreate},
+    {DropDownList::FontHeight, DropDownList::FontUnderlined, FN_UpdFont},
+    {DropDownList::Pointer, FN_UpdPointer},
+    {DropDownList::TextColor, FN_UpdTextColor},
+    {DropDownList::BackColor, FN_UpdBackColor},
+    {DropDownList::Enabled, FN_UpdEnabled},
+    {DropDownList::Text, FN_UpdText},
+    {DropDownList::AllowEditing, DropDownList::AutoHScroll, recreate},
+    {DropDownList::Sorted, DropDownList::VScrollBar, recreate},
+    {DropDownList::TextLimit, FN_UpdLimit},
+    {DropDownList::Accelerator, accelerator},
+    {DropDownList::BorderStyle, DropDownList::RightToLeft, recreate},
 };
 
 void listScrollBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
@@ -281,9 +353,18 @@ void listScrollBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields text_list[] = {
-    {11, 18, FN_UpdFont},    {19, 19, FN_UpdPointer},  {20, 20, FN_UpdTextColor}, {21, 21, FN_UpdBackColor},
-    {22, 22, FN_UpdEnabled}, {23, 23, border<23, 31>}, {24, 24, listScrollBar},   {25, 25, restyle},
-    {26, 28, recreate},      {30, 30, accelerator},    {31, 31, border<23, 31>},  {32, 34, recreate},
+    {TextList::FontHeight, TextList::FontUnderlined, FN_UpdFont},
+    {TextList::Pointer, FN_UpdPointer},
+    {TextList::TextColor, FN_UpdTextColor},
+    {TextList::BackColor, FN_UpdBackColor},
+    {TextList::Enabled, FN_UpdEnabled},
+    {TextList::Border, border<TextList::Border, TextList::BorderStyle>},
+    {TextList::HScrollBar, listScrollBar},
+    {TextList::VScrollBar, restyle},
+    {TextList::Sorted, TextList::TabStops, recreate},
+    {TextList::Accelerator, accelerator},
+    {TextList::BorderStyle, border<TextList::Border, TextList::BorderStyle>},
+    {TextList::ExtendedSelection, TextList::RightToLeft, recreate},
 };
 
 // Style bits that follow a field, or its opposite.
@@ -317,34 +398,33 @@ void listViewLook(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields list_view[] = {
-    {12, 19, FN_UpdFont},
-    {20, 20, FN_UpdPointer},
-    {21, 22, listViewColors},
-    {23, 23, FN_UpdEnabled},
-    {24, 24, border<24, 26>},
-    {25, 25, accelerator},
-    {26, 26, border<24, 26>},
-    {27, 27, styleBit<LVS_AUTOARRANGE>},
-    {28, 28, styleBit<LVS_NOSORTHEADER, true>},
-    {29, 29, refill},
-    {30, 30, styleBit<LVS_EDITLABELS>},
-    {31, 31, styleBit<LVS_SINGLESEL, true>},
-    {32, 32, refill},
-    {33, 33, styleBit<LVS_NOCOLUMNHEADER, true>},
-    {34, 34, styleBit<LVS_NOLABELWRAP, true>},
-    {35, 35, styleBit<LVS_NOSCROLL, true>},
-    {36, 36, styleBit<LVS_SHOWSELALWAYS, true>},
-    {37, 45, listViewStyle},
-    {46, 46, listViewOrder},
-    {47, 47, listViewLook},
+    {ListViewControl::FontHeight, ListViewControl::FontUnderlined, FN_UpdFont},
+    {ListViewControl::Pointer, FN_UpdPointer},
+    {ListViewControl::TextColor, ListViewControl::BackColor, listViewColors},
+    {ListViewControl::Enabled, FN_UpdEnabled},
+    {ListViewControl::Border, border<ListViewControl::Border, ListViewControl::BorderStyle>},
+    {ListViewControl::Accelerator, accelerator},
+    {ListViewControl::BorderStyle, border<ListViewControl::Border, ListViewControl::BorderStyle>},
+    {ListViewControl::AutoArrange, styleBit<LVS_AUTOARRANGE>},
+    {ListViewControl::HeaderButtons, styleBit<LVS_NOSORTHEADER, true>},
+    {ListViewControl::DeleteItems, refill},
+    {ListViewControl::EditLabels, styleBit<LVS_EDITLABELS>},
+    {ListViewControl::ExtendedSelection, styleBit<LVS_SINGLESEL, true>},
+    {ListViewControl::FixedPlaces, refill},
+    {ListViewControl::ShowHeader, styleBit<LVS_NOCOLUMNHEADER, true>},
+    {ListViewControl::WrapLabels, styleBit<LVS_NOLABELWRAP, true>},
+    {ListViewControl::Scrolling, styleBit<LVS_NOSCROLL, true>},
+    {ListViewControl::HideSelection, styleBit<LVS_SHOWSELALWAYS, true>},
+    {ListViewControl::CheckBoxes, ListViewControl::UnderlineHot, listViewStyle},
+    {ListViewControl::SortOrder, listViewOrder},
+    {ListViewControl::Look, listViewLook},
 };
 
 void treeColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    constexpr uint32_t text_color = 21;
-    (field == text_color ? FN_UpdTextColor : FN_UpdBackColor)(session, control, field);
-    SendMessageA(
-        control->window, field == text_color ? TVM_SETTEXTCOLOR : TVM_SETBKCOLOR, 0,
-        static_cast<intptr_t>(FN_ColorFromWord(field == text_color ? control->textColor : control->backColor)));
+    (field == TreeViewControl::TextColor ? FN_UpdTextColor : FN_UpdBackColor)(session, control, field);
+    SendMessageA(control->window, field == TreeViewControl::TextColor ? TVM_SETTEXTCOLOR : TVM_SETBKCOLOR, 0,
+                 static_cast<intptr_t>(
+                     FN_ColorFromWord(field == TreeViewControl::TextColor ? control->textColor : control->backColor)));
     redraw(control->window, true);
 }
 
@@ -370,27 +450,27 @@ void treeOrder(obThis* session, FN_CTLDATA* control, uint32_t) {
 }
 
 constexpr ChangedFields tree_view[] = {
-    {12, 19, FN_UpdFont},
-    {20, 20, FN_UpdPointer},
-    {21, 22, treeColor},
-    {23, 23, FN_UpdEnabled},
-    {24, 24, border<24, 26>},
-    {25, 25, accelerator},
-    {26, 26, border<24, 26>},
-    {27, 27, treeIndent},
-    {28, 28, styleBit<TVS_EDITLABELS>},
-    {29, 29, refill},
-    {30, 30, styleBit<TVS_HASBUTTONS>},
-    {31, 31, styleBit<TVS_HASLINES>},
-    {32, 32, styleBit<TVS_LINESATROOT>},
-    {33, 33, styleBit<TVS_DISABLEDRAGDROP>},
-    {34, 34, styleBit<TVS_SHOWSELALWAYS, true>},
-    {35, 35, styleBit<TVS_NOTOOLTIPS, true>},
-    {36, 36, treeCheckBoxes},
-    {37, 37, styleBit<TVS_TRACKSELECT>},
-    {38, 38, styleBit<TVS_FULLROWSELECT>},
-    {39, 39, styleBit<TVS_SINGLEEXPAND>},
-    {40, 40, treeOrder},
+    {TreeViewControl::FontHeight, TreeViewControl::FontUnderlined, FN_UpdFont},
+    {TreeViewControl::Pointer, FN_UpdPointer},
+    {TreeViewControl::TextColor, TreeViewControl::BackColor, treeColor},
+    {TreeViewControl::Enabled, FN_UpdEnabled},
+    {TreeViewControl::Border, border<TreeViewControl::Border, TreeViewControl::BorderStyle>},
+    {TreeViewControl::Accelerator, accelerator},
+    {TreeViewControl::BorderStyle, border<TreeViewControl::Border, TreeViewControl::BorderStyle>},
+    {TreeViewControl::Indent, treeIndent},
+    {TreeViewControl::EditLabels, styleBit<TVS_EDITLABELS>},
+    {TreeViewControl::DeleteItems, refill},
+    {TreeViewControl::HasButtons, styleBit<TVS_HASBUTTONS>},
+    {TreeViewControl::HasLines, styleBit<TVS_HASLINES>},
+    {TreeViewControl::LinesAtRoot, styleBit<TVS_LINESATROOT>},
+    {TreeViewControl::DisableDragDrop, styleBit<TVS_DISABLEDRAGDROP>},
+    {TreeViewControl::HideSelection, styleBit<TVS_SHOWSELALWAYS, true>},
+    {TreeViewControl::ToolTips, styleBit<TVS_NOTOOLTIPS, true>},
+    {TreeViewControl::CheckBoxes, treeCheckBoxes},
+    {TreeViewControl::TrackSelect, styleBit<TVS_TRACKSELECT>},
+    {TreeViewControl::FullRowSelect, styleBit<TVS_FULLROWSELECT>},
+    {TreeViewControl::SingleExpand, styleBit<TVS_SINGLEEXPAND>},
+    {TreeViewControl::SortOrder, treeOrder},
 };
 
 // ---- tabs --------------------------------------------------------------------------------------------------------------------------------
@@ -422,8 +502,14 @@ void selectedTab(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields tab_control[] = {
-    {11, 11, FN_UpdEnabled}, {13, 20, tabFont},       {21, 21, FN_UpdPointer}, {22, 22, FN_UpdBackColor},
-    {23, 32, tabStyles},     {33, 33, pagesOnDemand}, {34, 35, tabStyles},     {36, 36, selectedTab},
+    {TabControl::Enabled, FN_UpdEnabled},
+    {TabControl::FontHeight, TabControl::FontUnderlined, tabFont},
+    {TabControl::Pointer, FN_UpdPointer},
+    {TabControl::BackColor, FN_UpdBackColor},
+    {TabControl::FixedWidth, TabControl::PictureAfterText, tabStyles},
+    {TabControl::CreateOnDemand, pagesOnDemand},
+    {TabControl::TabPosition, TabControl::Alignment, tabStyles},
+    {TabControl::SelectedTab, selectedTab},
 };
 
 // ---- bars ----------------------------------------------------------------------------------------------------------------------------------
@@ -437,8 +523,10 @@ void scrollRange(obThis* session, FN_CTLDATA* control, uint32_t) {
     const BarData& data = dataOf<BarData>(*control);
     SetScrollRange(control->window, SB_CTL, data.minimum, data.maximum, 1);
 }
-constexpr ChangedFields scroll_bar[] = {
-    {11, 11, FN_UpdPointer}, {12, 12, recreate}, {13, 14, scrollRange}, {15, 15, scrollPosition}};
+constexpr ChangedFields scroll_bar[] = {{HorizontalScrollBar::Pointer, FN_UpdPointer},
+                                        {HorizontalScrollBar::StandardSize, recreate},
+                                        {HorizontalScrollBar::Minimum, HorizontalScrollBar::Maximum, scrollRange},
+                                        {HorizontalScrollBar::Position, scrollPosition}};
 
 // Minimum and maximum as 16 bits each, as the bars take them.
 intptr_t rangeOf(const BarData& data) {
@@ -451,32 +539,37 @@ void trackBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
     const BarData& data = dataOf<BarData>(*control);
     const HWND window = control->window;
     switch (field) {
-    case 12:
-    case 13: SendMessageA(window, TBM_SETRANGE, 1, rangeOf(data)); break;
-    case 14: SendMessageA(window, TBM_SETPOS, 1, data.position); break;
-    case 15: SendMessageA(window, TBM_SETTICFREQ, static_cast<uintptr_t>(data.tickFrequency), 0); break;
-    case 16: SendMessageA(window, TBM_SETPAGESIZE, 0, data.page); break;
-    case 17: SendMessageA(window, TBM_SETLINESIZE, 0, data.line); break;
-    case 18:
+    case HorizontalTrackBar::Minimum:
+    case HorizontalTrackBar::Maximum: SendMessageA(window, TBM_SETRANGE, 1, rangeOf(data)); break;
+    case HorizontalTrackBar::Position: SendMessageA(window, TBM_SETPOS, 1, data.position); break;
+    case HorizontalTrackBar::TickFrequency:
+        SendMessageA(window, TBM_SETTICFREQ, static_cast<uintptr_t>(data.tickFrequency), 0);
+        break;
+    case HorizontalTrackBar::PageSize: SendMessageA(window, TBM_SETPAGESIZE, 0, data.page); break;
+    case HorizontalTrackBar::LineSize: SendMessageA(window, TBM_SETLINESIZE, 0, data.line); break;
+    case HorizontalTrackBar::SliderSize:
         FN_CtlRestyle(session, control);
         SendMessageA(window, TBM_SETTHUMBLENGTH, static_cast<uintptr_t>(dataOf<BarData>(*control).sliderSize), 0);
         break;
     default: FN_CtlRestyle(session, control);   // the slider and the marks are styles
     }
 }
-constexpr ChangedFields track_bar[] = {{11, 11, FN_UpdPointer}, {12, 20, trackBar}};
+constexpr ChangedFields track_bar[] = {{HorizontalTrackBar::Pointer, FN_UpdPointer},
+                                       {HorizontalTrackBar::Minimum, HorizontalTrackBar::TickMarks, trackBar}};
 
 void progressBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
     const BarData& data = dataOf<BarData>(*control);
-    if (field == 14)
+    if (field == HorizontalProgressBar::Position)
         SendMessageA(control->window, PBM_SETPOS, static_cast<uintptr_t>(data.position), 0);
-    else if (field == 15)
+    else if (field == HorizontalProgressBar::Step)
         SendMessageA(control->window, PBM_SETSTEP, static_cast<uintptr_t>(data.step), 0);
     else
         SendMessageA(control->window, PBM_SETRANGE, 0, rangeOf(data));
 }
-constexpr ChangedFields progress_bar[] = {{11, 11, FN_UpdPointer}, {12, 15, progressBar}, {16, 16, recreate}};
+constexpr ChangedFields progress_bar[] = {{HorizontalProgressBar::Pointer, FN_UpdPointer},
+                                          {HorizontalProgressBar::Minimum, HorizontalProgressBar::Step, progressBar},
+                                          {HorizontalProgressBar::Smooth, recreate}};
 
 // ---- shapes --------------------------------------------------------------------------------------------------------------------------------
 
@@ -503,9 +596,14 @@ void shapePlace(obThis* session, FN_CTLDATA* control, uint32_t field) {
     }
 }
 
-constexpr ChangedFields line[] = {{2, 2, shapeVisible}, {3, 5, shapeLook}, {6, 9, shapePlace<6>}};
+constexpr ChangedFields line[] = {{LineShape::Visible, shapeVisible},
+                                  {LineShape::LineColor, LineShape::LineThickness, shapeLook},
+                                  {LineShape::BeginX, LineShape::EndY, shapePlace<LineShape::BeginX>}};
 constexpr ChangedFields closed_shape[] = {
-    {2, 2, shapeVisible}, {3, 7, shapeLook}, {8, 11, shapePlace<8>}, {12, 13, shapeLook}};
+    {RoundRectangleShape::Visible, shapeVisible},
+    {RoundRectangleShape::LineColor, RoundRectangleShape::FillPattern, shapeLook},
+    {RoundRectangleShape::X, RoundRectangleShape::Height, shapePlace<RoundRectangleShape::X>},
+    {RoundRectangleShape::CornerHeight, RoundRectangleShape::CornerWidth, shapeLook}};
 
 // ---- user objects, and the area for sheets -----------------------------------------------------------------------------------------------------
 
@@ -551,27 +649,49 @@ void scrollSteps(obThis* session, FN_CTLDATA* control, uint32_t) {
 }
 
 constexpr ChangedFields user_object[] = {
-    {2, 2, userObjectVisible}, {11, 11, userObjectEnabled}, {12, 13, restyle},        {14, 14, border<14, 27>},
-    {17, 17, FN_UpdBackColor}, {18, 18, FN_UpdPointer},     {19, 20, externalWindow}, {21, 21, userObjectText},
-    {22, 22, externalWindow},  {23, 26, scrollSteps},       {27, 27, border<14, 27>}, {28, 30, tabPage},
-    {32, 32, tabPage},
+    {UserObject::Visible, userObjectVisible},
+    {UserObject::Enabled, userObjectEnabled},
+    {UserObject::HScrollBar, UserObject::VScrollBar, restyle},
+    {UserObject::Border, border<UserObject::Border, UserObject::BorderStyle>},
+    {UserObject::BackColor, FN_UpdBackColor},
+    {UserObject::Pointer, FN_UpdPointer},
+    {UserObject::ClassName, UserObject::LibraryName, externalWindow},
+    {UserObject::Text, userObjectText},
+    {UserObject::Style, externalWindow},
+    {UserObject::UnitsPerLine, UserObject::ColumnsPerPage, scrollSteps},
+    {UserObject::BorderStyle, border<UserObject::Border, UserObject::BorderStyle>},
+    {UserObject::TabTextColor, UserObject::TabPicture, tabPage},
+    {UserObject::TabTipText, tabPage},
 };
 
-constexpr ChangedFields sheet_area[] = {
-    {2, 2, FN_UpdVisible}, {3, 6, FN_UpdGeometry}, {7, 7, FN_UpdBackColor}, {8, 8, readOnly}, {9, 9, FN_UpdBringToTop}};
+constexpr ChangedFields sheet_area[] = {{SheetArea::Visible, FN_UpdVisible},
+                                        {SheetArea::X, SheetArea::Height, FN_UpdGeometry},
+                                        {SheetArea::BackColor, FN_UpdBackColor},
+                                        {SheetArea::MicroHelpHeight, readOnly},
+                                        {SheetArea::BringToTop, FN_UpdBringToTop}};
 
-constexpr ChangedFields data_store[] = {{1, 1, recreate}};
+constexpr ChangedFields data_store[] = {{DataStore::ObjectName, recreate}};
 
 constexpr ChangedFields rowscape[] = {
-    {11, 11, FN_UpdEnabled}, {12, 12, restyle}, {13, 13, FN_UpdText},
-    {14, 14, recreate},      {15, 19, restyle}, {20, 21, border<21, 25, 20>},
-    {22, 22, icons},         {23, 24, restyle}, {25, 25, border<21, 25, 20>},
-    {27, 27, restyle},
+    {Rowscape::Enabled, FN_UpdEnabled},
+    {Rowscape::TitleBar, restyle},
+    {Rowscape::Title, FN_UpdText},
+    {Rowscape::ObjectName, recreate},
+    {Rowscape::ControlMenu, Rowscape::VScrollBar, restyle},
+    {Rowscape::Resizable, Rowscape::Border, border<Rowscape::Border, Rowscape::BorderStyle, Rowscape::Resizable>},
+    {Rowscape::IconName, icons},
+    {Rowscape::EngineStyle1, Rowscape::EngineStyle2, restyle},
+    {Rowscape::BorderStyle, border<Rowscape::Border, Rowscape::BorderStyle, Rowscape::Resizable>},
+    {Rowscape::RightToLeft, restyle},
 };
 
 constexpr ChangedFields graph[] = {
-    {11, 11, FN_UpdPointer},  {12, 12, FN_UpdEnabled},  {13, 13, border<13, 31>},
-    {14, 30, FN_GraphUpdate}, {31, 31, border<13, 31>}, {32, 35, FN_GraphUpdate},
+    {GraphControl::Pointer, FN_UpdPointer},
+    {GraphControl::Enabled, FN_UpdEnabled},
+    {GraphControl::Border, border<GraphControl::Border, GraphControl::BorderStyle>},
+    {GraphControl::GraphKind, GraphControl::LegendAttributes, FN_GraphUpdate},
+    {GraphControl::BorderStyle, border<GraphControl::Border, GraphControl::BorderStyle>},
+    {GraphControl::FocusFrame, GraphControl::ExtraAttributes, FN_GraphUpdate},
 };
 
 // ---- by class ------------------------------------------------------------------------------------------------------------------------------------

@@ -11,17 +11,11 @@
 #include "window/windows/keyboard.h"
 
 using namespace control_messages;
+using system_classes::CheckButton;
+using system_classes::DraggableObject;
+using system_classes::TextField;
 
 namespace {
-
-enum : uint32_t {   // fields of everything that has a window
-    visible = 2,
-    place_x = 3,
-    place_y = 4,
-    width = 5,
-    height = 6,
-};
-constexpr uint32_t text_of_field = 24, is_default = 23, is_undecided = 28;
 
 struct Object {
     FN_CTLDATA* control;
@@ -58,9 +52,9 @@ intptr_t Message::toControl() const {
 }
 
 void control_messages::keepFields(const Message& message) {
-    if (message.number == WM_MOVE) FN_CtlMoved(message.window, place_x, place_y);
-    if (message.number == WM_SIZE) FN_CtlSized(message.window, width, height);
-    if (message.number == WM_SHOWWINDOW) FN_CtlShown(message.window, visible, message.word != 0);
+    if (message.number == WM_MOVE) FN_CtlMoved(message.window, DraggableObject::X, DraggableObject::Y);
+    if (message.number == WM_SIZE) FN_CtlSized(message.window, DraggableObject::Width, DraggableObject::Height);
+    if (message.number == WM_SHOWWINDOW) FN_CtlShown(message.window, DraggableObject::Visible, message.word != 0);
 }
 
 intptr_t control_messages::answerUsual(const Message& message, OwnMessages own) {
@@ -113,11 +107,11 @@ void FN_CtlSetIntField(HWND window, uint32_t field, int32_t value) {
     const Object object(window);
     if (!object) return;
     object.set(field, value);
-    if (object.control->type == class_check_button) object.set(is_undecided, value == 2);
+    if (object.control->type == class_check_button) object.set(CheckButton::Undecided, value == 2);
 }
 
 void FN_CtlSetTextField(HWND window, const char* text) {
-    if (const Object object(window); object) object.setText(text_of_field, text);
+    if (const Object object(window); object) object.setText(TextField::Text, text);
 }
 
 void FN_CtlSetTextCopy(HWND window, const char* text, uint32_t field) {

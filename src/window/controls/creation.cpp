@@ -22,10 +22,11 @@
 #include "window/window_layer.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
-constexpr uint32_t first_sheet = 200;                                   // ids of the sheets in a frame
-constexpr uint32_t menu_name = 10, menu_object = 11, from_right = 36;   // fields of a window
+constexpr uint32_t first_sheet = 200;   // ids of the sheets in a frame
 
 struct Wish {
     uint32_t style, extendedStyle;
@@ -73,7 +74,7 @@ HWND createSheetArea(obThis* session, FN_CTLDATA& control, HWND parent) {
     if (isActive(session) && frame && frame->type == class_window) {
         area.windowMenu = stateOf<WindowState>(*frame).sheetMenu;
         wish.style |= frame->style & (WS_HSCROLL | WS_VSCROLL);
-        const bool isFromRight = ob_get_int_field(session, frame->instance, from_right);
+        const bool isFromRight = ob_get_int_field(session, frame->instance, Window::RightToLeft);
         if (isFromRight && wish.style & WS_VSCROLL) wish.extendedStyle |= WS_EX_LEFTSCROLLBAR;
     }
     return create(session, control, wish, parent);
@@ -145,9 +146,9 @@ inline namespace application {
 
 uint32_t controlsField(FN_SYSCLASS type) {
     switch (type) {
-    case class_user_object: return 16;
-    case class_window: return 21;
-    case class_tab_control: return 12;
+    case class_user_object: return UserObject::Control;
+    case class_window: return Window::Control;
+    case class_tab_control: return TabControl::Control;
     default: return 0;
     }
 }
@@ -234,13 +235,13 @@ void FN_CtlFreeAll(obThis* session, FN_CTLDATA* first) {
 }
 
 ob_obinst* FN_FieldGetObjectOrName(obThis* session, ob_obinst* window) {
-    ob_obinst* menu = ob_get_inst_field(session, window, menu_object);
+    ob_obinst* menu = ob_get_inst_field(session, window, Window::MenuObject);
     if (!menu) return nullptr;
-    const auto* name = static_cast<const char*>(ob_get_ptr_field(session, window, menu_name));
+    const auto* name = static_cast<const char*>(ob_get_ptr_field(session, window, Window::MenuName));
     const bool isBlank = std::string_view(name ? name : "").find_first_not_of(' ') == std::string_view::npos;
     if (!isBlank) return menu;
     ob_destroy_obinst(session, menu);   // which makes the field null
-    setTextField(session, window, menu_name, "");
+    setTextField(session, window, Window::MenuName, "");
     return nullptr;
 }
 

@@ -20,10 +20,11 @@
 #include "window/windows/opening.h"
 
 using namespace control_messages;
+using system_classes::MaskedField;
+using system_classes::RichTextControl;
+using system_classes::TextField;
 
 namespace {
-
-constexpr uint32_t input_method = 11, input_method_of_rich_text = 36, text_of_field = 24;   // fields of the object
 
 bool isDown(int32_t key) {
     return GetKeyState(key) < 0;
@@ -52,14 +53,14 @@ bool isForWindow(const Message& message) {
 
 intptr_t answerLine(const Message& message) {
     switch (message.number) {
-    case WM_SETFOCUS: FN_CtlSetImeMode(message.window, input_method); break;
+    case WM_SETFOCUS: FN_CtlSetImeMode(message.window, TextField::InputMode); break;
     case WM_KEYDOWN:
         if (message.word == VK_RETURN) FN_EditNotifyModified(message.window, message.window, edit_modified);
         return isForWindow(message) || refusesKey(message) ? 0 : message.byEvent(FN_EmToToken);
     case WM_CHAR:
         if (message.word == VK_TAB || message.word == VK_RETURN || message.word == VK_ESCAPE) return 0;
         return refusesCharacter(message) ? 0 : message.byEvent(FN_EmToToken);
-    case WM_IME_NOTIFY: FN_CtlImeNotify(message.window, input_method, message.word); break;
+    case WM_IME_NOTIFY: FN_CtlImeNotify(message.window, TextField::InputMode, message.word); break;
     default: break;
     }
     return answerUsual(message, FN_EmToToken);
@@ -81,7 +82,7 @@ CONTROL_PROCEDURE(FN_EditMaskWnd) {
     if (message.number == WM_NCDESTROY) return endField(message);
     if (message.number != WM_SETTEXT || !believed_values::canBePassedOn(message.number, message.value))
         return answerLine(message);
-    FN_CtlSetTextCopy(message.window, reinterpret_cast<const char*>(message.value), text_of_field);
+    FN_CtlSetTextCopy(message.window, reinterpret_cast<const char*>(message.value), MaskedField::Text);
     const intptr_t answer = message.byEvent(FN_EmToToken);
     SendMessageA(message.window, EM_SETMODIFY, 1, 0);
     return answer;
@@ -92,7 +93,7 @@ CONTROL_PROCEDURE(FN_MultiLineEditWnd) {
     const bool takesEnter = control && static_cast<const TextAreaData&>(*control->data).takesEnter;
     const auto hasDefault = [&] { return FN_WndHasDefaultButton(message.window) != 0; };
     switch (message.number) {
-    case WM_SETFOCUS: FN_CtlSetImeMode(message.window, input_method); break;
+    case WM_SETFOCUS: FN_CtlSetImeMode(message.window, TextField::InputMode); break;
     case WM_NCDESTROY: return endField(message);
     case WM_KEYDOWN: {
         const bool isItsEnter = message.word == VK_RETURN && (takesEnter || !hasDefault());
@@ -105,7 +106,7 @@ CONTROL_PROCEDURE(FN_MultiLineEditWnd) {
         if (message.word == VK_TAB && !isDown(VK_CONTROL)) return 0;
         if (message.word == VK_RETURN && !takesEnter && hasDefault()) return 0;
         return refusesCharacter(message) ? 0 : message.byEvent(FN_EmToToken);
-    case WM_IME_NOTIFY: FN_CtlImeNotify(message.window, input_method, message.word); break;
+    case WM_IME_NOTIFY: FN_CtlImeNotify(message.window, TextField::InputMode, message.word); break;
     default: break;
     }
     return answerUsual(message, FN_EmToToken);
@@ -117,10 +118,10 @@ CONTROL_PROCEDURE(FN_RichTextEditWnd) {
     const bool isEnter = message.word == VK_RETURN;
     switch (message.number) {
     case WM_KILLFOCUS: FN_EditNotifyModified(window, window, rich_text_modified); break;
-    case WM_SETFOCUS: FN_CtlSetImeMode(window, input_method_of_rich_text); break;
+    case WM_SETFOCUS: FN_CtlSetImeMode(window, RichTextControl::InputMode); break;
     case WM_COMMAND:
         if (message.word == platform::halves(field_id, field_focused))
-            FN_CtlSetImeMode(window, input_method_of_rich_text);
+            FN_CtlSetImeMode(window, RichTextControl::InputMode);
         break;
     case WM_KEYDOWN: return isForWindow(message) ? 0 : message.byEvent();
     case WM_KEYUP:
@@ -129,7 +130,7 @@ CONTROL_PROCEDURE(FN_RichTextEditWnd) {
     case WM_CHAR:
         if (message.word == VK_TAB && !isDown(VK_CONTROL)) return 0;
         return isEnter && FN_WndHasDefaultButton(window) ? 0 : message.byEvent();
-    case WM_IME_NOTIFY: FN_CtlImeNotify(window, input_method_of_rich_text, message.word); break;
+    case WM_IME_NOTIFY: FN_CtlImeNotify(window, RichTextControl::InputMode, message.word); break;
     default: break;
     }
     return answerUsual(message);
@@ -243,7 +244,7 @@ CONTROL_PROCEDURE(FN_DropDownEditWnd) {
         return FN_CtlDefaultProc(dropDown, message.number, message.word, message.value) != 0;
     };
     switch (message.number) {
-    case WM_SETFOCUS: FN_CtlSetImeMode(dropDown, input_method); break;
+    case WM_SETFOCUS: FN_CtlSetImeMode(dropDown, TextField::InputMode); break;
     case WM_KILLFOCUS: FN_EditNotifyModified(dropDown, window, drop_down_modified); break;
     case WM_SYSCOLORCHANGE: break;
     case WM_KEYDOWN: {
@@ -262,7 +263,7 @@ CONTROL_PROCEDURE(FN_DropDownEditWnd) {
         if (!isArrow(message.word) && isForDropDown()) return 0;
         break;
     case WM_MOUSEMOVE: message.toWindow(dropDown); break;
-    case WM_IME_NOTIFY: FN_CtlImeNotify(dropDown, input_method, message.word); break;
+    case WM_IME_NOTIFY: FN_CtlImeNotify(dropDown, TextField::InputMode, message.word); break;
     case WM_NCDESTROY: break;   // the drop-down list lives on for a moment
     default:
         if (isForDropDown()) return 0;

@@ -10,10 +10,9 @@
 #include "toolkit/window.h"
 
 using namespace filling;
+using namespace system_classes;
 
 namespace {
-
-constexpr uint32_t tag = 1, visible = 2, tab_order = 7, drag_icon = 8, drags_itself = 9, brought_to_top = 10;
 
 template <class Take>
 void forItems(obThis* session, ob_obinst* object, uint32_t field, Take take) {
@@ -84,9 +83,9 @@ void Fields::begin(const char* windowClass, uint32_t style) {
     control_.style = style | WS_CHILD | WS_CLIPSIBLINGS;
     control_.extendedStyle = 0;
     control_.fontWanted = {.height = -1};
-    control_.tag = text(tag);
-    control_.tabOrder = number(tab_order);
-    this->style(WS_VISIBLE, isSet(visible));
+    control_.tag = text(DraggableObject::Tag);
+    control_.tabOrder = number(DraggableObject::TabOrder);
+    this->style(WS_VISIBLE, isSet(DraggableObject::Visible));
 }
 
 void Fields::place(uint32_t first) {
@@ -139,10 +138,10 @@ void Fields::colors(uint32_t first) {
 }
 
 void Fields::dragging() {
-    const char* icon = text(drag_icon);
+    const char* icon = text(DraggableObject::DragIcon);
     control_.dragIcon = icon && *icon ? icon : "none!";
-    control_.dragsItself = isSet(drags_itself);
-    control_.isBroughtToTop = isSet(brought_to_top);
+    control_.dragsItself = isSet(DraggableObject::DragAuto);
+    control_.isBroughtToTop = isSet(DraggableObject::BringToTop);
 }
 
 void Fields::pointer(uint32_t field) {

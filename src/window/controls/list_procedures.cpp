@@ -14,11 +14,10 @@
 #include "window/windows/opening.h"
 
 using namespace control_messages;
+using system_classes::ListViewControl;
+using system_classes::TabControl;
 
 namespace {
-
-constexpr uint32_t input_method = 11;   // field of list views
-constexpr uint32_t selected_tab = 36;   // of tab controls
 
 void tellBarFocus(const Message& message) {
     if (message.number == WM_SETFOCUS) FN_CtlNotifyParent(message.window, bar_focused);
@@ -71,8 +70,8 @@ CONTROL_PROCEDURE(FN_ListBoxWnd) {
 }
 
 CONTROL_PROCEDURE(FN_ListViewWnd) {
-    if (message.number == WM_SETFOCUS) FN_CtlSetImeMode(message.window, input_method);
-    if (message.number == WM_IME_NOTIFY) FN_CtlImeNotify(message.window, input_method, message.word);
+    if (message.number == WM_SETFOCUS) FN_CtlSetImeMode(message.window, ListViewControl::InputMode);
+    if (message.number == WM_IME_NOTIFY) FN_CtlImeNotify(message.window, ListViewControl::InputMode, message.word);
     return byView(message);
 }
 
@@ -114,7 +113,7 @@ CONTROL_PROCEDURE(FN_TabControlWnd) {
         if (!control) return 0;
         FN_TabResize(control->session, control);
         FN_TabSetCurSel(control->session, control,   // the event Open may have chosen one
-                        ob_get_int_field(control->session, control->instance, selected_tab) - 1);
+                        ob_get_int_field(control->session, control->instance, TabControl::SelectedTab) - 1);
         return 0;
     default: break;
     }

@@ -16,10 +16,9 @@
 #include "window/windows/opening.h"
 
 using namespace recreation;
+using namespace system_classes;
 
 namespace {
-
-constexpr uint32_t window_handle = 0;   // field of everything that is seen
 
 void copyItems(HWND from, HWND to, const ListMessages& messages) {
     const intptr_t count = SendMessageA(from, messages.count, 0, 0);
@@ -49,7 +48,7 @@ void showText(const FN_CTLDATA& list) {
 
 HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
     SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
-    ob_set_ulong_field(session, control->instance, window_handle, control->window);
+    ob_set_ulong_field(session, control->instance, GraphicObject::WindowHandle, control->window);
     FN_CtlSubclass(session, control);
     SetWindowLongA(control->window, GWL_ID, id);
     if (control->type == class_option_button || control->type == class_group_frame)

@@ -11,11 +11,12 @@
 #include "window/windows/opening.h"
 
 using namespace control_messages;
+using system_classes::DataStore;
+using system_classes::Rowscape;
 
 namespace {
 
 constexpr uint32_t first_engine_message = 1301, escape_message = 1302;
-constexpr uint32_t inner_object_of_rowscape = 26, inner_object_of_data_store = 2, visible = 2;   // fields
 
 uint32_t tokenOfEngine(uint32_t index) {
     return index < first_engine_message - WM_USER ? no_event
@@ -52,7 +53,7 @@ intptr_t hideInsteadOfClosing(const Message& message) {
     const intptr_t answer = FN_WndDefaultEvent(message.window, message.number, message.word, message.value,
                                                tokenOf("syscommand"), &handled);
     if (handled) return answer;
-    FN_CtlShown(message.window, visible, 0);
+    FN_CtlShown(message.window, Rowscape::Visible, 0);
     ShowWindow(message.window, SW_HIDE);
     return 0;
 }
@@ -63,7 +64,7 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
     const HWND window = message.window;
     const FN_CTLDATA* control = message.control();
     switch (message.number) {
-    case WM_DESTROY: endInnerObject(control, inner_object_of_rowscape); break;
+    case WM_DESTROY: endInnerObject(control, Rowscape::Parts); break;
     case WM_SETFOCUS: return message.byEvent(tokenOfEngine);
     case WM_PAINT:
         if (!IsIconic(window)) break;
@@ -102,7 +103,7 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
 }
 
 CONTROL_PROCEDURE(FN_DataStoreWnd) {
-    if (message.number == WM_DESTROY) endInnerObject(message.control(), inner_object_of_data_store);
+    if (message.number == WM_DESTROY) endInnerObject(message.control(), DataStore::Parts);
     const intptr_t answer = message.byEvent(tokenOfEngine);
     if (message.number == WM_NCDESTROY) RemovePropA(message.window, window_layer::descriptorProperty());
     return answer;

@@ -20,6 +20,8 @@
 #include "window/tabs/tab_pages.h"
 #include "window/views/list_view_items.h"
 
+using namespace system_classes;
+
 namespace {
 
 intptr_t tell(const FN_CTLDATA& control, uint32_t message, uintptr_t word = 0, intptr_t value = 0) {
@@ -115,27 +117,25 @@ void setUpList(obThis* session, FN_CTLDATA& control) {
 // ---- views
 
 void setUpListView(obThis* session, FN_CTLDATA& control) {
-    enum : uint32_t { large_width = 51, small_width = 55, state_width = 59 };
     auto& data = dataOf<ListViewData>(control);
     tell(control, LVM_SETEXTENDEDLISTVIEWSTYLE, 0, data.extendedViewStyle);
     const auto give = [&](int32_t which, uint32_t field, ViewPictures& pictures, int32_t isSmall) {
         if (KZ_BITMAPLIST* list = pictureList(session, control, field, pictures, isSmall))
             tell(control, LVM_SETIMAGELIST, static_cast<uintptr_t>(which), addressOf(list));
     };
-    give(LVSIL_NORMAL, large_width, data.large, 0);
-    give(LVSIL_SMALL, small_width, data.small, 1);
-    give(LVSIL_STATE, state_width, data.state, 1);
+    give(LVSIL_NORMAL, ListViewControl::LargeWidth, data.large, 0);
+    give(LVSIL_SMALL, ListViewControl::SmallWidth, data.small, 1);
+    give(LVSIL_STATE, ListViewControl::StateWidth, data.state, 1);
     for (size_t i = 0; i < data.items.size(); ++i)
         FN_ListViewAddItem(session, &control, data.items[i], i < data.pictureOfItem.size() ? data.pictureOfItem[i] : 0);
     FN_ListViewResort(session, &control);
 }
 
 void setUpTreeView(obThis* session, FN_CTLDATA& control) {
-    enum : uint32_t { indent = 27, picture_width = 42, state_width = 46 };
     auto& data = dataOf<TreeViewData>(control);
     auto& state = stateOf<TreeViewState>(control);
     if (!data.pictures.names.empty()) {
-        state.images = pictureList(session, control, picture_width, data.pictures, 1);
+        state.images = pictureList(session, control, TreeViewControl::PictureWidth, data.pictures, 1);
         tell(control, TVM_SETIMAGELIST, TVSIL_NORMAL, addressOf(state.images));
     }
     if (!data.state.names.empty()) {
@@ -144,7 +144,7 @@ void setUpTreeView(obThis* session, FN_CTLDATA& control) {
         if (list) KZImageList_Remove(list, -1);
         for (size_t i = 0; i < data.state.names.size(); ++i)
             for (int32_t times = i == 0 ? 2 : 1; times > 0; --times)
-                addPicture(session, control, state_width, data.state.names[i], data.state, &list, 1);
+                addPicture(session, control, TreeViewControl::StateWidth, data.state.names[i], data.state, &list, 1);
         tell(control, TVM_SETIMAGELIST, TVSIL_STATE, addressOf(list));
         state.stateImages = list;
     }
@@ -152,7 +152,7 @@ void setUpTreeView(obThis* session, FN_CTLDATA& control) {
         tell(control, TVM_SETINDENT, static_cast<uintptr_t>(FN_ConvertUnits(data.indent, horizontal_units_to_pixels)));
     else
         ob_set_int_field(
-            session, control.instance, indent,
+            session, control.instance, TreeViewControl::Indent,
             FN_ConvertUnits(static_cast<int32_t>(tell(control, TVM_GETINDENT)), horizontal_pixels_to_units));
     tell(control, TVM_SETTEXTCOLOR, 0, FN_ColorFromWord(control.textColor));
     tell(control, TVM_SETBKCOLOR, 0, FN_ColorFromWord(control.backColor));

@@ -26,9 +26,10 @@
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
-constexpr uint32_t place_field = 3;   // the first of four
 constexpr uint32_t changes_frame = SWP_FRAMECHANGED | SWP_NOACTIVATE | SWP_NOZORDER | SWP_NOMOVE | SWP_NOSIZE;
 
 const char* textOf(obThis* session, const FN_CTLDATA& control, uint32_t field) {
@@ -117,7 +118,7 @@ void FN_UpdVisible(obThis* session, FN_CTLDATA* control, uint32_t field) {
 
 void FN_UpdGeometry(obThis* session, FN_CTLDATA* control, uint32_t) {
     const int32_t width = control->width, height = control->height;
-    filling::Fields(session, *control).place(place_field);   // also writes whole pixels back
+    filling::Fields(session, *control).place(DraggableObject::X);   // also writes whole pixels back
     const HWND window = control->window;
     MoveWindow(window, control->x, control->y, control->width, control->height, 1);
     if (!FN_ActObjCheck(session, control)) return;

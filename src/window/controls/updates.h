@@ -9,7 +9,10 @@
 #include "window/descriptor.h"
 
 using FieldAction = void (*)(obThis* session, FN_CTLDATA* control, uint32_t field);
-struct ChangedFields {   // those from `first` to `last`
+struct ChangedFields {   // one, or those from `first` to `last`
+    constexpr ChangedFields(uint32_t field, FieldAction action) : first(field), last(field), act(action) {}
+    constexpr ChangedFields(uint32_t begin, uint32_t end, FieldAction action) : first(begin), last(end), act(action) {}
+
     uint32_t first, last;
     FieldAction act;
 };

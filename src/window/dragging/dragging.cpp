@@ -14,6 +14,7 @@
 #include "window/pictures/resource_cache.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
@@ -152,11 +153,10 @@ ob_obinst* FN_DragSource(obThis* session) {
 }
 
 int32_t FN_CtlDragAuto(HWND window) {
-    constexpr uint32_t drags_itself = 9;
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return 0;
     if (partOf<DragState>(control->session).source) return 1;
-    return canDragItself(*control) && ob_get_int_field(control->session, control->instance, drags_itself);
+    return canDragItself(*control) && ob_get_int_field(control->session, control->instance, DraggableObject::DragAuto);
 }
 
 int32_t FN_DragBegin(HWND window, uint32_t point) {
@@ -274,7 +274,7 @@ SYSTEM_FUNCTION(fnDrag) {
 }
 
 SYSTEM_FUNCTION(fnDraggedObject) {
-    constexpr uint16_t draggable_object = 16484;
+    constexpr uint16_t draggable_object = DraggableObject::class_code;
     const FN_CTLDATA* source = draggedControl(session);
     return source ? giveObject(session, source->instance, static_cast<uint16_t>(source->type))
                   : giveNoObject(session, draggable_object);

@@ -22,12 +22,12 @@
 #include "window/windows/opening.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
 constexpr uint32_t event_constructor = 76, event_destructor = 168;   // tokens
 constexpr int32_t first_id = 2000;                                   // of what scripts place on a window
-constexpr uint32_t x_field = 3, y_field = 4;
 
 bool createsPagesOnDemand(FN_CTLDATA& control) {
     return control.type == class_tab_control && dataOf<TabControlData>(control).createsOnDemand;
@@ -136,8 +136,8 @@ int32_t place(obThis* session, FN_CTLDATA* parent, OB_DATA_NODE* variable, const
         return -1;
     }
     control->style = style;
-    ob_set_int_field(session, held, x_field, where.x);
-    ob_set_int_field(session, held, y_field, where.y);
+    ob_set_int_field(session, held, DraggableObject::X, where.x);
+    ob_set_int_field(session, held, DraggableObject::Y, where.y);
     if (resetsMessage) FN_MessageResetParms(session);
     FN_CTLDATA* entered = control.release();
     FN_UserObjectAttach(session, parent, entered);

@@ -69,6 +69,7 @@ int32_t numberIn(const OB_DATA_NODE& cell) {
 // ---- running_event.h
 
 using namespace running_event;
+using namespace system_classes;
 
 EventWindow::EventWindow(obThis* session, ob_obinst* instance)
     : session_(session), control_(instance ? FN_CtlFromInst(session, instance) : nullptr) {
@@ -98,11 +99,11 @@ int32_t running_event::takeAnswer(obThis* session) {
     return number;
 }
 
-void running_event::tellMessage(obThis* session, std::initializer_list<std::pair<MessageField, intptr_t>> fields) {
+void running_event::tellMessage(obThis* session, std::initializer_list<std::pair<Message::Field, intptr_t>> fields) {
     ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
     if (!message) return;
     for (const auto& [field, value] : fields) {
-        if (field == message_value) session->window_data->messageValue = static_cast<int32_t>(value);
+        if (field == Message::LongParameter) session->window_data->messageValue = static_cast<int32_t>(value);
         OB_DATA_NODE* cell = ob_instance_lv(session, message, field);
         if (!cell) continue;
         if (cell->style() == long_style)
@@ -115,8 +116,8 @@ void running_event::tellMessage(obThis* session, std::initializer_list<std::pair
 
 void running_event::forgetMessageValue(obThis* session) {
     ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
-    if (message && ob_get_long_field(session, message, message_value) == session->window_data->messageValue)
-        tellMessage(session, {{message_value, 0}});
+    if (message && ob_get_long_field(session, message, Message::LongParameter) == session->window_data->messageValue)
+        tellMessage(session, {{Message::LongParameter, 0}});
 }
 
 inline namespace application {
@@ -146,7 +147,7 @@ int32_t FN_InstEvent(obThis* session, ob_obinst* instance, uintptr_t word, intpt
     if (!instance || !mayFire(session)) return event_not_fired;
     const ob_vtable_id event = scriptFor(session, instance, token);
     if (event == ob_vtable_id::none) return event_missing;
-    tellMessage(session, {{message_word, static_cast<intptr_t>(word)}, {message_value, value}});
+    tellMessage(session, {{Message::WordParameter, static_cast<intptr_t>(word)}, {Message::LongParameter, value}});
     return FN_EventDispatch(session, instance, word, value, token, static_cast<uint16_t>(event), answer);
 }
 
@@ -226,19 +227,20 @@ intptr_t FN_WndDefaultEvent(HWND window, uint32_t message, uintptr_t word, intpt
         event = scriptFor(session, instance, token);
         if (event == ob_vtable_id::none) return 0;
     }
-    tellMessage(session, {{message_window, window},
-                          {message_number, message},
-                          {message_word, static_cast<intptr_t>(word)},
-                          {message_value, value},
-                          {message_processed, 0},
-                          {message_result, 0}});
+    tellMessage(session, {{Message::WindowHandle, window},
+                          {Message::Number, message},
+                          {Message::WordParameter, static_cast<intptr_t>(word)},
+                          {Message::LongParameter, value},
+                          {Message::Processed, 0},
+                          {Message::Result, 0}});
     int32_t answer = 0, status;
     {
         const CountedCall call(session);
         status = FN_EventDispatch(session, instance, word, value, token, static_cast<uint16_t>(event), &answer);
     }
     if (status != event_ran || !session->window_data || !session->window_data->message) return 0;
-    const bool isProcessed = answer || ob_get_int_field(session, session->window_data->message, message_processed) != 0;
+    const bool isProcessed =
+        answer || ob_get_int_field(session, session->window_data->message, Message::Processed) != 0;
     if (handled) *handled = isProcessed;
     return answer;
 }

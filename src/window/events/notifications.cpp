@@ -33,6 +33,7 @@
 #include "window/windows/window_data.h"
 
 using namespace running_event;
+using namespace system_classes;
 using platform::highHalf;
 using platform::lowHalf;
 
@@ -96,7 +97,7 @@ intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, 
     {
         const HeldObject object(session, instance);
         if (!FN_RtSuspended(session)) {
-            tellMessage(session, {{message_result, 0}});
+            tellMessage(session, {{Message::Result, 0}});
             const CountedCall call(session);
             FN_InstEvent(session, object, word, value, token, &answer);
         }
@@ -205,7 +206,7 @@ intptr_t FN_CtlNotifyWm(HWND, uint32_t, uintptr_t word, NMHDR* header) {
     int32_t answer = 0;
     control = FN_CtlFromHwnd(window);
     if (control && control->instance && !FN_RtSuspended(session)) {
-        tellMessage(session, {{message_result, 0}});
+        tellMessage(session, {{Message::Result, 0}});
         const CountedCall call(session);
         FN_InstEvent(session, control->instance, word, reinterpret_cast<intptr_t>(header), token, &answer);
     }
@@ -274,18 +275,18 @@ class KeptMessage {
 public:
     explicit KeptMessage(obThis* session)
         : session_(session),
-          word_(fieldOf(message_word)),
-          value_(fieldOf(message_value)),
+          word_(fieldOf(Message::WordParameter)),
+          value_(fieldOf(Message::LongParameter)),
           told_(session->window_data ? session->window_data->messageValue : 0) {}
     ~KeptMessage() {
-        tellMessage(session_, {{message_word, word_}, {message_value, value_}});
+        tellMessage(session_, {{Message::WordParameter, word_}, {Message::LongParameter, value_}});
         if (session_->window_data) session_->window_data->messageValue = told_;
     }
     KeptMessage(const KeptMessage&) = delete;
     KeptMessage& operator=(const KeptMessage&) = delete;
 
 private:
-    int32_t fieldOf(MessageField field) const {
+    int32_t fieldOf(Message::Field field) const {
         ob_obinst* message = session_->window_data ? session_->window_data->message.get() : nullptr;
         return message ? ob_get_long_field(session_, message, field) : 0;
     }

@@ -39,15 +39,7 @@ private:
 
 int32_t takeAnswer(obThis* session);   // of the event that has just run; 0 for none
 
-enum MessageField : uint32_t {   // of the Message object
-    message_window = 1,
-    message_number = 2,
-    message_word = 3,
-    message_value = 4,
-    message_processed = 5,   // a script says so
-    message_result = 6,
-};
-void tellMessage(obThis* session, std::initializer_list<std::pair<MessageField, intptr_t>> fields);
+void tellMessage(obThis* session, std::initializer_list<std::pair<system_classes::Message::Field, intptr_t>> fields);
 void forgetMessageValue(obThis* session);   // unless a script wrote it: the application's exit code will stand there
 
 }   // namespace running_event

@@ -29,10 +29,11 @@
 
 using namespace sysfunc;
 using namespace running_event;
+using namespace system_classes;
 
 namespace {
 
-constexpr ob_class_hndl event_code = 16402;
+constexpr ob_class_hndl event_code = system_enumerations::EventCode;
 
 struct WantedEvent {   // as the call names it
     const char* name = nullptr;
@@ -93,8 +94,8 @@ public:
           address_(trigger.wanted.text ? static_cast<int32_t>(nearAddress(trigger.wanted.text->data())) : 0) {}
     ~TextOfMessage() {
         ob_obinst* message = address_ && session_->window_data ? session_->window_data->message.get() : nullptr;
-        if (message && ob_get_long_field(session_, message, message_value) == address_)
-            tellMessage(session_, {{message_value, 0}});
+        if (message && ob_get_long_field(session_, message, Message::LongParameter) == address_)
+            tellMessage(session_, {{Message::LongParameter, 0}});
     }
     TextOfMessage(const TextOfMessage&) = delete;
     TextOfMessage& operator=(const TextOfMessage&) = delete;
@@ -208,7 +209,7 @@ int32_t FN_TriggerRun(FN_TRIGGER* trigger) {
 }
 
 void FN_MessageSetParms(obThis* session, int32_t word, int32_t value) {
-    tellMessage(session, {{message_word, word}, {message_value, value}});
+    tellMessage(session, {{Message::WordParameter, word}, {Message::LongParameter, value}});
 }
 
 int32_t FN_PostMessageQueued(HWND window, uint32_t message, uintptr_t word, intptr_t value) {

@@ -8,6 +8,7 @@
 #include "window/called_control.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
@@ -22,8 +23,8 @@ uint32_t fieldOf(FN_SYSCLASS type) {
     case class_text_area:
     case class_text_field:
     case class_tree_view:
-    case class_masked_field: return 11;
-    case class_rich_text: return 36;
+    case class_masked_field: return TextField::InputMode;
+    case class_rich_text: return RichTextControl::InputMode;
     default: return no_field;
     }
 }

@@ -10,11 +10,11 @@
 #include "window/called_control.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
 constexpr int32_t failed = -1;
-constexpr uint32_t type_field = 40, mask_field = 41;
 
 bool suits(int32_t mask, uint16_t variable) {
     switch (mask) {
@@ -70,8 +70,8 @@ SYSTEM_FUNCTION(fnEDITSetMask) {
     const CalledControl field(session);
     return field.giveInteger(arguments, [&] {
         if (!field.isOpen()) return failed;
-        ob_set_int_field(session, field->instance, type_field, type);
-        ob_set_ptr_field(session, field->instance, mask_field, made(ob_dup_string(session, mask.data())));
+        ob_set_int_field(session, field->instance, MaskedField::EntryKind, type);
+        ob_set_ptr_field(session, field->instance, MaskedField::Mask, made(ob_dup_string(session, mask.data())));
         KZE_FmtSetMask(field.window(), mask.data(), type);
         return 1;
     });

@@ -9,11 +9,11 @@
 #include "window/lists/lists.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
 constexpr int32_t failed = -1;
-constexpr uint32_t text_field = 24;
 
 struct Selected {
     bool isThere;
@@ -124,7 +124,7 @@ SYSTEM_FUNCTION(fnCOMBOSelectItem) {
         std::string shown(static_cast<size_t>(GetWindowTextLengthA(list.window())) + 1, '\0');
         GetWindowTextA(list.window(), shown.data(), static_cast<int32_t>(shown.size()));
         char* kept = made(ob_dup_string(session, shown.c_str()));
-        ob_set_ptr_field(session, list->instance, text_field, kept);
+        ob_set_ptr_field(session, list->instance, DropDownList::Text, kept);
         list->text = kept;
         return 0;
     });

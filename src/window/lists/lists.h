@@ -23,7 +23,7 @@ inline constexpr ListMessages list_messages{LB_ADDSTRING,
                                             LB_SETITEMDATA,
                                             LB_GETITEMHEIGHT,
                                             LB_SETITEMHEIGHT,
-                                            37},
+                                            system_classes::PictureList::PictureWidth},
     drop_down_messages{CB_ADDSTRING,
                        CB_INSERTSTRING,
                        CB_DELETESTRING,
@@ -36,7 +36,7 @@ inline constexpr ListMessages list_messages{LB_ADDSTRING,
                        CB_SETITEMDATA,
                        CB_GETITEMHEIGHT,
                        CB_SETITEMHEIGHT,
-                       39};
+                       system_classes::PictureDropDownList::PictureWidth};
 
 // The text of an item, from 0; empty when there is none.
 std::string textOfItem(HWND list, const ListMessages& messages, intptr_t index);

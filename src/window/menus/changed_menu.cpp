@@ -26,10 +26,9 @@
 #include "window/toolbars/toolbars.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
-
-constexpr uint32_t window_menu_name = 10, window_menu_object = 11;   // fields of a window
 
 int32_t positionOf(HMENU bar, HMENU popup) {
     for (int32_t i = 0; popup && i < GetMenuItemCount(bar); ++i)
@@ -109,7 +108,7 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
     const HMENU oldMenu = state.menu;
     const HACCEL oldAccelerators = state.accelerators;
     const HeldObject fresh(session, menu),
-        old(session, ob_get_inst_field(session, window->instance, window_menu_object));
+        old(session, ob_get_inst_field(session, window->instance, Window::MenuObject));
     const bool ownedOldMenu = oldMenu && old;   // else it is the frame's
     if (ownedOldMenu) FN_MenuItemsRemove(session, handle);
     OldSheetMenu oldSheetMenu;
@@ -124,9 +123,9 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
     WindowState next;
     next.menu = built.bar;
     next.accelerators = FN_MenuAccelTable(session, &built, handle);
-    setTextField(session, window->instance, window_menu_name,
+    setTextField(session, window->instance, Window::MenuName,
                  ob_class_name(session, ob_get_obinst_runtime_class(fresh)->id()));
-    ob_set_obinst_field(session, window->instance, window_menu_object, fresh);
+    ob_set_obinst_field(session, window->instance, Window::MenuObject, fresh);
 
     FN_RUNTIME_DATA& data = *session->window_data;
     bool wasWaiting = false;

@@ -7,12 +7,12 @@
 #include "window/menus/menu_items.h"
 #include "window/toolbars/toolbars.h"
 
+using namespace system_classes;
+
 namespace {
 
-constexpr uint32_t first_toolbar_field = 11, last_toolbar_field = 18, drop_down_field = 22, current_item_field = 24;
-
 void changeText(obThis* session, MenuItem& item) {
-    item.text = static_cast<const char*>(ob_get_ptr_field(session, item.instance, menu_text));
+    item.text = static_cast<const char*>(ob_get_ptr_field(session, item.instance, Menu::Text));
     if (!item.isVisible) return;
     const uint32_t marks = item.flags & (item.popup ? MF_GRAYED | MF_POPUP : MF_GRAYED | MF_CHECKED | MF_DEFAULT);
     ModifyMenuA(item.menu, static_cast<uint32_t>(positionInMenu(item)), MF_BYPOSITION | marks,
@@ -21,15 +21,15 @@ void changeText(obThis* session, MenuItem& item) {
 }
 
 void changeCheck(obThis* session, MenuItem& item) {
-    const bool isChecked = ob_get_int_field(session, item.instance, menu_checked) != 0;
+    const bool isChecked = ob_get_int_field(session, item.instance, Menu::Checked) != 0;
     item.flags = (item.flags & ~MF_CHECKED) | (isChecked ? MF_CHECKED : 0);
     if (!item.popup && item.isVisible)
         CheckMenuItem(item.menu, item.id, MF_BYCOMMAND | (isChecked ? MF_CHECKED : MF_UNCHECKED));
-    FN_ToolItemMenuUpdate(session, &item, menu_checked);
+    FN_ToolItemMenuUpdate(session, &item, Menu::Checked);
 }
 
 void changeDefault(obThis* session, MenuItem& item) {
-    const bool isDefault = ob_get_int_field(session, item.instance, menu_default) != 0;
+    const bool isDefault = ob_get_int_field(session, item.instance, Menu::Default) != 0;
     item.flags = (item.flags & ~MF_DEFAULT) | (isDefault ? MF_DEFAULT : 0);
     if (!item.isVisible) return;
     MENUITEMINFOA info{};
@@ -43,14 +43,14 @@ void changeDefault(obThis* session, MenuItem& item) {
 void updates::menuChanged(obThis* session, ob_obinst* menu, uint32_t field) {
     for (MenuItem* item : FN_MenuItemsOfInst(session, menu)) {
         switch (field) {
-        case menu_visible: FN_MenuItemShow(session, item, ob_get_int_field(session, menu, field)); break;
-        case menu_text: changeText(session, *item); break;
-        case menu_enabled: FN_MenuItemEnable(session, item, !ob_get_int_field(session, menu, field)); break;
-        case menu_checked: changeCheck(session, *item); break;
-        case menu_default: changeDefault(session, *item); break;
+        case Menu::Visible: FN_MenuItemShow(session, item, ob_get_int_field(session, menu, field)); break;
+        case Menu::Text: changeText(session, *item); break;
+        case Menu::Enabled: FN_MenuItemEnable(session, item, !ob_get_int_field(session, menu, field)); break;
+        case Menu::Checked: changeCheck(session, *item); break;
+        case Menu::Default: changeDefault(session, *item); break;
         default:
-            if ((field >= first_toolbar_field && field <= last_toolbar_field) || field == drop_down_field ||
-                field == current_item_field)
+            if ((field >= Menu::ToolbarVisible && field <= Menu::ToolbarPressed) || field == SubMenu::DropDown ||
+                field == SubMenu::CurrentItem)
                 FN_ToolItemMenuUpdate(session, item, field);
         }
     }

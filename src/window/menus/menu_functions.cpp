@@ -11,6 +11,7 @@
 #include "window/toolbars/toolbars.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
@@ -22,8 +23,8 @@ int32_t check(obThis* session, bool isChecked) {
         const uint32_t mark = isChecked ? MF_CHECKED : MF_UNCHECKED;
         if (!item->isVisible || item->popup || CheckMenuItem(item->menu, item->id, MF_BYCOMMAND | mark) == -1) continue;
         item->flags = (item->flags & ~MF_CHECKED) | mark;
-        ob_set_int_field(session, object, menu_checked, isChecked);
-        FN_ToolItemMenuUpdate(session, item, menu_checked);
+        ob_set_int_field(session, object, Menu::Checked, isChecked);
+        FN_ToolItemMenuUpdate(session, item, Menu::Checked);
         result = 1;
     }
     return giveInteger(session, result);
@@ -32,7 +33,7 @@ int32_t check(obThis* session, bool isChecked) {
 int32_t enable(obThis* session, bool isEnabled) {
     ob_obinst* object = calledObject(session);
     if (!object) return giveNull(session, type_integer);
-    ob_set_int_field(session, object, menu_enabled, isEnabled);
+    ob_set_int_field(session, object, Menu::Enabled, isEnabled);
     int32_t result = -1;
     for (MenuItem* item : FN_MenuItemsOfInst(session, object)) result = FN_MenuItemEnable(session, item, !isEnabled);
     return giveInteger(session, result);

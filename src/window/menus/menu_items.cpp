@@ -14,6 +14,8 @@
 #include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr uint32_t first_id = 10001;
@@ -74,7 +76,7 @@ bool hasInheritedClass(obThis* session, ob_obinst* menu) {
 // Those that stay last go behind the items that a descendant has added.
 void orderItems(obThis* session, std::vector<ob_obinst*>& items) {
     std::stable_partition(items.begin(), items.end(),
-                          [&](ob_obinst* item) { return !ob_get_int_field(session, item, menu_stays_last); });
+                          [&](ob_obinst* item) { return !ob_get_int_field(session, item, Menu::StaysLast); });
 }
 
 void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent);
@@ -156,15 +158,15 @@ inline namespace application {
 int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item) {
     *item = {};
     item->instance = instance;
-    item->text = static_cast<const char*>(ob_get_ptr_field(session, instance, menu_text));
-    item->tag = static_cast<const char*>(ob_get_ptr_field(session, instance, menu_tag));
-    item->isVisible = ob_get_int_field(session, instance, menu_visible) != 0;
-    item->isEnabled = ob_get_int_field(session, instance, menu_enabled) != 0;
-    item->shortcut = static_cast<uint16_t>(ob_get_int_field(session, instance, menu_shortcut));
-    item->items = objectsIn(session, instance, menu_items);
+    item->text = static_cast<const char*>(ob_get_ptr_field(session, instance, Menu::Text));
+    item->tag = static_cast<const char*>(ob_get_ptr_field(session, instance, Menu::Tag));
+    item->isVisible = ob_get_int_field(session, instance, Menu::Visible) != 0;
+    item->isEnabled = ob_get_int_field(session, instance, Menu::Enabled) != 0;
+    item->shortcut = static_cast<uint16_t>(ob_get_int_field(session, instance, Menu::Shortcut));
+    item->items = objectsIn(session, instance, Menu::Items);
     if (!item->isEnabled) item->flags |= MF_GRAYED;
-    if (ob_get_int_field(session, instance, menu_checked)) item->flags |= MF_CHECKED;
-    if (ob_get_int_field(session, instance, menu_default)) item->flags |= MF_DEFAULT;
+    if (ob_get_int_field(session, instance, Menu::Checked)) item->flags |= MF_CHECKED;
+    if (ob_get_int_field(session, instance, Menu::Default)) item->flags |= MF_DEFAULT;
     if (!item->items.empty()) item->flags |= MF_POPUP;
     return static_cast<int32_t>(item->items.size());
 }
@@ -283,9 +285,9 @@ int32_t FN_MenuItemEnable(obThis* session, MenuItem* item, int32_t disable) {
                              (disable ? MF_GRAYED : MF_ENABLED) | (item->popup ? MF_BYPOSITION : MF_BYCOMMAND));
     item->isEnabled = !disable;
     item->flags = (item->flags & ~MF_GRAYED) | (disable ? MF_GRAYED : 0);
-    ob_set_int_field(session, item->instance, menu_enabled, !disable);
+    ob_set_int_field(session, item->instance, Menu::Enabled, !disable);
     if (item->isVisible) redrawBarOf(*item);
-    FN_ToolItemMenuUpdate(session, item, menu_enabled);
+    FN_ToolItemMenuUpdate(session, item, Menu::Enabled);
     return old == -1 ? -1 : 1;
 }
 
@@ -301,7 +303,7 @@ int32_t FN_MenuItemShow(obThis*, MenuItem* item, int32_t isVisible) {
 
 void FN_MenuSelectHelp(obThis* session, MenuItem* item, HWND window, uint32_t flags) {
     const char* help = item && (flags & 0xFFFF) != 0xFFFF
-                           ? static_cast<const char*>(ob_get_ptr_field(session, item->instance, menu_help))
+                           ? static_cast<const char*>(ob_get_ptr_field(session, item->instance, Menu::MicroHelp))
                            : nullptr;
     FN_MicroHelpSet(window, help);
 }

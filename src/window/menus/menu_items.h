@@ -36,19 +36,6 @@ struct MenuItems {   // a part of the session
     uint32_t nextId = 0;
 };
 
-enum MenuItemField : uint32_t {
-    menu_tag = 1,
-    menu_visible = 2,
-    menu_text = 3,
-    menu_enabled = 4,
-    menu_checked = 5,
-    menu_default = 6,
-    menu_shortcut = 7,
-    menu_items = 8,
-    menu_help = 10,
-    menu_stays_last = 19,
-};
-
 inline namespace application {   // within the library
 
 int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item);   // how many items it has

@@ -20,11 +20,11 @@
 #include "window/windows/opening.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
-constexpr uint32_t visible_field = 2, width_field = 5, height_field = 6, window_shape_field = 20;
-constexpr uint16_t graphic_object = 16482;
+constexpr uint16_t graphic_object = GraphicObject::class_code;
 
 FN_CTLDATA* calledControl(obThis* session) {
     return FN_CtlFromInst(session, calledObject(session));
@@ -41,9 +41,9 @@ int32_t showMenuItem(obThis* session, MenuItem& item, bool isVisible) {
     ob_obinst* menu = windowStateOf(window) ? FN_FieldGetObjectOrName(session, window->instance) : nullptr;
     if (!menu) return -1;
     const HeldObject object(session, item.instance);
-    ob_set_int_field(session, object, visible_field, isVisible);
+    ob_set_int_field(session, object, GraphicObject::Visible, isVisible);
     const int32_t changed = FN_WndChangeMenu(session, window, menu, 0, -1);
-    if (changed == -1 && object) ob_set_int_field(session, object, visible_field, !isVisible);
+    if (changed == -1 && object) ob_set_int_field(session, object, GraphicObject::Visible, !isVisible);
     return changed;
 }
 
@@ -76,17 +76,18 @@ int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t co
         return 1;
     }
     if (const WindowState* state = windowStateOf(control); state && state->kind == window_sheet) return -1;
-    if (control->type != class_data_store) ob_set_int_field(session, control->instance, visible_field, isShown);
+    if (control->type != class_data_store)
+        ob_set_int_field(session, control->instance, GraphicObject::Visible, isShown);
     const HWND window = control->window;
     const bool losesFocus = !isShown && hasFocus(window);
     if (isShown && control->type != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
     if (isShown && control->type == class_window) {
-        const int32_t shape = ob_get_int_field(session, control->instance, window_shape_field);
+        const int32_t shape = ob_get_int_field(session, control->instance, Window::WindowState);
         command = shape == shape_minimized ? SW_SHOWMINIMIZED : shape == shape_maximized ? SW_SHOWMAXIMIZED : command;
     }
     control->style = isShown ? control->style | WS_VISIBLE : control->style & ~WS_VISIBLE;
     if (isTabPage(*control)) {
-        FN_TabUpdatePage(session, control, visible_field);
+        FN_TabUpdatePage(session, control, GraphicObject::Visible);
     } else {
         ShowWindow(window, command);
         UpdateWindow(window);
@@ -130,8 +131,8 @@ SYSTEM_FUNCTION(fnResize) {
     FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
     if (control->kind == kind_drop_down) {   // its window is as high as its field alone
-        ob_set_int_field(session, control->instance, width_field, widthInUnits);
-        ob_set_int_field(session, control->instance, height_field, heightInUnits);
+        ob_set_int_field(session, control->instance, DraggableObject::Width, widthInUnits);
+        ob_set_int_field(session, control->instance, DraggableObject::Height, heightInUnits);
     }
     const int32_t width = FN_ConvertUnits(widthInUnits, horizontal_units_to_pixels);
     const int32_t height = FN_ConvertUnits(heightInUnits, vertical_units_to_pixels);

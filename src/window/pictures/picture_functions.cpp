@@ -11,6 +11,7 @@
 #include "window/pictures/drawing.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 SYSTEM_FUNCTION(fnDraw) {
     Arguments arguments(session, count);
@@ -34,7 +35,6 @@ SYSTEM_FUNCTION(fnDraw) {
 
 SYSTEM_FUNCTION(fnSetPicture) {
     constexpr uint32_t smallest = 15;   // bytes that can be a picture
-    constexpr uint32_t picture_name_field = 14;
     Arguments arguments(session, count);
     OB_BLOB* blob = arguments.blob();
     if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
@@ -58,7 +58,7 @@ SYSTEM_FUNCTION(fnSetPicture) {
     FN_OwnerFree(session, control);
     stateOf<PictureState>(*control).image = image;
     stateOf<PictureState>(*control).name.clear();   // the one before may be set again
-    setTextField(session, control->instance, picture_name_field, "");
+    setTextField(session, control->instance, PictureBox::PictureName, "");
     data.picture = nullptr;
     if (data.keepsSize)
         SetWindowPos(window, 0, 0, 0, image->width, image->height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);

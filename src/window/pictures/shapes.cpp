@@ -11,13 +11,16 @@
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 
-namespace {
+using namespace system_classes;
 
-constexpr uint32_t visible_field = 2, line_place_field = 6,
-                   place_field = 8;   // each of x, y and what belongs to a size
+namespace {
 
 bool isLine(const FN_CTLDATA& shape) {
     return shape.type == class_line;
+}
+
+uint32_t placeField(const FN_CTLDATA& shape) {   // the first of x, y and what belongs to a size
+    return isLine(shape) ? uint32_t{LineShape::BeginX} : OvalShape::X;
 }
 
 bool isTransparent(uint32_t colorWord) {
@@ -93,7 +96,7 @@ void change(FN_CTLDATA& shape, int32_t& across, int32_t& down, int32_t newAcross
 void setVisible(obThis* session, FN_CTLDATA* shape, bool isVisible, int32_t setField) {
     if (((shape->style & WS_VISIBLE) != 0) == isVisible) return;
     shape->style ^= WS_VISIBLE;
-    if (setField) ob_set_int_field(session, shape->instance, visible_field, isVisible);
+    if (setField) ob_set_int_field(session, shape->instance, GraphicObject::Visible, isVisible);
     invalidate(*shape, !isVisible);
     UpdateWindow(shape->window);
 }
@@ -122,13 +125,13 @@ void FN_DrawObjHide(obThis* session, FN_CTLDATA* shape, int32_t setField) {
 
 void FN_DrawObjMove(obThis* session, FN_CTLDATA* shape, int32_t x, int32_t y, int32_t setField) {
     if (shape->x == x && shape->y == y) return;
-    if (setField) setFields(session, *shape, isLine(*shape) ? line_place_field : place_field, x, y);
+    if (setField) setFields(session, *shape, placeField(*shape), x, y);
     change(*shape, shape->x, shape->y, x, y);
 }
 
 void FN_DrawObjResize(obThis* session, FN_CTLDATA* shape, int32_t width, int32_t height, int32_t setField) {
     if (shape->width == width && shape->height == height) return;
-    if (setField) setFields(session, *shape, (isLine(*shape) ? line_place_field : place_field) + 2, width, height);
+    if (setField) setFields(session, *shape, placeField(*shape) + 2, width, height);
     change(*shape, shape->width, shape->height, width, height);
 }
 

@@ -20,6 +20,7 @@
 
 using presentation_engine::entries;
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
@@ -82,7 +83,7 @@ uint32_t FN_RSGetHandle(obThis* session, ob_obinst* instance) {
         const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
         return control ? control->window : 0;
     }
-    case class_rowscape_child: return ob_get_ulong_field(session, instance, 0);
+    case class_rowscape_child: return ob_get_ulong_field(session, instance, RowscapeChild::Engine);
     default: return 0;
     }
 }
@@ -185,6 +186,6 @@ SYSTEM_FUNCTION(fnSetActionCode) {
     }
     const FN_RUNTIME_DATA* data = session->window_data;
     if (!data || !data->application || !data->message) return giveInteger(session, -1);
-    running_event::tellMessage(session, {{running_event::message_processed, 1}, {running_event::message_result, code}});
+    running_event::tellMessage(session, {{Message::Processed, 1}, {Message::Result, code}});
     return giveInteger(session, 1);
 }

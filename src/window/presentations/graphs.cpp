@@ -12,15 +12,12 @@
 #include "window/controls/updates.h"
 #include "window/pictures/resource_cache.h"
 
+using namespace system_classes;
+
 namespace {
 
 using presentation_engine::entries;
 
-enum : uint32_t { kind = 14, text_color = 15, back_color = 16, shade_color = 17, overlap = 18, gap = 19, title = 20 };
-enum : uint32_t { title_look = 21, elevation = 22, rotation = 23, perspective = 24, depth = 25, first_axis = 26 };
-enum : uint32_t { legend = 29, legend_look = 30, shows_focus = 32, series_order = 33, category_order = 34 };
-enum : uint32_t { extra_look = 35 };
-enum : uint32_t { label_look = 19, text_look = 20 };   // of an axis
 constexpr int32_t axis_count = 3;
 
 int32_t knownKind(int32_t number) {
@@ -62,16 +59,16 @@ bool readLook(obThis* session, const filling::Fields& owner, uint32_t field, GRA
     ob_obinst* object = owner.object(field);
     if (!object) return false;
     Part part(session, object);
-    look.textColor = part->word(8);
-    look.backColor = part->word(9);
-    look.setting10 = static_cast<int16_t>(part->number(10));
-    look.alignment = part->choice(11, 2);
-    look.text = known(part->text(12));
-    look.setting13 = part->number(13);
-    LOGFONTA font = part.font(0);
-    font.escapement = part->number(14);
+    look.textColor = part->word(GrDispAttr::TextColor);
+    look.backColor = part->word(GrDispAttr::BackColor);
+    look.setting10 = static_cast<int16_t>(part->number(GrDispAttr::Setting10));
+    look.alignment = part->choice(GrDispAttr::Alignment, 2);
+    look.text = known(part->text(GrDispAttr::Text));
+    look.setting13 = part->number(GrDispAttr::Setting13);
+    LOGFONTA font = part.font(GrDispAttr::FontHeight);
+    font.escapement = part->number(GrDispAttr::Escapement);
     look.font = font;
-    look.format = known(part->text(15));
+    look.format = known(part->text(GrDispAttr::Format));
     return true;
 }
 
@@ -82,62 +79,62 @@ void readAxis(obThis* session, const filling::Fields& graph, uint32_t field, GRA
     ob_obinst* object = graph.object(field);
     if (!object) return;
     Part part(session, object);
-    axis.label = known(part->text(0));
-    axis.setting1 = part->number(1);
-    axis.minimum = part->real(2);
-    axis.maximum = part->real(3);
-    axis.step = part->real(4);
-    axis.setting5 = static_cast<int16_t>(part->number(5));
-    axis.setting6 = static_cast<int16_t>(part->number(6));
-    for (uint32_t i = 0; i < std::size(axis.settings); ++i) axis.settings[i] = part->number(7 + i);
+    axis.label = known(part->text(GrAxis::Label));
+    axis.setting1 = part->number(GrAxis::Setting1);
+    axis.minimum = part->real(GrAxis::Minimum);
+    axis.maximum = part->real(GrAxis::Maximum);
+    axis.step = part->real(GrAxis::Step);
+    axis.setting5 = static_cast<int16_t>(part->number(GrAxis::Setting5));
+    axis.setting6 = static_cast<int16_t>(part->number(GrAxis::Setting6));
+    for (uint32_t i = 0; i < std::size(axis.settings); ++i) axis.settings[i] = part->number(GrAxis::Setting7 + i);
     GRAPH_LOOK look;
-    readLook(session, *part.operator->(), label_look, look);
+    readLook(session, *part.operator->(), GrAxis::LabelAttributes, look);
     axis.labelLook = look;
-    readLook(session, *part.operator->(), text_look, look);
+    readLook(session, *part.operator->(), GrAxis::TextAttributes, look);
     axis.textLook = look;
-    axis.setting21 = part->number(21);
-    axis.setting22 = part->number(22);
-    axis.setting23 = static_cast<int16_t>(part->number(23));
+    axis.setting21 = part->number(GrAxis::Setting21);
+    axis.setting22 = part->number(GrAxis::Setting22);
+    axis.setting23 = static_cast<int16_t>(part->number(GrAxis::Setting23));
     const auto time = [&](uint32_t moment) {
         const auto* value = static_cast<const SH_TIME*>(ob_get_ptr_field(session, object, moment));
         return value ? *value : SH_TIME{};
     };
-    axis.setting24 = time(24);
-    axis.setting25 = time(25);
+    axis.setting24 = time(GrAxis::Setting24);
+    axis.setting25 = time(GrAxis::Setting25);
 }
 
 }   // namespace
 
 void filling::graph(Fields& fields, obThis* session) {
-    enum : uint32_t { place = 3, pointer = 11, enabled = 12, has_border = 13, border = 31 };
     fields.begin("button", BS_OWNERDRAW);
-    fields.place(place);
-    fields.colors(text_color);
+    fields.place(GraphControl::X);
+    fields.colors(GraphControl::TextColor);
     fields.dragging();
-    fields.pointer(pointer);
-    fields.enabled(enabled);
-    fields.borderIf(has_border, border);
-    fields.control().text = fields.text(title);
+    fields.pointer(GraphControl::Pointer);
+    fields.enabled(GraphControl::Enabled);
+    fields.borderIf(GraphControl::Border, GraphControl::BorderStyle);
+    fields.control().text = fields.text(GraphControl::Title);
     GRAPH_SETTINGS& settings = fields.data<GraphData>().settings;
-    settings.kind = fields.number(kind);
-    settings.shadeColor = fields.word(shade_color);
-    settings.overlap = static_cast<int16_t>(fields.number(overlap));
-    settings.gap = static_cast<int16_t>(fields.number(gap));
+    settings.kind = fields.number(GraphControl::GraphKind);
+    settings.shadeColor = fields.word(GraphControl::ShadeColor);
+    settings.overlap = static_cast<int16_t>(fields.number(GraphControl::Overlap));
+    settings.gap = static_cast<int16_t>(fields.number(GraphControl::Gap));
     GRAPH_LOOK look;
-    readLook(session, fields, title_look, look);
+    readLook(session, fields, GraphControl::TitleAttributes, look);
     settings.titleLook = look;
-    settings.elevation = fields.number(elevation);
-    settings.rotation = fields.number(rotation);
-    settings.perspective = fields.number(perspective);
-    settings.depth = fields.number(depth);
-    for (uint32_t i = 0; i < axis_count; ++i) readAxis(session, fields, first_axis + i, settings.axes[i]);
-    settings.legend = fields.number(legend);
-    readLook(session, fields, legend_look, look);
+    settings.elevation = fields.number(GraphControl::Elevation);
+    settings.rotation = fields.number(GraphControl::Rotation);
+    settings.perspective = fields.number(GraphControl::Perspective);
+    settings.depth = fields.number(GraphControl::Depth);
+    for (uint32_t i = 0; i < axis_count; ++i)
+        readAxis(session, fields, GraphControl::CategoryAxis + i, settings.axes[i]);
+    settings.legend = fields.number(GraphControl::Legend);
+    readLook(session, fields, GraphControl::LegendAttributes, look);
     settings.legendLook = look;
-    settings.showsFocus = fields.isSet(shows_focus);
-    settings.seriesOrder = orderOf(fields.number(series_order));
-    settings.categoryOrder = orderOf(fields.number(category_order));
-    if (readLook(session, fields, extra_look, look))
+    settings.showsFocus = fields.isSet(GraphControl::FocusFrame);
+    settings.seriesOrder = orderOf(fields.number(GraphControl::SeriesOrder));
+    settings.categoryOrder = orderOf(fields.number(GraphControl::CategoryOrder));
+    if (readLook(session, fields, GraphControl::ExtraAttributes, look))
         settings.extraLook = look;
     else
         settings.extraLook = settings.legendLook;
@@ -153,11 +150,12 @@ void makeParts(obThis* session, ob_obinst* graph) {
         if (owner && !part) ob_instantiate_child_object(session, owner, type, field, &part);
         return part;
     };
-    for (const uint32_t look : std::initializer_list<uint32_t>{title_look, legend_look, extra_look})
+    for (const uint32_t look : std::initializer_list<uint32_t>{
+             GraphControl::TitleAttributes, GraphControl::LegendAttributes, GraphControl::ExtraAttributes})
         make(graph, class_graph_attributes, look);
     for (uint32_t i = 0; i < axis_count; ++i) {
-        ob_obinst* const axis = make(graph, class_graph_axis, first_axis + i);
-        for (const uint32_t look : std::initializer_list<uint32_t>{label_look, text_look})
+        ob_obinst* const axis = make(graph, class_graph_axis, GraphControl::CategoryAxis + i);
+        for (const uint32_t look : std::initializer_list<uint32_t>{GrAxis::LabelAttributes, GrAxis::TextAttributes})
             make(axis, class_graph_attributes, look);
     }
 }
@@ -227,10 +225,10 @@ void tellPart(uint32_t graph, const GRAPH_SETTINGS& settings, int32_t slot) {
 }
 
 int32_t slotOf(uint32_t field) {
-    if (field == title_look) return slot_title;
-    if (field == legend_look) return slot_legend;
-    if (field == extra_look) return slot_extra;
-    return slot_first_axis + static_cast<int32_t>(field - first_axis) * slots_per_axis;
+    if (field == GraphControl::TitleAttributes) return slot_title;
+    if (field == GraphControl::LegendAttributes) return slot_legend;
+    if (field == GraphControl::ExtraAttributes) return slot_extra;
+    return slot_first_axis + static_cast<int32_t>(field - GraphControl::CategoryAxis) * slots_per_axis;
 }
 
 }   // namespace
@@ -242,21 +240,21 @@ void FN_GraphUpdate(obThis* session, FN_CTLDATA* control, uint32_t field) {
     if (const uint32_t graph = stateOf<GraphState>(*control).graph) {
         const auto number = [](int32_t value) { return static_cast<uintptr_t>(static_cast<intptr_t>(value)); };
         switch (field) {
-        case kind: engine.BGR_SetGraphType(graph, number(knownKind(settings.kind))); break;
-        case text_color: engine.BGR_SetColor(graph, FN_ColorFromWord(control->textColor)); break;
-        case back_color: engine.BGR_SetBkColor(graph, FN_ColorFromWord(control->backColor)); break;
-        case shade_color: engine.BGR_SetShadeColor(graph, FN_ColorFromWord(settings.shadeColor)); break;
-        case overlap: engine.BGR_SetOverlap(graph, number(settings.overlap)); break;
-        case gap: engine.BGR_SetGap(graph, number(settings.gap)); break;
-        case title: engine.BGR_SetTitle(graph, reinterpret_cast<uintptr_t>(known(control->text))); break;
-        case elevation: engine.BGR_SetElevation(graph, number(settings.elevation)); break;
-        case rotation: engine.BGR_SetRotation(graph, number(settings.rotation)); break;
-        case perspective: engine.BGR_SetPerspective(graph, number(settings.perspective)); break;
-        case depth: engine.BGR_SetDepth(graph, number(settings.depth)); break;
-        case legend: engine.BGR_SetLegend(graph, number(settings.legend)); break;
-        case series_order: engine.BGR_SetSeriesSort(graph, number(settings.seriesOrder)); break;
-        case category_order: engine.BGR_SetCategorySort(graph, number(settings.categoryOrder)); break;
-        case shows_focus: break;
+        case GraphControl::GraphKind: engine.BGR_SetGraphType(graph, number(knownKind(settings.kind))); break;
+        case GraphControl::TextColor: engine.BGR_SetColor(graph, FN_ColorFromWord(control->textColor)); break;
+        case GraphControl::BackColor: engine.BGR_SetBkColor(graph, FN_ColorFromWord(control->backColor)); break;
+        case GraphControl::ShadeColor: engine.BGR_SetShadeColor(graph, FN_ColorFromWord(settings.shadeColor)); break;
+        case GraphControl::Overlap: engine.BGR_SetOverlap(graph, number(settings.overlap)); break;
+        case GraphControl::Gap: engine.BGR_SetGap(graph, number(settings.gap)); break;
+        case GraphControl::Title: engine.BGR_SetTitle(graph, reinterpret_cast<uintptr_t>(known(control->text))); break;
+        case GraphControl::Elevation: engine.BGR_SetElevation(graph, number(settings.elevation)); break;
+        case GraphControl::Rotation: engine.BGR_SetRotation(graph, number(settings.rotation)); break;
+        case GraphControl::Perspective: engine.BGR_SetPerspective(graph, number(settings.perspective)); break;
+        case GraphControl::Depth: engine.BGR_SetDepth(graph, number(settings.depth)); break;
+        case GraphControl::Legend: engine.BGR_SetLegend(graph, number(settings.legend)); break;
+        case GraphControl::SeriesOrder: engine.BGR_SetSeriesSort(graph, number(settings.seriesOrder)); break;
+        case GraphControl::CategoryOrder: engine.BGR_SetCategorySort(graph, number(settings.categoryOrder)); break;
+        case GraphControl::FocusFrame: break;
         default: tellPart(graph, settings, slotOf(field));
         }
     }

@@ -23,11 +23,9 @@
 
 using presentation_engine::entries;
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
-
-constexpr uint32_t parts_of_rowscape = 26, parts_of_data_store = 2;   // fields
-constexpr uint32_t storage = 1;                                       // field of the object for the parts
 
 std::u16string wide(std::string_view text) {
     const std::string ended(text);
@@ -37,7 +35,7 @@ std::u16string wide(std::string_view text) {
 }
 
 uint32_t partsField(const FN_CTLDATA& control) {
-    return control.type == class_data_store ? parts_of_data_store : parts_of_rowscape;
+    return control.type == class_data_store ? uint32_t{DataStore::Parts} : Rowscape::Parts;
 }
 
 bool hasWindow(const FN_CTLDATA& control) {
@@ -123,7 +121,7 @@ void bind(obThis* session, const FN_CTLDATA& control, uint32_t object) {
     const uint32_t access = entries().rsCreateObjectStorage(control.window, instance, session);
     ob_obinst* parts = nullptr;
     if (ob_instantiate_child_object(session, instance, class_rowscape_object, partsField(control), &parts) && parts)
-        ob_set_long_field(session, parts, storage, static_cast<int32_t>(access));
+        ob_set_long_field(session, parts, RowscapeObject::EngineHandle, static_cast<int32_t>(access));
     if (control.type == class_data_store) entries().DS_SetNotifyFunc(object, fndsNotify);
 }
 
@@ -146,7 +144,8 @@ void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t o
     FN_CtlFree(session, control);
     recreation::takeOver(*control, fresh);
     if (control->window) SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
-    if (control->type != class_data_store) ob_set_ulong_field(session, control->instance, 0, control->window);
+    if (control->type != class_data_store)
+        ob_set_ulong_field(session, control->instance, Rowscape::WindowHandle, control->window);
     if (control->type != class_data_store && control->parent) FN_TabOrderBuild(session, control->parent);
     bind(session, *control, object);
     if (control->window) FN_CtlSubclass(session, control);

@@ -17,19 +17,11 @@
 #include "window/tabs/pages.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
-constexpr uint32_t selected_field = 36;
 constexpr uint32_t event_constructor = 76;   // token
-enum PageField : uint32_t {
-    page_visible = 2,
-    page_enabled = 11,
-    page_text = 21,
-    page_text_color = 28,
-    page_tab_color = 29,
-    page_picture = 30,
-    page_tip = 32,
-};
 
 bool isVisible(const FN_CTLDATA& page) {
     return page.style & WS_VISIBLE;
@@ -161,28 +153,28 @@ int32_t FN_TabUpdatePage(obThis* session, FN_CTLDATA* page, uint32_t field) {
     TCITEMEXT item;
     bool isResized = false;
     switch (field) {
-    case page_visible:
+    case UserObject::Visible:
         item.mask = TCIF_VISIBLE;
         item.visible = isVisible(*page);
         if (ask(control, TCM_GETCURSEL) == tab) ShowWindow(page->window, item.visible ? SW_SHOW : SW_HIDE);
         isResized = true;
         break;
-    case page_enabled:
+    case UserObject::Enabled:
         item.mask = TCIF_DISABLED;
         item.disabled = isDisabled(*page);
         break;
-    case page_text:
+    case UserObject::Text:
         setText(item, *page);
         isResized = true;
         break;
-    case page_text_color: setColors(item, data, TCIF_TEXTCOLOR); break;
-    case page_tab_color: setColors(item, data, TCIF_BKCOLOR | TCIF_TABCOLOR); break;
-    case page_picture:
+    case UserObject::TabTextColor: setColors(item, data, TCIF_TEXTCOLOR); break;
+    case UserObject::TabBackColor: setColors(item, data, TCIF_BKCOLOR | TCIF_TABCOLOR); break;
+    case UserObject::TabPicture:
         removePicture(control, tab);
         if (data.picture && *data.picture) addPicture(session, *page, item);
         isResized = true;
         break;
-    case page_tip: setTip(item, data); break;
+    case UserObject::TabTipText: setTip(item, data); break;
     default: break;
     }
     const auto changed = static_cast<int32_t>(askItem(control, TCM_SETITEMA, tab, item));
@@ -214,7 +206,7 @@ int32_t FN_TabSetCurSel(obThis*, FN_CTLDATA* control, int32_t tab) {
 void FN_TabSelChanged(obThis* session, FN_CTLDATA* control) {
     const HWND window = control->window, focus = GetFocus();
     const auto tab = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
-    ob_set_int_field(session, control->instance, selected_field, tab + 1);
+    ob_set_int_field(session, control->instance, TabControl::SelectedTab, tab + 1);
     const bool hadFocus = focus && IsChild(window, focus);
     if (FN_CTLDATA* page = pageAt(*control, tab)) {
         createPage(session, page);
@@ -255,7 +247,7 @@ int32_t FN_TabMove(FN_CTLDATA* control, int32_t from, int32_t to) {
     if (selected) {   // it stays in front, wherever its tab is now
         const int32_t tab = static_cast<const UserObjectState&>(*selected->state).tab;
         ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
-        ob_set_int_field(control->session, control->instance, selected_field, tab + 1);
+        ob_set_int_field(control->session, control->instance, TabControl::SelectedTab, tab + 1);
     }
     return 1;
 }
@@ -266,7 +258,7 @@ void FN_TabPageRemoved(obThis* session, HWND window, int32_t tab) {
     renumber(*control);
     const auto selected = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
     if (selected >= 0)
-        ob_set_int_field(session, control->instance, selected_field, selected + 1);
+        ob_set_int_field(session, control->instance, TabControl::SelectedTab, selected + 1);
     else if (const int32_t count = tabsOf(*control))   // the one that was selected has gone
         FN_TabSetCurSel(session, control, std::min(tab, count - 1));
 }

@@ -16,10 +16,10 @@
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;
+using namespace system_classes;
 
 namespace {
 
-constexpr uint32_t menu_item_pressed = 18;   // a field of its object
 constexpr uint16_t switched_on = tool_pressed | tool_checked | tool_indeterminate;
 
 void line(HDC context, const RECT& box) {
@@ -170,7 +170,7 @@ void FN_ToolBarPaintItem(FN_TOOLSET* set, FN_TOOLITEM* item, HDC context, HDC, H
 void toolbars::repaintItem(FN_TOOLSET& set, FN_TOOLITEM& item, uint32_t state, HWND bar) {
     item.state = static_cast<uint16_t>(state);
     if (set.session && item.menuItem)
-        ob_set_int_field(set.session, item.menuItem, menu_item_pressed, (state & tool_pressed) != 0);
+        ob_set_int_field(set.session, item.menuItem, Menu::ToolbarPressed, (state & tool_pressed) != 0);
     if (item.control && item.hasArrow) EnableWindow(item.control, !(state & tool_disabled));
     if (!bar || !item.isInBar() || !IsWindow(bar)) return;
     const HDC context = GetDC(bar);

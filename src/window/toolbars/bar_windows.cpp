@@ -17,10 +17,9 @@
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;
+using namespace system_classes;
 
 namespace {
-
-constexpr uint32_t application_popup_texts = 5;   // a field of the application
 
 // Commands of the pop-up menu. Others are toolbars, by their ids.
 enum PopupCommand : uint32_t {
@@ -235,7 +234,7 @@ void giveTexts(const FN_TOOLSET& set, HMENU menu) {
     const FN_RUNTIME_DATA* data = set.session ? set.session->window_data : nullptr;
     const auto* given =
         data && data->application
-            ? static_cast<const char*>(ob_get_ptr_field(set.session, data->application, application_popup_texts))
+            ? static_cast<const char*>(ob_get_ptr_field(set.session, data->application, Application::ToolbarMenuTexts))
             : nullptr;
     std::string texts = given ? given : "";
     for (uint32_t id = command_left; id <= command_tips && !texts.empty(); ++id) {

@@ -10,10 +10,9 @@
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;
+using namespace system_classes;
 
 namespace {
-
-constexpr uint32_t menu_item_columns = 23;   // a field of its object
 
 RECT onScreen(const FN_TOOLITEM& item, HWND bar) {
     RECT place = item.place;
@@ -54,7 +53,7 @@ void toolbars::openDropDown(const ToolSet& set, const FN_TOOLGROUP& group, const
     BUTTONDD_CREATEINFO creation;
     creation.count = static_cast<uint32_t>(items.size());
     creation.columns =
-        static_cast<uint32_t>(std::max(ob_get_int_field(set->session, item.menuItem, menu_item_columns), 1));
+        static_cast<uint32_t>(std::max(ob_get_int_field(set->session, item.menuItem, SubMenu::Columns), 1));
     creation.button = {set.get(), group.owner, id, place, directionFrom(alignment)};
     creation.items = items.data();
     set->dropsFrom = &item;

@@ -23,32 +23,12 @@
 #include "window/windows/window_data.h"
 
 using namespace toolbars;
+using namespace system_classes;
 
 namespace {
 
 using Item = std::shared_ptr<FN_TOOLITEM>;
 
-enum ToolField : uint32_t {   // of a menu item
-    tool_visible_field = 11,
-    tool_picture = 12,
-    tool_down_picture = 13,
-    tool_text = 14,
-    tool_number = 15,   // from 1
-    tool_order = 16,
-    tool_space = 17,
-    tool_down = 18,
-    tool_drops_down = 22,
-    tool_shown = 24,
-};
-enum WindowField : uint32_t {
-    window_shows_toolbar = 30,
-    window_alignment = 31,
-    window_toolbar_x = 32,
-    window_toolbar_y = 33,
-    window_toolbar_width = 34,
-    window_toolbar_height = 35,
-};
-enum ApplicationField : uint32_t { application_texts = 1, frame_title = 3, sheet_title = 4 };
 constexpr uint32_t usual_frame_title = 315, usual_sheet_title = 316;   // numbers of texts
 
 const char* textField(obThis* session, ob_obinst* instance, uint32_t field) {
@@ -93,18 +73,19 @@ ToolGroup makeGroup(obThis* session, const ToolWindow& window, uint32_t number) 
     constexpr uint32_t longest_title = 61;   // without the number
     ob_obinst* object = window.control->instance;
     const bool isFrame = window.isFrame();
-    std::string title = textField(session, applicationOf(session), isFrame ? frame_title : sheet_title);
+    std::string title = textField(session, applicationOf(session),
+                                  isFrame ? Application::FrameToolbarTitle : Application::SheetToolbarTitle);
     if (title.size() > longest_title) title.resize(platform::wholeCharacters(title.data(), longest_title));
     if (title.empty()) title = platform::findString(isFrame ? usual_frame_title : usual_sheet_title);
     if (number) title += std::to_string(number + 1);
 
-    auto alignment = static_cast<int16_t>(ob_get_int_field(session, object, window_alignment));
+    auto alignment = static_cast<int16_t>(ob_get_int_field(session, object, Window::ToolbarAlignment));
     if (!isFrame)   // where the last sheet's was
         for (const ToolGroup& group : window.set->groups) {
             if (!group->isActive || group->slot->title != title) continue;
             if (alignment != group->slot->alignment) {
                 alignment = static_cast<int16_t>(group->slot->alignment);
-                ob_set_int_field(session, object, window_alignment, alignment);
+                ob_set_int_field(session, object, Window::ToolbarAlignment, alignment);
             }
             break;
         }
@@ -112,13 +93,13 @@ ToolGroup makeGroup(obThis* session, const ToolWindow& window, uint32_t number) 
     const FN_TOOLGROUPDEF definition{isFrame ? class_of_frame : class_of_sheet,
                                      static_cast<uint16_t>(number),
                                      window.control->window,
-                                     field(window_shows_toolbar) != 0,
+                                     field(Window::ToolbarVisible) != 0,
                                      alignment,
                                      at_left,
                                      0,
                                      -1,
-                                     inPixels(field(window_toolbar_x), field(window_toolbar_y),
-                                              field(window_toolbar_width), field(window_toolbar_height)),
+                                     inPixels(field(Window::ToolbarX), field(Window::ToolbarY),
+                                              field(Window::ToolbarWidth), field(Window::ToolbarHeight)),
                                      title.c_str(),
                                      group_pops_up | group_exclusive};
     const uint32_t id = FN_ToolGroupCreate(window.set.get(), &definition);
@@ -142,18 +123,18 @@ void loadPictures(const FN_TOOLSET& set, FN_TOOLITEM& item) {
     releasePicture(set, item.picture);
     releasePicture(set, item.downPicture);
     item.transparency = item.downTransparency = 0;
-    if (const char* name = textField(session, item.menuItem, tool_picture); *name) {
+    if (const char* name = textField(session, item.menuItem, Menu::ToolbarPicture); *name) {
         NamedPicture picture = pictureNamed(session, set.frame, name);
         if (!picture.bitmap) {
-            setTextField(session, item.menuItem, tool_picture, "NotFound!");
+            setTextField(session, item.menuItem, Menu::ToolbarPicture, "NotFound!");
             picture = pictureNamed(session, set.frame, "NotFound!");
         }
         item.picture = picture.bitmap;
         item.transparency = picture.transparency;
     }
-    if (const char* name = textField(session, item.menuItem, tool_down_picture); *name) {
+    if (const char* name = textField(session, item.menuItem, Menu::ToolbarDownPicture); *name) {
         const NamedPicture picture = pictureNamed(session, set.frame, name);
-        if (!picture.bitmap) setTextField(session, item.menuItem, tool_down_picture, "");
+        if (!picture.bitmap) setTextField(session, item.menuItem, Menu::ToolbarDownPicture, "");
         item.downPicture = picture.bitmap;
         item.downTransparency = picture.transparency;
     }
@@ -165,18 +146,19 @@ void makeItem(const ToolWindow& window, FN_TOOLGROUP& group, const MenuItem& rec
     ob_obinst* object = record.instance;
     const auto field = [&](uint32_t index) { return ob_get_int_field(session, object, index); };
     const auto item = std::make_shared<FN_TOOLITEM>();
-    item->isVisible = field(tool_visible_field) != 0;
+    item->isVisible = field(Menu::ToolbarVisible) != 0;
     if (systemClassOf(session, object) == class_sub_menu) {
         item->kind = ToolKind::drop_down;
-        item->isVisible = item->isVisible && field(tool_drops_down);
+        item->isVisible = item->isVisible && field(SubMenu::DropDown);
     }
     item->id = record.id;
     item->menu = record.menu;
-    item->text = textField(session, object, tool_text);
-    item->order = static_cast<uint16_t>(field(tool_order));
-    item->space = static_cast<uint16_t>(std::clamp(field(tool_space), 0, 100));
-    item->state = static_cast<uint16_t>((field(tool_down) ? tool_pressed : 0) | (record.isEnabled ? 0 : tool_disabled) |
-                                        (field(menu_checked) ? tool_checked : 0));
+    item->text = textField(session, object, Menu::ToolbarText);
+    item->order = static_cast<uint16_t>(field(Menu::ToolbarOrder));
+    item->space = static_cast<uint16_t>(std::clamp(field(Menu::ToolbarSpace), 0, 100));
+    item->state =
+        static_cast<uint16_t>((field(Menu::ToolbarPressed) ? tool_pressed : 0) |
+                              (record.isEnabled ? 0 : tool_disabled) | (field(Menu::Checked) ? tool_checked : 0));
     item->menuItem = object;
     ob_insert_instance_ref(session, object, &item->menuItem);
     loadPictures(set, *item);
@@ -194,7 +176,7 @@ Item itemOf(const FN_TOOLGROUP& group, const ob_obinst* object) {
 void showInstead(const FN_TOOLSET& set, FN_TOOLITEM& item, FN_TOOLITEM* shown) {
     item.shown = shown;
     item.shownId = shown ? shown->id : 0;
-    if (shown) ob_set_obinst_field(set.session, item.menuItem, tool_shown, shown->menuItem);
+    if (shown) ob_set_obinst_field(set.session, item.menuItem, SubMenu::CurrentItem, shown->menuItem);
 }
 
 // The buttons of the menu and of those below it, which come first.
@@ -232,14 +214,14 @@ void FN_ToolBarBuildFromMenu(obThis* session, HWND handle, const BuiltMenu* menu
     const ToolWindow window(handle);
     if (!window || !menu || !window.set->session) return;
     if (window.set->groups.empty()) {
-        const char* title = textField(session, applicationOf(session), frame_title);
-        if (*title && !std::strcmp(title, textField(session, applicationOf(session), sheet_title)))
+        const char* title = textField(session, applicationOf(session), Application::FrameToolbarTitle);
+        if (*title && !std::strcmp(title, textField(session, applicationOf(session), Application::SheetToolbarTitle)))
             window.set->flags |= set_shared_slots;
     }
     for (const MenuItem* record : menu->items) {
         if (!record->instance) continue;
-        const char* picture = textField(session, record->instance, tool_picture);
-        const int32_t number = ob_get_int_field(session, record->instance, tool_number);
+        const char* picture = textField(session, record->instance, Menu::ToolbarPicture);
+        const int32_t number = ob_get_int_field(session, record->instance, Menu::ToolbarNumber);
         if (number < 1 || number > static_cast<int32_t>(toolbar_count)) continue;
         if (!*picture && systemClassOf(session, record->instance) != class_sub_menu) continue;
         ToolGroup group = window.group(static_cast<uint32_t>(number) - 1);
@@ -250,7 +232,7 @@ void FN_ToolBarBuildFromMenu(obThis* session, HWND handle, const BuiltMenu* menu
         const ToolGroup group = window.group(number);
         if (!group) continue;
         for (const Item& item : std::vector(group->items))
-            if (item->kind == ToolKind::drop_down && ob_get_int_field(session, item->menuItem, tool_drops_down))
+            if (item->kind == ToolKind::drop_down && ob_get_int_field(session, item->menuItem, SubMenu::DropDown))
                 linkDropDown(*window.set, *group, *item);
         FN_ToolbarSortItems(window.set.get(), group.get(), 0);
         placeFloating(*window.set, *group);
@@ -306,26 +288,29 @@ public:
     void follow(const MenuItem& record, uint32_t field) {
         const uint16_t before = item_->state;
         switch (field) {
-        case menu_enabled:
+        case Menu::Enabled:
             setBit(tool_disabled, !number(field));
             if (item_->state != before) item_->id = record.id;
             break;
-        case menu_checked: setBit(tool_checked, number(field)); break;
-        case tool_visible_field: {
+        case Menu::Checked: setBit(tool_checked, number(field)); break;
+        case Menu::ToolbarVisible: {
             const bool isVisible = number(field) && (item_->kind != ToolKind::drop_down || item_->shown);
             if (isVisible == item_->isVisible) return;
             item_->isVisible = isVisible;
             return sortAgain();
         }
-        case tool_picture:
-        case tool_down_picture: loadPictures(*set_, *item_); break;
-        case tool_text: item_->text = textField(session_, item_->menuItem, tool_text); break;
-        case tool_number: return moveTo(number(field));
-        case tool_order: item_->order = static_cast<uint16_t>(number(field)); return sortAgain();
-        case tool_space: item_->space = static_cast<uint16_t>(std::clamp(number(field), 0, 100)); return sortAgain();
-        case tool_down: setBit(tool_pressed, number(field)); break;
-        case tool_drops_down: return dropDown(number(field) != 0);
-        case tool_shown: return showAnother(ob_get_inst_field(session_, item_->menuItem, tool_shown));
+        case Menu::ToolbarPicture:
+        case Menu::ToolbarDownPicture: loadPictures(*set_, *item_); break;
+        case Menu::ToolbarText: item_->text = textField(session_, item_->menuItem, Menu::ToolbarText); break;
+        case Menu::ToolbarNumber: return moveTo(number(field));
+        case Menu::ToolbarOrder: item_->order = static_cast<uint16_t>(number(field)); return sortAgain();
+        case Menu::ToolbarSpace:
+            item_->space = static_cast<uint16_t>(std::clamp(number(field), 0, 100));
+            return sortAgain();
+        case Menu::ToolbarPressed: setBit(tool_pressed, number(field)); break;
+        case SubMenu::DropDown: return dropDown(number(field) != 0);
+        case SubMenu::CurrentItem:
+            return showAnother(ob_get_inst_field(session_, item_->menuItem, SubMenu::CurrentItem));
         default: return;
         }
         FN_TOOLITEM& seen = item_->parent && item_->parent->shown == item_.get() ? *item_->parent : *item_;
@@ -350,7 +335,7 @@ private:
             linkDropDown(*set_, *group_, *item_);
         else
             unlinkDropDown(*group_, *item_);
-        item_->isVisible = isOn && number(tool_visible_field);
+        item_->isVisible = isOn && number(Menu::ToolbarVisible);
         layOutAgain(*set_, *group_);
     }
 
@@ -360,7 +345,7 @@ private:
             showInstead(*set_, *item_, wanted.get());
             layOutAgain(*set_, *group_);
         } else {
-            ob_set_obinst_field(session_, item_->menuItem, tool_shown,
+            ob_set_obinst_field(session_, item_->menuItem, SubMenu::CurrentItem,
                                 item_->shown ? static_cast<ob_obinst*>(item_->shown->menuItem) : nullptr);
         }
     }
@@ -368,7 +353,7 @@ private:
     void moveTo(int32_t wanted) {
         const ToolWindow window(group_->owner);
         if (wanted < 1 || wanted > static_cast<int32_t>(toolbar_count) || !window) {
-            ob_set_int_field(session_, item_->menuItem, tool_number, group_->number + 1);
+            ob_set_int_field(session_, item_->menuItem, Menu::ToolbarNumber, group_->number + 1);
             return;
         }
         const auto place = static_cast<uint32_t>(wanted) - 1;
@@ -428,17 +413,17 @@ void FN_ToolBarNotifyMoved(FN_TOOLSET* set, uint32_t id) {
             ob_set_int_field(session, control->instance, field, value);
         };
         const auto& [x, y, width, height] = slot.floatingPlace;
-        if (x || y) write(window_toolbar_x, toUnits(x, true)), write(window_toolbar_y, toUnits(y, false));
+        if (x || y) write(Window::ToolbarX, toUnits(x, true)), write(Window::ToolbarY, toUnits(y, false));
         if (width || height)
-            write(window_toolbar_width, toUnits(width, true)), write(window_toolbar_height, toUnits(height, false));
-        write(window_shows_toolbar, slot.isVisible);
-        write(window_alignment, slot.alignment);
+            write(Window::ToolbarWidth, toUnits(width, true)), write(Window::ToolbarHeight, toUnits(height, false));
+        write(Window::ToolbarVisible, slot.isVisible);
+        write(Window::ToolbarAlignment, slot.alignment);
     }
     const FN_CTLDATA* frame = FN_CtlFromHwnd(held->frame);
     if (!frame || !frame->instance) return;
     const bool isOfSheet = moved->groupClass != class_of_frame;
-    running_event::tellMessage(
-        session, {{running_event::message_word, isOfSheet}, {running_event::message_value, slot.alignment}});
+    running_event::tellMessage(session,
+                               {{Message::WordParameter, isOfSheet}, {Message::LongParameter, slot.alignment}});
     FN_InstEvent(session, frame->instance, isOfSheet, slot.alignment, tokenOf("tbnmoved"));
     const WindowState* state = held->hasEnded ? nullptr : windowStateOf(FN_CtlFromHwnd(held->frame));
     if (state && state->helpLine)
@@ -451,7 +436,7 @@ void FN_ToolBarWindowNotify(HWND window, uint32_t code, uint32_t value) {
     } else if (code == code_texts) {
         obThis* session = FN_RtFromHwnd(window);
         if (ob_obinst* object = session ? applicationOf(session) : nullptr)
-            ob_set_int_field(session, object, application_texts, static_cast<int32_t>(value));
+            ob_set_int_field(session, object, Application::ToolbarTexts, static_cast<int32_t>(value));
     }
 }
 

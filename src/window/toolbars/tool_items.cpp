@@ -17,11 +17,11 @@
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;
+using namespace system_classes;
 
 namespace {
 
-constexpr uint32_t menu_item_shown = 24;   // a field of its object: what it shows of those that drop down
-constexpr uint32_t item_letters = 307;     // the number of a text
+constexpr uint32_t item_letters = 307;   // the number of a text
 
 using Item = std::shared_ptr<FN_TOOLITEM>;
 struct Found {
@@ -171,7 +171,7 @@ void FN_ToolItemSetItem(FN_TOOLSET* set, HWND owner, uint16_t id, uint16_t shown
                 item->shownId = shown;
                 item->shown = choice->get();
                 if (set->session && item->menuItem)
-                    ob_set_obinst_field(set->session, item->menuItem, menu_item_shown, (*choice)->menuItem);
+                    ob_set_obinst_field(set->session, item->menuItem, SubMenu::CurrentItem, (*choice)->menuItem);
             }
             repaintItem(*set, *item, item->state, barOf(*group));
         }

@@ -17,10 +17,10 @@
 #include "window/pictures/resource_cache.h"
 
 using namespace toolbars;
+using namespace system_classes;
 
 namespace {
 
-constexpr uint32_t application_may_arrange = 6;   // a field of the application
 constexpr int32_t new_row = -1;
 
 ToolSet makeSet(STG_CONTEXT* context) {
@@ -489,5 +489,5 @@ void toolbars::appendItem(FN_TOOLSET& set, FN_TOOLGROUP& group, std::shared_ptr<
 bool toolbars::mayArrange(const FN_TOOLSET& set) {
     if (!set.session) return true;
     const FN_RUNTIME_DATA* data = set.session->window_data;
-    return data && data->application && ob_get_int_field(set.session, data->application, application_may_arrange);
+    return data && data->application && ob_get_int_field(set.session, data->application, Application::ToolbarsMovable);
 }

@@ -18,21 +18,13 @@
 #include "window/events/event_tokens.h"
 #include "window/views/notifications.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr char separator = '\t';
 
 // The fields of a ListViewEntry.
-enum EntryField : uint32_t {
-    has_focus = 0,   // and three more states, in the order of their bits
-    label = 4,
-    picture = 5,
-    overlay = 6,
-    state_picture = 7,
-    place_x = 8,
-    place_y = 9,
-    own_data = 10,
-};
 constexpr uint32_t state_count = 4, overlay_shift = 8, state_picture_shift = 12, number_mask = 15;
 
 intptr_t tell(HWND window, uint32_t message, intptr_t word = 0, const void* record = nullptr) {
@@ -144,41 +136,42 @@ int32_t application::FN_ListViewAddItem(obThis* session, FN_CTLDATA* control, co
 void application::FN_ListViewStructToItem(obThis* session, FN_LVITEMEX* item, ob_obinst* entry, HWND window) {
     const auto number = [&](uint32_t field) { return static_cast<uint32_t>(ob_get_int_field(session, entry, field)); };
     LVITEMA& own = item->item;
-    own.state = (number(overlay) & number_mask) << overlay_shift | (number(state_picture) & number_mask)
-                                                                       << state_picture_shift;
+    own.state = (number(ListViewEntry::OverlayPictureIndex) & number_mask) << overlay_shift |
+                (number(ListViewEntry::StatePictureIndex) & number_mask) << state_picture_shift;
     for (uint32_t each = 0; each < state_count; ++each)
-        if (number(has_focus + each)) own.state |= 1u << each;
-    own.image = static_cast<int32_t>(number(picture)) - 1;
-    item->x = FN_ConvertUnits(static_cast<int32_t>(number(place_x)), horizontal_units_to_pixels);
-    item->y = FN_ConvertUnits(static_cast<int32_t>(number(place_y)), vertical_units_to_pixels);
+        if (number(ListViewEntry::HasFocus + each)) own.state |= 1u << each;
+    own.image = static_cast<int32_t>(number(ListViewEntry::PictureIndex)) - 1;
+    item->x = FN_ConvertUnits(static_cast<int32_t>(number(ListViewEntry::X)), horizontal_units_to_pixels);
+    item->y = FN_ConvertUnits(static_cast<int32_t>(number(ListViewEntry::Y)), vertical_units_to_pixels);
     own.text = LPSTR_TEXTCALLBACK;
 
     auto* const record = reinterpret_cast<FN_LVITEMDATA*>(own.value);
     OB_DATA_NODE cell;
-    FN_ListViewSetTextField(record, own.subItem, sysfunc::bytesOf(session, ob_get_field(session, entry, label, &cell)));
+    FN_ListViewSetTextField(record, own.subItem,
+                            sysfunc::bytesOf(session, ob_get_field(session, entry, ListViewEntry::Label, &cell)));
     FN_ListViewPadFields(record, FN_ListViewColumnCount(window));
     rtDataFree(session, &record->data);
-    rtDataCopy(session, &record->data, ob_get_field(session, entry, own_data, &cell), 1);
+    rtDataCopy(session, &record->data, ob_get_field(session, entry, ListViewEntry::Data, &cell), 1);
 }
 
 void application::FN_ListViewItemToStruct(obThis* session, const FN_LVITEMEX* item, ob_obinst* entry) {
     const LVITEMA& own = item->item;
     const auto* const record = reinterpret_cast<const FN_LVITEMDATA*>(own.value);
     const auto set = [&](uint32_t field, int32_t value) { ob_set_int_field(session, entry, field, value); };
-    for (uint32_t each = 0; each < state_count; ++each) set(has_focus + each, own.state >> each & 1);
-    set(picture, own.image + 1);
-    set(overlay, own.state >> overlay_shift & number_mask);
-    set(state_picture, own.state >> state_picture_shift & number_mask);
-    set(place_x, FN_ConvertUnits(item->x, horizontal_pixels_to_units));
-    set(place_y, FN_ConvertUnits(item->y, vertical_pixels_to_units));
+    for (uint32_t each = 0; each < state_count; ++each) set(ListViewEntry::HasFocus + each, own.state >> each & 1);
+    set(ListViewEntry::PictureIndex, own.image + 1);
+    set(ListViewEntry::OverlayPictureIndex, own.state >> overlay_shift & number_mask);
+    set(ListViewEntry::StatePictureIndex, own.state >> state_picture_shift & number_mask);
+    set(ListViewEntry::X, FN_ConvertUnits(item->x, horizontal_pixels_to_units));
+    set(ListViewEntry::Y, FN_ConvertUnits(item->y, vertical_pixels_to_units));
 
     const std::string_view text = FN_ListViewTextField(record->text, own.subItem).value_or("");
     char* const copy = sysfunc::newText(session, text.size());
     std::ranges::copy(text, copy);
-    ob_set_ptr_field(session, entry, label, copy);
+    ob_set_ptr_field(session, entry, ListViewEntry::Label, copy);
     OB_DATA_NODE value;
     rtDataCopy(session, &value, &record->data, 1);
-    ob_set_field(session, entry, own_data, &value);
+    ob_set_field(session, entry, ListViewEntry::Data, &value);
     rtDataFree(session, &value);   // its hold on an object; other data is the field's now
 }
 

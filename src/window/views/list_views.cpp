@@ -19,7 +19,7 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr uint16_t alignment_enumeration = 16386;
+constexpr uint16_t alignment_enumeration = system_enumerations::Alignment;
 constexpr int32_t formats[] = {LVCFMT_LEFT, LVCFMT_CENTER, LVCFMT_RIGHT};   // by Alignment
 
 ob_obinst* objectOfCall(obThis* session) {

@@ -13,20 +13,11 @@
 #include "window/events/running_event.h"
 #include "window/views/notifications.h"
 
+using namespace system_classes;
+
 namespace {
 
 // The fields of a TreeViewEntry. The first ones are states.
-enum EntryField : uint32_t {
-    has_children = 7,
-    handle = 8,
-    level = 9,
-    label = 10,
-    picture = 11,
-    selected_picture = 12,
-    state_picture = 13,
-    overlay_picture = 14,
-    own_data = 15,
-};
 constexpr uint32_t states[] = {TVIS_FOCUSED,     TVIS_SELECTED, TVIS_BOLD,        TVIS_CUT,
                                TVIS_DROPHILITED, TVIS_EXPANDED, TVIS_EXPANDEDONCE};
 constexpr uint32_t overlay_shift = 8, state_picture_shift = 12, number_mask = 15;
@@ -134,19 +125,19 @@ std::string application::labelOfItem(HWND window, HTREEITEM item) {
 void application::FN_TreeViewStructToItem(obThis* session, TreeItemValues* values, ob_obinst* entry) {
     const auto number = [&](uint32_t field) { return ob_get_int_field(session, entry, field); };
     TVITEMA& item = values->item;
-    item.state = picturesIn(number(state_picture), number(overlay_picture));
+    item.state = picturesIn(number(TreeViewEntry::StatePictureIndex), number(TreeViewEntry::OverlayPictureIndex));
     for (uint32_t each = 0; each < std::size(states); ++each)
         if (number(each)) item.state |= states[each];
     item.stateMask = 0xFFFF;
-    item.children = number(has_children);
-    item.image = number(picture) - 1;
-    item.selectedImage = number(selected_picture) - 1;
+    item.children = number(TreeViewEntry::HasChildren);
+    item.image = number(TreeViewEntry::PictureIndex) - 1;
+    item.selectedImage = number(TreeViewEntry::SelectedPictureIndex) - 1;
     OB_DATA_NODE cell;
-    values->label = sysfunc::bytesOf(session, ob_get_field(session, entry, label, &cell));
+    values->label = sysfunc::bytesOf(session, ob_get_field(session, entry, TreeViewEntry::Label, &cell));
     item.text = values->label.data();
     if (auto* const record = reinterpret_cast<TreeItemRecord*>(item.value)) {
         rtDataFree(session, &record->data);
-        rtDataCopy(session, &record->data, ob_get_field(session, entry, own_data, &cell), 1);
+        rtDataCopy(session, &record->data, ob_get_field(session, entry, TreeViewEntry::Data, &cell), 1);
     }
 }
 
@@ -157,23 +148,23 @@ void application::FN_TreeViewItemToStruct(obThis* session, HWND window, HTREEITE
     const auto set = [&](uint32_t field, int32_t value) { ob_set_int_field(session, entry, field, value); };
     set(0, (own.state & (TVIS_FOCUSED | TVIS_SELECTED)) != 0);
     for (uint32_t each = 1; each < std::size(states); ++each) set(each, (own.state & states[each]) != 0);
-    set(has_children, own.children != 0);
-    set(level, KZTreeView_GetLevel(window, item) + 1);
-    set(picture, std::max(own.image, -1) + 1);
-    set(selected_picture, std::max(own.selectedImage, -1) + 1);
-    set(state_picture, own.state >> state_picture_shift & number_mask);
-    set(overlay_picture, own.state >> overlay_shift & number_mask);
+    set(TreeViewEntry::HasChildren, own.children != 0);
+    set(TreeViewEntry::Level, KZTreeView_GetLevel(window, item) + 1);
+    set(TreeViewEntry::PictureIndex, std::max(own.image, -1) + 1);
+    set(TreeViewEntry::SelectedPictureIndex, std::max(own.selectedImage, -1) + 1);
+    set(TreeViewEntry::StatePictureIndex, own.state >> state_picture_shift & number_mask);
+    set(TreeViewEntry::OverlayPictureIndex, own.state >> overlay_shift & number_mask);
 
     const std::string text = labelOfItem(window, item);
     char* const copy = sysfunc::newText(session, text.size());
     std::ranges::copy(text, copy);
-    ob_set_ptr_field(session, entry, label, copy);
+    ob_set_ptr_field(session, entry, TreeViewEntry::Label, copy);
     const auto* const record = reinterpret_cast<const TreeItemRecord*>(own.value);
-    ob_set_long_field(session, entry, handle, record ? record->number : 0);
+    ob_set_long_field(session, entry, TreeViewEntry::Handle, record ? record->number : 0);
     if (!record) return;
     OB_DATA_NODE value;
     rtDataCopy(session, &value, &record->data, 1);
-    ob_set_field(session, entry, own_data, &value);
+    ob_set_field(session, entry, TreeViewEntry::Data, &value);
     rtDataFree(session, &value);   // its hold on an object; other data is the field's now
 }
 
@@ -275,7 +266,7 @@ void application::FN_TreeViewItemExpanding(const NMTREEVIEWA* changed, uint32_t*
     obThis* const session = FN_RtFromHwnd(window);
     FN_CTLDATA* const control = FN_CtlFromHwnd(window);
     if (state & TVIS_EXPANDEDONCE || !session || !control) return;
-    running_event::tellMessage(session, {{running_event::message_result, 0}});
+    running_event::tellMessage(session, {{system_classes::Message::Result, 0}});
     FN_InstEvent(session, control->instance, changed->header.id, reinterpret_cast<intptr_t>(changed), populate);
 }
 

@@ -19,10 +19,10 @@
 #include "window/toolbars/toolbars.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace updates {
 namespace {
-
-constexpr uint32_t x_field = 3, y_field = 4, width_field = 5, height_field = 6, menu_object_field = 11;
 
 WindowState& stateOfWindow(FN_CTLDATA* window) {
     return stateOf<WindowState>(*window);
@@ -38,7 +38,7 @@ void visible(obThis* session, FN_CTLDATA* window, uint32_t field) {
 // One that is maximised stays where it is, and its fields tell so.
 void position(obThis* session, FN_CTLDATA* window, uint32_t field) {
     const HWND handle = window->window;
-    if (IsZoomed(handle)) return FN_CtlMoved(handle, x_field, y_field);
+    if (IsZoomed(handle)) return FN_CtlMoved(handle, Window::X, Window::Y);
     RECT place{};
     GetWindowRect(handle, &place);
     POINT corner{place.left, place.top};
@@ -46,7 +46,7 @@ void position(obThis* session, FN_CTLDATA* window, uint32_t field) {
     if (kind == window_child || kind == window_sheet) ScreenToClient(GetParent(handle), &corner);
     const POINT before = corner;
     const int32_t units = ob_get_int_field(session, window->instance, field);
-    if (field == x_field)
+    if (field == Window::X)
         corner.x = FN_ConvertUnits(units, horizontal_units_to_pixels);
     else
         corner.y = FN_ConvertUnits(units, vertical_units_to_pixels);
@@ -56,12 +56,12 @@ void position(obThis* session, FN_CTLDATA* window, uint32_t field) {
 
 void size(obThis* session, FN_CTLDATA* window, uint32_t field) {
     const HWND handle = window->window;
-    if (IsZoomed(handle) || IsIconic(handle)) return FN_CtlSized(handle, width_field, height_field);
+    if (IsZoomed(handle) || IsIconic(handle)) return FN_CtlSized(handle, Window::Width, Window::Height);
     RECT place{};
     GetWindowRect(handle, &place);
     int32_t width = place.width(), height = place.height();
     const int32_t units = ob_get_int_field(session, window->instance, field);
-    if (field == width_field)
+    if (field == Window::Width)
         width = FN_ConvertUnits(units, horizontal_units_to_pixels);
     else
         height = FN_ConvertUnits(units, vertical_units_to_pixels);
@@ -84,8 +84,8 @@ void menuName(obThis* session, FN_CTLDATA* window, uint32_t field) {
     if (session->window_data->accelerators == accelerators) session->window_data->accelerators = 0;
     SetMenu(handle, 0);
     setTextField(session, window->instance, field, "");
-    const HeldObject object(session, ob_get_inst_field(session, window->instance, menu_object_field));
-    ob_set_obinst_field(session, window->instance, menu_object_field, nullptr);
+    const HeldObject object(session, ob_get_inst_field(session, window->instance, Window::MenuObject));
+    ob_set_obinst_field(session, window->instance, Window::MenuObject, nullptr);
     FN_MenuItemsRemove(session, handle);
     DestroyMenu(menu);
     if (accelerators) DestroyAcceleratorTable(accelerators);
@@ -93,9 +93,8 @@ void menuName(obThis* session, FN_CTLDATA* window, uint32_t field) {
 }
 
 void scrollBar(obThis* session, FN_CTLDATA* window, uint32_t field) {
-    constexpr uint32_t horizontal_field = 15;
     if (stateOfWindow(window).kind == window_frame) return readOnly(session, window, field);
-    const uint32_t bar = field == horizontal_field ? WS_HSCROLL : WS_VSCROLL;
+    const uint32_t bar = field == Window::HScrollBar ? WS_HSCROLL : WS_VSCROLL;
     FN_CtlSetStyleBits(session, window, isSet(session, window, field) ? bar : 0, bar);
 }
 
@@ -124,17 +123,17 @@ void scrollSteps(obThis* session, FN_CTLDATA* window, uint32_t) {
 }
 
 void toolbar(obThis* session, FN_CTLDATA* window, uint32_t field) {
-    constexpr uint32_t visible_field = 30, alignment_field = 31;
     const WindowState& state = stateOfWindow(window);
     const uint32_t group = state.toolbarGroups[0];
     if (!state.toolbars || !group) return;
     const auto number = [&](uint32_t which) { return ob_get_int_field(session, window->instance, which); };
-    if (field == visible_field) {
+    if (field == Window::ToolbarVisible) {
         FN_ToolGroupShow(state.toolbars, group, number(field), 0);
-    } else if (field == alignment_field) {
+    } else if (field == Window::ToolbarAlignment) {
         FN_ToolGroupMove(state.toolbars, group, static_cast<uint32_t>(number(field)));
     } else {
-        const RECT place{number(32), number(33), number(34), number(35)};
+        const RECT place{number(Window::ToolbarX), number(Window::ToolbarY), number(Window::ToolbarWidth),
+                         number(Window::ToolbarHeight)};
         FN_ToolBarSetFloatPos(state.toolbars, group, &place);
     }
 }
@@ -152,28 +151,28 @@ void centered(obThis* session, FN_CTLDATA* window, uint32_t field) {
 }
 
 constexpr ChangedFields window_fields[] = {
-    {2, 2, visible},
-    {3, 4, position},
-    {5, 6, size},
-    {7, 7, FN_UpdEnabled},
-    {9, 9, FN_UpdText},
-    {10, 10, menuName},
-    {11, 11, readOnly},
-    {12, 14, restyle},
-    {15, 16, scrollBar},
-    {17, 18, restyle},
-    {20, 20, shape},
-    {22, 22, FN_UpdBackColor},
-    {23, 23, icons},
-    {24, 24, FN_UpdPointer},
-    {25, 28, scrollSteps},
-    {29, 29, FN_UpdBringToTop},
-    {30, 35, toolbar},
-    {36, 37, restyle},
-    {38, 38, extendedStyle<WS_EX_CLIENTEDGE>},
-    {39, 39, extendedStyle<WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_WINDOWEDGE>},
-    {40, 40, extendedStyle<WS_EX_CONTEXTHELP>},
-    {41, 41, centered},
+    {Window::Visible, visible},
+    {Window::X, Window::Y, position},
+    {Window::Width, Window::Height, size},
+    {Window::Enabled, FN_UpdEnabled},
+    {Window::Title, FN_UpdText},
+    {Window::MenuName, menuName},
+    {Window::MenuObject, readOnly},
+    {Window::ControlMenu, Window::MaximizeBox, restyle},
+    {Window::HScrollBar, Window::VScrollBar, scrollBar},
+    {Window::Resizable, Window::Border, restyle},
+    {Window::WindowState, shape},
+    {Window::BackColor, FN_UpdBackColor},
+    {Window::Icon, icons},
+    {Window::Pointer, FN_UpdPointer},
+    {Window::UnitsPerLine, Window::ColumnsPerPage, scrollSteps},
+    {Window::BringToTop, FN_UpdBringToTop},
+    {Window::ToolbarVisible, Window::ToolbarHeight, toolbar},
+    {Window::RightToLeft, Window::Setting37, restyle},
+    {Window::SunkenClient, extendedStyle<WS_EX_CLIENTEDGE>},
+    {Window::ToolWindow, extendedStyle<WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_WINDOWEDGE>},
+    {Window::ContextHelp, extendedStyle<WS_EX_CONTEXTHELP>},
+    {Window::Centered, centered},
 };
 
 }   // namespace

@@ -19,10 +19,11 @@
 #include "window/toolbars/toolbars.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr uint32_t event_close = 70;   // token
-constexpr uint32_t menu_name = 10;     // field of a window
 
 // Runs what waits for the window under that number.
 void dispatchPending(HWND window, uint32_t message) {
@@ -48,7 +49,7 @@ void releaseMenu(obThis* session, FN_CTLDATA* control) {
         }
         dispatchPending(frame->window, message_destroy_menu);
         const auto* name = static_cast<const char*>(
-            control->instance ? ob_get_ptr_field(session, control->instance, menu_name) : nullptr);
+            control->instance ? ob_get_ptr_field(session, control->instance, Window::MenuName) : nullptr);
         if (name && *name && GetMenu(frame->window) != state.menu) DestroyMenu(state.menu);
     }
     if (state.accelerators) {

@@ -20,12 +20,11 @@
 #include "window/windows/opening.h"
 
 using namespace running_event;
+using namespace system_classes;
 using platform::highHalf;
 using platform::lowHalf;
 
 namespace {
-
-constexpr uint32_t position_of_track_bar = 14, position_of_scroll_bar = 15;
 
 std::string textOf(HWND window) {
     std::string text(static_cast<size_t>(GetWindowTextLengthA(window)), '\0');
@@ -40,7 +39,7 @@ bool isTrackBar(const FN_CTLDATA* control) {
 void followBar(const FN_CTLDATA* control, uintptr_t word) {
     const uint16_t code = lowHalf(static_cast<intptr_t>(word));
     const auto position = static_cast<int16_t>(highHalf(static_cast<intptr_t>(word)));
-    const uint32_t field = isTrackBar(control) ? position_of_track_bar : position_of_scroll_bar;
+    const uint32_t field = isTrackBar(control) ? uint32_t{HorizontalTrackBar::Position} : HorizontalScrollBar::Position;
     if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) {
         ob_set_int_field(control->session, control->instance, field, position);
         if (code == SB_THUMBTRACK && !isTrackBar(control)) SetScrollPos(control->window, SB_CTL, position, 1);
@@ -74,7 +73,7 @@ void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, in
         break;
     default: break;
     }
-    tellMessage(session, {{message_processed, 0}, {message_result, 0}});
+    tellMessage(session, {{system_classes::Message::Processed, 0}, {system_classes::Message::Result, 0}});
 }
 
 intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value) {

@@ -7,6 +7,8 @@
 #include "window/control_data.h"
 #include "window/windows/keyboard.h"
 
+using namespace system_classes;
+
 inline namespace application {
 
 void FN_ButtonDrawDefault(HWND button, int32_t on) {
@@ -24,10 +26,9 @@ void FN_ButtonDrawDefault(HWND button, int32_t on) {
 }
 
 void FN_ButtonSetDefaultLook(HWND button, int32_t on) {
-    constexpr uint32_t is_default = 23;   // field
     FN_CTLDATA* control = FN_CtlFromHwnd(button);
     if (!control || !control->instance) return;
-    ob_set_int_field(control->session, control->instance, is_default, on);
+    ob_set_int_field(control->session, control->instance, PushButton::DefaultButton, on);
     FN_ButtonDrawDefault(button, on);
 }
 

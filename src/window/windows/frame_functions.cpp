@@ -14,7 +14,7 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr uint16_t toolbar_alignment = 16469;   // the enumeration
+constexpr uint16_t toolbar_alignment = system_enumerations::ToolbarAlignment;
 
 FN_CTLDATA* calledWindow(obThis* session) {
     FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));

@@ -21,6 +21,8 @@
 #include "window/windows/opening.h"
 #include "window/windows/option_groups.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr uint32_t rowscape_gets_focus = 0x052D, rowscape_closes_list = 0x0542, rowscape_mnemonic = 0x0545;
@@ -109,12 +111,12 @@ bool turnPage(HWND window) {
 uint32_t textFieldOf(FN_SYSCLASS type) {
     switch (type) {
     case class_push_button:
-    case class_picture_button: return 21;
+    case class_picture_button: return PushButton::Text;
     case class_label:
     case class_link_label:
     case class_check_button:
     case class_group_frame:
-    case class_option_button: return 23;
+    case class_option_button: return Label::Text;
     default: return 0;
     }
 }

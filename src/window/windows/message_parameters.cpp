@@ -8,19 +8,20 @@
 #include "sessions/runtime_data.h"
 #include "window/object_fields.h"
 
-namespace {
+using namespace system_classes;
 
-constexpr uint32_t text_field = 7, number_field = 8, object_field = 9;
+namespace {
 
 void set(obThis* session, std::string_view text, double number, ob_obinst* object, bool isNull) {
     ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
     if (!message) return;
     if (isNull)
-        ob_set_ptr_field(session, message, text_field, nullptr);
+        ob_set_ptr_field(session, message, Message::TextParameter, nullptr);
     else
-        setTextField(session, message, text_field, text);
-    ot_assign_lvalue_double(session, ob_instance_lv(session, message, number_field), number, isNull);
-    ot_assign_lvalue_obinst(session, ob_instance_lv(session, message, object_field), object, isNull || !object);
+        setTextField(session, message, Message::TextParameter, text);
+    ot_assign_lvalue_double(session, ob_instance_lv(session, message, Message::NumberParameter), number, isNull);
+    ot_assign_lvalue_obinst(session, ob_instance_lv(session, message, Message::ObjectParameter), object,
+                            isNull || !object);
 }
 
 }   // namespace

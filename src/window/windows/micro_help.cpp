@@ -16,14 +16,15 @@
 #include "window/active_objects.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
-constexpr int32_t longest_text = 128;                            // in characters
-constexpr uint32_t application_text = 7, area_help_height = 8;   // fields
+constexpr int32_t longest_text = 128;   // in characters
 
 std::string usualText(obThis* session) {
     constexpr uint32_t ready = 310;
-    const char* own = FN_FieldGetAppString(session, application_text);
+    const char* own = FN_FieldGetAppString(session, Application::DefaultMicroHelp);
     if (own && *own) return own;
     char text[2 * longest_text] = "";
     LoadStringA(ready, text, sizeof text);
@@ -91,7 +92,7 @@ int32_t FN_MicroHelpCreate(obThis* session, FN_CTLDATA* frame, ob_obinst* sheetA
     SelectObject(context, before);
     ReleaseDC(frame->window, context);
     state.helpLineHeight = metrics.height + more_than_text;
-    ob_set_int_field(session, sheetArea, area_help_height,
+    ob_set_int_field(session, sheetArea, SheetArea::MicroHelpHeight,
                      FN_ConvertUnits(state.helpLineHeight, vertical_pixels_to_units));
     state.helpLine = CreateWindowExA(0, "FNHELP80", "", WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_CLIPCHILDREN, 0, 0,
                                      0, 0, frame->window, 0, process::libraryModule(), nullptr);

@@ -21,10 +21,10 @@
 #include "window/windows/opening.h"
 
 using namespace sysfunc;
+using namespace system_classes;
 
 namespace {
 
-constexpr uint32_t window_type = 19;   // field of a window
 constexpr int32_t done = 1, refused = -1;
 
 // ---- opening
@@ -85,7 +85,7 @@ int32_t createAndOpen(obThis* session, const Request& request, Open open) {
     int32_t result = refused;
     if (object) {
         const HeldObject window(session, object);
-        const bool isResponse = ob_get_int_field(session, object, window_type) == type_response;
+        const bool isResponse = ob_get_int_field(session, object, Window::WindowType) == type_response;
         const bool hasObject = request.parameter && request.parameter->holdsObject() && !request.parameter->isNull();
         const HeldObject parameter(session, isResponse && hasObject ? request.parameter->instance.get() : nullptr);
         result = open(object);

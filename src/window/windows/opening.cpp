@@ -25,6 +25,8 @@
 #include "window/window_layer.h"
 #include "window/windows/keyboard.h"
 
+using namespace system_classes;
+
 namespace {
 
 constexpr uint32_t first_control_id = 1000;
@@ -88,22 +90,21 @@ FN_CTLDATA* sheetAreaOf(FN_CTLDATA* frame) {
 }
 
 void addToolbars(obThis* session, FN_CTLDATA* frame) {
-    enum : uint32_t { micro_help_height = 8, shows_texts = 1, shows_tips = 2 };   // of the sheet area, the application
     WindowState& state = stateOf<WindowState>(*frame);
     FN_CTLDATA* area = sheetAreaOf(frame);
     if (!area) return;
-    const int32_t bottom =
-        dataOf<WindowData>(*frame).type == type_frame_with_help
-            ? FN_MicroHelpCreate(session, frame, area->instance)
-            : FN_ConvertUnits(ob_get_int_field(session, area->instance, micro_help_height), vertical_units_to_pixels);
+    const int32_t bottom = dataOf<WindowData>(*frame).type == type_frame_with_help
+                               ? FN_MicroHelpCreate(session, frame, area->instance)
+                               : FN_ConvertUnits(ob_get_int_field(session, area->instance, SheetArea::MicroHelpHeight),
+                                                 vertical_units_to_pixels);
     state.toolbars = FN_ToolBarInit(session->heap, session, area->window, bottom);
     if (!state.toolbars) return;
     const bool isAlone = frame->firstChild == area && !area->nextSibling;
     FN_ToolBarSetFlags(state.toolbars, isAlone ? 0 : toolbars_with_own_workspace, toolbars_with_own_workspace);
     ob_obinst* application = session->window_data->application;
     if (!application) return;
-    if (ob_get_int_field(session, application, shows_texts)) FN_ToolBarShowText(state.toolbars, 1);
-    if (ob_get_int_field(session, application, shows_tips)) FN_ToolBarShowTips(state.toolbars, 1);
+    if (ob_get_int_field(session, application, Application::ToolbarTexts)) FN_ToolBarShowText(state.toolbars, 1);
+    if (ob_get_int_field(session, application, Application::ToolbarTips)) FN_ToolBarShowTips(state.toolbars, 1);
 }
 
 HMENU sheetMenuOf(HMENU menu, int32_t position) {
@@ -159,13 +160,12 @@ void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWN
 // ---- controls
 
 void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
-    constexpr uint32_t is_cancel = 22;   // field
     auto& data = dataOf<PushButtonData>(*button);
     if (data.isCancel && !state.cancelButton) {
         state.cancelButton = button->window;
     } else if (data.isCancel) {
         data.isCancel = false;
-        ob_set_int_field(session, button->instance, is_cancel, 0);
+        ob_set_int_field(session, button->instance, PushButton::CancelButton, 0);
     }
     if (!data.isDefault) return;
     if (state.defaultButton) {

@@ -11,9 +11,9 @@
 #include "window/control_data.h"
 #include "window/windows/keyboard.h"
 
-namespace {
+using namespace system_classes;
 
-constexpr uint32_t automatic = 25;   // field: a click chooses the button and clears the others
+namespace {
 
 struct Button {
     FN_CTLDATA* control;
@@ -28,7 +28,7 @@ RECT placeOf(HWND window) {
 }
 
 bool isAutomatic(const FN_CTLDATA* control) {
-    return control->instance && ob_get_int_field(control->session, control->instance, automatic);
+    return control->instance && ob_get_int_field(control->session, control->instance, OptionButton::AutoCheck);
 }
 
 // Frames may lie in each other: the one whose left edge is nearest counts.

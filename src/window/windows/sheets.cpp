@@ -11,10 +11,11 @@
 #include "window/window_layer.h"
 #include "window/windows/opening.h"
 
+using namespace system_classes;
+
 namespace {
 
-constexpr uint32_t window_shape = 20;   // field of a window
-constexpr uint32_t size_anew = 10;      // flags of `FN_ToolBarSize`
+constexpr uint32_t size_anew = 10;   // flags of `FN_ToolBarSize`
 
 HWND areaOf(HWND frame) {
     return GetDlgItem(frame, sheet_area_id);
@@ -34,7 +35,7 @@ Place placeOf(obThis* session, FN_CTLDATA& control, HWND frame, int32_t arrangem
     }
     data.shape = shape_normal;
     if (arrangement == cascaded) {
-        ob_set_int_field(session, control.instance, window_shape, shape_normal);
+        ob_set_int_field(session, control.instance, Window::WindowState, shape_normal);
         return {};
     }
     RECT inside;

@@ -32,10 +32,9 @@
 using namespace control_messages;
 using platform::highHalf;
 using platform::lowHalf;
+using system_classes::Window;
 
 namespace {
-
-enum : uint32_t { shown = 2, place_x = 3, place_y = 4, width = 5, height = 6, window_shape = 20 };   // fields
 
 WindowState* stateOfWindow(HWND window) {
     return windowStateOf(FN_CtlFromHwnd(window));
@@ -98,13 +97,13 @@ void keepShape(const Message& message) {
     const uint32_t shape = message.word == SIZE_MINIMIZED   ? shape_minimized
                            : message.word == SIZE_MAXIMIZED ? shape_maximized
                                                             : shape_normal;
-    FN_CtlSetIntField(message.window, window_shape, static_cast<int32_t>(shape));
+    FN_CtlSetIntField(message.window, Window::WindowState, static_cast<int32_t>(shape));
 }
 
 intptr_t resize(const Message& message) {
     const HWND window = message.window;
     keepShape(message);
-    FN_CtlSized(window, width, height);
+    FN_CtlSized(window, Window::Width, Window::Height);
     fire(message, tokenOf("size"));
     const WindowState* state = stateOfWindow(window);
     if (!state) return 0;
@@ -284,10 +283,10 @@ intptr_t answer(const Message& message) {
         if (message.word) FN_WndEndSessionClose(window);
         break;
 
-    case WM_MOVE: FN_CtlMoved(window, place_x, place_y); break;
+    case WM_MOVE: FN_CtlMoved(window, Window::X, Window::Y); break;
     case WM_SIZE: return resize(message);
     case WM_SHOWWINDOW:
-        FN_CtlShown(window, shown, message.word != 0);
+        FN_CtlShown(window, Window::Visible, message.word != 0);
         fire(message, message.word ? tokenOf("showwindow") : tokenOf("hidewindow"));
         return toPlatform(message);
     case WM_ACTIVATE: activate(message); return 0;
