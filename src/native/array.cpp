@@ -44,7 +44,7 @@ public:
 
     int32_t GetAt(const int32_t* subscripts, int32_t count, IKZIValue** out) override {
         const OB_DATA_NODE* item = out ? itemAt(subscripts, count) : nullptr;
-        return item ? wrapValue(contents_.place, *item, out) : KZRESULT_FAIL;
+        return item ? wrapValue(contents_.place, *item, contents_.cell.array->type.group, out) : KZRESULT_FAIL;
     }
     int32_t SetAt(const int32_t* subscripts, int32_t count, IKZIValue* value) override {
         OB_DATA_NODE* item = itemAt(subscripts, count);

@@ -92,6 +92,11 @@ bool cellOf(IKZIValue* value, OB_DATA_NODE** out) {
     return cell && cell->GetCell(out) >= 0 && *out;
 }
 
+uint16_t groupOfType(IKZIValue* value, const OB_DATA_NODE& cell) {
+    const auto typed = cell.isClassType() ? query<TypedCell>(value) : Counted<TypedCell>();
+    return typed ? typed->groupOfType() : no_group;
+}
+
 CurrentSession::CurrentSession(obThis* session) : before_(rt_get_current_this()), isOther_(before_ != session) {
     if (isOther_) rt_add_task(session);
 }

@@ -83,8 +83,17 @@ public:
 };
 Place placeOf(IKZISession* session);   // starts the run time; false when that fails
 
-int32_t wrapValue(const Place& place, const OB_DATA_NODE& cell, IKZIValue** out);   // a copy
+// A copy. `group` is that in which the type of the cell counts.
+int32_t wrapValue(const Place& place, const OB_DATA_NODE& cell, uint16_t group, IKZIValue** out);
 bool cellOf(IKZIValue* value, OB_DATA_NODE** out);
+
+// What our own values tell beside their cell.
+class TypedCell : public KZIObject {
+public:
+    static constexpr KZIID id = native_ids::of(8, 6);
+    virtual uint16_t groupOfType() = 0;   // also `calls::group_of_any_class`
+};
+uint16_t groupOfType(IKZIValue* value, const OB_DATA_NODE& cell);
 
 obThis* templateSession();                                   // an empty one, which lasts; null when it can't be made
 std::vector<std::string> splitLibraries(const char* list);   // at each ";"

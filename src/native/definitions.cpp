@@ -313,7 +313,8 @@ public:
             OB_DATA_NODE value = *cell;
             const bool isConstant = value.style() == const_style;
             if (isConstant) ot_copy_const_to_owned(runtime, group, &value);
-            const int32_t wrapped = wrapValue(placeOf(query<IKZISession>(session.get()).get()), value, out);
+            const int32_t wrapped =
+                wrapValue(placeOf(query<IKZISession>(session.get()).get()), value, group ? group->id : no_group, out);
             if (isConstant) freeCell(runtime, &value);
             return wrapped;
         });

@@ -7,17 +7,21 @@
 
 #include <optional>
 
+#include "engine/calls/argument_binding.h"
 #include "engine/calls/outside_call.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
 #include "native/members.h"
+#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_parts.h"
+#include "objmgr/values/array_conversions.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/script_variables.h"
+#include "objmgr/values/types.h"
 #include "objmgr/values/value_data.h"
 #include "platform/near_stack.h"
 #include "velmorandine/inspection.h"
@@ -51,11 +55,12 @@ void takeException(RunningCall& call) {
     });
 }
 
-// Runs constructors or destructors, outside of any function that the program calls. Their errors are told in the same way, and
-// don't end the session either.
+// Runs what may lead to scripts, such as constructors and destructors, outside of any function that the program calls. Their errors
+// are told in the same way, and don't end the session either. False after one.
 template <class Work>
-void withScripts(obThis* session, Work work) {
+bool withScripts(obThis* session, Work work) {
     const CurrentSession current(session);
+    bool isDone = false;
     onNearStack([&] {
         const calls::OutsideCall outside(session, 1);
         const bool isThrowing = session->exception;   // a script that is on its way to a handler
@@ -65,7 +70,9 @@ void withScripts(obThis* session, Work work) {
         if (session->exception && !isThrowing) takeException(call);
         --session->active_calls;
         if (call.failed) raiseErrorInfo(call.text, call.number);
+        isDone = !call.failed;
     });
+    return isDone;
 }
 
 // The argument cells of a call, and what becomes of the values afterwards.
@@ -74,8 +81,10 @@ public:
     explicit Arguments(obThis* session, int32_t count) : session_(session) {
         if (count <= few) return;
         more_.resize(static_cast<size_t>(count));
+        moreGroups_.resize(static_cast<size_t>(count));
         moreValues_.resize(static_cast<size_t>(count));
         cells_ = more_.data();
+        groups_ = moreGroups_.data();
         values_ = moreValues_.data();
     }
     ~Arguments() {
@@ -105,13 +114,18 @@ public:
         OB_DATA_NODE& cell = cells_[count_];
         cell = *from;
         const RT_REFERENCE_TARGET target = {nullptr, from};
-        if (mode == argument_by_reference && !rtReferenceArgCreate(session_, &cell, &target)) return false;
+        const uint16_t group = groups_[count_] = groupOfType(value.get(), *from);
+        if (mode == argument_by_reference) {
+            if (!rtReferenceArgCreate(session_, &cell, &target)) return false;
+            cell.reference->group = group;
+        }
         if (mode == argument_readonly) cell.flags |= cell_readonly;   // the data stays the value's
         values_[count_++] = {from, mode};
         return true;
     }
 
     const OB_DATA_NODE* cells() const { return cells_; }
+    const uint16_t* groups() const { return groups_; }
     int32_t count() const { return count_; }
 
     bool wasRun = false;   // a function has had them
@@ -126,10 +140,13 @@ private:
     obThis* session_;
     int32_t count_ = 0;
     OB_DATA_NODE fewCells_[few];
+    uint16_t fewGroups_[few];
     Passed fewValues_[few];
     std::vector<OB_DATA_NODE> more_;
+    std::vector<uint16_t> moreGroups_;
     std::vector<Passed> moreValues_;
     OB_DATA_NODE* cells_ = fewCells_;
+    uint16_t* groups_ = fewGroups_;   // of the cells' classes
     Passed* values_ = fewValues_;
 };
 
@@ -241,33 +258,67 @@ private:
         *out = nullptr;
         const CurrentSession current(place_.runtime);
         if (member->hasAccessors) {
-            return !member->reader.empty() && run(member->reader.c_str(), nullptr, 0, out) == call_done && *out
+            return !member->reader.empty() && run(member->reader.c_str(), nullptr, nullptr, 0, out) == call_done && *out
                        ? 0
                        : KZRESULT_FAIL;
         }
         OB_DATA_NODE* cell = ob_get_field_data(place_.runtime, instance_, static_cast<uint32_t>(number) - 1);
-        return cell ? wrapValue(place_, *cell, out) : KZRESULT_FAIL;
+        return cell ? wrapValue(place_, *cell, ob_get_obinst_group_hndl(place_.runtime, instance_), out)
+                    : KZRESULT_FAIL;
     }
 
     int32_t setProperty(int32_t number, IKZIValue* value) {
         const Member* member = fieldAt(number);
-        OB_DATA_NODE *from, copy;
+        OB_DATA_NODE* from;
         if (!member || !cellOf(value, &from)) return KZRESULT_FAIL;
         if (member->hasAccessors && member->writer.empty()) return 0;
         const CurrentSession current(place_.runtime);
+        const uint16_t group = groupOfType(value, *from);
         if (member->hasAccessors) {
-            copy = *from;
+            OB_DATA_NODE copy = *from;
             copy.flags |= cell_readonly;
-            const int32_t status = run(member->writer.c_str(), &copy, 1, nullptr);
+            const int32_t status = run(member->writer.c_str(), &copy, &group, 1, nullptr);
             return status == call_done ? 0 : KZRESULT_FAIL;
         }
         int32_t isSet = 0;
-        if (!copyCell(place_.runtime, &copy, from)) return KZRESULT_FAIL;
-        onNearStack([&] {
-            OB_DATA_NODE near = copy;
-            isSet = ot_set_obinst_var(place_.runtime, instance_, number - 1, &near);
-        });
-        return isSet ? 0 : KZRESULT_FAIL;
+        const bool isSound = withScripts(place_.runtime, [&] { isSet = setField(number - 1, *from, group); });
+        return isSet && isSound ? 0 : KZRESULT_FAIL;
+    }
+
+    // What a script could assign, converted in the same way.
+    int32_t setField(int32_t field, const OB_DATA_NODE& from, uint16_t group) {
+        obThis* session = place_.runtime;
+        const OB_DATA_NODE declared = references::declarationOf(instance_, field);
+        const OB_ACTUAL_ARG actual = calls::describe(session, from, group);
+        int32_t relation = 0;
+        if (!(actual.flags & actual_takes_any_class) &&
+            ot_check_types(session, groupOf(session, ob_get_obinst_group_hndl(session, instance_)), declared.type,
+                           declared.isArray(), actual.group == no_group ? nullptr : groupOf(session, actual.group),
+                           actual.type, actual.flags & actual_is_array, &relation) != types_fit)
+            return 0;
+        OB_DATA_NODE copy;
+        if (!copyCell(session, &copy, &from) || !takeShape(field, declared, copy)) return 0;
+        if (declared.type == type_any) types::noteGroup(copy, group);
+        const int32_t isSet = ot_set_obinst_var(session, instance_, field, &copy);
+        if (!isSet || copy.holdsObject()) freeCell(session, &copy);
+        return isSet;
+    }
+
+    // An array gets the bounds and the item type of the field.
+    bool takeShape(int32_t field, const OB_DATA_NODE& declared, OB_DATA_NODE& value) {
+        if (!declared.isArray() || !value.isArray() || value.isNull() || !value.array) return true;
+        const OB_DATA_NODE* cell = ob_get_field_data(place_.runtime, instance_, static_cast<uint32_t>(field));
+        ob_narray* const old = cell && !cell->isNull() ? cell->array.get() : nullptr;
+        const bool isBounded = old && old->isBounded();
+        const bool isOfOneType = isClass(declared.type) || value.array->type.handle == declared.type;
+        if (!isBounded && !value.array->isBounded() && isOfOneType) return true;
+        ob_narray* made =
+            values::converted(place_.runtime, value.array, declared.type,
+                              {isBounded ? old->bounds() : nullptr, isBounded ? size_t{old->dimensions} : 0});
+        freeCell(place_.runtime, &value);
+        value.array = made;
+        value.type = declared.type;
+        return made;
     }
 
     struct CountedCall {
@@ -289,7 +340,8 @@ private:
                 return failWith("Argument conversion failed", exception);
             }
             arguments.wasRun = true;
-            status = run(member.name.c_str(), arguments.cells(), arguments.count(), result, &member.repeated);
+            status = run(member.name.c_str(), arguments.cells(), arguments.groups(), arguments.count(), result,
+                         &member.repeated);
             return 0;
         });
         if (prepared < 0) return exception && *exception ? prepared : failWith("Memory allocation failure", exception);
@@ -303,26 +355,26 @@ private:
 
     // An RT_CALL_STATUS. It never counts as the outermost call: so what the script throws comes back here, whoever else is running,
     // and what it returns isn't collected before it is copied.
-    int32_t run(const char* name, const OB_DATA_NODE* arguments, int32_t count, IKZIValue** result,
-                calls::RepeatedCall* repeated = nullptr) {
+    int32_t run(const char* name, const OB_DATA_NODE* arguments, const uint16_t* groups, int32_t count,
+                IKZIValue** result, calls::RepeatedCall* repeated = nullptr) {
         int32_t status = call_failed;
-        onNearStack([&] { status = runNear(name, arguments, count, result, repeated); });
+        onNearStack([&] { status = runNear(name, arguments, groups, count, result, repeated); });
         return status;
     }
-    int32_t runNear(const char* name, const OB_DATA_NODE* arguments, int32_t count, IKZIValue** result,
-                    calls::RepeatedCall* repeated) {
+    int32_t runNear(const char* name, const OB_DATA_NODE* arguments, const uint16_t* groups, int32_t count,
+                    IKZIValue** result, calls::RepeatedCall* repeated) {
         obThis* session = place_.runtime;
         const CountedCall counted(*this);
         RunningCall call(session);
         int32_t status = repeated && repeated->isKnown(session, instance_, name, arguments, count)
                              ? repeated->run(session, instance_, arguments)
-                             : rtRoutineExecByName(session, name, no_class_id, instance_, class_of_instance, 1,
-                                                   arguments, count, 0, 1);
+                             : calls::runFunction(session, instance_, name, arguments, groups, count);
         if (session->exception) {
             takeException(call);
         } else if (status == call_done) {
             OB_DATA_NODE* returned = rtReturnValGet(session);
-            if (returned && result && session->return_set && wrapValue(place_, *returned, result) < 0)
+            if (returned && result && session->return_set &&
+                wrapValue(place_, *returned, session->last_return_cell->group, result) < 0)
                 status = call_failed;
             rtReturnValFree(session);
         }

@@ -4,9 +4,11 @@
 
 #include <cstring>
 
+#include "engine/calls/calls.h"
 #include "foundation/decimals/decimal.h"
 #include "native/cells.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
@@ -87,13 +89,14 @@ bool isNumber(const OB_DATA_NODE& cell) {
     return arrays::isPlainNumber(cell.type) && !cell.isArray() && !cell.isReference();
 }
 
-class Value final : public Object<Value, IKZIValue, IKZIValueCell>, Follower {
+class Value final : public Object<Value, IKZIValue, IKZIValueCell, TypedCell>, Follower {
 public:
-    Value(const Place& place, const TypeRow& row) : Follower(place.runtime), place_(place) {
+    Value(const Place& place, const TypeRow& row)
+        : Follower(place.runtime), place_(place), group_(calls::group_of_any_class) {
         cell_.set(row.filler, row.flags, row.type);
     }
-    Value(const Place& place, const OB_DATA_NODE& cell)
-        : Follower(isNumber(cell) ? nullptr : place.runtime), place_(place) {
+    Value(const Place& place, const OB_DATA_NODE& cell, uint16_t group)
+        : Follower(isNumber(cell) ? nullptr : place.runtime), place_(place), group_(group) {
         if (!copyCell(place_.runtime, &cell_, &cell)) throw std::bad_alloc();
     }
     ~Value() { freeCell(place_.runtime, &cell_); }
@@ -194,8 +197,11 @@ public:
         if (instance == cell_.instance && instance) return 0;
         const OB_DATA_NODE old = cell_;
         if (old.instance) ob_clear_instance_ref(place_.runtime, &cell_.instance);
+        group_ = calls::group_of_any_class;
         if (!instance) return setNothing(any_object);
-        cell_.set(0, pointer_flags, ob_get_obinst_class_hndl(place_.runtime, instance).handle);
+        const ob_group_class_id type = ob_get_obinst_class_hndl(place_.runtime, instance);
+        group_ = type.group;
+        cell_.set(0, pointer_flags, type.handle);
         holdObject(place_.runtime, &cell_, instance);
         return 0;
     }
@@ -206,6 +212,7 @@ public:
         OB_DATA_NODE copy;
         if (!copyCell(place_.runtime, &copy, cell)) return KZRESULT_FAIL;
         freeCell(place_.runtime, &cell_);
+        group_ = copy.array ? copy.array->type.group : no_group;
         cell_ = copy;   // objects are registered with the places in the array, which don't move
         return 0;
     }
@@ -213,8 +220,13 @@ public:
     int32_t Set(IKZIValue* value) override;
 
     int32_t GetSession(IKZISession** out) override { return handOut(place_.session(), out); }
-    int32_t Clone(IKZIValue** out) override { return wrapValue(place_, cell_, out); }
+    int32_t Clone(IKZIValue** out) override { return wrapValue(place_, cell_, groupOfType(), out); }
     int32_t GetCell(OB_DATA_NODE** out) override { return answer(&cell_, out); }
+    uint16_t groupOfType() override {
+        // An `any` has got this item from a script.
+        if (types::isUsersItem(cell_) && cell_.value >> 16) return static_cast<uint16_t>((cell_.value >> 16) - 1);
+        return group_;
+    }
 
 private:
     void sessionEnds() override {
@@ -282,6 +294,7 @@ private:
     }
 
     Place place_;
+    uint16_t group_;      // in which the type of the cell counts, if it is a class
     OB_DATA_NODE cell_;   // never moves: an object in it knows its address
 };
 
@@ -345,14 +358,14 @@ private:
 
 }   // namespace
 
-int32_t native::wrapValue(const Place& place, const OB_DATA_NODE& cell, IKZIValue** out) {
+int32_t native::wrapValue(const Place& place, const OB_DATA_NODE& cell, uint16_t group, IKZIValue** out) {
     if (!out) return KZRESULT_FAIL;
     *out = nullptr;
     void* spare = place.takeSpare();
-    if (!spare) return create<Value>(out, place, cell);
+    if (!spare) return create<Value>(out, place, cell, group);
     return attempt([&] {
         try {
-            *out = new (spare) Value(place, cell);
+            *out = new (spare) Value(place, cell, group);
         } catch (...) {
             place.keepSpare(spare);
             throw;
@@ -373,7 +386,9 @@ int32_t CreateKZIValueRuntime(const OB_DATA_NODE* cell, IKZISession* session, IK
     if (!out) return KZRESULT_FAIL;
     *out = nullptr;
     const Place place = cell ? placeOf(session) : Place();
-    return place ? create<Value>(out, place, *cell) : KZRESULT_FAIL;
+    if (!place) return KZRESULT_FAIL;
+    const OB_GROUP* running = place.runtime->current_group;
+    return create<Value>(out, place, *cell, running ? running->id : no_group);
 }
 
 int32_t CreateKZIArgument(IKZIValue* value, int32_t mode, IKZIArgument** out) {

@@ -104,11 +104,62 @@ public function string Outside ()
    catch (RuntimeError problem)
       told += " " + Left(problem.GetText(), 7)
    end try
+   try
+      following(-2)
+   catch (RuntimeError other)
+      told += " " + Left(other.GetText(), 12)
+   end try
    return told + " " + String(following(1))
 end function
 private function long Hidden ()
    return 1
 end function
+)";
+
+// Each names the types that it uses in an order of its own.
+constexpr const char* palette = R"(global type n_palette from NonVisualObject
+public:
+   e_size Size = Large
+   e_colour Colour = Green
+   n_account Owner
+   n_palette Next
+   long Numbers[3]
+   long More[]
+   any Thing
+   decimal(2) Price
+end type
+public function any ColourOf ()
+   return Colour
+end function
+)";
+constexpr const char* painter = R"(global type n_painter from NonVisualObject
+public:
+   e_colour Colour
+end type
+public function string Kind (e_colour colour)
+   if colour = Green then return "green"
+   return "other"
+end function
+public function string Kind (n_account account)
+   return "account"
+end function
+public function string Kind (n_palette palette)
+   return "palette"
+end function
+public function string OfSize (e_size size)
+   return "size"
+end function
+public function string Any (any thing)
+   e_colour colour = thing
+   return Kind(colour)
+end function
+public function string Owner (n_account account)
+   if IsValid(account) then return "somebody"
+   return "nobody"
+end function
+public subroutine Find (ref n_account account)
+   account = create n_account
+end subroutine
 )";
 
 constexpr const char* faulty = R"(global type n_faulty from NonVisualObject
@@ -125,8 +176,15 @@ end event
 const std::string& compiledLibrary() {
     static const TestLibraries libraries;
     static const std::string library = [] {
-        Compiled application(
-            Compiled::Sources{{"tellers.sra", tellers}, {"n_account.sru", account}, {"n_faulty.sru", faulty}});
+        Compiled application(Compiled::Sources{
+            {"tellers.sra", tellers},
+            {"n_account.sru", account},
+            {"n_faulty.sru", faulty},
+            {"e_size.sru", "global type e_size enumeration\n small\n large\nend type\n"},
+            {"e_colour.sru", "global type e_colour enumeration\n red\n green\nend type\n"},
+            {"n_palette.sru", palette},
+            {"n_painter.sru", painter},
+        });
         EXPECT_EQ(application.messages, "");
         std::filesystem::copy_file(application.library(), libraries.folder() + "/account.kzl");
         return libraries.folder() + "/account.kzl";
@@ -293,6 +351,91 @@ TEST_F(NativeCalls, ReadAndWriteFields) {
     EXPECT_EQ(read(result.get()), "n_account");
 }
 
+// Classes number the types that they use, each in its own way.
+TEST_F(NativeCalls, KnowTypesInEveryClass) {
+    Counted<IKZIInstance> palette, painter;
+    ASSERT_EQ(session->CreateInstance(text("n_palette").get(), palette.out()), 0);
+    ASSERT_EQ(session->CreateInstance(text("n_painter").get(), painter.out()), 0);
+    instance = painter;
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"colour", "kind", "green"}, {"colour", "ofsize", "(none)"}, {"size", "ofsize", "size"},
+        {"size", "kind", "(none)"},  {"owner", "kind", "account"},   {"next", "kind", "palette"},
+        {"colour", "any", "green"},
+    };
+    Counted<IKZIValue> field;
+    for (const auto& [name, function, expected] : cases) {
+        ASSERT_EQ(palette->GetPropertyByName(text(name).get(), field.out()), 0);
+        call(function, {argument(field, argument_readonly).get()});
+        EXPECT_EQ(read(result.get()), expected) << name << " " << function;
+    }
+    ASSERT_EQ(palette->GetPropertyByName(text("colour").get(), field.out()), 0);
+    EXPECT_EQ(painter->SetPropertyByName(text("colour").get(), field.get()), 0);
+    EXPECT_EQ(palette->SetPropertyByName(text("size").get(), field.get()), KZRESULT_FAIL);
+    EXPECT_EQ(palette->InvokeByName(text("colourof").get(), nullptr, 0, field.out(), nullptr, nullptr), 0);
+    EXPECT_EQ(call("kind", {argument(field, argument_by_value).get()}), 0);
+    EXPECT_EQ(read(result.get()), "green");
+}
+
+TEST_F(NativeCalls, FillEmptyVariablesForObjects) {
+    ASSERT_EQ(session->CreateInstance(text("n_painter").get(), instance.out()), 0);
+    const auto found = value(kzi_object);
+    ASSERT_EQ(call("find", {argument(found, argument_by_reference).get()}), 0) << read(message.get());
+    Counted<IKZIInstance> account;
+    ASSERT_EQ(found->GetObject(account.out()), 0);
+    EXPECT_EQ(account->GetPropertyByName(text("owner").get(), result.out()), 0);
+    EXPECT_EQ(read(result.get()), "Anna");
+    found->SetNull(1);
+    EXPECT_EQ(call("find", {argument(found, argument_by_reference).get()}), 0);
+    EXPECT_EQ(call("owner", {argument(value(kzi_object), argument_by_value).get()}), 0);
+    EXPECT_EQ(read(result.get()), "nobody");
+}
+
+// A field takes what a script could assign to it. What is refused changes nothing, also not the next call.
+TEST_F(NativeCalls, GiveFieldsValuesOfTheirTypeAlone) {
+    Counted<IKZIInstance> palette;
+    ASSERT_EQ(session->CreateInstance(text("n_palette").get(), palette.out()), 0);
+    Counted<IKZIArrayBounds> bounds;
+    Counted<IKZIArrayBoundsList> dimensions;
+    CreateKZIArrayBounds(1, 2, session.get(), bounds.out());
+    CreateKZIArrayBoundsList(dimensions.out());
+    dimensions->Add(bounds.get());
+    const auto arrayOf = [&](int32_t type) {
+        Counted<IKZIArray> array;
+        EXPECT_EQ(CreateKZIArray(dimensions.get(), type, session.get(), array.out()), 0);
+        auto made = value(kzi_array);
+        EXPECT_EQ(made->SetArray(array.get()), 0);
+        return made;
+    };
+    const auto letters = value(kzi_string), account = value(kzi_object);
+    letters->SetString(text("a").get());
+    account->SetObject(instance.get());
+    const std::tuple<const char*, Counted<IKZIValue>, bool> cases[] = {
+        {"price", arrayOf(kzi_long), false},
+        {"price", letters, false},
+        {"price", number(3), true},
+        {"price", account, false},
+        {"numbers", number(3), false},
+        {"numbers", arrayOf(kzi_long), true},
+        {"numbers", arrayOf(kzi_string), false},
+        {"more", arrayOf(kzi_int), true},
+        {"owner", account, true},
+        {"owner", letters, false},
+        {"next", account, false},
+        {"owner", value(kzi_object), true},
+        {"thing", arrayOf(kzi_string), true},
+        {"thing", account, true},
+    };
+    for (const auto& [name, given, isTaken] : cases) {
+        EXPECT_EQ(palette->SetPropertyByName(text(name).get(), given.get()), isTaken ? 0 : KZRESULT_FAIL) << name;
+        EXPECT_EQ(call("count", {argument(number(1), argument_readonly).get()}), 0) << "after " << name;
+    }
+    Counted<IKZIArray> array;
+    ASSERT_EQ(palette->GetPropertyByName(text("numbers").get(), result.out()), 0);
+    ASSERT_EQ(result->GetArray(array.out()), 0);
+    const int32_t third = 3;
+    EXPECT_EQ(array->GetAt(&third, 1, result.out()), 0);   // the field has its size still
+}
+
 TEST_F(NativeCalls, KeepObjectsThatNobodyElseHas) {
     ASSERT_EQ(call("make", {}), 0);
     const Counted<IKZIValue> made = result;
@@ -311,7 +454,7 @@ TEST_F(NativeCalls, KeepObjectsThatNobodyElseHas) {
 TEST_F(NativeCalls, ComeBackThroughAModule) {
     for (int i = 0; i < 3; ++i) {
         ASSERT_EQ(call("outside", {}), 0) << read(message.get());
-        EXPECT_EQ(read(result.get()), "1000 5 10 -1 null below 0 2");
+        EXPECT_EQ(read(result.get()), "1000 5 10 -1 null below 0 The function 2");
     }
     obThis* runtime = nullptr;
     session->GetRuntime(&runtime);

@@ -47,27 +47,6 @@ bool sameBounds(ob_narray* array, OB_ARRAY_DEF* declared) {
                       [](OB_ARRAY_DIM a, OB_ARRAY_DIM b) { return a.lower == b.lower && a.upper == b.upper; });
 }
 
-uint32_t itemCount(OB_ARRAY_DEF* declared) {
-    uint32_t count = 1;
-    for (uint16_t i = 0; i < declared->dimensions(); ++i)
-        count *= static_cast<uint32_t>(declared->bounds()[i].upper - declared->bounds()[i].lower + 1);
-    return count;
-}
-
-// The array in the form that is declared; null when it can't be made.
-ob_narray* convertArray(obThis* session, ob_narray* array, uint16_t itemType, OB_ARRAY_DEF* declared) {
-    if (!declared || !declared->isBounded())
-        return array->isBounded() ? ot_convert_bounded_to_unbounded(session, array, itemType)
-                                  : ot_convert_unbounded_to_unbounded(session, array, itemType);
-    const uint32_t items = itemCount(declared);
-    const uint16_t dimensions = declared->dimensions();
-    if (!array->isBounded())
-        return ot_convert_unbounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds());
-    ob_narray* made = ot_convert_bounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds(), 0);
-    values::setBounds(made, items, dimensions, declared->bounds());
-    return made;
-}
-
 // The same number of characters that a text has may be wanted as an array of them, and the other way round.
 bool convertCharacters(obThis* session, OB_DATA_NODE& cell, const Formal& formal) {
     if (!formal.argument->isArray()) return ot_conv_chararray_to_string(session, &cell);
@@ -87,7 +66,7 @@ bool fitsReference(obThis* session, const OB_ACTUAL_ARG& actual, const Formal& f
     int32_t relation = 0;
     return ot_check_types(session, formal.group, argument.type, argument.isArray(), groupWithId(session, actual.group),
                           actual.type, argument.isArray(), &relation) == types_fit &&
-           relation != 2;
+           (relation != 2 || actual.flags & actual_takes_any_class);
 }
 
 }   // namespace
@@ -121,6 +100,7 @@ OB_ACTUAL_ARG describe(obThis* session, const OB_DATA_NODE& cell, uint16_t group
         actual.group = classGroup ? classGroup->id : no_group;
         return actual;
     }
+    if (actual.group == group_of_any_class) actual.flags |= actual_takes_any_class;
     actual.group = groupOfType(session, actual.type, actual.group);
     return actual;
 }
@@ -128,7 +108,10 @@ OB_ACTUAL_ARG describe(obThis* session, const OB_DATA_NODE& cell, uint16_t group
 bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, bool ownsData, bool* replaced) {
     *replaced = false;
     const OB_PROTO_ARG& argument = *formal.argument;
-    if (argument.type == type_any && !argument.isArray()) return true;
+    if (argument.type == type_any && !argument.isArray()) {
+        types::noteGroup(cell, group);
+        return true;
+    }
     if (cell.type == argument.type && !isClass(cell.type) && !cell.isArray() && !argument.isArray()) return true;
 
     OB_ACTUAL_ARG actual = describe(session, cell, group);
@@ -138,7 +121,7 @@ bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& 
     int32_t relation = 0;
     if (ot_check_types(session, formal.group, argument.type, argument.isArray(), groupWithId(session, actual.group),
                        actual.type, isArray, &relation) != types_fit ||
-        relation == 2)
+        (relation == 2 && !(actual.flags & actual_takes_any_class)))
         return false;
     if (cell.isNull() || (cell.isArray() && !cell.array)) return true;
 
@@ -148,12 +131,16 @@ bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& 
     } else if (isArray) {
         OB_ARRAY_DEF* declared = boundsOf(formal);
         if ((actual.type == argument.type || isClass(argument.type)) && sameBounds(cell.array, declared)) return true;
-        ob_narray* made = convertArray(session, cell.array, argument.type, declared);
+        const bool isBounded = declared && declared->isBounded();
+        ob_narray* made = values::converted(
+            session, cell.array, argument.type,
+            {isBounded ? declared->bounds() : nullptr, isBounded ? size_t{declared->dimensions()} : 0});
         if (!made) return false;
         cell.array = made;
         cell.type = argument.type;
         cell.setStyle(ptr_style);
     } else {
+        if (types::isUsersItem(cell)) cell.set(cell.unsignedInteger, cell.flags, argument.type);
         if (isClass(argument.type) || actual.type == argument.type) return true;
         if (actual.type >= simple_type_count || argument.type >= simple_type_count) return false;
         OT_CONVERTER converter = ot_conversion_matrix[actual.type][argument.type];
@@ -168,8 +155,12 @@ bool bind(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& for
     uint16_t passed = cell.flags & cell_passing;
     bool replaced, isPlain = passed == 0;
     *owner = arg_untouched;
-    if (formal.argument->passMode() == pass_reference)
-        return passed == cell_by_reference && fitsReference(session, describe(session, cell, group), formal);
+    if (formal.argument->passMode() == pass_reference) {
+        if (passed != cell_by_reference || !fitsReference(session, describe(session, cell, group), formal))
+            return false;
+        if (OT_REFPAK* packet = cell.reference; packet && packet->group == group_of_any_class) packet->group = no_group;
+        return true;
+    }
     bool wantsOwn = formal.argument->passMode() == pass_value;
 
     // The value that a packet stands for, as it is now.

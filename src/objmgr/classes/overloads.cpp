@@ -240,7 +240,7 @@ private:
         }
         if (cost == through_any) return readsBounds_ ? cost : refuse(match_reference_type);
         if (!isClass(argument.actual->type) || cost == no_match) return refuse(match_reference_type);
-        if (cost < narrowing) return cost;
+        if (cost < narrowing || argument.actual->flags & actual_takes_any_class) return cost;
         return refuse(argument.isArray() ? match_reference_type : match_reference_ancestor);
     }
     Cost refuse(int32_t status) {

@@ -292,6 +292,21 @@ void values::setBounds(ob_narray* array, uint32_t items, uint16_t dimensions, co
         std::copy_n(bounds, dimensions, array->bounds());
 }
 
+ob_narray* values::converted(obThis* session, ob_narray* source, uint16_t itemType,
+                             std::span<const OB_ARRAY_DIM> bounds) {
+    if (bounds.empty())
+        return source->isBounded() ? ot_convert_bounded_to_unbounded(session, source, itemType)
+                                   : ot_convert_unbounded_to_unbounded(session, source, itemType);
+    uint32_t items = 1;
+    for (const OB_ARRAY_DIM& one : bounds) items *= static_cast<uint32_t>(one.upper - one.lower + 1);
+    const auto dimensions = static_cast<uint16_t>(bounds.size());
+    if (!source->isBounded())
+        return ot_convert_unbounded_to_bounded(session, source, itemType, items, dimensions, bounds.data());
+    ob_narray* made = ot_convert_bounded_to_bounded(session, source, itemType, items, dimensions, bounds.data(), 0);
+    setBounds(made, items, dimensions, bounds.data());
+    return made;
+}
+
 bool values::settle(obThis* session, ob_narray* array, ob_group_class_id type) {
     if (!isClass(type.handle) || !isClass(array->type.handle) || array->type == type || arrays::isLasting(array))
         return true;
