@@ -120,15 +120,26 @@ void* outside_functions::bindIfThere(obThis* session, OB_GROUP* group, ob_proto_
     return bind(session, group, prototype, routine, false);
 }
 
+// What a module's function throws is an error of the script.
+static int32_t tellFault(obThis* session, const char* text) {
+    const errors::Record record(
+        session, errors::makeRecord(session, text, error_dll_entry_missing, errors::placeOf(session, 0), false));
+    if (record) rt_error_using_struct(session, record.get(), nullptr);
+    return 0;
+}
+
 int32_t outside_functions::callModule(obThis* session, int32_t argumentCount, OB_NATIVE_FUNC function) try {
     return function(session, argumentCount);
 } catch (const std::bad_alloc&) {
     throw;
 } catch (const std::exception& fault) {
-    const errors::Record record(session, errors::makeRecord(session, fault.what(), error_dll_entry_missing,
-                                                            errors::placeOf(session, 0), false));
-    if (record) rt_error_using_struct(session, record.get(), nullptr);
-    return 0;
+    return tellFault(session, fault.what());
+} catch (const abi::__forced_unwind&) {   // the thread ends
+    throw;
+} catch (const debugging::Halt&) {
+    throw;
+} catch (...) {
+    return tellFault(session, "The function has failed and doesn't say why.");
 }
 
 // ---- calls

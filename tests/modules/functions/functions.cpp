@@ -19,6 +19,7 @@ int32_t give(obThis* session, int32_t number) {
 KZ_API int32_t following(obThis* session, int32_t) {
     int32_t null;
     const int32_t number = ot_get_longarg(session, &null);
+    if (number == -2) throw number;
     if (number < 0) throw std::runtime_error("below 0");
     return null ? (ot_set_null_return_val(session, type_long), 1) : give(session, number + 1);
 }
