@@ -3,6 +3,8 @@
 #include "checker.h"
 #include "engine/opcodes/opcodes.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/values.h"
 #include "parser.h"
 #include "value_code.h"
@@ -31,6 +33,41 @@ void addVariables(GroupNames& names, const ob_routine& routine, Scope& scope) {
     }
 }
 
+// An error in the expression becomes a message. The script, which may itself have stopped at an error, knows nothing of it.
+class ErrorsApart {
+public:
+    explicit ErrorsApart(obThis* session)
+        : session_(session),
+          waiting_(session, session->exception),
+          errors_(session->error_state),
+          reported_(session->exception_reported) {
+        if (session->exception) ob_clear_instance_ref(session, &session->exception);
+        session->error_state = 1;
+    }
+    ~ErrorsApart() {
+        if (session_->exception) ob_clear_instance_ref(session_, &session_->exception);
+        if (waiting_) {
+            session_->exception = static_cast<ob_obinst*>(waiting_);
+            ob_insert_instance_ref(session_, waiting_, &session_->exception);
+        }
+        session_->error_state = errors_;
+        session_->exception_reported = reported_;
+    }
+    ErrorsApart(const ErrorsApart&) = delete;
+    ErrorsApart& operator=(const ErrorsApart&) = delete;
+
+    std::string message() const {
+        constexpr uint32_t text_field = 1;   // of all exceptions
+        const void* text = session_->exception ? ob_get_ptr_field(session_, session_->exception, text_field) : nullptr;
+        return text ? static_cast<const char*>(text) : "The expression can't be worked out";
+    }
+
+private:
+    obThis* session_;
+    const HeldObject waiting_;
+    const int32_t errors_, reported_;
+};
+
 }   // namespace
 
 int64_t evaluate(CompilerContext& compiler, const char* text, OB_DATA_NODE* result) {
@@ -56,6 +93,7 @@ int64_t evaluate(CompilerContext& compiler, const char* text, OB_DATA_NODE* resu
     ValueCode(names, code, [](const ValueType&) -> ValuePtr { return nullptr; }).pushOwn(*value);
 
     // An expression has no jumps: its instructions run one after the other, on the stack of the stopped routine.
+    const ErrorsApart errors(session);
     EXPR_STACK_NODE* const top = session->expr_top;
     EXPR_STACK_NODE callResult{};
     const std::vector<uint16_t>& words = code.words();
@@ -63,6 +101,7 @@ int64_t evaluate(CompilerContext& compiler, const char* text, OB_DATA_NODE* resu
         if (!rt_call_opcode_handler(words[at], session, words.data() + at, session, &callResult, 0) ||
             session->exception) {
             session->expr_top = top;
+            compiler.diagnostics.report("", {}, errors.message());
             return 0;
         }
     rtDataCopy(session, result, &session->expr_top[-1].value, 1);

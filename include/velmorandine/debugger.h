@@ -95,12 +95,30 @@ KZ_API RT_WATCHPOINT* rt_create_watchpoint(obThis* session, OB_VAR_INFO* variabl
 KZ_API void rt_delete_watchpoint(obThis* session, RT_WATCHPOINT* watch);   // nothing when it isn't in the list
 KZ_API RT_WATCHPOINT* rt_find_watchpoint_for_watchid(obThis* session, int32_t id);
 
-// ---- the callers of the routine that has stopped. What is asked of variables is then answered for the caller
+// ---- the callers of the routine that has stopped. What is asked of variables is then answered for the caller, until the debugger
+// answers the stop
 
 KZ_API int32_t ob_dbg_pop_call_stack_ntimes(obThis* session, int32_t count);    // towards the oldest; 0 beyond it
 KZ_API int32_t ob_dbg_push_call_stack_ntimes(obThis* session, int32_t count);   // and back
 KZ_API RT_DEBUG_LOCATION* ob_get_current_stack_location(obThis* session);   // the caller's; null when no routine runs
 KZ_API void rt_free_debug_location(obThis* session, RT_DEBUG_LOCATION* location);
+
+// ---- expressions, worked out in the routine that has stopped or in the caller that the debugger looks at
+
+// The value is the caller's, and `rtDataFree` (modules.h) frees its data. 0 when the expression is wrong or fails: the messages tell
+// why. This needs the compiler, `rodod80.dll`, beside the run time.
+KZ_API int64_t ob_cm_evaluate_expression(obThis* session, const char* expression, OB_DATA_NODE* result);
+
+// A message of the compiler. Its texts are the compiler's until the messages are discarded; line 0 means the whole.
+struct CM_ERROR {
+    const char* file;
+    int32_t line;
+    int32_t column;
+    const char* message;
+};
+// Those since they were last discarded, from index 0 on: 1, or 0 after the last one.
+KZ_API int32_t ob_get_compiler_message(obThis* session, uint32_t index, CM_ERROR* out);
+KZ_API void ob_free_compiler_messages(obThis* session);
 
 // ---- scripts in an application server: the module "kzscr80.dll" also gets the breakpoints and watchpoints
 

@@ -74,8 +74,6 @@ int32_t stopped(RT_DEBUG_LOCATION* stop, void*) {
         OB_VAR_INFO* variables = ob_get_local_var_info(session, &count);
         print(session, variables, count, 1);
     } while (ob_dbg_pop_call_stack_ntimes(session, 1));
-    while (ob_dbg_push_call_stack_ntimes(session, 1)) {
-    }
     std::printf("\n");
     return answer_go_on;
 }

@@ -144,6 +144,7 @@ protected:
         }
         case 'l': debuggerOf(session).runToLine = 15; return answer_to_line;
         case 'w': watchResult(); break;
+        case 'c': EXPECT_EQ(ob_dbg_pop_call_stack_ntimes(session, 1), 1); break;   // looks at the caller
         default: return next - '0';
         }
         return answer_go_on;
@@ -183,6 +184,7 @@ TEST_F(Debugger, StopsAndGoesOnAsItIsTold) {
         {"under a condition", {{"outer", 14, "n > 4"}}, "", "o14 o14 48"},
         {"each second time that it holds", {{"outer", 14, "n > 1", 2}}, "", "o14 o14 48"},
         {"under one that can't be worked out", {{"outer", 14, "missing", 5}}, "", "o14 o14 o14 o14 o14 o14 48"},
+        {"under one that fails", {{"outer", 14, "1 / (n - 3) > 0.4"}}, "", "o14 o14 o14 48"},
         {"under one that is no condition", {{"outer", 14, "n", 5}}, "", "o14 o14 o14 o14 o14 o14 48"},
         {"into", {{"outer", 13, "n = 6"}}, "3333333333333", "o13 i8 i9 o13 o14 o15 r20 r19 r22 48"},
         {"over", {{"outer", 13, "n = 6"}}, "4444444444444", "o13 o14 o15 r20 r19 r22 48"},
@@ -194,6 +196,7 @@ TEST_F(Debugger, StopsAndGoesOnAsItIsTold) {
         {"no further", {{"inner", 9, "n = 6"}}, "2", "i9 status 2"},
         {"to a line", {{"outer", 13, "n = 6"}}, "l", "o13 o15 48"},
         {"at another line", {{"outer", 13, "n = 6"}}, "j", "o13 35"},
+        {"while it looks at the caller", {{"inner", 8}}, "cccccc", "i8 i8 i8 i8 i8 i8 48"},
         {"with an eye on a variable", {{"outer", 13, "n = 6"}}, "w", "o13 o14! gone 48"},
         {"alone", {{"outer", 13}}, "1d", "o13 o13 48"},
         {"behind the last line", {{"outer", 16, "n = 6"}}, "", "o16 48"},

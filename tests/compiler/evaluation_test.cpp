@@ -12,6 +12,7 @@ int64_t result;
 }   // namespace
 
 KZ_API int32_t standStill() {
+    ob_free_compiler_messages(rt_get_current_this());
     result = ob_cm_evaluate_expression(rt_get_current_this(), asked.c_str(), &answered);
     return result ? answered.longValue : -1;
 }
@@ -31,6 +32,7 @@ end function
 public function long Run ()
    long a[], n = 5
    string s = "text"
+   n_stop nobody
    a[2] = 30
    return standStill() * 1000 + n
 end function
@@ -44,9 +46,19 @@ end function
         asked = expression;
         EXPECT_EQ(application.call("n_stop", "Run"), value) << expression;
     }
-    CM_ERROR message;
-    ASSERT_EQ(ob_get_compiler_message(application.session(), 0, &message), 1);
-    EXPECT_STREQ(message.message, "the name missing is unknown");
+    const std::pair<const char*, const char*> faulty[] = {
+        {"missing + 1", "the name missing is unknown"},
+        {"n / (n - 5)", "Divide by zero"},
+        {"Half(n / (n - 5))", "Divide by zero"},
+        {"nobody.Count", "Null object reference"},
+    };
+    for (const auto& [expression, why] : faulty) {
+        asked = expression;
+        EXPECT_EQ(application.call("n_stop", "Run"), "-995") << expression;   // the script goes on
+        CM_ERROR message;
+        ASSERT_EQ(ob_get_compiler_message(application.session(), 0, &message), 1);
+        EXPECT_TRUE(std::string(message.message).starts_with(why)) << message.message;
+    }
 }
 
 }   // namespace

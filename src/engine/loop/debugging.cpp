@@ -235,12 +235,13 @@ bool obey(obThis* session, int32_t answer) {
     return true;
 }
 
-// The session is idle meanwhile. The debugger may leave during the call.
+// The session is idle meanwhile. The debugger may leave during the call, and may still look at a caller when it answers.
 int32_t tell(obThis* session, RT_DEBUG_LOCATION* location) {
     const DebuggerState& debugger = debuggerOf(session);
     if (!debugger.tell) return answer_go_on;
     const int32_t mode = ob_set_mode(session, mode_idle);
     const int32_t answer = debugger.tell(location, debugger.argument);
+    ob_dbg_push_call_stack_ntimes(session, static_cast<int32_t>(debugger.level));
     ob_set_mode(session, mode == mode_debugging && !debugger.breakpoints ? mode_running : mode);
     return answer;
 }
