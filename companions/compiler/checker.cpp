@@ -17,6 +17,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/values.h"
+#include "platform/text.h"
 
 namespace compiler {
 
@@ -613,6 +614,10 @@ ValuePtr Checker::convert(ValuePtr value, const ValueType& wanted) {
     if (wanted.code == type_decimal && value->literal.isTooLong) return refuse(at, "A decimal has at most 18 digits");
     if (isLiteral(*value) && type.isNumber() && wanted.isWhole() && !fitsBits(*value, wanted.code))
         return refuse(at, "The number is too large for the type " + names_.text(wanted));
+    if (isLiteral(*value) && type.code == type_string && wanted.code == type_character)
+        if (const uint32_t size = platform::characterAt(value->literal.text.c_str()).size; size > 1)
+            return refuse(at, "A character is one byte, and " + value->literal.text.substr(0, size) + " has " +
+                                  std::to_string(size) + ": it needs a string");
     if (isLiteral(*value) && convertLiteral(*value, wanted.code)) return value;
     if (type.code == type_any) return converted();
     if (wanted.code == type_decimal && type.code == type_double && isExact(*value)) return inDecimals(std::move(value));

@@ -45,6 +45,8 @@ TEST(MessagesTest, TellPlaceAndCause) {
         {"DataStore store\nfor store.Parts.id.width = 1 to 2\nend for\nreturn store.Parts.Rows(x)\n",
          "n_test.sru:5: the field width is written through a function: use a variable here\n"
          "n_test.sru:7: the name x is unknown\n"},
+        {"character c = \"\u00E9t\u00E9\", d = \"~233\"\nreturn 1\n",
+         "n_test.sru:4: a character is one byte, and \u00E9 has 2: it needs a string\n"},
         {"blob(3) b[2]\nreturn 1\n", "n_test.sru:4: the blobs of an array have no fixed length\n"},
     };
     for (const auto& [body, messages] : cases) {
