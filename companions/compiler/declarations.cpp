@@ -467,6 +467,16 @@ const Declarations::Body* Declarations::bodyOf(size_t routine) const {
     return nullptr;
 }
 
+ob_class_hndl Declarations::classOfPrototypes(size_t block) const {
+    const auto ownerOf = [](const std::string& name) { return lowerCase(name); };
+    const std::string owner = ownerOf(file_.prototypeOwners[block]);
+    if (std::ranges::count(file_.prototypeOwners, owner, ownerOf) > 1) return no_class;
+    if (owner.empty()) return mainClass();
+    for (const Declared& one : declared_)
+        if (lowerCase(one.type->name) == owner) return one.handle;
+    return no_class;
+}
+
 ob_class_hndl Declarations::mainClass() const {
     return ob_type_reference(session_, group_, lowerCase(group_->nameText()).c_str());
 }

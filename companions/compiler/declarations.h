@@ -30,7 +30,8 @@ public:
     // Of a type or routine by its place in the file; `no_class` and null when it could not be declared.
     ob_class_hndl classOf(size_t type) const;
     const Body* bodyOf(size_t routine) const;
-    ob_class_hndl mainClass() const;   // the one named like the group
+    ob_class_hndl classOfPrototypes(size_t block) const;   // also `no_class` when the class has several blocks
+    ob_class_hndl mainClass() const;                       // the one named like the group
     void finish();
 
 private:

@@ -50,8 +50,14 @@ public:
 
 private:
     void part(SourceFile& out) {
-        if (atWord("forward") && atWord("prototypes", 1)) return prototypes(out.prototypes, false);
-        if (atWord("external") && atWord("prototypes", 1)) return prototypes(out.externals, true);
+        if (atWord("forward") && atWord("prototypes", 1)) {
+            out.prototypeOwners.push_back(prototypes(out.prototypes, false));
+            return;
+        }
+        if (atWord("external") && atWord("prototypes", 1)) {
+            prototypes(out.externals, true);
+            return;
+        }
         if (atWord("forward")) return forwards(out.forwards);
         if (atAnyOf({"global", "shared"}) && atWord("variables", 1)) {
             auto& target = atWord("global") ? out.globals : out.shared;
@@ -214,11 +220,13 @@ private:
 
     // ---- routines
 
-    void prototypes(std::vector<Prototype>& out, bool areExternal) {
+    // The type that the last line names, if any.
+    std::string prototypes(std::vector<Prototype>& out, bool areExternal) {
         const Position begin = take().at;
         take();
         const Open open(*this, "prototypes");
         Access heading = Access::unstated;
+        std::string owner;
         while (!atWord("end") && peek().kind != TokenKind::text_end) {
             if (peek().endsStatement()) {
                 take();
@@ -230,7 +238,7 @@ private:
                     take();
                     return;
                 }
-                std::string owner;
+                owner.clear();
                 Prototype one = head(owner);
                 if (one.access == Access::unstated) one.access = heading;
                 if (areExternal) origin(one);
@@ -239,6 +247,7 @@ private:
             });
         }
         blockEnd("prototypes", begin);
+        return owner;
     }
 
     void origin(Prototype& out) {

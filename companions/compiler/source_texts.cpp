@@ -59,7 +59,14 @@ void keepTexts(GroupNames& names, std::string_view text, const Declarations& dec
         return text.substr(starts[first], starts[last] - starts[first]);
     };
 
-    size_t type = 0, routine = 0;
+    // Where the group keeps it.
+    auto keep = [&](const std::string& part, char*& place, uint32_t& length) {
+        place = static_cast<char*>(kzstg_alc(session->heap, static_cast<uint32_t>(part.size() + 1), group->pool));
+        length = place ? static_cast<uint32_t>(part.size() + 1) : 0;
+        if (place) std::memcpy(place, part.c_str(), part.size() + 1);
+    };
+
+    size_t type = 0, routine = 0, prototypes = 0;
     const ob_group_class_id main = {group->id, declarations.mainClass()};
     for (const FilePart& part : splitFile(text)) {
         const std::string whole = trimmed(lines(part));
@@ -88,18 +95,21 @@ void keepTexts(GroupNames& names, std::string_view text, const Declarations& dec
             OB_GROUP* own = group;
             ob_class_entry* entry = body ? ob_get_class_entry(session, &own, body->type) : nullptr;
             ob_routine* target = entry ? ob_open_routine(session, entry, body->module) : nullptr;
-            if (target) {
-                target->sourceLength = static_cast<uint32_t>(whole.size() + 1);
-                target->source = static_cast<char*>(kzstg_alc(session->heap, target->sourceLength, group->pool));
-                if (target->source) {
-                    std::memcpy(target->source, whole.data(), whole.size());
-                    target->source[whole.size()] = 0;
-                }
-            }
+            if (target) keep(whole, target->source, target->sourceLength);
             ob_close_routine(session);
             break;
         }
-        default: break;   // prototypes are written anew from the routines
+        case PartKind::prototypes: {
+            // As they were written, until a tool changes a function. A class without any gets them from its functions.
+            const ob_class_hndl handle = declarations.classOfPrototypes(prototypes++);
+            OB_GROUP* own = group;
+            ob_class_entry* entry = handle == no_class ? nullptr : ob_get_class_entry(session, &own, handle);
+            if (!entry || own != group) break;
+            keep(whole, entry->forwardProtos, entry->forwardProtosLength);
+            if (entry->forwardProtos) entry->slot->flags |= slot_has_forward_protos;
+            break;
+        }
+        case PartKind::rest: break;
         }
     }
 }

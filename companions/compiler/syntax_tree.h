@@ -356,6 +356,7 @@ struct SourceFile {
     std::optional<VariableBlock> globals;
     std::optional<VariableBlock> shared;
     std::vector<Prototype> prototypes;
+    std::vector<std::string> prototypeOwners;   // by block: the type that its lines name; empty for the main one
     std::vector<Prototype> externals;
     std::vector<Routine> routines;
 };

@@ -22,7 +22,7 @@ end variables
 
 forward prototypes
 public:
-   function long Add (long n)
+   function long Add (long n)   // the only one
 end prototypes
 
 // The only way in.
@@ -50,10 +50,10 @@ TEST(StoredSourcesTest, AreWrittenInPartsAndCompileAgain) {
     for (int round = 0; round < 3; ++round) {
         ASSERT_TRUE(application.compileWithSource("n_tally.sru"));
         const std::string stored = application.sourceOf("n_tally.sru");
-        for (const char* part : {"// Counts what it is given.", "shared variables",
-                                 "forward prototypes\r\npublic function long Add (long n)\r\n"
-                                 "public function long Twice ()\r\nend prototypes\r\n",
-                                 "// The only way in.\npublic function long Add (long n)\n   Sum += n"})
+        for (const char* part :
+             {"// Counts what it is given.", "shared variables",
+              "forward prototypes\npublic:\n   function long Add (long n)   // the only one\nend prototypes",
+              "// The only way in.\npublic function long Add (long n)\n   Sum += n"})
             EXPECT_NE(stored.find(part), std::string::npos) << part << "\n--- is not in\n" << stored;
         EXPECT_EQ(round ? stored : before, before);   // nothing grows
         before = stored;
@@ -83,6 +83,15 @@ end function
 public function long Of (string text)
    return strlen(text)
 end function
+
+forward prototypes
+public:
+   function long n_inner.Own ()   // of the inner class
+end prototypes
+
+forward prototypes
+   public function long Last ()   // of the main class
+end prototypes
 
 // with another argument
 public function long Of (long n)

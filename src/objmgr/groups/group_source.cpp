@@ -198,6 +198,17 @@ private:
     }
 };
 
+// The last line of forward prototypes. All of them belong to one class.
+std::string_view lastPrototype(std::string_view text) {
+    std::string_view last;
+    while (!(text = afterComments(text)).empty()) {
+        const std::string_view line = text.substr(0, text.find('\n'));
+        if (line.find('(') != line.npos) last = line;
+        text.remove_prefix(line.size());
+    }
+    return last;
+}
+
 class Blocks {
 public:
     Blocks(obThis* session, STG_POOL* pool, char** texts, const OB_SOURCE_BLOCK* blocks, uint32_t count)
@@ -240,7 +251,7 @@ private:
         if (block.kind < block_forward) return block.kind != block_continued;   // nothing is known of it
         if (block.kind != owner.kind) return false;
         if (owner.type.empty()) return true;
-        const Head head(text, block.kind);
+        const Head head(block.kind == block_prototypes ? lastPrototype(text) : text, block.kind);
         if (head.type.empty() ? !owner.isMain : !Head::isSame(head.type, owner.type)) return false;
         if (owner.routine.empty()) return true;
         return head.isEvent == owner.routine.starts_with('+') &&
@@ -328,7 +339,9 @@ void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** 
         left.take(owner, &entry->source, &entry->sourceLength);
         if (pass != pass_others || !isClass) return true;
         for (const FurtherText& text : further)
-            if (entry->slot->flags & text.mark) left.take({text.block}, &(entry->*text.text), &(entry->*text.length));
+            if (entry->slot->flags & text.mark)
+                left.take(text.block == block_prototypes ? Owner{text.block, type.name, {}, isMain} : Owner{text.block},
+                          &(entry->*text.text), &(entry->*text.length));
         for (const Routine& one : routinesOf(session, entry))
             left.take({block_routine, type.name, one.name, isMain}, &one.routine->source, &one.routine->sourceLength);
         return true;
