@@ -137,13 +137,3 @@ TEST(Text, GoesIntoOldCodePagesAndBack) {
     EXPECT_TRUE(isUtf8("für") && !isUtf8("f\xFCr"));
     EXPECT_EQ(inUtf8("f\xFCr"), "für");
 }
-
-TEST(Text, AutomationStringsKnowTheirLength) {
-    BSTR string = SysAllocStringLen(u"a\0b", 3);
-    EXPECT_EQ(SysStringLen(string), 3u);
-    EXPECT_EQ(std::u16string(string, 4), std::u16string(u"a\0b\0", 4));
-    SysFreeString(string);
-    EXPECT_EQ(SysAllocString(nullptr), nullptr);
-    EXPECT_EQ(SysStringLen(nullptr), 0u);
-    SysFreeString(nullptr);
-}

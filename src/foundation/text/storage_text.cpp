@@ -8,6 +8,7 @@
 
 #include "foundation/text/multibyte.h"
 #include "platform/file.h"
+#include "velmorandine/automation.h"
 
 namespace {
 
@@ -216,11 +217,7 @@ int32_t kzstg_lchrcmpi(uint8_t a, uint8_t b) {
 // ---- automation strings
 
 BSTR kzstg_ansitobstr(const char* text) {
-    if (!text) return nullptr;
-    const uint32_t length = platform::widenText(nullptr, text, 0);
-    BSTR string = SysAllocStringLen(nullptr, length);
-    if (string) platform::widenText(string, text, length + 1);
-    return string;
+    return SysAllocStringUtf8(text);
 }
 
 BSTR kzstg_strtobstr(const char* text) {

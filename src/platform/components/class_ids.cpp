@@ -1,0 +1,104 @@
+// Class ids, and the names that the registry has for them.
+
+#include <cstdio>
+
+#include "platform/components.h"
+#include "platform/registry.h"
+#include "platform/text.h"
+#include "platform/within_memory.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr uint32_t longest_text = 1024;   // of a class's settings
+constexpr size_t id_length = 38;
+
+}   // namespace
+
+std::string platform::utf8Of(BSTR text) {
+    std::string result(SysStringToUtf8(text, nullptr, 0), 0);
+    if (!result.empty()) SysStringToUtf8(text, result.data(), static_cast<uint32_t>(result.size()) + 1);
+    return result;
+}
+
+std::string platform::classesText(const std::string& path) {
+    HKEY key;
+    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return {};
+    char text[longest_text];
+    uint32_t type = 0, size = sizeof text;
+    const uint32_t result = RegQueryValueExA(key, nullptr, &type, text, &size);
+    RegCloseKey(key);
+    return result == ERROR_SUCCESS && type == REG_SZ && size ? text : "";
+}
+
+HRESULT CLSIDFromString(const char16_t* text, GUID* out) {
+    if (!out) return E_INVALIDARG;
+    *out = {};
+    if (!text || wideLength(text) != id_length) return CO_E_CLASSSTRING;
+    constexpr char form[] = "{########-####-####-####-############}";
+    uint8_t bytes[16];
+    uint32_t digits = 0;
+    for (size_t i = 0; i < id_length; ++i) {
+        const char16_t character = text[i];
+        if (form[i] != '#') {
+            if (character != static_cast<char16_t>(form[i])) return CO_E_CLASSSTRING;
+            continue;
+        }
+        const char16_t letter = character | 0x20;
+        const int32_t digit = character >= u'0' && character <= u'9' ? character - u'0'
+                              : letter >= u'a' && letter <= u'f'     ? letter - u'a' + 10
+                                                                     : -1;
+        if (digit < 0) return CO_E_CLASSSTRING;
+        bytes[digits / 2] = static_cast<uint8_t>(digits % 2 ? bytes[digits / 2] | digit : digit << 4);
+        ++digits;
+    }
+    out->data1 = uint32_t{bytes[0]} << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
+    out->data2 = static_cast<uint16_t>(bytes[4] << 8 | bytes[5]);
+    out->data3 = static_cast<uint16_t>(bytes[6] << 8 | bytes[7]);
+    std::memcpy(out->data4, bytes + 8, sizeof out->data4);
+    return S_OK;
+}
+
+std::string platform::idText(const GUID& id) {
+    char text[id_length + 1];
+    const uint8_t* last = id.data4;
+    std::snprintf(text, sizeof text, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", id.data1, id.data2, id.data3,
+                  last[0], last[1], last[2], last[3], last[4], last[5], last[6], last[7]);
+    return text;
+}
+
+HRESULT StringFromCLSID(const GUID& id, BSTR* out) {
+    if (!out) return E_INVALIDARG;
+    *out = nullptr;
+    return withinMemory([&] {
+        *out = SysAllocStringUtf8(idText(id).c_str());
+        return *out ? S_OK : E_OUTOFMEMORY;
+    });
+}
+
+HRESULT CLSIDFromProgID(const char16_t* name, GUID* out) {
+    if (!out) return E_INVALIDARG;
+    *out = {};
+    return withinMemory([&] {
+        std::string known = takeUtf8(SysAllocString(name));
+        if (known.empty()) return CO_E_CLASSSTRING;
+        std::string id = classesText(known + "\\CLSID");
+        if (id.empty() && !(known = classesText(known + "\\CurVer")).empty()) id = classesText(known + "\\CLSID");
+        const BSTR text = SysAllocStringUtf8(id.c_str());
+        const HRESULT result = CLSIDFromString(text, out);
+        SysFreeString(text);
+        return result;
+    });
+}
+
+HRESULT ProgIDFromCLSID(const GUID& id, BSTR* out) {
+    if (!out) return E_INVALIDARG;
+    *out = nullptr;
+    return withinMemory([&] {
+        const std::string name = classesText("CLSID\\" + idText(id) + "\\ProgID");
+        if (name.empty()) return REGDB_E_CLASSNOTREG;
+        *out = SysAllocStringUtf8(name.c_str());
+        return *out ? S_OK : E_OUTOFMEMORY;
+    });
+}
