@@ -30,6 +30,7 @@ rooms = {
     'appserver': ['platform', 'foundation', 'objmgr'],
     'database': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
     'controls': ['platform', 'toolkit', 'foundation', 'objmgr'],
+    'ole': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine'],
     'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls'],
 }
 

@@ -2,6 +2,7 @@
 //
 //   a program calls a function of a script with a number, and reads the number that it returns
 //   a script calls a function of a module in a loop; the time of the same loop without the call is taken off
+//   a script calls a method of an object by its name, in such a loop; in Lua the object is a userdata
 
 #include <lua.hpp>
 
@@ -12,6 +13,7 @@
 #include <string>
 
 #include "bench/measure.h"
+#include "velmorandine/automation_objects.h"
 #include "velmorandine/native.h"
 
 namespace {
@@ -35,6 +37,16 @@ public function long Outside (long times)
    end for
    return n
 end function
+public function long Driven (long times)
+   OleObject counter
+   long i, n
+   counter = create OleObject
+   if counter.NewObject("{00000001-0000-0000-0000-000000000000}") <> 0 then return -1
+   for i = 1 to times
+      n = counter.Next(n)
+   end for
+   return n
+end function
 public function long Alone (long times)
    long i, n
    for i = 1 to times
@@ -46,12 +58,43 @@ end function
 constexpr const char* lua_script = R"(
 function step(n) return n + 1 end
 function outside(times) local n = 0 for i = 1, times do n = following(n) end return n end
+function driven(times) local n = 0 for i = 1, times do n = counter:next(n) end return n end
 function alone(times) local n = 0 for i = 1, times do n = n + 1 end return n end
 )";
 
 int following(lua_State* lua) {
     lua_pushinteger(lua, lua_tointeger(lua, 1) + 1);
     return 1;
+}
+
+class Counter final : public automation::Automated<Counter> {
+public:
+    int32_t next(int32_t number) { return number + 1; }
+    static std::span<const automation::Member> members() {
+        static constexpr automation::Member all[] = {automation::method<&Counter::next>("Next")};
+        return all;
+    }
+};
+
+int nextOfCounter(lua_State* lua) {
+    auto* counter = static_cast<Counter*>(luaL_checkudata(lua, 1, "counter"));
+    lua_pushinteger(lua, counter->next(static_cast<int32_t>(luaL_checkinteger(lua, 2))));
+    return 1;
+}
+
+void makeCounters(lua_State* lua) {
+    static automation::Factory<Counter> factory;
+    uint32_t number;
+    CoRegisterClassObject({1, 0, 0, {}}, &factory, &number);
+
+    new (lua_newuserdatauv(lua, sizeof(Counter), 0)) Counter;
+    luaL_newmetatable(lua, "counter");
+    lua_pushvalue(lua, -1);
+    lua_setfield(lua, -2, "__index");
+    lua_pushcfunction(lua, nextOfCounter);
+    lua_setfield(lua, -2, "next");
+    lua_setmetatable(lua, -2);
+    lua_setglobal(lua, "counter");
 }
 
 IKZIString* text(const std::string& characters) {   // these stay until the end
@@ -124,9 +167,11 @@ int main() {
     Script ours((folder / "built/calls.kzd").string());
     lua_State* lua = luaL_newstate();
     lua_register(lua, "following", following);
+    makeCounters(lua);
     if (luaL_dostring(lua, lua_script) != LUA_OK) fail(lua_tostring(lua, -1));
 
-    const int32_t step = ours.member("step"), outside = ours.member("outside"), alone = ours.member("alone");
+    const int32_t step = ours.member("step"), outside = ours.member("outside"), alone = ours.member("alone"),
+                  driven = ours.member("driven");
     const Compared called = compareInTurns(
         rounds, calls,
         [&] {
@@ -153,6 +198,8 @@ int main() {
     };
     const Compared with = loops(outside, "outside"), without = loops(alone, "alone");
     print("a script calls a function of a module", with.ours - without.ours, with.rival - without.rival);
+    const Compared byName = loops(driven, "driven");
+    print("a script calls a method of an object", byName.ours - without.ours, byName.rival - without.rival);
     lua_close(lua);
     std::filesystem::remove_all(folder);
 }

@@ -351,6 +351,13 @@ ValuePtr Checker::call(Position at, const Call& call) {
     for (const ExpressionPtr& argument : call.arguments) {
         arguments.push_back(check(*argument));
         if (arguments.back()->type.isVoid()) arguments.back() = refuse(argument->at, "The function gives no value");
+        if (argument->isReference) {
+            if (!object || classWithNames(object->type) == no_class)
+                arguments.back() = refuse(argument->at, "Only arguments of outside objects are marked with 'ref'");
+            else if (arguments.back()->type.isKnown() && !isPlace(*arguments.back()))
+                arguments.back() = refuse(argument->at, "Only a variable can be changed");
+            arguments.back()->goesByReference = true;
+        }
         known = known && arguments.back()->type.isKnown();
     }
     if (!call.object) {

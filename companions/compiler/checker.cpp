@@ -502,10 +502,13 @@ ValuePtr Checker::namedCall(Position at, const Call& call, ValuePtr object, Argu
     invoke.isPosted = call.isPosted;
     Arguments arguments;
     arguments.push_back(textLiteral(at, call.name));
-    for (ValuePtr& value : values) value = convert(std::move(value), simpleType(type_any));
+    for (ValuePtr& value : values)
+        if (!value->goesByReference) value = convert(std::move(value), simpleType(type_any));
     addCounted(at, arguments, type_any, std::move(values));
     ValuePtr result = objectCall(at, invoke, std::move(object), std::move(arguments));
-    if (result->call) result->call->namesIn = type;
+    if (!result->call) return result;
+    result->call->namesIn = type;
+    result->call->isSystem = false;   // the object may call scripts
     return result;
 }
 

@@ -163,7 +163,7 @@ ExpressionPtr ExpressionParser::place() {
     const Position at = peek().at;
     std::string name = expectName("a name");
     if (takeSign("(")) {
-        std::vector<ExpressionPtr> arguments = expressionsUntil(")");
+        std::vector<ExpressionPtr> arguments = expressionsUntil(")", true);
         const int height = above(at, heightOf(arguments));
         return withFollowers(make(at, Call{nullptr, std::move(name), std::move(arguments)}, height));
     }
@@ -184,7 +184,7 @@ ExpressionPtr ExpressionParser::withFollowers(ExpressionPtr expression) {
             std::string name = expectName("a name after the point");
             std::vector<ExpressionPtr> arguments;
             const bool isCall = takeSign("(");
-            if (isCall) arguments = expressionsUntil(")");
+            if (isCall) arguments = expressionsUntil(")", true);
             const int height = above(at, expression->height, heightOf(arguments));
             if (isCall)
                 expression = make(at, Call{std::move(expression), std::move(name), std::move(arguments)}, height);
@@ -196,11 +196,14 @@ ExpressionPtr ExpressionParser::withFollowers(ExpressionPtr expression) {
     }
 }
 
-std::vector<ExpressionPtr> ExpressionParser::expressionsUntil(std::string_view closing) {
+std::vector<ExpressionPtr> ExpressionParser::expressionsUntil(std::string_view closing, bool areArguments) {
     std::vector<ExpressionPtr> all;
     if (takeSign(closing)) return all;
-    do all.push_back(expression());
-    while (takeSign(","));
+    do {
+        const bool isReference = areArguments && atWord("ref") && atName(1) && takeWord("ref");
+        all.push_back(expression());
+        all.back()->isReference = isReference;
+    } while (takeSign(","));
     if (!takeSign(closing)) expected("',' or '" + std::string(closing) + "'");
     return all;
 }

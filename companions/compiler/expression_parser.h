@@ -12,7 +12,7 @@ protected:
 
     ExpressionPtr expression();
     ExpressionPtr place();   // what can be assigned to, or called: a name with what follows it
-    std::vector<ExpressionPtr> expressionsUntil(std::string_view closing);
+    std::vector<ExpressionPtr> expressionsUntil(std::string_view closing, bool areArguments = false);
 
     bool atSpecialCall();   // event, dynamic or post before a call
     // Whether a type and a name follow, as in `decimal(2) price`.

@@ -130,7 +130,8 @@ struct Expression {
     std::variant<NumberLiteral, TextLiteral, BooleanLiteral, Name, Member, Index, Call, Unary, Binary, Create,
                  ArrayValue>
         what;
-    int height = 1;   // of the tree below it
+    int height = 1;             // of the tree below it
+    bool isReference = false;   // an argument after `ref`, which an outside object may change
 };
 
 // ---- embedded SQL ---------------------------------------------------------------------------------------

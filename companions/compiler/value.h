@@ -89,6 +89,7 @@ struct Value {
     uint8_t releaseWords = 0;
     bool isConstant = false;   // of a variable or field: may not be assigned to
     bool comesToBe = false;    // an item that is changed: an array without bounds grows to have it before it is read
+    bool goesByReference = false;   // an item of a list of arguments, which stands for the variable itself
     std::unique_ptr<CallTarget> call;
 };
 

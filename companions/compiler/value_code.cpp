@@ -450,7 +450,11 @@ void ValueCode::pushBounds(const ValueType& array) {
 }
 
 Holds ValueCode::pushList(const Value& value) {
-    for (const ValuePtr& item : value.operands) pushOwn(*item);
+    for (const ValuePtr& item : value.operands)
+        if (item->goesByReference)
+            pushReference(*item);   // which the called function releases
+        else
+            pushOwn(*item);
     ValueType item = value.type;
     item.isArray = false;
     item.bounds.clear();

@@ -18,6 +18,7 @@
 #include "objmgr/errors.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance.h"
+#include "objmgr/outside_objects.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/conversion.h"
 #include "platform/memory.h"
@@ -126,6 +127,15 @@ std::string textAtAddress(double number) {
     return text;
 }
 
+std::string shownObject(obThis* session, const OB_DATA_NODE* cell) {
+    char* text = nullptr;
+    if (!cell->holdsObject() || !cell->instance || KZOLE_GetDefaultValueString(session, cell->instance, &text) < 0)
+        return "";
+    std::string shown = text;
+    kzstg_fee(session->heap, text);
+    return shown;
+}
+
 // A format may be null for none.
 std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
     const bool hasFormat = format && *format;
@@ -157,7 +167,7 @@ std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
     case type_date:
     case type_time:
     case type_datetime: return shownDate(session, cell, hasFormat ? format : usualDateMask(cell->type));
-    default: return "";
+    default: return shownObject(session, cell);
     }
 }
 

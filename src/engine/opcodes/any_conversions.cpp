@@ -45,7 +45,14 @@ void leaveNull(EXPR_STACK_NODE& entry, uint16_t type) {
     else if (type == type_decimal)
         putOwned(entry, zeroDecimal(), true);
     else
-        expression::set(entry, 0, pointer_flags, type, true);
+        expression::set(entry, 0,
+                        cell_produced | styleFlags(type < simple_type_count ? types::table[type].style : ptr_style),
+                        type, true);
+}
+
+// What an outside object has given that has no value. Any variable may take it.
+bool isNoObject(const OB_DATA_NODE& cell) {
+    return cell.isNull() && cell.isClassType() && !cell.isArray() && !(cell.flags & cell_enum);
 }
 
 int32_t number(obThis* session, const uint16_t* instruction, uint16_t type, void (*put)(obThis*, EXPR_STACK_NODE&)) {
@@ -56,7 +63,7 @@ int32_t number(obThis* session, const uint16_t* instruction, uint16_t type, void
             put(session, entry);
             return 1;
         }
-        result = mismatch(session, entry.value, type);
+        if (!isNoObject(entry.value)) result = mismatch(session, entry.value, type);
     }
     freeEntryValue(session, entry.value);
     leaveNull(entry, type);
@@ -68,7 +75,7 @@ int32_t sameType(obThis* session, const uint16_t* instruction, uint16_t type) {
     int32_t result = 1;
     if (holdsOneValue(session, entry.value, &result)) {
         if (entry.value.type == type) return 1;
-        result = mismatch(session, entry.value, type);
+        if (!isNoObject(entry.value)) result = mismatch(session, entry.value, type);
     }
     freeEntryValue(session, entry.value);
     leaveNull(entry, type);

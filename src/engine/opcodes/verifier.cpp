@@ -39,7 +39,15 @@ enum Kind : char {
     statement = 's',   // of embedded SQL: a cursor or a procedure
     any = 'x',
 };
-enum class Form : uint8_t { value, array, place, packet, field, function };
+enum class Form : uint8_t {
+    value,
+    array,
+    variables,   // an array with packets, which only the function for methods of outside objects may have: it releases them
+    place,
+    packet,
+    field,
+    function,
+};
 
 struct Entry {
     Kind kind = unknown;
@@ -591,6 +599,11 @@ private:
             require(id && hasText(id->name | position_in_group));
             const Entry& owner = at(words_[3] + 1u);
             require(is(owner, 'o'));
+            // Its list of arguments may have variables. The function releases the packets.
+            const OB_CONPOOL* texts = poolOf(id->name | position_in_group);
+            if (words_[3] && at(1).form == Form::variables &&
+                std::string_view(texts->textAt(id->name & position_bits)) == "invokemethod")
+                at(1) = {};
             const bool isByName = words_[4] & call_by_name || id->type != no_class;
             return call(words_[3], isByName ? Called{} : routineOf(classOf(owner), static_cast<uint16_t>(id->row)));
         }
@@ -625,9 +638,16 @@ private:
         case SM_CALC_COMPLEX_ARRAY_BOUND: dropWords(words_[3] ? 4 : 3); return push({.kind = word});
         case SM_BUILD_UNBOUNDED_ARRAYLIST:
         case SM_BUILD_BOUNDED_ARRAYLIST: {
-            for (uint32_t i = 0; i < words_[3]; ++i) require(mayFree(pop()));
+            bool hasPackets = false;
+            for (uint32_t i = 0; i < words_[3]; ++i) {
+                const Entry item = pop();
+                const bool isPacket = item.form == Form::packet && words_[1] == type_any;
+                require(isPacket || mayFree(item));
+                hasPackets |= isPacket;
+            }
+            require(!hasPackets || opcode == SM_BUILD_UNBOUNDED_ARRAYLIST);
             return push({.kind = kindOf(words_[1], words_[2]),
-                         .form = Form::array,
+                         .form = hasPackets ? Form::variables : Form::array,
                          .type = isClass(words_[1]) ? words_[1] : no_class,
                          .group = group_.id});
         }

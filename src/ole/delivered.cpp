@@ -1,0 +1,67 @@
+#include "ole/delivered.h"
+
+#include <string>
+
+#include "platform/components.h"
+#include "platform/registry.h"
+
+using namespace platform;
+
+namespace {
+
+struct DeliveredClass {
+    const char* name;
+    const char* versionedName;
+    const char* description;
+    const GUID& id;
+    const char* module;
+};
+// Modules without folders are found beside the library.
+constexpr DeliveredClass classes[] = {
+    {"Velmorandine.Application", "Velmorandine.Application.8", "Velmorandine Automation", ole::application_class,
+     "rari80.dll"},
+    {"Excel.Application", "Excel.Application.8", "Spreadsheets", ole::sheets_class, "office80.dll"},
+    {"Word.Application", "Word.Application.8", "Letters", ole::letters_class, "office80.dll"},
+};
+// The classes of files, by their endings.
+constexpr struct {
+    const char* ending;
+    const char* name;
+} endings[] = {{".xls", "Excel.Application"},
+               {".xlsx", "Excel.Application"},
+               {".csv", "Excel.Application"},
+               {".doc", "Word.Application"},
+               {".docx", "Word.Application"}};
+
+void enter(const std::string& path, const std::string& value) {
+    HKEY key;
+    if (RegCreateKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return;
+    RegSetValueExA(key, nullptr, REG_SZ, value.c_str(), static_cast<uint32_t>(value.size()) + 1);
+    RegCloseKey(key);
+}
+
+void enter(const DeliveredClass& delivered) {
+    const std::string id = idText(delivered.id), place = "CLSID\\" + id;
+    enter(place, delivered.description);
+    enter(place + "\\ProgID", delivered.versionedName);
+    enter(place + "\\VersionIndependentProgID", delivered.name);
+    enter(place + "\\InProcServer32", delivered.module);
+    for (const std::string name : {delivered.versionedName, delivered.name}) {
+        enter(name, delivered.description);
+        enter(name + "\\CLSID", id);
+    }
+    enter(std::string(delivered.name) + "\\CurVer", delivered.versionedName);
+}
+
+}   // namespace
+
+void ole::enterDeliveredClasses() {
+    static const bool once = withinMemory(false, [] {
+        for (const DeliveredClass& delivered : classes)
+            if (classesText(std::string(delivered.name) + "\\CLSID").empty()) enter(delivered);
+        for (const auto& [ending, name] : endings)
+            if (classesText(ending).empty()) enter(ending, name);
+        return true;
+    });
+    (void)once;
+}

@@ -1,0 +1,17 @@
+// Classes that the system brings along, by the names that scripts use.
+
+#pragma once
+
+#include "velmorandine/automation.h"
+
+namespace ole {
+
+inline constexpr GUID application_class = {
+    0x4E1B7C22, 0x93D5, 0x4A6F, {0xB2, 0x08, 0x5C, 0x71, 0xE6, 0x3D, 0x02, 0x01}};
+inline constexpr GUID sheets_class = {0x4E1B7C22, 0x93D5, 0x4A6F, {0xB2, 0x08, 0x5C, 0x71, 0xE6, 0x3D, 0x02, 0x02}};
+inline constexpr GUID letters_class = {0x4E1B7C22, 0x93D5, 0x4A6F, {0xB2, 0x08, 0x5C, 0x71, 0xE6, 0x3D, 0x02, 0x03}};
+
+// Enters what the registry lacks. What a person has changed there stays. Does so once in a process.
+void enterDeliveredClasses();
+
+}   // namespace ole

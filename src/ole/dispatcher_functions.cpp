@@ -1,0 +1,85 @@
+#include "ole/dispatcher_functions.h"
+
+#include "ole/application.h"
+#include "ole/dispatcher.h"
+
+using namespace ole;
+
+namespace {
+
+int32_t useMember(KZROIDISPATCHER* dispatcher, obThis* session, int32_t (KZROIDISPATCHER::*call)(const MemberUse&),
+                  const MemberUse& use) {
+    if (!dispatcher) return status(no_dispatcher);
+    if (!session) return status(null_request);
+    dispatcher->hold();
+    obThis* own = dispatcher->serve(session);
+    const int32_t code = withinMemory(int32_t{out_of_memory}, [&] { return (dispatcher->*call)(use); });
+    dispatcher->serve(own);
+    dispatcher->letGo();
+    return status(code);
+}
+
+int32_t useProperty(KZROIDISPATCHER* dispatcher, const KZROI_PROPERTY_USE* use,
+                    int32_t (KZROIDISPATCHER::*call)(const MemberUse&)) {
+    if (!use) return status(dispatcher ? null_request : no_dispatcher);
+    return useMember(dispatcher, use->session, call,
+                     {use->name, {use->subscripts, use->subscriptCount}, nullptr, use->value});
+}
+
+}   // namespace
+
+int32_t KZROI_DispatcherCreate(KZROIDISPATCHER** out) {
+    if (!out) return status(null_request);
+    *out = application() ? new (std::nothrow) KZROIDISPATCHER(nullptr, nullptr) : nullptr;
+    return *out ? 0 : status(not_begun, not_begun_failure);
+}
+
+int32_t KZROI_DispatcherDestroy(KZROIDISPATCHER* dispatcher) {
+    if (dispatcher) dispatcher->letGo();
+    return 0;
+}
+
+int32_t KZROI_DispatcherCreateObInst(KZROIDISPATCHER* dispatcher, obThis* session, ob_obinst** out) {
+    if (!dispatcher || !session || !out) return status(dispatcher ? null_request : no_dispatcher);
+    return withinMemory(status(out_of_memory), [&] {
+        *out = newOleObject(session, dispatcher->object());
+        return *out ? 0 : status(out_of_memory);
+    });
+}
+
+int32_t KZROI_DispatcherAssign(KZROIDISPATCHER* dispatcher, KZROIDISPATCHER* source) {
+    if (!dispatcher || !source) return status(no_dispatcher);
+    return status(dispatcher->assign(source->object()));
+}
+
+int32_t KZROI_DispatcherClear(KZROIDISPATCHER* dispatcher) {
+    if (!dispatcher) return status(no_dispatcher);
+    dispatcher->close();
+    return 0;
+}
+
+int32_t KZROI_DispatcherOpenNew(KZROIDISPATCHER* dispatcher, const char* className) {
+    if (!dispatcher) return status(no_dispatcher);
+    const int32_t code = withinMemory(int32_t{out_of_memory}, [&] { return dispatcher->openNew(className); });
+    return status(code, connectNumber(ConnectForm::newObject, code));
+}
+
+int32_t KZROI_DispatcherOpen(KZROIDISPATCHER* dispatcher, const KZROI_CONNECTION* connection) {
+    if (!dispatcher || !connection) return status(dispatcher ? null_request : no_dispatcher);
+    const int32_t code = withinMemory(int32_t{out_of_memory},
+                                      [&] { return dispatcher->open(connection->fileName, connection->className); });
+    return status(code, connectNumber(ConnectForm::open, code));
+}
+
+int32_t KZROI_DispatcherGetProperty(KZROIDISPATCHER* dispatcher, const KZROI_PROPERTY_USE* use) {
+    return useProperty(dispatcher, use, &KZROIDISPATCHER::getProperty);
+}
+
+int32_t KZROI_DispatcherSetProperty(KZROIDISPATCHER* dispatcher, const KZROI_PROPERTY_USE* use) {
+    return useProperty(dispatcher, use, &KZROIDISPATCHER::setProperty);
+}
+
+int32_t KZROI_DispatcherCallMethod(KZROIDISPATCHER* dispatcher, const KZROI_METHOD_USE* use) {
+    if (!use) return status(dispatcher ? null_request : no_dispatcher);
+    return useMember(dispatcher, use->session, &KZROIDISPATCHER::callMethod, {use->name, {}, use->arguments});
+}

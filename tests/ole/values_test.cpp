@@ -1,0 +1,74 @@
+// Values go out to a module and come back.
+
+#include "fixture.h"
+
+TEST_F(Automation, ValuesGoOutAndComeBack) {
+    struct Case {
+        const char *declaration, *value, *form,
+            *back;   // the variable's type; how it arrives; what `String` says of it afterwards
+    };
+    const Case cases[] = {
+        {"integer", "-7", "i2", "-7"},
+        {"unsignedinteger", "7", "i2", "7"},
+        {"unsignedinteger", "40000", "i4", "40000"},
+        {"long", "-70000", "i4", "-70000"},
+        {"unsignedlong", "4000000000", "i8", "4000000000"},
+        {"real", "0.5", "r4", "0.5"},
+        {"double", "1234.5", "r8", "1234.5"},
+        {"decimal", "17.25", "r8", "17.25"},
+        {"decimal", "1234567890123456.78", "decimal", "1234567890123456.78"},
+        {"string", "\"Größe 東京\"", "text", "Größe 東京"},
+        {"boolean", "TRUE", "bool", "true"},
+        {"datetime", "DateTime(Date(\"2026-12-24\"), Time(\"18:30:15\"))", "date", "2026-12-24 18:30:15"},
+        {"datetime", "DateTime(Date(\"1850-03-01\"), Time(\"06:00:00\"))", "date", "1850-03-01 06:00:00"},
+        {"date", "Date(\"2026-12-24\")", "date", "2026-12-24 00:00:00"},
+        {"blob", "Blob(\"abc\")", "ui1[0 to 2]", "abc"},
+        {"character", "\"x\"", "ui1", "x"},
+    };
+    for (const Case& one : cases) {
+        const std::string declared =
+            std::string(one.declaration) + " x\nany y\nx = " + one.value + "\ny = sample.Echo(x)\n";
+        const std::string type = one.declaration;
+        const std::string shown = type.starts_with("date") ? "String(y, \"yyyy-mm-dd hh:mm:ss\")" : "String(y)";
+        EXPECT_EQ(run(declared + "return sample.Form(x) + \" \" + " + shown), std::string(one.form) + " " + one.back)
+            << one.declaration << " " << one.value;
+    }
+}
+
+TEST_F(Automation, NumbersThatScriptsDontHaveArrive) {
+    const std::pair<int, const char*> cases[] = {{VT_I1, "-5"},
+                                                 {VT_UI2, "40000"},
+                                                 {VT_UI4, "4000000000"},
+                                                 {VT_I8, "-9007199254740993"},
+                                                 {VT_UI8, "9000000000000000001"},
+                                                 {VT_CY, "-12.5"},
+                                                 {VT_DECIMAL, "1234567890123456.78"}};
+    for (const auto& [type, text] : cases)
+        EXPECT_EQ(run("return String(sample.Number(" + std::to_string(type) + "))"), text) << type;
+}
+
+TEST_F(Automation, ArraysKeepTheirItemsInOrder) {
+    EXPECT_EQ(run("long x[5 to 7]\nreturn sample.Form(x)"), "i4[0 to 2]");
+    EXPECT_EQ(run("string x[]\nx = {\"a\", \"b\", \"ö\"}\nreturn sample.Joined(x)"), "a;b;ö;");
+    EXPECT_EQ(run("long x[2, 3]\nany y\nx[2, 1] = 21\nx[1, 2] = 12\ny = sample.Echo(x)\nx = y\n"
+                  "return sample.Form(x) + \" \" + String(x[2, 1]) + \" \" + String(x[1, 2])"),
+              "i4[0 to 1][0 to 2] 21 12");
+    EXPECT_EQ(run("long x[1 to 2, 1 to 3]\nx = sample.Grid()\n"
+                  "return String(x[1, 1]) + String(x[2, 1]) + String(x[1, 2]) + String(x[2, 3])"),
+              "11211223");
+}
+
+TEST_F(Automation, ArgumentsByReferenceComeBack) {
+    EXPECT_EQ(run("long n = 4\nstring s = \"ab\"\nsample.Change(ref n, ref s)\nreturn String(n) + s"), "5ab!");
+    EXPECT_EQ(run("long n[3]\nstring s[]\ns[2] = \"b\"\nsample.Change(ref n[3], ref s[2])\nreturn String(n[3]) + s[2]"),
+              "1b!");
+    EXPECT_EQ(run("any a\nsample.Fill(ref a)\nreturn String(a)"), "3.5");
+}
+
+TEST_F(Automation, NothingIsNullAndMayBeAssigned) {
+    for (const char* type : {"string", "double", "decimal", "long", "boolean", "datetime", "blob", "OleObject"})
+        EXPECT_EQ(run(std::string(type) + " x\nx = sample.None\nif IsNull(x) then return \"null\"\nreturn \"a value\""),
+                  "null")
+            << type;
+    EXPECT_EQ(run("long x\nSetNull(x)\nreturn sample.Form(x)"), "null");
+}
