@@ -51,26 +51,14 @@ std::string optionOf(const DBI_TRANS_BLOCK& block, const char* name) {
 
 Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFlags & login_secured) {
     const std::lock_guard lock(connecting);
-    ConnectionString text(block, environment());
+    ConnectionString wanted(block, environment());
     if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_DBC, environment(), &handle_))) refuse("ODBC can't be used");
     try {
-        const Database* known = &databaseOfDriver(text.value("Driver"));
-        const auto isSet = [&] {   // by whoever wrote the string
-            const std::string_view setting = known->driverSetting;
-            return setting.empty() || text.has(setting.substr(0, setting.find('=')));
-        };
-        protects_ = !isSet();
-        if (protects_) text.add(known->driverSetting);
-        logIn(text.text());
-        database_ = &databaseNamed(this->text(SQL_DBMS_NAME));
-        if (database_ != known) {
-            known = database_;   // a data source had hidden what it is
-            protects_ = !isSet();
-            if (protects_) {
-                SQLDisconnect(handle_);
-                text.add(known->driverSetting);
-                logIn(text.text());
-            }
+        const Database& expected = databaseOfDriver(wanted.value("Driver"));
+        logIn(wanted, expected);
+        if (database_ != &expected && !database_->driverSetting.empty()) {   // a data source had hidden what it is
+            SQLDisconnect(handle_);
+            logIn(wanted, *database_);
         }
         if (database_->loginStatement && !runAside(database_->loginStatement))
             refuse("The database refuses: " + std::string(database_->loginStatement));
@@ -82,10 +70,16 @@ Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFla
     }
 }
 
-void Connection::logIn(const std::string& text) {
-    check(SQLDriverConnect(handle_, nullptr, chars(text.c_str()), static_cast<SQLSMALLINT>(text.size()), nullptr, 0,
+void Connection::logIn(ConnectionString& wanted, const Database& expected) {
+    // Who sets it otherwise leaves failed statements to the ODBC driver, too.
+    const std::string_view setting = expected.driverSetting;
+    protects_ = !setting.empty() && !wanted.has(setting.substr(0, setting.find('=')));
+    if (protects_) wanted.add(setting);
+    const std::string& string = wanted.text();
+    check(SQLDriverConnect(handle_, nullptr, chars(string.c_str()), static_cast<SQLSMALLINT>(string.size()), nullptr, 0,
                            nullptr, SQL_DRIVER_NOPROMPT),
           SQL_HANDLE_DBC, handle_);
+    database_ = &databaseNamed(text(SQL_DBMS_NAME));
 }
 
 Connection::~Connection() {
@@ -95,10 +89,10 @@ Connection::~Connection() {
     SQLFreeHandle(SQL_HANDLE_DBC, handle_);
 }
 
-bool Connection::isAlive() const {
-    SQLUINTEGER dead = SQL_CD_TRUE;
+bool Connection::isDead() const {
+    SQLUINTEGER dead = SQL_CD_FALSE;
     return SQL_SUCCEEDED(SQLGetConnectAttr(handle_, SQL_ATTR_CONNECTION_DEAD, &dead, 0, nullptr)) &&
-           dead == SQL_CD_FALSE;
+           dead == SQL_CD_TRUE;
 }
 
 // ---- one user after the other
@@ -130,7 +124,7 @@ void Connection::end(bool commit) {
     if (!inTransaction_) return;
     hasSavepoint_ = hasRun_ = false;
     // PostgreSQL's driver takes a commit for done when it has seen the connection end before.
-    if (commit && !isAlive()) refuse("08S01 The connection to the database is lost, and the transaction with it");
+    if (commit && isDead()) refuse("08S01 The connection to the database is lost, and the transaction with it");
     if (commit && isLost_) {
         end(false);
         refuse("40000 After a failure the database took back the whole transaction");
@@ -167,9 +161,12 @@ void Connection::protect() {
 void Connection::hasRun(const std::string& text) {
     hasRun_ = true;
     // What a script's own savepoint has below it must stay, and what it had above it went with it.
-    const char* begin = database::skipBlanks(text.c_str());
-    for (const char* word : {"savepoint", "release", "rollback"})
-        if (strncasecmp(begin, word, std::strlen(word)) == 0) hasSavepoint_ = false;
+    const char* begin = database::skipBlanksAndComments(text.c_str());
+    for (const char* word : {"savepoint", "release", "rollback", "commit", "end", "abort"})
+        if (strncasecmp(begin, word, std::strlen(word)) == 0) {
+            hasSavepoint_ = false;
+            if (inTransaction_) isOver();   // one is always open
+        }
 }
 
 void Connection::undo() {

@@ -11,6 +11,8 @@
 
 namespace odbc {
 
+class ConnectionString;
+
 class Connection {
 public:
     explicit Connection(const DBI_TRANS_BLOCK& block);   // connects
@@ -24,7 +26,7 @@ public:
     }
 
     SQLHDBC handle() const { return handle_; }
-    bool isAlive() const;   // as far as it was heard of the server
+    bool isDead() const;   // as far as the ODBC driver knows
     void begin();
     void end(bool commit);   // and goes on with a transaction for each statement
 
@@ -47,7 +49,7 @@ public:
     const Database& database() const { return *database_; }
 
 private:
-    void logIn(const std::string& text);
+    void logIn(ConnectionString& wanted, const Database& expected);
     void rememberLogin();
     bool runAside(const char* text);
     bool isOver();   // the transaction; then an empty one has begun

@@ -59,7 +59,7 @@ bool handleConnection(DBI_TRANS_BLOCK& block) {
     case DBI_REQUEST::roll_back: return endTransaction(block, false), true;
     case DBI_REQUEST::keep_connection: return keep(block), true;
     case DBI_REQUEST::reuse_connection: return reuse(block), true;
-    case DBI_REQUEST::is_reusable: block.result = block.connection && connectionOf(block).isAlive(); return true;
+    case DBI_REQUEST::is_reusable: block.result = block.connection && !connectionOf(block).isDead(); return true;
     case DBI_REQUEST::connection_handle:
         if (block.argument1 == 0) block.argument2 = block.connection;
         return true;

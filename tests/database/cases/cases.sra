@@ -188,6 +188,27 @@ public subroutine Transactions ()
    commit;
    select sum(id) into :n from t where id > 9;
    print("back to the savepoint " + String(n))
+   // A statement that ends the transaction by itself is followed by another one.
+   insert into t values (30);
+   Run("commit")
+   insert into t values (31);
+   insert into nowhere values (32);
+   insert into t values (33);
+   rollback;
+   select sum(id) into :n from t where id >= 30;
+   print("committed by hand " + String(n))
+   // What can't be committed keeps the transaction, or all that follows would be lost with it.
+   Run("create table parent (id integer primary key)")
+   Run("create table child (id integer references parent (id) deferrable initially deferred)")
+   commit;
+   insert into child values (99);
+   sqlca.AutoCommit = true
+   Tell("a child without a parent")
+   print("commits by itself " + String(sqlca.AutoCommit))
+   rollback;
+   insert into child values (null);
+   commit;
+   Tell("commit")
    // Without a transaction a failure leaves nothing behind either, also while rows are read.
    sqlca.AutoCommit = true
    select id into :n from nowhere;
