@@ -36,7 +36,7 @@ rooms = {
 
 # Companions call the run time's exported functions, whose headers these rooms have.
 companions = {
-    'compiler': ['toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database'],
+    'compiler': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database'],
     'display': ['toolkit'],
     'driver-odbc': ['foundation', 'database'],
     'driver-trace': ['database'],
