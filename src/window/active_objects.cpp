@@ -26,54 +26,13 @@ std::vector<FN_CTLDATA*>& listOf(obThis* session) {
 }
 
 bool isWindow(const FN_CTLDATA* control) {
-    return control->type == class_window;
-}
-
-FN_CTLKIND kindOf(FN_SYSCLASS type) {
-    switch (type) {
-    case class_picture_box:
-    case class_label:
-    case class_check_button:
-    case class_push_button:
-    case class_graph:
-    case class_option_button:
-    case class_link_label:
-    case class_picture_button:
-    case class_link_picture: return kind_button;
-    case class_rowscape:
-    case class_data_store: return kind_rowscape;
-    case class_drop_down_list:
-    case class_picture_drop_down_list: return kind_drop_down;
-    case class_text_area:
-    case class_text_field:
-    case class_masked_field: return kind_edit;
-    case class_text_list:
-    case class_picture_list: return kind_list;
-    case class_horizontal_scroll_bar:
-    case class_vertical_scroll_bar:
-    case class_horizontal_track_bar:
-    case class_vertical_track_bar: return kind_bar;
-    case class_user_object: return kind_user_object;
-    case class_line:
-    case class_oval:
-    case class_rectangle:
-    case class_round_rectangle: return kind_shape;
-    case class_ole_document:
-    case class_ole_control: return kind_ole;
-    case class_tab_control: return kind_tab;
-    case class_rich_text: return kind_rich_text;
-    case class_list_view: return kind_list_view;
-    case class_tree_view: return kind_tree_view;
-    case class_horizontal_progress_bar:
-    case class_vertical_progress_bar: return kind_progress;
-    default: return kind_other;
-    }
+    return control->type() == class_window;
 }
 
 // Takes it off the list and lets go of its object, which may run the object's end. Nothing finds it any more by then.
 void remove(obThis* session, FN_CTLDATA* control) {
     std::erase(listOf(session), control);
-    if (control->window && control->kind != kind_shape)
+    if (control->window && control->kind() != kind_shape)
         RemovePropA(control->window, window_layer::descriptorProperty());
     if (control->instance) ob_clear_instance_ref(session, &control->instance);
     FN_CtlFree(session, control);
@@ -88,17 +47,16 @@ inline namespace application {
 
 FN_CTLDATA* FN_ActObjAdd(obThis* session, FN_CTLDATA* control, HWND parent) {
     listOf(session).push_back(control);
-    control->kind = kindOf(control->type);
     control->session = session;
     control->parent = parent;
     ob_obinst* instance = control->instance;
-    if (control->type == class_data_store) {
+    if (control->type() == class_data_store) {
         ob_insert_local_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);
     } else {
         ob_set_ulong_field(session, instance, GraphicObject::WindowHandle, control->window);
         ob_insert_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);
     }
-    if (control->kind != kind_shape && control->window)
+    if (control->kind() != kind_shape && control->window)
         SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
     return control;
 }
@@ -154,8 +112,8 @@ void* FN_GetFromHwnd(HWND window, int32_t what) {
 }
 
 int32_t FN_ActObjCountWindows(obThis* session) {
-    return static_cast<int32_t>(
-        std::ranges::count_if(listOf(session), [](const FN_CTLDATA* each) { return each->type != class_data_store; }));
+    return static_cast<int32_t>(std::ranges::count_if(
+        listOf(session), [](const FN_CTLDATA* each) { return each->type() != class_data_store; }));
 }
 
 int32_t FN_ActObjCountOfWindow(obThis* session, HWND window) {
@@ -167,14 +125,14 @@ int32_t FN_ActObjCountOfWindow(obThis* session, HWND window) {
 void FN_ActObjBroadcast(obThis* session, uint32_t type, uint32_t message, uintptr_t word, intptr_t value) {
     const std::vector<FN_CTLDATA*> all = listOf(session);
     for (FN_CTLDATA* each : all)
-        if (FN_ActObjCheck(session, each) && each->type == type && each->window)
+        if (FN_ActObjCheck(session, each) && each->type() == type && each->window)
             SendMessageA(each->window, message, word, value);
 }
 
 // The places: the look of the title and of the legend, each of the three axes with the looks of its label and its texts, and the last look.
 FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* slot) {
     for (FN_CTLDATA* graph : listOf(session)) {
-        if (graph->type != class_graph || !graph->instance) continue;
+        if (graph->type() != class_graph || !graph->instance) continue;
         *slot = 0;
         const auto isPart = [&](ob_obinst* owner, uint32_t field) {
             const bool isHere = owner && ob_get_inst_field(session, owner, field) == part;

@@ -46,8 +46,6 @@ void FN_WndCloseAll(obThis* session, int32_t suspend);                      // a
 void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable);      // while a response window is open
 void FN_WndResponseDisable(HWND window);
 void FN_IdleTouch(HWND window);   // the person has done something
-void FN_RichTextLoad();           // the engine, once
-void FN_RichTextFree();
-void FN_RichTextFollow(obThis* session, FN_CTLDATA* control);   // the fields of its object
+void FN_RichTextFree();           // its engine
 
 }   // namespace application

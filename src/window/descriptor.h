@@ -20,9 +20,9 @@
 #include "foundation/export.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session.h"
-#include "toolkit/font.h"
-#include "toolkit/message.h"
-#include "window/system_classes.h"
+#include "platform/font.h"
+#include "platform/message.h"
+#include "window/control_classes/control_class.h"
 
 struct FN_CTLDATA {
     // What a class of controls needs beside the common members. Each class has its own records, in control_data.h.
@@ -33,10 +33,12 @@ struct FN_CTLDATA {
         virtual ~State() = default;
     };
 
-    FN_SYSCLASS type = class_none;
-    FN_CTLKIND kind = kind_other;   // set by `FN_ActObjAdd`, as is all down to `parent`
-    Near<ob_obinst> instance{};     // held while the descriptor is entered
-    obThis* session = nullptr;
+    FN_SYSCLASS type() const { return controlClass ? controlClass->type : class_none; }
+    FN_CTLKIND kind() const { return controlClass ? controlClass->kind : kind_other; }
+
+    const ControlClass* controlClass = nullptr;   // null only before it is filled
+    Near<ob_obinst> instance{};                   // held while the descriptor is entered
+    obThis* session = nullptr;                    // this and the next are set by `FN_ActObjAdd`
     HWND parent = 0;   // the application's window around it, also across user objects and tabs
 
     std::string windowClass;

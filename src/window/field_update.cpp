@@ -73,9 +73,6 @@ int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t index, int3
             break;
         case class_menu:
         case class_sub_menu: updates::menuChanged(session, instance, field); break;
-        case class_window:
-            if (FN_CTLDATA* window = FN_CtlFromInst(session, instance)) updates::windowChanged(session, window, field);
-            break;
         case class_graph_attributes:
         case class_graph_axis: FN_GraphPartUpdate(session, instance); break;
         default:
@@ -91,7 +88,8 @@ int32_t FN_FieldItemUpdate(obThis* session, ob_obinst* instance, int32_t field, 
     const FN_RUNTIME_DATA* data = session->window_data;
     FN_CTLDATA* control = data && data->isActive ? FN_CtlFromInst(session, instance) : nullptr;
     if (!control) return 1;
-    if (control->type == class_text_list || control->type == class_picture_list || control->type == class_text_area)
+    if (control->type() == class_text_list || control->type() == class_picture_list ||
+        control->type() == class_text_area)
         return FN_FieldUpdate(session, instance, field, 0);
     return 1;
 }

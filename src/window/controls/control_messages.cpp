@@ -107,7 +107,7 @@ void FN_CtlSetIntField(HWND window, uint32_t field, int32_t value) {
     const Object object(window);
     if (!object) return;
     object.set(field, value);
-    if (object.control->type == class_check_button) object.set(CheckButton::Undecided, value == 2);
+    if (object.control->type() == class_check_button) object.set(CheckButton::Undecided, value == 2);
 }
 
 void FN_CtlSetTextField(HWND window, const char* text) {
@@ -117,7 +117,7 @@ void FN_CtlSetTextField(HWND window, const char* text) {
 void FN_CtlSetTextCopy(HWND window, const char* text, uint32_t field) {
     const Object object(window);
     if (!object) return;
-    if (object.control->type == class_label || object.control->type == class_link_label) {
+    if (object.control->type() == class_label || object.control->type() == class_link_label) {
         auto& label = stateOf<LabelState>(*object.control);
         label.text = text ? text : "";
         label.hasText = true;

@@ -26,20 +26,6 @@ using namespace system_classes;
 
 namespace {
 
-constexpr uint32_t first_sheet = 200;   // ids of the sheets in a frame
-
-struct Wish {
-    uint32_t style, extendedStyle;
-    const char* text;
-    void* data = nullptr;
-};
-
-HWND create(obThis* session, const FN_CTLDATA& control, const Wish& wish, HWND parent, int32_t more = 0) {
-    return CreateWindowExA(wish.extendedStyle, control.windowClass.c_str(), wish.text ? wish.text : "", wish.style,
-                           control.x, control.y, control.width, control.height + more, parent, 0,
-                           session->window_data->executable, wish.data);
-}
-
 bool isActive(obThis* session) {
     return session->window_data->isActive;
 }
@@ -53,7 +39,7 @@ int32_t createWindow(obThis* session, FN_CTLDATA* control, HWND parent) {
     WindowCreation creation{.session = session, .control = std::unique_ptr<FN_CTLDATA>(control)};
     if (isActive(session))
         FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, control->instance));
-    Wish wish{control->style & ~WS_VISIBLE, control->extendedStyle, control->text, &creation};
+    WindowWish wish{control->style & ~WS_VISIBLE, control->extendedStyle, control->text, &creation};
     if (type == type_response) {
         wish.style &= ~(WS_HSCROLL | WS_VSCROLL | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX);
         wish.extendedStyle |= WS_EX_DLGMODALFRAME;
@@ -62,59 +48,17 @@ int32_t createWindow(obThis* session, FN_CTLDATA* control, HWND parent) {
     }
     NONCLIENTMETRICSA metrics;
     const bool isKnown = SystemParametersInfoA(SPI_GETNONCLIENTMETRICS, sizeof metrics, &metrics, 0);
-    const HWND window = create(session, *control, wish, parent, isKnown ? metrics.captionHeight - usual_caption : 0);
+    const HWND window =
+        createWith(session, *control, wish, parent, isKnown ? metrics.captionHeight - usual_caption : 0);
     if (!window) abandon(creation);
     return window != 0;
 }
 
-HWND createSheetArea(obThis* session, FN_CTLDATA& control, HWND parent) {
-    FN_CTLDATA* frame = FN_CtlFromHwnd(parent);
-    CLIENTCREATESTRUCT area{0, first_sheet};
-    Wish wish{control.style, control.extendedStyle | WS_EX_CLIENTEDGE, control.text, &area};
-    if (isActive(session) && frame && frame->type == class_window) {
-        area.windowMenu = stateOf<WindowState>(*frame).sheetMenu;
-        wish.style |= frame->style & (WS_HSCROLL | WS_VSCROLL);
-        const bool isFromRight = ob_get_int_field(session, frame->instance, Window::RightToLeft);
-        if (isFromRight && wish.style & WS_VSCROLL) wish.extendedStyle |= WS_EX_LEFTSCROLLBAR;
-    }
-    return create(session, control, wish, parent);
-}
-
-HWND createMaskedField(obThis* session, FN_CTLDATA& control, HWND parent) {
-    const auto& data = dataOf<MaskedFieldData>(control);
-    KZE_CREATEINFO info{.context = session->heap, .mask = data.mask, .type = data.type};
-    if (data.hasSpin) {
-        info.range = data.range;
-        info.increment = static_cast<int32_t>(data.increment);
-        if (data.usesCodes) info.codes = data.codes;
-    }
-    info.style = (data.skipsAhead ? mask_autoskip : 0) | (data.hasSpin ? mask_spin : 0) |
-                 (data.isDisplayOnly ? mask_only_codes : 0) | (data.usesCodes ? mask_uses_codes : 0);
-    return create(session, control, {control.style, control.extendedStyle, nullptr, &info}, parent);
-}
-
-HWND createControl(obThis* session, FN_CTLDATA& control, HWND parent) {
-    Wish wish{control.style, control.extendedStyle, control.text};
-    switch (control.type) {
-    case class_sheet_area: return createSheetArea(session, control, parent);
-    case class_masked_field: return createMaskedField(session, control, parent);
-    case class_user_object:
-        if (dataOf<UserObjectData>(control).type == UserObjectType::external)
-            wish.style = FN_CtlLoadExternal(session, &control);
-        break;
-    case class_text_field: wish.style &= ~WS_DISABLED; break;   // it is disabled when it has its text
-    case class_tab_control: wish.data = tabStyle(dataOf<TabControlData>(control).tabStyle); break;
-    case class_rich_text:
-        FN_RichTextLoad();
-        wish.data = &dataOf<RichTextData>(control).creation;
-        break;
-    default: break;
-    }
-    return create(session, control, wish, parent);
-}
-
-bool isShape(FN_SYSCLASS type) {
-    return type == class_line || type == class_oval || type == class_rectangle || type == class_round_rectangle;
+// What only an existing window can be told. `firstChild` is `controls_failed` when something within it can't be made.
+void finish(obThis* session, FN_CTLDATA* control) {
+    FN_CtlResCreate(session, control);
+    if (const auto setUp = control->controlClass->setUp) setUp(session, *control);
+    if (control->isBroughtToTop) SetWindowPos(control->window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
 }
 
 // What other programs show can't be had; Rowscapes and rich text need their engines.
@@ -144,28 +88,28 @@ void putBehindOthers(HWND window) {
 
 inline namespace application {
 
-uint32_t controlsField(FN_SYSCLASS type) {
-    switch (type) {
-    case class_user_object: return UserObject::Control;
-    case class_window: return Window::Control;
-    case class_tab_control: return TabControl::Control;
-    default: return 0;
-    }
+HWND createWith(obThis* session, const FN_CTLDATA& control, const WindowWish& wish, HWND parent, int32_t moreHeight) {
+    return CreateWindowExA(wish.extendedStyle, control.windowClass.c_str(), wish.text ? wish.text : "", wish.style,
+                           control.x, control.y, control.width, control.height + moreHeight, parent, 0,
+                           session->window_data->executable, wish.data);
 }
 
 int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
-    if (control->type == class_window) return createWindow(session, control, parent);
-    if (isShape(control->type)) {
+    if (control->type() == class_window) return createWindow(session, control, parent);
+    if (control->kind() == kind_shape) {
         control->window = parent;
         return 1;
     }
-    if (control->type == class_rowscape || control->type == class_data_store) {
+    if (control->kind() == kind_rowscape) {
         if (!FN_RSCreate(session, control, parent)) return 0;
     } else {
-        control->window = createControl(session, *control, parent);
+        const auto create = control->controlClass->create;
+        control->window =
+            create ? create(session, *control, parent)
+                   : createWith(session, *control, {control->style, control->extendedStyle, control->text}, parent);
         if (!control->window) return 0;
     }
-    FN_CtlPostCreate(session, control);
+    finish(session, control);
     if (control->firstChild != controls_failed) return 1;
     control->firstChild = nullptr;   // one that lies within it can't be made
     DestroyWindow(control->window);
@@ -176,7 +120,8 @@ int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
 FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
     if (!parent) return nullptr;
     const FN_SYSCLASS type = systemClassOf(session, parent);
-    const uint32_t controls = controlsField(type);
+    const ControlClass* around = control_classes::find(type);
+    const uint32_t controls = around ? around->controlsField : 0;
     uint32_t count = 0;
     ob_narray* items = controls ? ob_get_array_field(session, parent, controls, &count) : nullptr;
     FN_CTLDATA* first = nullptr;
@@ -189,7 +134,7 @@ FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
         last = &control->nextSibling;
         const bool isKnown = FN_CtlDescInit(session, object, systemClassOf(session, object), control);
         bool isMade = isKnown && (!window || FN_CtlCreate(session, control, window));
-        if (!isKnown || (!isMade && (control->type == class_rowscape || control->type == class_rich_text)))
+        if (!isKnown || (!isMade && (control->type() == class_rowscape || control->type() == class_rich_text)))
             tellMissing(session, object);
         if (isMade && !window) {
             control->firstChild = FN_CtlCreateAll(session, object, 0);
@@ -203,14 +148,14 @@ FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
         return controls_failed;
     }
     for (const FN_CTLDATA* control = first; window && control; control = control->nextSibling)
-        if (control->type == class_group_frame && !control->isBroughtToTop) putBehindOthers(control->window);
+        if (control->type() == class_group_frame && !control->isBroughtToTop) putBehindOthers(control->window);
     if (window && type != class_tab_control && !isActive(session)) FN_WndShow(session, window);
     return first;
 }
 
 void FN_CtlSubclass(obThis*, FN_CTLDATA* control) {
     KZC_SubClass3D(control->window, 1, control->border);
-    if (control->type == class_user_object && dataOf<UserObjectData>(*control).type == UserObjectType::custom)
+    if (control->type() == class_user_object && dataOf<UserObjectData>(*control).type == UserObjectType::custom)
         KZC_SubClassMain3D(control->window);
     control_procedures::putBefore(*control);
 }

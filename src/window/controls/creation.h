@@ -12,15 +12,20 @@ KZ_API HWND FN_CtlRecreate(obThis* session, HWND window);
 
 inline namespace application {   // within the library
 
+struct WindowWish {   // for a window that isn't made quite as its descriptor says
+    uint32_t style, extendedStyle;
+    const char* text;
+    void* data = nullptr;
+};
+HWND createWith(obThis* session, const FN_CTLDATA& control, const WindowWish& wish, HWND parent,
+                int32_t moreHeight = 0);
+
 // 0 when there is no window. The descriptor of a window of an application is taken over: it is gone then.
 int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent);
-uint32_t controlsField(FN_SYSCLASS type);   // which lists the controls within an object; 0 for classes without any
 // All controls of a window, user object or tab control, chained. Null without any; `controls_failed` when one can't be made,
 // and then none is left. Without a parent window only the descriptors are made.
 inline FN_CTLDATA* const controls_failed = reinterpret_cast<FN_CTLDATA*>(intptr_t{-1});
 FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window);
-// What only an existing window can be told. `firstChild` is `controls_failed` when something within it can't be made.
-void FN_CtlPostCreate(obThis* session, FN_CTLDATA* control);
 void FN_CtlSubclass(obThis* session, FN_CTLDATA* control);
 void FN_CtlUnsubclass(obThis* session, FN_CTLDATA* control);
 

@@ -1,8 +1,7 @@
 // Filling descriptors: what the fields of an object mean for its window.
 //
-// Each class has a function that reads its fields through `Fields`, in filling_simple.cpp, filling_texts.cpp and so on. The groups
-// of fields that many classes share stand here; each begins at a number that differs from class to class. So every function begins
-// with the numbers that it uses.
+// Each class has a function that reads its fields through `Fields` (control_classes/). The groups of fields that many classes share
+// stand here; each begins at a number that differs from class to class.
 //
 // The object is the truth, with two exceptions: places become whole pixels, and numbers that stand for no choice become 0. Both
 // are written back.
@@ -12,6 +11,7 @@
 #include <memory>
 #include <vector>
 
+#include "window/control_data.h"
 #include "window/descriptor.h"
 
 namespace filling {
@@ -21,6 +21,7 @@ public:
     Fields(obThis* session, FN_CTLDATA& control) : session_(session), control_(control), object_(control.instance) {}
 
     FN_CTLDATA& control() { return control_; }
+    obThis* session() const { return session_; }
 
     // ---- single fields
     bool isSet(uint32_t field) const;
@@ -74,38 +75,20 @@ private:
     ob_obinst* object_;
 };
 
-// By class. The last three in filling_simple.cpp are shapes without a window.
-void checkButton(Fields& fields);
-void optionButton(Fields& fields);
-void pushButton(Fields& fields);
-void pictureButton(Fields& fields);
-void pictureBox(Fields& fields);
-void label(Fields& fields);
-void groupFrame(Fields& fields);
-void line(Fields& fields);
-void closedShape(Fields& fields);
-void roundRectangle(Fields& fields);
+struct StyleOfField {   // bits of a style that a field stands for
+    uint32_t field, style;
+    bool whenNot = false;
+};
+template <size_t Count>
+uint32_t stylesOf(const Fields& fields, const StyleOfField (&table)[Count]) {
+    uint32_t style = 0;
+    for (const StyleOfField& each : table)
+        if (fields.isSet(each.field) != each.whenNot) style |= each.style;
+    return style;
+}
 
-void textField(Fields& fields);
-void textArea(Fields& fields);
-void maskedField(Fields& fields);
-void richText(Fields& fields);
-void textList(Fields& fields);
-void dropDownList(Fields& fields);
-
-void scrollBar(Fields& fields);
-void trackBar(Fields& fields);
-void progressBar(Fields& fields);
-
-void window(Fields& fields);
-void userObject(Fields& fields);
-void sheetArea(Fields& fields);
-void tabControl(Fields& fields);
-void listView(Fields& fields);
-void treeView(Fields& fields);
-
-void graph(Fields& fields, obThis* session);   // presentations/graphs.cpp
-void rowscape(Fields& fields);
-void dataStore(Fields& fields);
+inline ScrollSteps stepsAt(const Fields& fields, uint32_t first) {
+    return {fields.number(first), fields.number(first + 1), fields.number(first + 2), fields.number(first + 3)};
+}
 
 }   // namespace filling

@@ -51,16 +51,14 @@ KZ_API intptr_t FN_VScrollBarWnd(HWND window, uint32_t message, uintptr_t word, 
 
 inline namespace application {   // within the library
 
-intptr_t FN_HTrackBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
-intptr_t FN_VTrackBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+intptr_t FN_TrackBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 intptr_t FN_ProgressBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 
 }   // namespace application
 
 namespace control_procedures {
 
-WNDPROC ofClass(FN_SYSCLASS type);   // null when windows of the class keep theirs
-WNDPROC previous(HWND window);       // that ours stands before; null for none
+WNDPROC previous(HWND window);   // that ours stands before; null for none
 
 // Puts ours before that of the control, and of the field and the list in a drop-down list. `FN_CtlSubclass` and
 // `FN_CtlUnsubclass` (creation.h) call these.

@@ -51,7 +51,7 @@ HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
     ob_set_ulong_field(session, control->instance, GraphicObject::WindowHandle, control->window);
     FN_CtlSubclass(session, control);
     SetWindowLongA(control->window, GWL_ID, id);
-    if (control->type == class_option_button || control->type == class_group_frame)
+    if (control->type() == class_option_button || control->type() == class_group_frame)
         FN_RadioGroupsBuild(GetParent(control->window));
     if (control->style & WS_VISIBLE) {
         ShowWindow(control->window, SW_SHOW);
@@ -72,7 +72,6 @@ void recreation::takeOver(FN_CTLDATA& control, FN_CTLDATA& fresh) {
     fresh.previous = control.previous;
     fresh.nextSibling = control.nextSibling;
     fresh.session = control.session;
-    fresh.kind = control.kind;
     fresh.parent = control.parent;
     fresh.isOpenedAtRunTime = control.isOpenedAtRunTime;
     control = std::move(fresh);   // the object stays the same: its holder is not touched
@@ -81,9 +80,9 @@ void recreation::takeOver(FN_CTLDATA& control, FN_CTLDATA& fresh) {
 inline namespace application {
 
 HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
-    if (control->type == class_text_area || control->type == class_masked_field)
+    if (control->type() == class_text_area || control->type() == class_masked_field)
         return FN_CtlRecreateInPlace(session, control);
-    if (control->type == class_rowscape || control->type == class_data_store) {
+    if (control->type() == class_rowscape || control->type() == class_data_store) {
         const bool isDone = FN_RSRecreate(session, control);
         return isDone && FN_ActObjCheck(session, control) && control->tabOrder
                    ? FN_TabOrderBuild(session, control->parent)
@@ -92,7 +91,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     const HWND old = control->window, container = GetParent(old);
     const bool hadFocus = hasFocus(old);
     FN_CTLDATA fresh;
-    FN_CtlDescInit(session, control->instance, control->type, &fresh);
+    FN_CtlDescInit(session, control->instance, control->type(), &fresh);
     const uint32_t style = fresh.style;
     fresh.style &= ~WS_VISIBLE;
     if (!FN_CtlCreate(session, &fresh, container)) {
@@ -100,12 +99,13 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
         return 0;
     }
     fresh.style = style;
-    if (control->kind == kind_list) copyItems(old, fresh.window, list_messages);
-    if (control->kind == kind_drop_down) {
+    if (control->kind() == kind_list) copyItems(old, fresh.window, list_messages);
+    if (control->kind() == kind_drop_down) {
         copyItems(old, fresh.window, drop_down_messages);
         showText(fresh);
     }
-    if (control->type == class_option_button) stateOf<OptionButtonState>(fresh) = stateOf<OptionButtonState>(*control);
+    if (control->type() == class_option_button)
+        stateOf<OptionButtonState>(fresh) = stateOf<OptionButtonState>(*control);
     SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOREDRAW | SWP_NOMOVE | SWP_NOSIZE);
     const intptr_t id = GetWindowLongA(old, GWL_ID);
     RemovePropA(old, window_layer::descriptorProperty());
@@ -122,7 +122,7 @@ HWND FN_CtlRecreateInPlace(obThis* session, FN_CTLDATA* control) {
     const bool hadFocus = hasFocus(old);
     const intptr_t id = GetWindowLongA(old, GWL_ID);
     FN_CTLDATA fresh;
-    FN_CtlDescInit(session, control->instance, control->type, &fresh);
+    FN_CtlDescInit(session, control->instance, control->type(), &fresh);
     RemovePropA(old, window_layer::descriptorProperty());
     FN_CtlUnsubclass(session, control);
     FN_CtlFree(session, control);

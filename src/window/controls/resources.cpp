@@ -21,33 +21,8 @@ namespace {
 constexpr uintptr_t big = 1, small = 0;                                            // words of WM_SETICON
 constexpr uint32_t transparent = 0x20000000, application_workspace = 0x10000000;   // colour words
 
-template <size_t Count>
-bool isOneOf(FN_SYSCLASS type, const FN_SYSCLASS (&types)[Count]) {
-    return std::ranges::find(types, type) != std::end(types);
-}
-
-constexpr FN_SYSCLASS with_background[] = {class_user_object,  class_window,         class_label,
-                                           class_check_button, class_drop_down_list, class_picture_drop_down_list,
-                                           class_group_frame,  class_text_list,      class_picture_list,
-                                           class_list_view,    class_sheet_area,     class_text_area,
-                                           class_ole_document, class_ole_control,    class_option_button,
-                                           class_text_field,   class_link_label,     class_tab_control,
-                                           class_tree_view,    class_masked_field};
-constexpr FN_SYSCLASS with_font[] = {
-    class_label,         class_check_button,  class_push_button,  class_drop_down_list, class_picture_drop_down_list,
-    class_group_frame,   class_text_list,     class_picture_list, class_list_view,      class_text_area,
-    class_option_button, class_text_field,    class_link_label,   class_tab_control,    class_tree_view,
-    class_masked_field,  class_picture_button};
-constexpr FN_SYSCLASS greyed_when_disabled[] = {class_drop_down_list, class_picture_drop_down_list,
-                                                class_list_view,      class_text_area,
-                                                class_text_field,     class_tree_view,
-                                                class_masked_field};
-
 bool isPushButton(FN_SYSCLASS type) {
     return type == class_push_button || type == class_picture_button;
-}
-bool isDropDown(FN_SYSCLASS type) {
-    return type == class_drop_down_list || type == class_picture_drop_down_list;
 }
 
 template <class Handle>
@@ -56,31 +31,17 @@ void release(obThis* session, Handle& handle) {
     handle = 0;
 }
 
-void tellListViewColors(const FN_CTLDATA& control) {
-    const COLORREF background = FN_ColorFromWord(control.backColor);
-    SendMessageA(control.window, LVM_SETBKCOLOR, 0, background);
-    SendMessageA(control.window, LVM_SETTEXTBKCOLOR, 0, background);
-    SendMessageA(control.window, LVM_SETTEXTCOLOR, 0, FN_ColorFromWord(control.textColor));
-}
-
-void tellTabColors(const FN_CTLDATA& control) {
-    const COLORREF background = FN_ColorFromWord(control.backColor);
-    SendMessageA(control.window, TCM_SETBKCOLOR, 0, background);
-    SendMessageA(control.window, TCM_SETTABCOLOR, 0, background);
-    SendMessageA(control.window, TCM_SETTEXTCOLOR, 0, FN_ColorFromWord(control.textColor));
-}
-
 }   // namespace
 
 inline namespace application {
 
 void FN_CtlResCreate(obThis* session, FN_CTLDATA* control) {
-    const bool hasBackground = isOneOf(control->type, with_background);
+    const bool hasBackground = control->controlClass->hasBackground;
     if (hasBackground) FN_CtlResBrush(session, control);
     if (control->pointer) FN_CtlResCursor(session, control);
-    if (isOneOf(control->type, with_font)) FN_CtlResFont(session, control, !hasBackground);
-    const bool canBeIcon = control->type == class_rowscape && control->style & WS_MINIMIZEBOX;
-    if (control->type == class_window || canBeIcon) {
+    if (control->controlClass->hasFont) FN_CtlResFont(session, control, !hasBackground);
+    const bool canBeIcon = control->type() == class_rowscape && control->style & WS_MINIMIZEBOX;
+    if (control->type() == class_window || canBeIcon) {
         FN_CtlResIcons(session, control);
         if (control->icon) SendMessageA(control->window, WM_SETICON, big, control->icon);
         if (control->smallIcon) SendMessageA(control->window, WM_SETICON, small, control->smallIcon);
@@ -93,10 +54,9 @@ void FN_CtlResCreate(obThis* session, FN_CTLDATA* control) {
 void FN_CtlResBrush(obThis* session, FN_CTLDATA* control) {
     constexpr uint32_t pattern_shift = 24;
     release(session, control->background);
-    if (control->type == class_tab_control) return tellTabColors(*control);
-    if (control->type == class_list_view) return tellListViewColors(*control);
-    const bool isLabel = control->type == class_label || control->type == class_link_label;
-    if (control->backColor & (control->type == class_sheet_area ? application_workspace : transparent)) return;
+    if (const auto tellColors = control->controlClass->tellColors) return tellColors(*control);
+    const bool isLabel = control->type() == class_label || control->type() == class_link_label;
+    if (control->backColor & (control->type() == class_sheet_area ? application_workspace : transparent)) return;
     uint32_t word = FN_ColorFromWord(control->backColor);
     if (const uint32_t pattern = isLabel ? dataOf<LabelData>(*control).fillPattern : 0) {
         if (control->textColor & transparent) return;
@@ -119,19 +79,18 @@ void FN_CtlResFont(obThis* session, FN_CTLDATA* control, int32_t redraw) {
     const intptr_t style = GetWindowLongA(control->window, GWL_EXSTYLE);   // margins may change it
     SendMessageA(control->window, WM_SETFONT, control->font, redraw);
     constexpr uintptr_t both = EC_LEFTMARGIN | EC_RIGHTMARGIN;
-    if (isDropDown(control->type) && (control->style & CBS_DROPDOWNLIST) != CBS_DROPDOWNLIST)
+    if (control->kind() == kind_drop_down && (control->style & CBS_DROPDOWNLIST) != CBS_DROPDOWNLIST)
         SendMessageA(GetWindow(control->window, GW_CHILD), EM_SETMARGINS, both, 0);
-    if (control->type == class_text_area || control->type == class_text_field || control->type == class_masked_field)
-        SendMessageA(control->window, EM_SETMARGINS, both, 0);
+    if (control->kind() == kind_edit) SendMessageA(control->window, EM_SETMARGINS, both, 0);
     if (GetWindowLongA(control->window, GWL_EXSTYLE) != style) SetWindowLongA(control->window, GWL_EXSTYLE, style);
 }
 
 void FN_CtlResIcons(obThis* session, FN_CTLDATA* control) {
     release(session, control->icon);
     release(session, control->smallIcon);
-    const char* name = control->type == class_window     ? dataOf<WindowData>(*control).icon
-                       : control->type == class_rowscape ? dataOf<RowscapeData>(*control).icon
-                                                         : nullptr;
+    const char* name = control->type() == class_window     ? dataOf<WindowData>(*control).icon
+                       : control->type() == class_rowscape ? dataOf<RowscapeData>(*control).icon
+                                                           : nullptr;
     if (!name) return;
     control->icon = FN_ResGetIcon(session, control->window, name);
     control->smallIcon = FN_ResGetSmallIcon(session, control->window, name);
@@ -152,9 +111,9 @@ HBRUSH FN_CtlColorMsg(HWND window, HWND fallback, HDC context) {
         RECT place;
         if (!GetWindowRect(window, &place)) return 0;
         control = FN_CtlFromHwnd(WindowFromPoint({place.left, place.top - 1}));
-        if (!control || !isDropDown(control->type)) return 0;
+        if (!control || control->kind() != kind_drop_down) return 0;
     }
-    if (!isPushButton(control->type)) return FN_CtlColor(control->session, control, context);
+    if (!isPushButton(control->type())) return FN_CtlColor(control->session, control, context);
     const FN_CTLDATA* parent = FN_CtlFromHwnd(GetParent(control->window));   // around the button its ground is seen
     if (!parent) return FN_CtlColor(control->session, control, context);
     const HBRUSH brush = std::exchange(control->background, parent->background);
@@ -168,13 +127,13 @@ HBRUSH FN_CtlColorMsg(HWND window, HWND fallback, HDC context) {
 }   // namespace application
 
 HBRUSH FN_CtlColor(obThis*, FN_CTLDATA* control, HDC context) {
-    if (!isOneOf(control->type, with_font)) return 0;
+    if (!control->controlClass->hasFont) return 0;
     const auto setTextColor = [&] {
-        if (isPushButton(control->type)) return;
+        if (isPushButton(control->type())) return;
         SetTextColor(context, control->textColor & transparent ? GetSysColor(COLOR_WINDOWTEXT)
                                                                : FN_ColorFromWord(control->textColor));
     };
-    if (!IsWindowEnabled(control->window) && isOneOf(control->type, greyed_when_disabled)) {
+    if (!IsWindowEnabled(control->window) && control->controlClass->isGreyed) {
         setTextColor();
         return 0;
     }
@@ -184,7 +143,7 @@ HBRUSH FN_CtlColor(obThis*, FN_CTLDATA* control, HDC context) {
     } else {
         const COLORREF background = FN_ColorFromWord(control->backColor);
         SetBkColor(context, background);
-        if (control->type == class_masked_field) KZE_SetSpinBkColor(control->window, background);
+        if (control->type() == class_masked_field) KZE_SetSpinBkColor(control->window, background);
         if (control->background) {
             POINT origin;
             ClientToScreen(control->window, &origin);

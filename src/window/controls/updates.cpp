@@ -53,6 +53,12 @@ void setStyle(HWND window, int32_t which, uint32_t value, uint32_t mask) {
 
 namespace updates {
 
+void controlChanged(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    for (const ControlClass* type = control->controlClass; type; type = type->ancestor)
+        for (const ChangedFields& row : type->changes)
+            if (field >= row.first && field <= row.last) return row.act ? row.act(session, control, field) : void();
+}
+
 void redraw(HWND window, bool erase) {
     InvalidateRect(window, nullptr, erase);
     UpdateWindow(window);
@@ -65,6 +71,15 @@ void refill(obThis* session, FN_CTLDATA* control, uint32_t) {
 void refillAndRedraw(obThis* session, FN_CTLDATA* control, uint32_t) {
     FN_CtlRefill(session, control);
     redraw(control->window, true);
+}
+
+void redrawRefilled(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_CtlRefill(session, control);
+    redraw(control->window, false);
+}
+
+void accelerator(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    control->accelerator = static_cast<uint16_t>(numberOf(session, control, field));
 }
 
 void recreate(obThis* session, FN_CTLDATA* control, uint32_t) {
@@ -111,7 +126,8 @@ void FN_UpdVisible(obThis* session, FN_CTLDATA* control, uint32_t field) {
     control->style = isVisible ? control->style | WS_VISIBLE : control->style & ~WS_VISIBLE;
     const updates::FocusMoved focus(session, *control, !isVisible);
     const HWND window = control->window;
-    if (isVisible && control->type != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
+    if (isVisible && control->type() != class_group_frame)
+        BringWindowToTop(window);   // that one lies behind the others
     ShowWindow(window, isVisible ? SW_SHOW : SW_HIDE);
     UpdateWindow(window);
 }
@@ -123,9 +139,9 @@ void FN_UpdGeometry(obThis* session, FN_CTLDATA* control, uint32_t) {
     MoveWindow(window, control->x, control->y, control->width, control->height, 1);
     if (!FN_ActObjCheck(session, control)) return;
     if (control->width != width || control->height != height) {
-        if (control->type == class_picture_box || control->type == class_link_picture)
+        if (control->type() == class_picture_box || control->type() == class_link_picture)
             FN_OwnerInitIfPicture(session, control);
-        else if (control->type == class_picture_button)
+        else if (control->type() == class_picture_button)
             FN_OwnerInit(session, control);
     }
     updates::redraw(window, true);
@@ -166,7 +182,7 @@ void FN_UpdEnabled(obThis* session, FN_CTLDATA* control, uint32_t field) {
     control->style = isEnabled ? control->style & ~WS_DISABLED : control->style | WS_DISABLED;
     const updates::FocusMoved focus(session, *control, !isEnabled);
     EnableWindow(control->window, isEnabled);
-    if (control->type == class_picture_button &&
+    if (control->type() == class_picture_button &&
         FN_ActObjCheck(session, control)) {   // it may have another picture now
         FN_OwnerInit(session, control);
         updates::redraw(control->window, false);
@@ -177,14 +193,14 @@ void FN_UpdText(obThis* session, FN_CTLDATA* control, uint32_t field) {
     control->text = textOf(session, *control, field);
     const char* text = control->text ? control->text : "";
     const HWND window = control->window;
-    if (control->kind == kind_drop_down) {
+    if (control->kind() == kind_drop_down) {
         if (const HWND edit = FN_FindChildByClass(window, "edit")) {
             SetWindowTextA(edit, text);
             UpdateWindow(edit);
         } else {
             SendMessageA(window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(text));
         }
-    } else if (control->type == class_masked_field) {
+    } else if (control->type() == class_masked_field) {
         KZE_FmtSetDataString(window, text);
     } else {
         SetWindowTextA(window, text);
@@ -200,11 +216,12 @@ void FN_UpdTextColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
 void FN_UpdBackColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
     control->backColor = colorOf(session, *control, field);
     FN_CtlResBrush(session, control);
-    const bool holdsControls = control->type == class_window || control->type == class_user_object;
+    const bool holdsControls = control->type() == class_window || control->type() == class_user_object;
     for (const FN_CTLDATA* child = holdsControls ? control->firstChild : nullptr; child; child = child->nextSibling) {
-        if (child->type == class_push_button || child->type == class_picture_button)   // they show what is behind them
+        if (child->type() == class_push_button ||
+            child->type() == class_picture_button)   // they show what is behind them
             InvalidateRect(child->window, nullptr, 0);
-        else if (child->kind == kind_drop_down)
+        else if (child->kind() == kind_drop_down)
             InvalidateRect(child->window, nullptr, (child->style & 3) == CBS_SIMPLE);
     }
     updates::redraw(control->window, true);
@@ -224,14 +241,14 @@ void FN_UpdBorder(obThis* session, FN_CTLDATA* control, uint32_t hasBorder, uint
 
 void FN_UpdChecked(obThis* session, FN_CTLDATA* control, uint32_t field, bool isThirdState) {
     const bool isChecked = isSet(session, *control, field);
-    if (control->type == class_option_button && FN_RadioCheckInGroup(control, isChecked)) return;
+    if (control->type() == class_option_button && FN_RadioCheckInGroup(control, isChecked)) return;
     SendMessageA(control->window, BM_SETCHECK, !isChecked ? 0 : isThirdState ? BST_INDETERMINATE : BST_CHECKED, 0);
 }
 
 void FN_UpdLimit(obThis* session, FN_CTLDATA* control, uint32_t field) {
     constexpr uint32_t most = 32768;
     const uint32_t limit = ob_get_uint_field(session, control->instance, field);
-    const bool isDropDown = control->kind == kind_drop_down;
+    const bool isDropDown = control->kind() == kind_drop_down;
     SendMessageA(control->window, isDropDown ? CB_LIMITTEXT : EM_LIMITTEXT, isDropDown ? limit : std::min(limit, most),
                  0);
 }
@@ -240,7 +257,7 @@ void FN_CtlRestyle(obThis* session, FN_CTLDATA* control) {
     constexpr uint32_t not_of_a_response = 0x00370000;   // scroll bars, sizing frame, and the boxes in the title bar
     FN_CtlRefill(session, control);
     uint32_t style = control->style, extendedStyle = control->extendedStyle;
-    if (control->type == class_window) {
+    if (control->type() == class_window) {
         const WindowType type = dataOf<WindowData>(*control).type;
         if (type == type_response) {
             style &= ~not_of_a_response;
@@ -252,7 +269,7 @@ void FN_CtlRestyle(obThis* session, FN_CTLDATA* control) {
     // A page of a tab control that isn't in front stays hidden, whatever its object says.
     constexpr uint32_t kept = WS_CHILD | WS_POPUP | WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
     style = (style & ~kept) | (static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE)) & kept);
-    if (control->type == class_rowscape) style = FN_RSStyle(control, style);
+    if (control->type() == class_rowscape) style = FN_RSStyle(control, style);
     SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>(style));
     SetWindowLongA(control->window, GWL_EXSTYLE, static_cast<intptr_t>(extendedStyle));
     SetWindowPos(control->window, 0, 0, 0, 0, 0, changes_frame);
@@ -262,7 +279,7 @@ void FN_CtlSetStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t m
     control->style = (control->style & ~mask) | value;
     const HWND window = control->window;
     setStyle(window, GWL_STYLE, value, mask);
-    if (control->type == class_rowscape) FN_RSStyle(control, control->style);
+    if (control->type() == class_rowscape) FN_RSStyle(control, control->style);
     SetWindowPos(window, 0, 0, 0, 0, 0, changes_frame | SWP_NOREDRAW);
     RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE);
 }

@@ -1,37 +1,34 @@
 // A control follows its object's fields. `FN_FieldUpdate` (objmgr/upper_layers.h) is called after a script has changed one.
 //
-// changed_fields.cpp has a table for each class of controls: which fields, and what to do. What several classes do alike stands here.
-// Each action reads the new value from the object. An action may run scripts, by the messages that it sends: then the control may be
-// gone, or another window.
+// Each class of controls has a table of fields and actions (`ChangedFields`). What several classes do alike stands here.
 
 #pragma once
 
+#include "objmgr/instances/instance_fields.h"
 #include "window/descriptor.h"
-
-using FieldAction = void (*)(obThis* session, FN_CTLDATA* control, uint32_t field);
-struct ChangedFields {   // one, or those from `first` to `last`
-    constexpr ChangedFields(uint32_t field, FieldAction action) : first(field), last(field), act(action) {}
-    constexpr ChangedFields(uint32_t begin, uint32_t end, FieldAction action) : first(begin), last(end), act(action) {}
-
-    uint32_t first, last;
-    FieldAction act;
-};
 
 namespace updates {
 
 void controlChanged(obThis* session, FN_CTLDATA* control, uint32_t field);
-void windowChanged(obThis* session, FN_CTLDATA* window, uint32_t field);   // windows/changed_window_fields.cpp
-void menuChanged(obThis* session, ob_obinst* menu, uint32_t field);        // menus/changed_menu_fields.cpp
+void menuChanged(obThis* session, ob_obinst* menu, uint32_t field);   // menus/changed_menu_fields.cpp
 
 // What an action needs besides.
+inline int32_t numberOf(obThis* session, const FN_CTLDATA* control, uint32_t field) {
+    return ob_get_int_field(session, control->instance, field);
+}
+inline bool isSet(obThis* session, const FN_CTLDATA* control, uint32_t field) {
+    return numberOf(session, control, field) != 0;
+}
 void redraw(HWND window, bool erase);
 void refill(obThis* session, FN_CTLDATA* control,
             uint32_t field);   // only the descriptor: the value is read when it is needed
-void refillAndRedraw(obThis* session, FN_CTLDATA* control, uint32_t field);
+void refillAndRedraw(obThis* session, FN_CTLDATA* control, uint32_t field);   // with its background
+void redrawRefilled(obThis* session, FN_CTLDATA* control, uint32_t field);    // without
 void recreate(obThis* session, FN_CTLDATA* control, uint32_t field);
 void restyle(obThis* session, FN_CTLDATA* control, uint32_t field);
 void readOnly(obThis* session, FN_CTLDATA* control, uint32_t field);
 void icons(obThis* session, FN_CTLDATA* control, uint32_t field);
+void accelerator(obThis* session, FN_CTLDATA* control, uint32_t field);
 // While a control is hidden, disabled or taken out of the tab order: a focus inside it goes to the first tab stop.
 class FocusMoved {
 public:
@@ -71,3 +68,18 @@ void FN_CtlSetExStyleBits(obThis* session, FN_CTLDATA* control, uint32_t value, 
 void FN_UpdReadOnlyField(obThis* session, ob_obinst* instance, uint32_t field);   // run-time error 20526
 
 }   // namespace application
+
+namespace updates {
+
+template <uint32_t has_border, uint32_t style, uint32_t is_resizable = no_field>
+void border(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_UpdBorder(session, control, has_border, is_resizable, style);
+}
+
+// Style bits that follow a field, or its opposite.
+template <uint32_t bit, bool is_opposite = false>
+void styleBit(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    FN_CtlSetStyleBits(session, control, isSet(session, control, field) != is_opposite ? bit : 0, bit);
+}
+
+}   // namespace updates

@@ -44,7 +44,7 @@ void DragFeedback::begin(const FN_CTLDATA& source, POINT start) {
     POINT click = start, corner{0, 0};
     ScreenToClient(window, &click);
     ClientToScreen(window, &corner);
-    if (source.type == class_list_view) {
+    if (source.type() == class_list_view) {
         const intptr_t item = SendMessageA(window, LVM_GETNEXTITEM, static_cast<uintptr_t>(-1), LVNI_FOCUSED);
         if (item >= 0 && SendMessageA(window, LVM_GETSELECTEDCOUNT, 0, 0) > 1) {
             items_ = chosenItems(window);
@@ -55,7 +55,7 @@ void DragFeedback::begin(const FN_CTLDATA& source, POINT start) {
                 ask(window, LVM_CREATEDRAGIMAGE, static_cast<uintptr_t>(item), &origin));
             hotSpot_ = {click.x - origin.x, click.y - origin.y};
         }
-    } else if (source.type == class_tree_view) {
+    } else if (source.type() == class_tree_view) {
         const intptr_t item = SendMessageA(window, TVM_GETNEXTITEM, TVGN_CARET, 0);
         if (!item) return;
         picture_ = reinterpret_cast<KZ_BITMAPLIST*>(SendMessageA(window, TVM_CREATEDRAGIMAGE, 0, item));
@@ -109,7 +109,7 @@ void DragFeedback::show(POINT pointer) {
     hide();
     const HWND below = WindowFromPoint(pointer);
     const FN_CTLDATA* control = FN_CtlFromHwnd(below);
-    const HWND frame = control && control->type == class_window ? below : FN_FindFrameWindow(below);
+    const HWND frame = control && control->type() == class_window ? below : FN_FindFrameWindow(below);
     if (!frame) return;
     UpdateWindow(frame);
     frame_ = frame;

@@ -72,9 +72,9 @@ uint32_t messageOf(Step step) {
 void tell(HWND window, Step step) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return;
-    if (control->type == class_window) {
+    if (control->type() == class_window) {
         SendMessageA(window, messageOf(step), 0, 0);
-    } else if (const uint16_t code = codeOf(codesOf(control->kind), step)) {
+    } else if (const uint16_t code = codeOf(codesOf(control->kind()), step)) {
         const uint32_t id = static_cast<uint16_t>(GetDlgCtrlID(window));
         SendMessageA(GetParent(window), WM_COMMAND, id | uint32_t{code} << 16, static_cast<intptr_t>(window));
     }
@@ -89,7 +89,7 @@ FN_CTLDATA* controlAt(obThis* session, POINT point) {
 
 // A title bar or a border takes nothing.
 bool isInside(const FN_CTLDATA& control, POINT point) {
-    if (control.type != class_window || IsIconic(control.window)) return true;
+    if (control.type() != class_window || IsIconic(control.window)) return true;
     ScreenToClient(control.window, &point);
     RECT client{};
     GetClientRect(control.window, &client);
@@ -139,8 +139,8 @@ DragState* dragOf(HWND window, obThis** session) {
 }
 
 bool canDragItself(const FN_CTLDATA& control) {
-    return control.kind != kind_shape && control.type != class_window && control.type != class_sheet_area &&
-           control.type != class_data_store;
+    return control.kind() != kind_shape && control.type() != class_window && control.type() != class_sheet_area &&
+           control.type() != class_data_store;
 }
 
 }   // namespace
@@ -276,6 +276,6 @@ SYSTEM_FUNCTION(fnDrag) {
 SYSTEM_FUNCTION(fnDraggedObject) {
     constexpr uint16_t draggable_object = DraggableObject::class_code;
     const FN_CTLDATA* source = draggedControl(session);
-    return source ? giveObject(session, source->instance, static_cast<uint16_t>(source->type))
+    return source ? giveObject(session, source->instance, static_cast<uint16_t>(source->type()))
                   : giveNoObject(session, draggable_object);
 }

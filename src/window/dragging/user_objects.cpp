@@ -30,11 +30,11 @@ constexpr uint32_t event_constructor = 76, event_destructor = 168;   // tokens
 constexpr int32_t first_id = 2000;                                   // of what scripts place on a window
 
 bool createsPagesOnDemand(FN_CTLDATA& control) {
-    return control.type == class_tab_control && dataOf<TabControlData>(control).createsOnDemand;
+    return control.type() == class_tab_control && dataOf<TabControlData>(control).createsOnDemand;
 }
 
 const UserObjectState* pageState(FN_CTLDATA& control) {   // of a tab control's page; null for others
-    const UserObjectState* state = control.type == class_user_object ? &stateOf<UserObjectState>(control) : nullptr;
+    const UserObjectState* state = control.type() == class_user_object ? &stateOf<UserObjectState>(control) : nullptr;
     return state && state->isTabPage ? state : nullptr;
 }
 
@@ -155,7 +155,7 @@ ob_obinst* createIn(obThis* session, OB_DATA_NODE* variable, const char* classNa
 }
 
 void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh) {
-    const HWND frame = parent->type == class_window ? parent->window : FN_FindFrameWindow(parent->window);
+    const HWND frame = parent->type() == class_window ? parent->window : FN_FindFrameWindow(parent->window);
     const HWND window = fresh->window;
     const HWND parentWindow = GetParent(window);
     FN_ActObjAdd(session, fresh, frame);
@@ -168,7 +168,7 @@ void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh)
     FN_ControlArrayUpdate(session, parent);
     FN_CtlCreateChildren(session, frame, fresh->firstChild);
     FN_TabOrderBuild(session, frame);
-    if (fresh->type == class_group_frame || fresh->type == class_option_button) FN_RadioGroupsBuild(parentWindow);
+    if (fresh->type() == class_group_frame || fresh->type() == class_option_button) FN_RadioGroupsBuild(parentWindow);
     InvalidateRect(window, nullptr, 1);
     if (!createsPagesOnDemand(*parent)) FN_EventBroadcast(window, event_constructor);
 }
@@ -184,7 +184,7 @@ int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
     if (!FN_ActObjCheck(session, control)) return 1;   // the event has done it
     const HWND frame = control->parent;
     for (FN_CTLDATA* child = control->firstChild; child; child = child->nextSibling) {
-        if (child->kind == kind_shape) continue;
+        if (child->kind() == kind_shape) continue;
         FN_CtlUnsubclass(session, child);
         RemovePropA(child->window, "CTLDATA");
     }
@@ -203,7 +203,7 @@ int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
 }
 
 void FN_ControlArrayUpdate(obThis* session, FN_CTLDATA* parent) {
-    const uint32_t field = controlsField(parent->type);
+    const uint32_t field = parent->controlClass->controlsField;
     uint32_t count = 0;
     ob_narray* old = field ? ob_get_array_field(session, parent->instance, field, &count) : nullptr;
     if (!old) return;

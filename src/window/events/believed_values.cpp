@@ -2,46 +2,121 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
 #include <utility>
 
 #include "controls/tabs/tab_control.h"
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
+#include "foundation/text/multibyte.h"
+#include "platform/bars.h"
+#include "platform/controls.h"
+#include "platform/dde.h"
+#include "platform/input.h"
+#include "platform/input_method.h"
 #include "platform/lasting.h"
+#include "platform/list_controls.h"
 #include "platform/lock.h"
+#include "platform/look.h"
+#include "platform/sheets.h"
+#include "platform/window.h"
 #include "platform/within_memory.h"
-#include "toolkit/controls.h"
-#include "toolkit/list_controls.h"
-#include "toolkit/sheets.h"
-#include "toolkit/window.h"
+#include "window/presentations/presentations.h"
 
 namespace {
 
 thread_local intptr_t number_of_script = 0;
 
-// Requests of the engines for rich text and for presentations.
-constexpr uint32_t letter_selection = 3012, letter_line = 3028, letter_format = 3119, presentation_child = 1355;
+struct Numbers {   // of messages: one, or those from the first to the last
+    constexpr Numbers(uint32_t only) : first(only), last(only) {}
+    constexpr Numbers(uint32_t begin, uint32_t end) : first(begin), last(end) {}
 
-// Messages whose value is an address. Those of the first kind never come without one.
+    uint32_t first, last;
+};
+
 // clang-format off
-constexpr uint32_t with_record[] = {
+// Harmless messages: their value is a number, a handle that is looked up, or isn't read. Below WM_USER they mean the same to all windows.
+constexpr Numbers harmless[] = {
+    WM_NULL, {WM_DESTROY, WM_MOVE}, {WM_SIZE, WM_KILLFOCUS}, {WM_ENABLE, WM_SETREDRAW}, {WM_GETTEXTLENGTH, WM_QUIT},
+    {WM_ERASEBKGND, WM_ENDSESSION}, {WM_SHOWWINDOW, WM_CTLCOLOR}, {WM_ACTIVATEAPP, WM_FONTCHANGE},
+    {WM_CANCELMODE, WM_CHILDACTIVATE}, {WM_ICONERASEBKGND, WM_NEXTDLGCTL}, {WM_VKEYTOITEM, WM_GETFONT}, WM_QUERYDRAGICON,
+    WM_INPUTLANGCHANGEREQUEST, WM_CONTEXTMENU, {WM_GETICON, WM_SETICON}, WM_NCDESTROY, {WM_NCHITTEST, WM_NCACTIVATE},
+    {WM_NCMOUSEMOVE, WM_NCMBUTTONDBLCLK}, EM_SETSEL, {EM_SCROLL, EM_LINEINDEX}, EM_LINELENGTH, {EM_LIMITTEXT, EM_UNDO},
+    EM_LINEFROMCHAR, {EM_SETPASSWORDCHAR, EM_SETREADONLY}, {EM_SETMARGINS, EM_CHARFROMPOS}, {BM_GETCHECK, BM_CLICK},
+    {WM_KEYDOWN, WM_SYSDEADCHAR}, {WM_INITDIALOG, WM_INITMENUPOPUP}, {WM_MENUSELECT, WM_ENTERIDLE},
+    {WM_CTLCOLORMSGBOX, WM_CTLCOLORSTATIC}, {CB_LIMITTEXT, CB_SETEDITSEL}, CB_DELETESTRING, {CB_GETCOUNT, CB_GETCURSEL},
+    CB_GETLBTEXTLEN, CB_RESETCONTENT, {CB_SETCURSEL, CB_SETITEMDATA}, {CB_SETITEMHEIGHT, CB_GETITEMHEIGHT},
+    CB_GETDROPPEDSTATE, {CB_GETTOPINDEX, CB_SETDROPPEDWIDTH}, {STM_SETICON, STM_GETIMAGE},
+    {LB_DELETESTRING, LB_GETCURSEL}, {LB_GETTEXTLEN, LB_GETCOUNT}, LB_GETTOPINDEX, LB_GETSELCOUNT,
+    {LB_GETHORIZONTALEXTENT, LB_SETHORIZONTALEXTENT}, LB_SETTOPINDEX, {LB_GETITEMDATA, LB_GETITEMHEIGHT},
+    LB_ITEMFROMPOINT, {WM_MOUSEMOVE, WM_MOUSEWHEEL}, {WM_PARENTNOTIFY, WM_EXITMENULOOP}, WM_CAPTURECHANGED,
+    {WM_MDIDESTROY, WM_MDIICONARRANGE}, {WM_MDISETMENU, WM_EXITSIZEMOVE}, WM_MDIREFRESHMENU, WM_IME_NOTIFY,
+    {WM_NCMOUSELEAVE, WM_MOUSELEAVE}, {WM_CUT, WM_UNDO}, WM_QUERYNEWPALETTE, WM_PALETTECHANGED,
+    {WM_DDE_INITIATE, WM_DDE_EXECUTE},
+};
+
+// From there on each class of controls has its own. Windows of classes that aren't here understand none, or come from outside.
+constexpr Numbers of_list_view[] = {
+    {LVM_GETBKCOLOR, LVM_GETIMAGELIST}, LVM_GETITEMCOUNT, {LVM_DELETEITEM, LVM_GETNEXTITEM}, LVM_SETITEMPOSITION,
+    {LVM_ENSUREVISIBLE, LVM_GETEDITCONTROL}, {LVM_DELETECOLUMN, LVM_SETCOLUMNWIDTH},
+    {LVM_GETTEXTCOLOR, LVM_GETCOUNTPERPAGE}, LVM_UPDATE, LVM_GETITEMSTATE, LVM_SETITEMCOUNT,
+    {LVM_GETSELECTEDCOUNT, LVM_GETITEMSPACING}, {LVM_SETEXTENDEDLISTVIEWSTYLE, LVM_GETEXTENDEDLISTVIEWSTYLE},
+};
+constexpr Numbers of_tree_view[] = {
+    {TVM_DELETEITEM, TVM_EXPAND}, {TVM_GETCOUNT, TVM_GETIMAGELIST}, {TVM_GETNEXTITEM, TVM_SELECTITEM},
+    {TVM_EDITLABELA, TVM_GETVISIBLECOUNT}, {TVM_CREATEDRAGIMAGE, TVM_ENSUREVISIBLE}, TVM_ENDEDITLABELNOW,
+    {TVM_SETBKCOLOR, TVM_SETTEXTCOLOR},
+};
+constexpr Numbers of_tab_control[] = {
+    {TCM_GETBKCOLOR, TCM_GETIMAGELIST}, TCM_GETITEMCOUNT, {TCM_DELETEITEM, TCM_DELETEALLITEMS},
+    {TCM_GETCURSEL, TCM_SETCURSEL}, TCM_SETITEMEXTRA, {TCM_GETTEXTCOLOR, TCM_SETTABCOLOR},
+    {TCM_SETITEMSIZE, TCM_SETCURFOCUS}, TCM_SETFULLSTYLE,
+};
+constexpr Numbers of_track_bar[] = {
+    {TBM_GETPOS, TBM_SETSELEND}, {TBM_GETTICPOS, TBM_GETLINESIZE}, {TBM_SETTHUMBLENGTH, TBM_GETTHUMBLENGTH},
+};
+constexpr Numbers of_progress_bar[] = {{PBM_SETRANGE, PBM_SETRANGE32}, PBM_GETPOS};
+constexpr Numbers of_presentation[] = {
+    {1302, 1303}, {1312, 1314}, 1320, {1323, 1327}, 1329, 1333, 1338, {1345, 1347}, {1349, 1351},
+};
+constexpr Numbers of_rich_text[] = {{3007, 3008}, 3022, {3056, 3059}, 3097, 3117};
+
+// Messages that never come without an address: their receivers don't expect a null.
+constexpr uint32_t never_null[] = {
     WM_CREATE, WM_GETMINMAXINFO, WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_NOTIFY, WM_NCCREATE, WM_NCCALCSIZE,
     EM_GETRECT, EM_REPLACESEL, EM_GETLINE, CB_GETDROPPEDCONTROLRECT, LB_GETITEMRECT, WM_MDICREATE,
-    letter_selection, letter_format,
-};
-constexpr uint32_t with_address_or_null[] = {
-    WM_SETTEXT, WM_GETTEXT, WM_GETDLGCODE, EM_SETRECT, EM_SETRECTNP, EM_SETTABSTOPS, CB_ADDSTRING, CB_GETLBTEXT,
-    CB_INSERTSTRING, CB_FINDSTRING, CB_SELECTSTRING, CB_FINDSTRINGEXACT, LB_ADDSTRING, LB_INSERTSTRING, LB_GETTEXT,
-    LB_SELECTSTRING, LB_FINDSTRING, LB_GETSELITEMS, LB_SETTABSTOPS, LB_FINDSTRINGEXACT, LVM_GETITEMA, LVM_SETITEMA,
-    LVM_INSERTITEMA, LVM_FINDITEMA, LVM_GETITEMRECT, LVM_GETITEMPOSITION, LVM_GETSTRINGWIDTHA, LVM_HITTEST,
-    LVM_GETCOLUMNA, LVM_SETCOLUMNA, LVM_INSERTCOLUMNA, LVM_GETVIEWRECT, LVM_GETORIGIN, LVM_SETITEMSTATE,
-    LVM_GETITEMTEXTA, LVM_SETITEMTEXTA, LVM_SORTITEMS, LVM_SETITEMPOSITION32, LVM_GETISEARCHSTRINGA,
-    LVM_SORTBYRECORD, TVM_INSERTITEMA, TVM_GETITEMRECT, TVM_GETITEMA, TVM_SETITEMA, TVM_HITTEST, TVM_SORTCHILDRENCB,
-    TVM_GETISEARCHSTRINGA, TCM_GETITEMA, TCM_SETITEMA, TCM_INSERTITEMA, TCM_GETITEMRECT, TCM_HITTEST,
-    TCM_ADJUSTRECT, LVM_SETIMAGELIST, TVM_SETIMAGELIST, TCM_SETIMAGELIST, EM_GETSEL, CB_GETEDITSEL,
-    WM_MDIGETACTIVE, letter_line, presentation_child,
 };
 // clang-format on
+constexpr uint32_t never_null_of_track_bar[] = {TBM_GETTHUMBRECT, TBM_GETCHANNELRECT};
+constexpr uint32_t never_null_of_rich_text[] = {3012, 3119};   // a selection, a format
+
+struct ClassMessages {
+    const char* windowClass;
+    std::span<const Numbers> harmless;
+    std::span<const uint32_t> neverNull = {};
+};
+constexpr ClassMessages classes[] = {
+    {"KZListView32_80", of_list_view},
+    {"KZTreeView32_80", of_tree_view},
+    {"KZTabControl32_80", of_tab_control},
+    {"msctls_trackbar32", of_track_bar, never_null_of_track_bar},
+    {"msctls_progress32", of_progress_bar},
+    {presentation_class, of_presentation},
+    {"KZRTC80", of_rich_text, never_null_of_rich_text},
+};
+
+bool isIn(std::span<const Numbers> numbers, uint32_t message) {
+    return std::ranges::any_of(numbers,
+                               [=](const Numbers& each) { return message >= each.first && message <= each.last; });
+}
+
+const ClassMessages* messagesOfClass(HWND window) {
+    char name[32] = "";
+    GetClassNameA(window, name, sizeof name);
+    const auto* found = std::ranges::find_if(
+        classes, [&](const ClassMessages& each) { return text::compareTextNoCase(name, each.windowClass) == 0; });
+    return found == std::end(classes) ? nullptr : found;
+}
 
 struct OwnValues {
     CRITICAL_SECTION lock;
@@ -56,9 +131,12 @@ bool believed_values::isAddress(intptr_t value) {
     return !posted || posted->value != value || platform::isPostedText(value);
 }
 
-bool believed_values::canBePassedOn(uint32_t message, intptr_t value) {
-    if (std::ranges::count(with_record, message)) return isAddress(value);
-    return !value || !std::ranges::count(with_address_or_null, message) || isAddress(value);
+bool believed_values::canBePassedOn(HWND window, uint32_t message, intptr_t value) {
+    if (isAddress(value)) return true;
+    const ClassMessages* own = message >= WM_USER ? messagesOfClass(window) : nullptr;
+    if (!value)
+        return !std::ranges::count(never_null, message) && !(own && std::ranges::count(own->neverNull, message));
+    return message < WM_USER ? isIn(harmless, message) : !own || isIn(own->harmless, message);
 }
 
 believed_values::NumberOfScript::NumberOfScript(intptr_t number) : outer_(std::exchange(number_of_script, number)) {}

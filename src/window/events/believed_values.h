@@ -12,8 +12,9 @@ namespace believed_values {
 // Whether the value of a message that is being handled is an address.
 bool isAddress(intptr_t value);
 
-// Whether a control's or window's own procedure may have the message: it follows the value of some without asking.
-bool canBePassedOn(uint32_t message, intptr_t value);
+// Whether a control's or window's own procedure may have the message: it follows the value of some without asking. With a number of
+// a script it gets only messages that are known as harmless, so a new one must be listed to be passed on.
+bool canBePassedOn(HWND window, uint32_t message, intptr_t value);
 
 // For the length of a block a message, or an event, has a number that a script has named.
 class NumberOfScript {

@@ -26,16 +26,6 @@
 
 namespace {
 
-// Whether a bar would write to the value, which is no address. To other windows these messages mean other things.
-bool misleadsBar(HWND window, uint32_t message, intptr_t value) {
-    const bool isProgress = message == PBM_GETRANGE;
-    if (!isProgress && message != TBM_GETTHUMBRECT && message != TBM_GETCHANNELRECT) return false;
-    if (believed_values::isAddress(value) || (isProgress && !value)) return false;
-    char name[32] = "";
-    GetClassNameA(window, name, sizeof name);
-    return text::compareTextNoCase(name, isProgress ? "msctls_progress32" : "msctls_trackbar32") == 0;
-}
-
 bool mayFire(obThis* session) {
     const int32_t mode = ob_get_mode(session);
     return mode != mode_idle && mode != mode_quiet && !FN_RtSuspended(session);
@@ -75,7 +65,7 @@ EventWindow::EventWindow(obThis* session, ob_obinst* instance)
     : session_(session), control_(instance ? FN_CtlFromInst(session, instance) : nullptr) {
     if (!control_ || !session->window_data) return;
     outer_ = std::exchange(session->window_data->eventWindow,
-                           control_->type == class_window ? control_->window : control_->parent);
+                           control_->type() == class_window ? control_->window : control_->parent);
 }
 
 EventWindow::~EventWindow() {
@@ -192,22 +182,22 @@ void FN_EventBroadcast(HWND window, uint32_t token) {
     obThis* session = FN_RtFromHwnd(window);
     FN_CTLDATA* control = session ? FN_CtlFromHwnd(window) : nullptr;
     if (!control) return;
-    if (control->type != class_window) {
+    if (control->type() != class_window) {
         FN_InstEvent(session, control->instance, 0, 0, token);
         if (!FN_ActObjCheck(session, control)) return;   // its script has closed it
     }
-    if (control->type == class_tab_control) {   // pages that are created on demand are told then
+    if (control->type() == class_tab_control) {   // pages that are created on demand are told then
         if (!control->data || !dataOf<TabControlData>(*control).createsOnDemand) tellPages(session, control, token);
         return;
     }
     for (FN_CTLDATA* child : childrenOf(control)) {
         if (!FN_ActObjCheck(session, child) || !child->window) continue;
-        if (child->type == class_user_object) {
+        if (child->type() == class_user_object) {
             FN_EventBroadcast(child->window, token);
             continue;
         }
         FN_InstEvent(session, child->instance, 0, 0, token);
-        if (FN_ActObjCheck(session, child) && child->type == class_tab_control) tellPages(session, child, token);
+        if (FN_ActObjCheck(session, child) && child->type() == class_tab_control) tellPages(session, child, token);
     }
 }
 
@@ -247,9 +237,8 @@ intptr_t FN_WndDefaultEvent(HWND window, uint32_t message, uintptr_t word, intpt
 
 intptr_t FN_CallOldProc(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (!procedure) return 0;
-    if (!believed_values::canBePassedOn(message, value))
+    if (!believed_values::canBePassedOn(window, message, value))
         return message >= CB_GETEDITSEL && message <= LB_FINDSTRINGEXACT ? CB_ERR : 0;
-    if (misleadsBar(window, message, value)) return 0;
     if (procedure == FN_WndProc || procedure == DefWindowProcA) return procedure(window, message, word, value);
     return CallWindowProcA(procedure, window, message, word, value);
 }

@@ -49,7 +49,7 @@ bool hasStyle(HWND window, uint32_t extendedStyle) {
 
 // Who types into a control that reads from right to left gets the other one of the two keyboards.
 void chooseKeyboard(const FN_CTLDATA& control, HWND window) {
-    const bool isLine = control.kind == kind_drop_down || control.type == class_text_field;
+    const bool isLine = control.kind() == kind_drop_down || control.type() == class_text_field;
     shSetKeyboardLanguage(hasStyle(window, isLine ? WS_EX_RIGHT : WS_EX_LEFTSCROLLBAR) ? 2 : 1, 0);
 }
 
@@ -63,14 +63,14 @@ void goToNextField(HWND field) {
 
 // What the window layer does at a notification, whether or not the object has an event for it.
 void followNotification(const FN_CTLDATA& control, uint32_t code) {
-    switch (control.kind) {
+    switch (control.kind()) {
     case kind_drop_down:
         if (code == CBN_SETFOCUS) chooseKeyboard(control, control.window);
         break;
     case kind_edit:
         if (code == EN_SETFOCUS) chooseKeyboard(control, control.window);
         if (code == EN_KILLFOCUS) FN_EditNotifyModified(control.window, control.window, edit_modified);
-        if (control.type == class_masked_field && code == masked_field_is_full) goToNextField(control.window);
+        if (control.type() == class_masked_field && code == masked_field_is_full) goToNextField(control.window);
         break;
     case kind_list_view:
         if (code == drag_drop_code) FN_ListViewDragItems(control.window);
@@ -108,7 +108,7 @@ intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, 
     control = instance ? FN_CtlFromInst(session, instance) : nullptr;
     const intptr_t own = control ? FN_CtlNotifyAfter(session, control, word, value) : 0;
     if (own) answer = static_cast<int32_t>(own);
-    if (control && control->kind == kind_rowscape && answer)
+    if (control && control->kind() == kind_rowscape && answer)
         presentation_engine::entries().rsSetRC(control->window, answer, FN_RSGetObject(session, instance));
     return answer;
 }
@@ -126,12 +126,12 @@ intptr_t FN_CtlNotify(HWND window, uint32_t message, uintptr_t word, HWND contro
         followNotification(*control, code);
         control = FN_CtlFromHwnd(controlWindow);
     }
-    if (control && control->kind == kind_rowscape && code == rowscape_mnemonic && passMnemonic(*control)) return 1;
-    const uint32_t token = control ? tokenOfCommand(control->kind, code) : no_event;
+    if (control && control->kind() == kind_rowscape && code == rowscape_mnemonic && passMnemonic(*control)) return 1;
+    const uint32_t token = control ? tokenOfCommand(control->kind(), code) : no_event;
     if (token != no_event && control->instance) return fireNotification(session, control, word, controlWindow, token);
     if (message == WM_COMMAND && code >= first_toolbar_code && code <= last_toolbar_code) {
         const FN_CTLDATA* around = FN_CtlFromHwnd(window);
-        if (!around || around->type == class_window) FN_ToolBarWindowNotify(controlWindow, code, lowHalf(codes));
+        if (!around || around->type() == class_window) FN_ToolBarWindowNotify(controlWindow, code, lowHalf(codes));
     }
     return 0;
 }
@@ -194,12 +194,12 @@ intptr_t FN_CtlNotifyWm(HWND, uint32_t, uintptr_t word, NMHDR* header) {
     obThis* session = FN_RtFromHwnd(window);
     const FN_CTLDATA* control = session ? FN_CtlFromHwnd(window) : nullptr;
     if (!control) return 0;
-    uint32_t token = tokenOfNotify(control->kind, header->code);
-    if (control->kind == kind_tab && header->code == TCN_SELCHANGE)
+    uint32_t token = tokenOfNotify(control->kind(), header->code);
+    if (control->kind() == kind_tab && header->code == TCN_SELCHANGE)
         FN_TabSelChanged(session, FN_CtlFromHwnd(window));
-    else if (control->kind == kind_list_view)
+    else if (control->kind() == kind_list_view)
         followListView(window, header);
-    else if (control->kind == kind_tree_view)
+    else if (control->kind() == kind_tree_view)
         followTree(window, header, &token);
     if (token == no_event) return 0;
 

@@ -13,25 +13,11 @@ using namespace system_classes;
 namespace {
 
 constexpr int32_t failed = -1, last_mode = 11;
-constexpr uint32_t no_field = 0;
-
-uint32_t fieldOf(FN_SYSCLASS type) {
-    switch (type) {
-    case class_drop_down_list:
-    case class_picture_drop_down_list:
-    case class_list_view:
-    case class_text_area:
-    case class_text_field:
-    case class_tree_view:
-    case class_masked_field: return TextField::InputMode;
-    case class_rich_text: return RichTextControl::InputMode;
-    default: return no_field;
-    }
-}
 
 bool keep(obThis* session, const FN_CTLDATA& control, int32_t mode) {   // false for a mode that there isn't
     if (mode < 0 || mode > last_mode) return false;
-    if (const uint32_t field = fieldOf(control.type)) ob_set_int_field(session, control.instance, field, mode);
+    if (const uint32_t field = control.controlClass->inputMethodField)
+        ob_set_int_field(session, control.instance, field, mode);
     return true;
 }
 
@@ -79,6 +65,6 @@ SYSTEM_FUNCTION(fnSetIMEModeProp) {
 SYSTEM_FUNCTION(fnGetIMEModeProp) {
     const CalledControl control(session);
     if (!control.isOpen()) return giveInteger(session, failed);
-    const uint32_t field = fieldOf(control->type);
+    const uint32_t field = control->controlClass->inputMethodField;
     return giveInteger(session, field ? ob_get_int_field(session, control->instance, field) : 1);
 }

@@ -11,7 +11,7 @@ using namespace sysfunc;
 namespace {
 
 bool dropsDown(const CalledControl& list) {
-    return list->kind == kind_drop_down;
+    return list->kind() == kind_drop_down;
 }
 
 // A label that is to show the directory. It has an id of its own meanwhile, so that filling the list finds just this one; it may

@@ -41,7 +41,7 @@ int32_t widestOf(HWND list, const ListMessages& messages, Width widthOf) {
 }
 
 const ListState* picturesOf(const FN_CTLDATA& list) {   // null for a list without any
-    const bool hasPictures = list.type == class_picture_list || list.type == class_picture_drop_down_list;
+    const bool hasPictures = list.type() == class_picture_list || list.type() == class_picture_drop_down_list;
     return hasPictures && list.state ? static_cast<const ListState*>(list.state.get()) : nullptr;
 }
 

@@ -31,7 +31,7 @@ FN_CTLDATA* calledControl(obThis* session) {
 }
 
 bool isTabPage(FN_CTLDATA& control) {
-    return control.type == class_user_object && control.state && stateOf<UserObjectState>(control).isTabPage;
+    return control.type() == class_user_object && control.state && stateOf<UserObjectState>(control).isTabPage;
 }
 
 // The window's menu is made anew. While it is about to open it stays as it is.
@@ -71,17 +71,17 @@ int32_t givePointer(obThis* session, bool isAcross) {
 
 int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t command) {
     const bool isShown = command != SW_HIDE;
-    if (control->kind == kind_shape) {
+    if (control->kind() == kind_shape) {
         (isShown ? FN_DrawObjShow : FN_DrawObjHide)(session, control, 1);
         return 1;
     }
     if (const WindowState* state = windowStateOf(control); state && state->kind == window_sheet) return -1;
-    if (control->type != class_data_store)
+    if (control->type() != class_data_store)
         ob_set_int_field(session, control->instance, GraphicObject::Visible, isShown);
     const HWND window = control->window;
     const bool losesFocus = !isShown && hasFocus(window);
-    if (isShown && control->type != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
-    if (isShown && control->type == class_window) {
+    if (isShown && control->type() != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
+    if (isShown && control->type() == class_window) {
         const int32_t shape = ob_get_int_field(session, control->instance, Window::WindowState);
         command = shape == shape_minimized ? SW_SHOWMINIMIZED : shape == shape_maximized ? SW_SHOWMAXIMIZED : command;
     }
@@ -113,7 +113,7 @@ SYSTEM_FUNCTION(fnMove) {
     if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
-    if (control->kind == kind_shape) {
+    if (control->kind() == kind_shape) {
         FN_DrawObjMove(session, control, x, y, 1);
         return giveInteger(session, 1);
     }
@@ -130,13 +130,13 @@ SYSTEM_FUNCTION(fnResize) {
     if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
-    if (control->kind == kind_drop_down) {   // its window is as high as its field alone
+    if (control->kind() == kind_drop_down) {   // its window is as high as its field alone
         ob_set_int_field(session, control->instance, DraggableObject::Width, widthInUnits);
         ob_set_int_field(session, control->instance, DraggableObject::Height, heightInUnits);
     }
     const int32_t width = FN_ConvertUnits(widthInUnits, horizontal_units_to_pixels);
     const int32_t height = FN_ConvertUnits(heightInUnits, vertical_units_to_pixels);
-    if (control->kind == kind_shape) {
+    if (control->kind() == kind_shape) {
         FN_DrawObjResize(session, control, width, height, 1);
         return giveInteger(session, 1);
     }
@@ -146,12 +146,12 @@ SYSTEM_FUNCTION(fnResize) {
     GetWindowRect(window, &now);
     if (now.right - now.left == width && now.bottom - now.top == height) return giveInteger(session, 1);
     SetWindowPos(window, 0, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-    if (!FN_ActObjCheck(session, control) || control->type == class_window) return giveInteger(session, 1);
-    if (control->type == class_picture_box || control->type == class_link_picture) {
+    if (!FN_ActObjCheck(session, control) || control->type() == class_window) return giveInteger(session, 1);
+    if (control->type() == class_picture_box || control->type() == class_link_picture) {
         control->width = width;
         control->height = height;
         FN_OwnerInitIfPicture(session, control);
-    } else if (control->type == class_picture_button) {
+    } else if (control->type() == class_picture_button) {
         FN_OwnerInit(session, control);
     }
     InvalidateRect(window, nullptr, 1);
@@ -196,7 +196,7 @@ SYSTEM_FUNCTION(fnGetFocus) {
     const FN_CTLDATA* control = nullptr;
     for (HWND window = GetFocus(); window && !control; window = GetParent(window))
         control = FN_ActObjFindHwnd(session, window);
-    return control ? giveObject(session, control->instance, static_cast<uint16_t>(control->type))
+    return control ? giveObject(session, control->instance, static_cast<uint16_t>(control->type()))
                    : giveNull(session, graphic_object);
 }
 
@@ -235,5 +235,6 @@ SYSTEM_FUNCTION(fnHandle) {
     if (object && systemClassOf(session, object) == class_rowscape_child)
         return giveLong(session, static_cast<int32_t>(FN_RSGetHandle(session, object)));
     const FN_CTLDATA* control = FN_CtlFromInst(session, object);
-    return giveLong(session, control && control->type != class_data_store ? static_cast<int32_t>(control->window) : 0);
+    return giveLong(session,
+                    control && control->type() != class_data_store ? static_cast<int32_t>(control->window) : 0);
 }

@@ -16,14 +16,18 @@ void FN_DrawObjResize(obThis* session, FN_CTLDATA* shape, int32_t width, int32_t
 void FN_DrawObjRefill(obThis* session, FN_CTLDATA* shape);   // its colours, lines or corners have changed
 void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta);
 
+// ---- for the classes of controls that their parent draws
+COLORREF colorOr(uint32_t colorWord, int32_t usual);   // the system's usual one in place of a transparent one
+bool isToBePainted(const DRAWITEMSTRUCT& item);        // not while the control is only told that it was selected
+void drawFocus(const DRAWITEMSTRUCT& item, bool isShown, int32_t inset);
+void drawMissing(const DRAWITEMSTRUCT& item);   // a frame in place of a picture
+
 int32_t FN_OwnerDraw(obThis* session, FN_CTLDATA* control, const DRAWITEMSTRUCT* item);   // 1 when it painted
 int32_t FN_OwnerDrawFromHwnd(const DRAWITEMSTRUCT* item);
 int32_t FN_MeasureItemCheck(HWND window, MEASUREITEMSTRUCT* item);
 int32_t FN_DeleteItemRelease(const DELETEITEMSTRUCT* item);
-void FN_StaticTextNCPaint(FN_CTLDATA* label);
 void FN_OwnerInit(obThis* session, FN_CTLDATA* control);   // its picture
 void FN_OwnerInitIfPicture(obThis* session, FN_CTLDATA* control);
-void FN_OwnerFree(obThis* session, FN_CTLDATA* control);
 void FN_AnimPictureTick(FN_CTLDATA* control);   // timer 13
 
 }   // namespace application

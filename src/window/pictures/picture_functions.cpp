@@ -55,7 +55,7 @@ SYSTEM_FUNCTION(fnSetPicture) {
     OS_PICTURE* image = osImageCreateMemory(&source, blob->bytes(), blob->length);
     ReleaseDC(window, context);
     if (!image) return giveInteger(session, -1);
-    FN_OwnerFree(session, control);
+    if (control->state) freePicture(session, *control);
     stateOf<PictureState>(*control).image = image;
     stateOf<PictureState>(*control).name.clear();   // the one before may be set again
     setTextField(session, control->instance, PictureBox::PictureName, "");

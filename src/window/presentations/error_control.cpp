@@ -9,8 +9,8 @@ using namespace pipeline;
 
 std::optional<ErrorControl> pipeline::errorControlOf(obThis* session, ob_obinst* object) {
     const FN_CTLDATA* control = object && session->window_data ? FN_CtlFromInst(session, object) : nullptr;
-    if (!control || (control->type != class_rowscape && control->type != class_data_store)) return std::nullopt;
-    const bool isDataStore = control->type == class_data_store;
+    if (!control || (control->type() != class_rowscape && control->type() != class_data_store)) return std::nullopt;
+    const bool isDataStore = control->type() == class_data_store;
     const HWND parent = control->window ? GetParent(control->window) : GetDesktopWindow();
     const uint32_t style = isDataStore ? control->style & ~WS_CHILD : control->style;
     return ErrorControl{control->window, {session->window_data->executable, parent, style, isDataStore}};
@@ -21,7 +21,7 @@ void pipeline::putInPlace(obThis* session, ob_obinst* object, HWND grid, uint32_
     const FN_CTLDATA* control = FN_CtlFromInst(session, object);
     if (!control || control->window == grid) return;
     const HWND old = control->window;
-    const bool isDataStore = control->type == class_data_store;
+    const bool isDataStore = control->type() == class_data_store;
     RECT place = {};
     if (old) GetWindowRect(old, &place);
     POINT corner = {place.left, place.top};

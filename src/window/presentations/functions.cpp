@@ -157,7 +157,7 @@ SYSTEM_FUNCTION(fnSetRowFocusIndicator) {
     uintptr_t indicator = cell->unsignedInteger;
     if (cell->style() == ptr_style) {
         FN_CTLDATA* picture = FN_CtlFromInst(session, cell->instance);
-        const bool isPicture = picture && picture->type == class_picture_box && picture->state;
+        const bool isPicture = picture && picture->type() == class_picture_box && picture->state;
         const OS_PICTURE* image = isPicture ? stateOf<PictureState>(*picture).image : nullptr;
         indicator = image ? image->bitmap : 0;
     }

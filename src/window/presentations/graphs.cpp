@@ -8,8 +8,10 @@
 #include "toolkit/controls.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/control_classes/buttons.h"
 #include "window/controls/filling.h"
 #include "window/controls/updates.h"
+#include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 
 using namespace system_classes;
@@ -103,9 +105,8 @@ void readAxis(obThis* session, const filling::Fields& graph, uint32_t field, GRA
     axis.setting25 = time(GrAxis::Setting25);
 }
 
-}   // namespace
-
-void filling::graph(Fields& fields, obThis* session) {
+void fill(filling::Fields& fields) {
+    obThis* const session = fields.session();
     fields.begin("button", BS_OWNERDRAW);
     fields.place(GraphControl::X);
     fields.colors(GraphControl::TextColor);
@@ -141,8 +142,6 @@ void filling::graph(Fields& fields, obThis* session) {
     fields.state<GraphState>();
 }
 
-namespace {
-
 // So that a script can write `sales.ValueAxis.Label` at once.
 void makeParts(obThis* session, ob_obinst* graph) {
     const auto make = [&](ob_obinst* owner, FN_SYSCLASS type, uint32_t field) {
@@ -160,24 +159,21 @@ void makeParts(obThis* session, ob_obinst* graph) {
     }
 }
 
-}   // namespace
-
-inline namespace application {
-
-void FN_GraphCreate(obThis* session, FN_CTLDATA* control) {
-    uint32_t& graph = stateOf<GraphState>(*control).graph;
+// One that is there stays, with its data.
+void setUp(obThis* session, FN_CTLDATA& control) {
+    uint32_t& graph = stateOf<GraphState>(control).graph;
     if (graph || !entries().BGR_ReCreateGraph) return;
-    const GRAPH_SETTINGS& settings = dataOf<GraphData>(*control).settings;
+    const GRAPH_SETTINGS& settings = dataOf<GraphData>(control).settings;
     GRAPH_CREATION creation{};
     creation.suitsGap = settings.gap == -1;
-    creation.window = control->window;
+    creation.window = control.window;
     creation.kind = knownKind(settings.kind);
-    creation.width = control->width;
-    creation.height = control->height;
-    creation.title = known(control->text);
-    creation.textColor = FN_ColorFromWord(control->textColor);
+    creation.width = control.width;
+    creation.height = control.height;
+    creation.title = known(control.text);
+    creation.textColor = FN_ColorFromWord(control.textColor);
     creation.shadeColor = settings.shadeColor;
-    creation.backColor = FN_ColorFromWord(control->backColor);
+    creation.backColor = FN_ColorFromWord(control.backColor);
     creation.overlap = settings.overlap;
     creation.gap = settings.gap == -1 ? int16_t{0} : settings.gap;
     creation.elevation = static_cast<int16_t>(settings.elevation);
@@ -192,17 +188,14 @@ void FN_GraphCreate(obThis* session, FN_CTLDATA* control) {
     creation.categoryOrder = settings.categoryOrder;
     creation.extraLook = settings.extraLook;
     graph = entries().BGR_ReCreateGraph(session, session->heap, &creation);
-    if (graph && control->instance) makeParts(session, control->instance);
+    if (graph && control.instance) makeParts(session, control.instance);
 }
 
-void FN_GraphDestroy(FN_CTLDATA* control) {
-    if (!control->state) return;
-    uint32_t& graph = stateOf<GraphState>(*control).graph;
+void release(obThis*, FN_CTLDATA& control) {
+    uint32_t& graph = stateOf<GraphState>(control).graph;
     if (graph) entries().BGR_DestroyGraph(graph);
     graph = 0;
 }
-
-namespace {
 
 // Numbers of texts, as the engine counts them: 1 the title, 2 to 4 those along the axes, 5 to 7 their labels, 8 the legend, 9 the values.
 enum : int32_t { look_title = 1, look_axis_text = 2, look_axis_label = 5, look_legend = 8, look_extra = 9 };
@@ -231,9 +224,7 @@ int32_t slotOf(uint32_t field) {
     return slot_first_axis + static_cast<int32_t>(field - GraphControl::CategoryAxis) * slots_per_axis;
 }
 
-}   // namespace
-
-void FN_GraphUpdate(obThis* session, FN_CTLDATA* control, uint32_t field) {
+void follow(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
     const GRAPH_SETTINGS& settings = dataOf<GraphData>(*control).settings;
     const auto& engine = entries();
@@ -261,7 +252,9 @@ void FN_GraphUpdate(obThis* session, FN_CTLDATA* control, uint32_t field) {
     updates::redraw(control->window, false);
 }
 
-void FN_GraphPartUpdate(obThis* session, ob_obinst* part) {
+}   // namespace
+
+void application::FN_GraphPartUpdate(obThis* session, ob_obinst* part) {
     int32_t slot = 0;
     FN_CTLDATA* control = FN_ActObjFindGraphPart(session, part, &slot);
     const uint32_t graph = control ? stateOf<GraphState>(*control).graph : 0;
@@ -271,17 +264,63 @@ void FN_GraphPartUpdate(obThis* session, ob_obinst* part) {
     updates::redraw(control->window, false);
 }
 
-}   // namespace application
+// ---- as a class of controls
+
+namespace {
+
+constexpr ChangedFields changes[] = {
+    {GraphControl::Pointer, FN_UpdPointer},
+    {GraphControl::Enabled, FN_UpdEnabled},
+    {GraphControl::Border, updates::border<GraphControl::Border, GraphControl::BorderStyle>},
+    {GraphControl::GraphKind, GraphControl::LegendAttributes, follow},
+    {GraphControl::BorderStyle, updates::border<GraphControl::Border, GraphControl::BorderStyle>},
+    {GraphControl::FocusFrame, GraphControl::ExtraAttributes, follow},
+};
+static_assert(control_classes::haveRows<GraphControl, changes>());
+
+bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
+    if (!isToBePainted(item)) return false;
+    if (const uint32_t graph = stateOf<GraphState>(control).graph)
+        entries().BGR_ShowGraph(graph, item.context, item.place.left, item.place.top, item.place.right,
+                                item.place.bottom);
+    else
+        drawMissing(item);
+    drawFocus(item, dataOf<GraphData>(control).settings.showsFocus, 1);
+    return true;
+}
+
+}   // namespace
+
+CONTROL_PROCEDURE(FN_GraphWnd) {
+    buttons::tellFocus(message);
+    return message.number == WM_ERASEBKGND ? 0 : buttons::answer(message);
+}
+
+namespace control_classes {
+
+extern constexpr ControlClass graph{
+    .type = class_graph,
+    .kind = kind_button,
+    .fill = fill,
+    .procedure = FN_GraphWnd,
+    .changes = changes,
+    .ancestor = &draggable_object,
+    .setUp = setUp,
+    .release = release,
+    .draw = draw,
+};
+
+}   // namespace control_classes
 
 // ---- for modules
 
 uint32_t GR_GetPGraph(obThis* session, ob_obinst* instance) {
     FN_CTLDATA* control = FN_CtlFromInst(session, instance);
-    return control && control->type == class_graph ? stateOf<GraphState>(*control).graph : 0;
+    return control && control->type() == class_graph ? stateOf<GraphState>(*control).graph : 0;
 }
 
 int32_t GR_IsGraphTypeScatter(obThis* session, ob_obinst* instance) {
     constexpr int32_t scatter = 13;
     FN_CTLDATA* control = FN_CtlFromInst(session, instance);
-    return control && control->type == class_graph && dataOf<GraphData>(*control).settings.kind == scatter;
+    return control && control->type() == class_graph && dataOf<GraphData>(*control).settings.kind == scatter;
 }

@@ -21,9 +21,6 @@ KZ_API int32_t GR_IsGraphTypeScatter(obThis* session, ob_obinst* instance);
 
 inline namespace application {   // within the library
 
-void FN_GraphCreate(obThis* session, FN_CTLDATA* control);   // keeps one that is there, with its data
-void FN_GraphDestroy(FN_CTLDATA* control);
-void FN_GraphUpdate(obThis* session, FN_CTLDATA* control, uint32_t field);
 // A field of an axis or of a text's look has changed.
 void FN_GraphPartUpdate(obThis* session, ob_obinst* part);
 

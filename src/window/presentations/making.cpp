@@ -35,11 +35,11 @@ std::u16string wide(std::string_view text) {
 }
 
 uint32_t partsField(const FN_CTLDATA& control) {
-    return control.type == class_data_store ? uint32_t{DataStore::Parts} : Rowscape::Parts;
+    return control.type() == class_data_store ? uint32_t{DataStore::Parts} : Rowscape::Parts;
 }
 
 bool hasWindow(const FN_CTLDATA& control) {
-    return control.type != class_data_store || FN_GetDataStoreHWNDUsage();
+    return control.type() != class_data_store || FN_GetDataStoreHWNDUsage();
 }
 
 std::string_view extensionOf(std::string_view name) {
@@ -122,7 +122,7 @@ void bind(obThis* session, const FN_CTLDATA& control, uint32_t object) {
     ob_obinst* parts = nullptr;
     if (ob_instantiate_child_object(session, instance, class_rowscape_object, partsField(control), &parts) && parts)
         ob_set_long_field(session, parts, RowscapeObject::EngineHandle, static_cast<int32_t>(access));
-    if (control.type == class_data_store) entries().DS_SetNotifyFunc(object, fndsNotify);
+    if (control.type() == class_data_store) entries().DS_SetNotifyFunc(object, fndsNotify);
 }
 
 // The window and the presentation, which are there, take the place of the control's.
@@ -144,9 +144,9 @@ void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t o
     FN_CtlFree(session, control);
     recreation::takeOver(*control, fresh);
     if (control->window) SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
-    if (control->type != class_data_store)
+    if (control->type() != class_data_store)
         ob_set_ulong_field(session, control->instance, Rowscape::WindowHandle, control->window);
-    if (control->type != class_data_store && control->parent) FN_TabOrderBuild(session, control->parent);
+    if (control->type() != class_data_store && control->parent) FN_TabOrderBuild(session, control->parent);
     bind(session, *control, object);
     if (control->window) FN_CtlSubclass(session, control);
     if (hadFocus)
@@ -166,7 +166,7 @@ int32_t FN_RSCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
 int32_t FN_RSRecreate(obThis* session, FN_CTLDATA* control) {
     const HWND old = control->window;
     FN_CTLDATA fresh;
-    FN_CtlDescInit(session, control->instance, control->type, &fresh);
+    FN_CtlDescInit(session, control->instance, control->type(), &fresh);
     const std::optional<uint32_t> object = make(session, fresh, parentOf(old), idOf(old));
     if (object) replace(session, control, fresh, *object);
     return object.has_value();
@@ -186,9 +186,9 @@ uint32_t FN_RSStyle(const FN_CTLDATA* control, uint32_t style) {
 void FN_RowscapeChange(obThis* session, ob_obinst* instance, HWND window, uint32_t object) {
     withinMemory(0, [&] {
         FN_CTLDATA* control = FN_CtlFromInst(session, instance);
-        if (!control || (control->type != class_rowscape && control->type != class_data_store)) return 0;
+        if (!control || (control->type() != class_rowscape && control->type() != class_data_store)) return 0;
         FN_CTLDATA fresh;
-        FN_CtlDescInit(session, instance, control->type, &fresh);
+        FN_CtlDescInit(session, instance, control->type(), &fresh);
         const CloseItem closeItem(fresh.style);
         const bool isNew = IsWindow(window) && window != control->window;
         if (window ? !isNew : hasWindow(*control)) return 0;
@@ -223,7 +223,7 @@ SYSTEM_FUNCTION(fnrsCreate) {
         if (libraryCount) entries().rsSetLibrary(object, libraries.list(), libraryCount);
     }
     FN_CTLDATA fresh;
-    FN_CtlDescInit(session, instance, control->type, &fresh);
+    FN_CtlDescInit(session, instance, control->type(), &fresh);
     const HWND old = control->window;
     if (makeWindow(session, fresh, parentOf(old), idOf(old), object)) replace(session, control, fresh, object);
     return giveInteger(session, 1);

@@ -145,5 +145,5 @@ HWND GR_GetHandle(obThis* session, ob_obinst* instance) {
 }
 int32_t GR_IsRowscape(obThis* session, ob_obinst* instance) {
     const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
-    return control && (control->type == class_rowscape || control->type == class_data_store);
+    return control && (control->type() == class_rowscape || control->type() == class_data_store);
 }

@@ -19,7 +19,7 @@ namespace {
 
 FN_CTLDATA* calledTabs(obThis* session) {
     FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
-    return control && control->type == class_tab_control ? control : nullptr;
+    return control && control->type() == class_tab_control ? control : nullptr;
 }
 
 // Tells the control that makes a page whether this one waits for its controls until it is selected.
@@ -155,7 +155,7 @@ SYSTEM_FUNCTION(fnTCMoveTab) {
 SYSTEM_FUNCTION(fnCreatePage) {
     if (!calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* page = FN_CtlFromInst(session, calledObject(session));
-    if (!page || page->type != class_user_object || !createPage(session, page)) return giveInteger(session, -1);
+    if (!page || page->type() != class_user_object || !createPage(session, page)) return giveInteger(session, -1);
     constructPage(page);
     return giveInteger(session, 1);
 }
@@ -163,7 +163,7 @@ SYSTEM_FUNCTION(fnCreatePage) {
 SYSTEM_FUNCTION(fnPageCreated) {
     if (!calledObject(session)) return giveNull(session, type_boolean);
     FN_CTLDATA* page = FN_CtlFromInst(session, calledObject(session));
-    if (!page || page->type != class_user_object) return giveBoolean(session, false);
+    if (!page || page->type() != class_user_object) return giveBoolean(session, false);
     const UserObjectState& state = stateOf<UserObjectState>(*page);
     return giveBoolean(session, state.isTabPage && state.hasControls);
 }

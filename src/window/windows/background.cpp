@@ -16,7 +16,7 @@ int32_t FN_WndEraseBkgnd(obThis*, FN_CTLDATA* control, HDC context) {
     if (!control->background) return 0;
     RECT inside;
     GetClientRect(control->window, &inside);
-    const bool isDropDown = control->kind == kind_drop_down && control->style & CBS_DROPDOWN;
+    const bool isDropDown = control->kind() == kind_drop_down && control->style & CBS_DROPDOWN;
     if (isDropDown) inside = inside.grownBy(-1, -1);
     UnrealizeObject(control->background);
     const COLORREF background = SetBkColor(context, FN_ColorFromWord(control->backColor));
@@ -30,7 +30,7 @@ int32_t FN_WndEraseBkgnd(obThis*, FN_CTLDATA* control, HDC context) {
 int32_t FN_CtlEraseBkgnd(HWND window, HDC context) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return 0;
-    const bool isSimple = control->kind == kind_drop_down && (control->style & CBS_DROPDOWNLIST) == CBS_SIMPLE;
+    const bool isSimple = control->kind() == kind_drop_down && (control->style & CBS_DROPDOWNLIST) == CBS_SIMPLE;
     const FN_CTLDATA* parent = isSimple ? FN_CtlFromHwnd(GetParent(window)) : nullptr;
     if (!parent) return FN_WndEraseBkgnd(control->session, control, context);
     const HBRUSH brush = std::exchange(control->background, parent->background);
@@ -43,7 +43,7 @@ int32_t FN_CtlEraseBkgnd(HWND window, HDC context) {
 
 int32_t FN_WndSetCursor(HWND window, int32_t hit) {
     const FN_CTLDATA* control = hit == HTCLIENT ? FN_CtlFromHwnd(window) : nullptr;
-    if (control && control->type == class_sheet_area) control = FN_CtlFromHwnd(control->parent);
+    if (control && control->type() == class_sheet_area) control = FN_CtlFromHwnd(control->parent);
     if (!control) return 0;
     const auto cursor = control->cursor ? control->cursor : static_cast<HCURSOR>(GetClassLongA(window, GCL_HCURSOR));
     if (!cursor) return 0;

@@ -11,6 +11,7 @@
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/control_classes/links.h"
 #include "window/control_data.h"
 #include "window/controls/control_messages.h"
 #include "window/events/dispatch.h"
@@ -33,7 +34,7 @@ std::string textOf(HWND window) {
 }
 
 bool isTrackBar(const FN_CTLDATA* control) {
-    return control->type == class_horizontal_track_bar || control->type == class_vertical_track_bar;
+    return control->type() == class_horizontal_track_bar || control->type() == class_vertical_track_bar;
 }
 
 void followBar(const FN_CTLDATA* control, uintptr_t word) {
@@ -56,7 +57,7 @@ inline namespace application {
 void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t) {
     const uint16_t code = highHalf(static_cast<intptr_t>(word));
     const HWND window = control->window;
-    switch (control->kind) {
+    switch (control->kind()) {
     case kind_drop_down:
         if (code == CBN_SELCHANGE) {
             const intptr_t item = SendMessageA(window, CB_GETCURSEL, 0, 0);
@@ -69,7 +70,7 @@ void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, in
         if (code == EN_UPDATE) FN_CtlSetTextField(window, textOf(window).c_str());
         break;
     case kind_button:
-        if (control->type == class_option_button && code == BN_CLICKED) FN_RadioCheckInGroup(control, 1);
+        if (control->type() == class_option_button && code == BN_CLICKED) FN_RadioCheckInGroup(control, 1);
         break;
     default: break;
     }
@@ -79,20 +80,17 @@ void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, in
 intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value) {
     constexpr uint16_t enter_pressed = 0x0904;   // in a Rowscape: it is the default button's
     const uint16_t code = highHalf(static_cast<intptr_t>(word));
-    if (control->type == class_rowscape && code == enter_pressed) {
+    if (control->type() == class_rowscape && code == enter_pressed) {
         const WindowState* around = windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(control->window)));
         return around && around->defaultButton;
     }
-    if (control->kind == kind_drop_down && code == CBN_SELCHANGE) {
+    if (control->kind() == kind_drop_down && code == CBN_SELCHANGE) {
         int32_t answer = 0;
         FN_InstEvent(session, control->instance, word, value, tokenOf("cbnmodified"), &answer);
         return answer;
     }
-    if (code == BN_CLICKED && (control->type == class_link_label || control->type == class_link_picture)) {
-        const char* link =
-            control->type == class_link_label ? dataOf<LabelData>(*control).link : dataOf<PictureData>(*control).link;
-        if (link && *link) shRunDefltBrowser(link);
-    }
+    if (code == BN_CLICKED)
+        if (const char* link = linkOf(control)) shRunDefltBrowser(link);
     return 0;
 }
 

@@ -15,9 +15,9 @@ void FN_ButtonDrawDefault(HWND button, int32_t on) {
     constexpr uint32_t low_byte = 0xFF;
     FN_CTLDATA* control = FN_CtlFromHwnd(button);
     if (!control) return;
-    if (control->type == class_picture_button) {
+    if (control->type() == class_picture_button) {
         stateOf<PictureState>(*control).showsDefault = on;
-    } else if (control->type == class_push_button) {
+    } else if (control->type() == class_push_button) {
         const auto style = static_cast<uint32_t>(GetWindowLongA(button, GWL_STYLE));
         SendMessageA(button, BM_SETSTYLE, (on ? style | BS_DEFPUSHBUTTON : style & ~BS_DEFPUSHBUTTON) & low_byte, 0);
     }

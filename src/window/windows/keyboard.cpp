@@ -46,7 +46,7 @@ WindowState* windowAround(HWND control) {
 bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return false;
-    if (control->type == class_option_button && !control->tabOrder) {   // on from the place of its frame
+    if (control->type() == class_option_button && !control->tabOrder) {   // on from the place of its frame
         if (const HWND group = stateOf<OptionButtonState>(const_cast<FN_CTLDATA&>(*control)).group) {
             SendMessageA(group, WM_KEYDOWN, key, value);
             return true;
@@ -59,15 +59,15 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     }
     if (!target) return false;
     const FN_CTLDATA* next = FN_CtlFromHwnd(target);
-    if (next && next->type == class_rowscape && target != window) SendMessageA(target, rowscape_gets_focus, 0, 0);
+    if (next && next->type() == class_rowscape && target != window) SendMessageA(target, rowscape_gets_focus, 0, 0);
     SetFocus(target);
     return true;
 }
 
 FN_CTLDATA* firstTabControl(FN_CTLDATA* parent) {
     for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
-        if (child->type == class_tab_control) return child;
-        if (child->type != class_user_object) continue;
+        if (child->type() == class_tab_control) return child;
+        if (child->type() != class_user_object) continue;
         if (FN_CTLDATA* within = firstTabControl(child)) return within;
     }
     return nullptr;
@@ -77,8 +77,8 @@ FN_CTLDATA* tabControlFor(HWND window) {
     for (; window; window = GetParent(window)) {
         FN_CTLDATA* control = FN_CtlFromHwnd(window);
         if (!control) continue;
-        if (control->type == class_tab_control) return control;
-        if (control->type == class_window) return firstTabControl(control);
+        if (control->type() == class_tab_control) return control;
+        if (control->type() == class_window) return firstTabControl(control);
     }
     return nullptr;
 }
@@ -108,19 +108,6 @@ bool turnPage(HWND window) {
 // ---- letters that stand for controls
 
 // Where the object has its text; 0 for classes that no letter stands for. The field changes under the descriptor.
-uint32_t textFieldOf(FN_SYSCLASS type) {
-    switch (type) {
-    case class_push_button:
-    case class_picture_button: return PushButton::Text;
-    case class_label:
-    case class_link_label:
-    case class_check_button:
-    case class_group_frame:
-    case class_option_button: return Label::Text;
-    default: return 0;
-    }
-}
-
 bool isMarked(const char* text, uint32_t letter) {
     for (; text && *text; ++text) {
         if (*text != '&') continue;
@@ -145,11 +132,11 @@ bool takesAccelerator(FN_CTLDATA& control, uint32_t letter) {
 }
 
 bool takesMnemonic(FN_CTLDATA& control, uint32_t letter) {
-    const uint32_t field = letter == ' ' ? 0 : textFieldOf(control.type);
+    const uint32_t field = letter == ' ' ? 0 : control.controlClass->letterField;
     if (!field ||
         !isMarked(static_cast<const char*>(ob_get_ptr_field(control.session, control.instance, field)), letter))
         return false;
-    const bool isOnlyFocused = control.type == class_group_frame || control.type == class_option_button;
+    const bool isOnlyFocused = control.type() == class_group_frame || control.type() == class_option_button;
     const HWND window = control.window;
     SetFocus(window);
     if (!isOnlyFocused) press(window);
@@ -158,11 +145,11 @@ bool takesMnemonic(FN_CTLDATA& control, uint32_t letter) {
 
 bool findControl(FN_CTLDATA* parent, uint32_t letter, TakesLetter takes) {
     for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
-        if (child->kind == kind_shape || !child->instance || !isUsable(child->window)) continue;
+        if (child->kind() == kind_shape || !child->instance || !isUsable(child->window)) continue;
         if (takes(*child, letter)) return true;
-        if (child->type == class_user_object || child->type == class_tab_control) {
+        if (child->type() == class_user_object || child->type() == class_tab_control) {
             if (findControl(child, letter, takes)) return true;
-        } else if (child->type == class_rowscape && SendMessageA(child->window, rowscape_mnemonic, letter, 0)) {
+        } else if (child->type() == class_rowscape && SendMessageA(child->window, rowscape_mnemonic, letter, 0)) {
             return true;
         }
     }
@@ -180,9 +167,9 @@ void colorAnew(HWND window) {
 void closeDropDown(HWND window) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return;
-    if (control->kind == kind_drop_down && control->style & CBS_DROPDOWN) SendMessageA(window, CB_SHOWDROPDOWN, 0, 0);
-    if (control->type == class_rowscape) SendMessageA(window, rowscape_closes_list, 0, 0);
-    if (control->type == class_tab_control || control->type == class_user_object) FN_WndCloseDropDowns(window);
+    if (control->kind() == kind_drop_down && control->style & CBS_DROPDOWN) SendMessageA(window, CB_SHOWDROPDOWN, 0, 0);
+    if (control->type() == class_rowscape) SendMessageA(window, rowscape_closes_list, 0, 0);
+    if (control->type() == class_tab_control || control->type() == class_user_object) FN_WndCloseDropDowns(window);
 }
 
 }   // namespace
@@ -227,7 +214,7 @@ int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t val
     case VK_UP:
     case VK_RIGHT:
     case VK_DOWN:
-        if (!control || control->type != class_option_button) break;
+        if (!control || control->type() != class_option_button) break;
         if (const HWND next = option_groups::next(window, key == VK_RIGHT || key == VK_DOWN)) SetFocus(next);
         return 1;
     default: break;

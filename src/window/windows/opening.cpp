@@ -85,7 +85,7 @@ void shortenSystemMenu(HWND window) {   // a response window has one size
 
 FN_CTLDATA* sheetAreaOf(FN_CTLDATA* frame) {
     FN_CTLDATA* child = frame->firstChild;
-    while (child && child->type != class_sheet_area) child = child->nextSibling;
+    while (child && child->type() != class_sheet_area) child = child->nextSibling;
     return child;
 }
 
@@ -172,7 +172,7 @@ void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
         FN_ButtonSetDefaultLook(button->window, 0);
     } else {
         state.defaultButton = state.shownDefaultButton = button->window;
-        if (button->type == class_picture_button) stateOf<PictureState>(*button).showsDefault = true;
+        if (button->type() == class_picture_button) stateOf<PictureState>(*button).showsDefault = true;
     }
 }
 
@@ -252,23 +252,23 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
     bool hasGroups = false;
     for (FN_CTLDATA* control = first; control; control = control->nextSibling, ++count) {
         FN_ActObjAdd(session, control, parent);
-        if (control->kind == kind_shape) continue;
-        if (state && (control->type == class_push_button || control->type == class_picture_button))
+        if (control->kind() == kind_shape) continue;
+        if (state && (control->type() == class_push_button || control->type() == class_picture_button))
             takeRole(session, control, *state);
-        if (control->type == class_option_button && !std::exchange(hasGroups, true))
+        if (control->type() == class_option_button && !std::exchange(hasGroups, true))
             FN_RadioGroupsBuild(GetParent(control->window));
-        if (control->type == class_tab_control) {
+        if (control->type() == class_tab_control) {
             count += FN_CtlCreateChildren(session, parent, control->firstChild);
             FN_TabResize(session, control);
             FN_PostMessageQueued(control->window, message_lay_out_pages, 0, 0);
         }
-        if (control->type == class_user_object) {
+        if (control->type() == class_user_object) {
             count += FN_CtlCreateChildren(session, parent, control->firstChild);
             if (control->firstChild && control->style & (WS_HSCROLL | WS_VSCROLL)) FN_WndScrollRange(control->window);
         }
-        if (control->type == class_sheet_area)
+        if (control->type() == class_sheet_area)
             SetWindowLongA(control->window, GWL_ID, sheet_area_id);
-        else if (control->type != class_option_button)
+        else if (control->type() != class_option_button)
             SetWindowLongA(control->window, GWL_ID, id++);
         FN_CtlSubclass(session, control);
     }
@@ -304,7 +304,7 @@ void FN_WndShow(obThis* session, HWND window) {
     int32_t command = SW_SHOW;
     if (hasWish && FN_ActObjCountOfWindow(session, window) == FN_ActObjCountWindows(session)) {
         command = wanted;
-    } else if (control->type == class_window) {
+    } else if (control->type() == class_window) {
         const WindowShape shape = dataOf<WindowData>(*control).shape;
         if (shape == shape_minimized) command = SW_SHOWMINIMIZED;
         if (shape == shape_maximized) command = SW_SHOWMAXIMIZED;

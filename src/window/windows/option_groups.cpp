@@ -36,7 +36,7 @@ HWND frameAround(const FN_CTLDATA* parent, const RECT& button) {
     HWND nearest = 0;
     int32_t shortest = 0x7FFF;
     for (const FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
-        if (child->type != class_group_frame) continue;
+        if (child->type() != class_group_frame) continue;
         const RECT frame = placeOf(child->window);
         if (!frame.contains({button.left, button.top}) || button.left - frame.left >= shortest) continue;
         shortest = button.left - frame.left;
@@ -52,7 +52,7 @@ OptionButtonState& stateOfButton(const FN_CTLDATA* control) {
 template <class Visit>
 void eachOfGroup(HWND button, Visit visit) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(button);
-    if (!control || control->type != class_option_button) return;
+    if (!control || control->type() != class_option_button) return;
     const OptionButtonState group = stateOfButton(control);
     if (group.firstId < 0) return;
     for (int32_t id = group.firstId; id <= group.lastId; ++id)
@@ -107,7 +107,7 @@ void FN_RadioGroupsBuild(HWND window) {
     if (!parent) return;
     std::vector<Button> buttons;
     for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
-        if (child->type != class_option_button || !child->window || !child->state) continue;
+        if (child->type() != class_option_button || !child->window || !child->state) continue;
         const RECT place = placeOf(child->window);
         buttons.push_back({child, frameAround(parent, place), {place.left, place.top}});
     }
@@ -134,7 +134,7 @@ void FN_GroupBoxFocus(HWND group) {
     const FN_CTLDATA* frame = FN_CtlFromHwnd(group);
     const FN_CTLDATA* parent = frame ? FN_CtlFromHwnd(GetParent(group)) : nullptr;
     const FN_CTLDATA* button = parent ? parent->firstChild : nullptr;
-    while (button && (button->type != class_option_button || !button->state || stateOfButton(button).group != group))
+    while (button && (button->type() != class_option_button || !button->state || stateOfButton(button).group != group))
         button = button->nextSibling;
     if (!button) return;
     const std::vector<HWND> buttons = groupOf(button->window);

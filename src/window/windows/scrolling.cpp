@@ -17,12 +17,12 @@ constexpr Direction across{SB_HORZ, WS_HSCROLL, true}, down{SB_VERT, WS_VSCROLL,
 
 ScrollRange* rangeOf(FN_CTLDATA& control, const Direction& direction) {
     const auto pick = [&](auto& state) { return direction.isHorizontal ? &state.horizontal : &state.vertical; };
-    if (control.type == class_window) return pick(stateOf<WindowState>(control));
-    return control.type == class_user_object ? pick(stateOf<UserObjectState>(control)) : nullptr;
+    if (control.type() == class_window) return pick(stateOf<WindowState>(control));
+    return control.type() == class_user_object ? pick(stateOf<UserObjectState>(control)) : nullptr;
 }
 
 const ScrollSteps& stepsOf(FN_CTLDATA& control) {
-    return control.type == class_window ? dataOf<WindowData>(control).steps : dataOf<UserObjectData>(control).steps;
+    return control.type() == class_window ? dataOf<WindowData>(control).steps : dataOf<UserObjectData>(control).steps;
 }
 
 void setRange(FN_CTLDATA& control, const Direction& direction) {

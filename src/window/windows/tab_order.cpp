@@ -16,7 +16,7 @@ using Controls = std::vector<FN_CTLDATA*>;
 Controls tabStopsAmong(FN_CTLDATA* first) {
     Controls stops;
     for (FN_CTLDATA* control = first; control; control = control->nextSibling) {
-        if (control->kind == kind_shape || control->type == class_sheet_area) continue;
+        if (control->kind() == kind_shape || control->type() == class_sheet_area) continue;
         control->next = control->previous = 0;
         if (control->tabOrder && control->style & WS_VISIBLE && !(control->style & WS_DISABLED))
             stops.push_back(control);
@@ -37,12 +37,12 @@ FN_CTLDATA* selectedPage(const FN_CTLDATA& tabControl) {
 // A user object stands for what it holds; a tab control is followed by its selected page.
 void expand(FN_CTLDATA* first, Controls& ring) {
     for (FN_CTLDATA* control : tabStopsAmong(first)) {
-        if (control->type == class_user_object) {
+        if (control->type() == class_user_object) {
             expand(control->firstChild, ring);
             continue;
         }
         ring.push_back(control);
-        if (control->type != class_tab_control) continue;
+        if (control->type() != class_tab_control) continue;
         if (const FN_CTLDATA* page = selectedPage(*control)) expand(page->firstChild, ring);
     }
 }

@@ -65,7 +65,7 @@ inline namespace application {   // within the library
 
 // The records of an open window of an application; null for anything else.
 inline WindowState* windowStateOf(FN_CTLDATA* control) {
-    return control && control->type == class_window ? &stateOf<WindowState>(*control) : nullptr;
+    return control && control->type() == class_window ? &stateOf<WindowState>(*control) : nullptr;
 }
 
 }   // namespace application

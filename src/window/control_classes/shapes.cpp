@@ -8,15 +8,105 @@
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/control_classes/control_class.h"
+#include "window/controls/filling.h"
+#include "window/controls/updates.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 
-using namespace system_classes;
+using namespace updates;
+using filling::Fields;
+using system_classes::DrawnShape;
+using system_classes::LineShape;
+using system_classes::OvalShape;
+using system_classes::RectangleShape;
+using system_classes::RoundRectangleShape;
 
 namespace {
 
+// ---- from the object's fields
+
+ShapeData& fillLines(Fields& fields) {
+    FN_CTLDATA& control = fields.control();
+    control.style = fields.isSet(DrawnShape::Visible) ? WS_VISIBLE : 0;
+    control.tag = fields.text(DrawnShape::Tag);
+    auto& data = fields.data<ShapeData>();
+    data.thickness = FN_ConvertUnits(fields.number(DrawnShape::LineThickness), vertical_units_to_pixels);
+    data.lineStyle = fields.number(DrawnShape::LineStyle);
+    data.lineColor = fields.word(DrawnShape::LineColor);
+    return data;
+}
+
+ShapeData& fillArea(Fields& fields) {
+    ShapeData& data = fillLines(fields);
+    fields.place(OvalShape::X);
+    data.fillColor = fields.word(OvalShape::FillColor);
+    data.fillPattern = static_cast<uint32_t>(fields.number(OvalShape::FillPattern));
+    return data;
+}
+
+void fillLine(Fields& fields) {
+    fillLines(fields);
+    fields.place(LineShape::BeginX);
+}
+
+void fillShape(Fields& fields) {
+    fillArea(fields);
+}
+
+void fillRoundRectangle(Fields& fields) {
+    ShapeData& data = fillArea(fields);
+    data.cornerHeight = FN_ConvertUnits(fields.number(RoundRectangleShape::CornerHeight), vertical_units_to_pixels);
+    data.cornerWidth = FN_ConvertUnits(fields.number(RoundRectangleShape::CornerWidth), horizontal_units_to_pixels);
+}
+
+// ---- a script changes them
+
+void visible(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    (isSet(session, control, field) ? FN_DrawObjShow : FN_DrawObjHide)(session, control, 0);
+}
+
+void look(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_DrawObjRefill(session, control);
+}
+
+// The fields from `first` on are x and y, then the size or the second point. When the window has been scrolled, the other number of a
+// place isn't what its field says.
+template <uint32_t first>
+void place(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    const int32_t units = numberOf(session, control, field);
+    const int32_t across = FN_ConvertUnits(units, horizontal_units_to_pixels);
+    const int32_t down = FN_ConvertUnits(units, vertical_units_to_pixels);
+    switch (field - first) {
+    case 0: FN_DrawObjMove(session, control, across, control->y, 0); break;
+    case 1: FN_DrawObjMove(session, control, control->x, down, 0); break;
+    case 2: FN_DrawObjResize(session, control, across, control->height, 0); break;
+    default: FN_DrawObjResize(session, control, control->width, down, 0);
+    }
+}
+
+constexpr ChangedFields line_changes[] = {
+    {LineShape::Visible, visible},
+    {LineShape::LineColor, LineShape::LineThickness, look},
+    {LineShape::BeginX, LineShape::EndY, place<LineShape::BeginX>},
+};
+static_assert(control_classes::haveRows<DrawnShape, line_changes>() &&
+              control_classes::haveRows<LineShape, line_changes>());
+
+constexpr ChangedFields changes[] = {
+    {RoundRectangleShape::Visible, visible},
+    {RoundRectangleShape::LineColor, RoundRectangleShape::FillPattern, look},
+    {RoundRectangleShape::X, RoundRectangleShape::Height, place<RoundRectangleShape::X>},
+    {RoundRectangleShape::CornerHeight, RoundRectangleShape::CornerWidth, look},
+};
+static_assert(control_classes::haveRows<DrawnShape, changes>() && control_classes::haveRows<OvalShape, changes>() &&
+              control_classes::haveRows<RectangleShape, changes>() &&
+              control_classes::haveRows<RoundRectangleShape, changes>());
+
+// ---- painting and moving
+
 bool isLine(const FN_CTLDATA& shape) {
-    return shape.type == class_line;
+    return shape.type() == class_line;
 }
 
 uint32_t placeField(const FN_CTLDATA& shape) {   // the first of x, y and what belongs to a size
@@ -56,9 +146,9 @@ void paint(FN_CTLDATA& shape, HDC context) {
         if (!isTransparent(data.fillColor)) SetBkColor(context, FN_ColorFromWord(data.fillColor));
     }
     const int32_t right = shape.x + shape.width, bottom = shape.y + shape.height;
-    if (shape.type == class_oval)
+    if (shape.type() == class_oval)
         Ellipse(context, shape.x, shape.y, right, bottom);
-    else if (shape.type == class_rectangle)
+    else if (shape.type() == class_rectangle)
         Rectangle(context, shape.x, shape.y, right, bottom);
     else
         RoundRect(context, shape.x, shape.y, right, bottom, data.cornerWidth, data.cornerHeight);
@@ -105,7 +195,7 @@ template <class Act>
 void forShapesOf(HWND window, Act&& act) {
     FN_CTLDATA* parent = FN_CtlFromHwnd(window);
     for (FN_CTLDATA* child = parent ? parent->firstChild : nullptr; child; child = child->nextSibling)
-        if (child->kind == kind_shape && child->style & WS_VISIBLE) act(*child);
+        if (child->kind() == kind_shape && child->style & WS_VISIBLE) act(*child);
 }
 
 }   // namespace
@@ -159,3 +249,14 @@ void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta) {
 }
 
 }   // namespace application
+
+namespace control_classes {
+
+extern constexpr ControlClass line{.type = class_line, .kind = kind_shape, .fill = fillLine, .changes = line_changes};
+extern constexpr ControlClass oval{.type = class_oval, .kind = kind_shape, .fill = fillShape, .changes = changes};
+extern constexpr ControlClass rectangle{
+    .type = class_rectangle, .kind = kind_shape, .fill = fillShape, .changes = changes};
+extern constexpr ControlClass round_rectangle{
+    .type = class_round_rectangle, .kind = kind_shape, .fill = fillRoundRectangle, .changes = changes};
+
+}   // namespace control_classes

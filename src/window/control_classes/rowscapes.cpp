@@ -1,22 +1,91 @@
-// The procedures of what the presentation engine shows: tables and forms in windows, and those that are only kept as data.
+// What the presentation engine shows: tables and forms in windows, and those that are only kept as data.
 
+#include "controls/look/control_look.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "toolkit/input.h"
-#include "toolkit/window.h"
+#include "platform/input.h"
+#include "platform/window.h"
+#include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
+#include "window/controls/filling.h"
+#include "window/controls/updates.h"
 #include "window/events/believed_values.h"
+#include "window/presentations/presentations.h"
 #include "window/window_layer.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
 using namespace control_messages;
+using namespace updates;
+using filling::Fields;
+using filling::StyleOfField;
 using system_classes::DataStore;
 using system_classes::Rowscape;
 
 namespace {
 
 constexpr uint32_t first_engine_message = 1301, escape_message = 1302;
+
+void fill(Fields& fields) {
+    constexpr uint32_t own_from_right = 0x800;
+    constexpr StyleOfField styles[] = {{Rowscape::TitleBar, WS_CAPTION},
+                                       {Rowscape::ControlMenu, WS_SYSMENU},
+                                       {Rowscape::MinimizeBox, WS_MINIMIZEBOX},
+                                       {Rowscape::MaximizeBox, WS_MAXIMIZEBOX},
+                                       {Rowscape::HScrollBar, WS_HSCROLL},
+                                       {Rowscape::VScrollBar, WS_VSCROLL},
+                                       {Rowscape::EngineStyle1, 1},
+                                       {Rowscape::EngineStyle2, 2},
+                                       {Rowscape::RightToLeft, own_from_right}};
+    FN_CTLDATA& control = fields.control();
+    fields.begin(presentation_class, WS_CLIPCHILDREN);
+    fields.place(Rowscape::X);
+    fields.dragging();
+    fields.enabled(Rowscape::Enabled);
+    fields.style(stylesOf(fields, styles));
+    if (fields.isSet(Rowscape::Resizable))
+        fields.border(border_sizing);
+    else
+        fields.borderIf(Rowscape::Border, Rowscape::BorderStyle);
+    fields.extendedStyle(WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR, fields.isSet(Rowscape::RightToLeft));
+    control.text = fields.text(Rowscape::Title);
+    auto& data = fields.data<RowscapeData>();
+    data.object = fields.text(Rowscape::ObjectName);
+    data.icon = fields.text(Rowscape::IconName);
+    if (!data.icon || !*data.icon) data.icon = "appicon!";
+}
+
+void fillDataStore(Fields& fields) {
+    constexpr uint32_t own_style = 0x400;   // of one that is never seen
+    FN_CTLDATA& control = fields.control();
+    control.windowClass = presentation_class;
+    control.style = WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | own_style;
+    control.extendedStyle = 0;
+    control.fontWanted = {.height = -1};
+    control.text = "";
+    fields.data<RowscapeData>().object = fields.text(DataStore::ObjectName);
+}
+
+constexpr ChangedFields changes[] = {
+    {Rowscape::Enabled, FN_UpdEnabled},
+    {Rowscape::TitleBar, restyle},
+    {Rowscape::Title, FN_UpdText},
+    {Rowscape::ObjectName, recreate},
+    {Rowscape::ControlMenu, Rowscape::VScrollBar, restyle},
+    {Rowscape::Resizable, Rowscape::Border, border<Rowscape::Border, Rowscape::BorderStyle, Rowscape::Resizable>},
+    {Rowscape::IconName, icons},
+    {Rowscape::EngineStyle1, Rowscape::EngineStyle2, restyle},
+    {Rowscape::BorderStyle, border<Rowscape::Border, Rowscape::BorderStyle, Rowscape::Resizable>},
+    {Rowscape::RightToLeft, restyle},
+    {Rowscape::Parts, read_when_needed},
+};
+static_assert(control_classes::haveRows<Rowscape, changes>());
+
+constexpr ChangedFields data_store_changes[] = {
+    {DataStore::ObjectName, recreate},
+    {DataStore::Parts, read_when_needed},
+};
+static_assert(control_classes::haveRows<DataStore, data_store_changes>());
 
 uint32_t tokenOfEngine(uint32_t index) {
     return index < first_engine_message - WM_USER ? no_event
@@ -78,7 +147,7 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
         break;
     case WM_GETMINMAXINFO: {
         const intptr_t answer = message.toControl();
-        if (!believed_values::canBePassedOn(message.number, message.value)) return answer;
+        if (!believed_values::canBePassedOn(message.window, message.number, message.value)) return answer;
         limitToParent(window, *reinterpret_cast<MINMAXINFO*>(message.value));
         return answer;
     }
@@ -108,3 +177,24 @@ CONTROL_PROCEDURE(FN_DataStoreWnd) {
     if (message.number == WM_NCDESTROY) RemovePropA(message.window, window_layer::descriptorProperty());
     return answer;
 }
+
+namespace control_classes {
+
+extern constexpr ControlClass rowscape{
+    .type = class_rowscape,
+    .kind = kind_rowscape,
+    .fill = fill,
+    .procedure = FN_RowscapeWnd,
+    .changes = changes,
+    .ancestor = &draggable_object,
+};
+
+extern constexpr ControlClass data_store{
+    .type = class_data_store,
+    .kind = kind_rowscape,
+    .fill = fillDataStore,
+    .procedure = FN_DataStoreWnd,
+    .changes = data_store_changes,
+};
+
+}   // namespace control_classes

@@ -1,4 +1,5 @@
-// What a window does when a script has changed a field of its object.
+// Windows of applications as a class of controls: from the object's fields to the descriptor, and what happens when a script changes
+// them. How they open, and what they do with messages, stands beside this.
 
 #include <string>
 
@@ -6,29 +7,71 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "toolkit/input.h"
-#include "toolkit/layout_units.h"
-#include "toolkit/menu.h"
-#include "toolkit/window.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/menu.h"
+#include "platform/window.h"
+#include "sysfunc/layout_units.h"
 #include "window/active_objects.h"
+#include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"
+#include "window/controls/filling.h"
 #include "window/controls/updates.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
 #include "window/windows/opening.h"
 
-using namespace system_classes;
+using namespace updates;
+using system_classes::Window;
 
-namespace updates {
 namespace {
+
+void fill(filling::Fields& fields) {
+    constexpr filling::StyleOfField styles[] = {
+        {Window::Visible, WS_VISIBLE},     {Window::Enabled, WS_DISABLED, true},  {Window::TitleBar, WS_CAPTION},
+        {Window::ControlMenu, WS_SYSMENU}, {Window::MinimizeBox, WS_MINIMIZEBOX}, {Window::MaximizeBox, WS_MAXIMIZEBOX},
+        {Window::HScrollBar, WS_HSCROLL},  {Window::VScrollBar, WS_VSCROLL},      {Window::Resizable, WS_THICKFRAME},
+        {Window::Border, WS_BORDER}};
+    constexpr filling::StyleOfField extendedStyles[] = {
+        {Window::RightToLeft, WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR},
+        {Window::SunkenClient, WS_EX_CLIENTEDGE},
+        {Window::ToolWindow, WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_WINDOWEDGE},
+        {Window::ContextHelp, WS_EX_CONTEXTHELP}};
+    FN_CTLDATA& control = fields.control();
+    auto& data = fields.data<WindowData>();
+    data.type = static_cast<WindowType>(fields.number(Window::WindowType));
+    const bool isPopup = data.type == type_popup || data.type == type_response;
+    control.windowClass = isPopup ? "FNWNS380" : "FNWND380";
+    control.style = WS_CLIPSIBLINGS | WS_CLIPCHILDREN | stylesOf(fields, styles);
+    fields.style(WS_CHILD, data.type == type_child);
+    fields.style(WS_POPUP, isPopup);
+    control.extendedStyle = stylesOf(fields, extendedStyles);
+    fields.place(Window::X);
+    fields.pointer(Window::Pointer);
+    control.tag = fields.text(Window::Tag);
+    control.text = fields.text(Window::Title);
+    control.backColor = fields.word(Window::BackColor);
+    control.isBroughtToTop = fields.isSet(Window::BringToTop);
+    control.fontWanted = {.height = -1};
+    data.menuName = fields.text(Window::MenuName);
+    data.shape = static_cast<WindowShape>(fields.number(Window::WindowState));
+    data.icon = fields.text(Window::Icon);
+    if (!data.icon || !*data.icon) data.icon = "appicon!";
+    data.steps = stepsAt(fields, Window::UnitsPerLine);
+    data.showsToolbar = fields.isSet(Window::ToolbarVisible);
+    data.toolbarAlignment = static_cast<uint32_t>(fields.number(Window::ToolbarAlignment));
+    data.toolbarX = fields.number(Window::ToolbarX);
+    data.toolbarY = fields.number(Window::ToolbarY);
+    data.toolbarWidth = fields.number(Window::ToolbarWidth);
+    data.toolbarHeight = fields.number(Window::ToolbarHeight);
+    data.isCentered = fields.isSet(Window::Centered);
+    fields.state<WindowState>();
+}
 
 WindowState& stateOfWindow(FN_CTLDATA* window) {
     return stateOf<WindowState>(*window);
-}
-bool isSet(obThis* session, const FN_CTLDATA* window, uint32_t field) {
-    return ob_get_int_field(session, window->instance, field) != 0;
 }
 
 void visible(obThis* session, FN_CTLDATA* window, uint32_t field) {
@@ -150,8 +193,11 @@ void centered(obThis* session, FN_CTLDATA* window, uint32_t field) {
     redraw(window->window, false);
 }
 
-constexpr ChangedFields window_fields[] = {
+constexpr ChangedFields changes[] = {
     {Window::Visible, visible},
+    {Window::TitleBar, read_when_needed},
+    {Window::WindowType, read_when_needed},
+    {Window::Control, read_when_needed},
     {Window::X, Window::Y, position},
     {Window::Width, Window::Height, size},
     {Window::Enabled, FN_UpdEnabled},
@@ -174,12 +220,18 @@ constexpr ChangedFields window_fields[] = {
     {Window::ContextHelp, extendedStyle<WS_EX_CONTEXTHELP>},
     {Window::Centered, centered},
 };
+static_assert(control_classes::haveRows<Window, changes>());
 
 }   // namespace
 
-void windowChanged(obThis* session, FN_CTLDATA* window, uint32_t field) {
-    for (const ChangedFields& row : window_fields)
-        if (field >= row.first && field <= row.last) return row.act(session, window, field);
-}
+namespace control_classes {
 
-}   // namespace updates
+extern constexpr ControlClass window{
+    .type = class_window,
+    .fill = fill,
+    .changes = changes,
+    .controlsField = Window::Control,
+    .hasBackground = true,
+};
+
+}   // namespace control_classes

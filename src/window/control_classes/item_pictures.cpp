@@ -1,0 +1,100 @@
+#include "window/control_classes/item_pictures.h"
+
+#include <algorithm>
+
+#include "platform/list_controls.h"
+#include "platform/window.h"
+#include "window/controls/creation.h"
+#include "window/pictures/drawing.h"
+#include "window/pictures/resource_cache.h"
+
+using filling::Fields;
+
+namespace item_pictures {
+
+ViewPictures picturesAt(const Fields& fields, uint32_t first) {
+    return {fields.texts(first), fields.number(first + 1), fields.number(first + 2), fields.word(first + 3)};
+}
+
+void takePictures(Fields& fields, ListData& data, uint32_t first) {
+    data.pictureOfItem = fields.numbers(first);
+    data.pictures = fields.texts(first + 1);
+    data.pictureWidth = fields.number(first + 2);
+    data.pictureHeight = fields.number(first + 3);
+    data.pictureMask = fields.word(first + 4);
+}
+
+// All pictures of one kind, into a list that is made for them. What can't be loaded shows a sign in its place.
+void addPicture(obThis* session, FN_CTLDATA& control, uint32_t sizeField, const char* name, ViewPictures& pictures,
+                KZ_BITMAPLIST** list, int32_t isSmall) {
+    const auto add = [&](const char* wanted) {
+        return FN_ImageListAddPicture(session, control.instance, sizeField, control.window, wanted, &pictures.width,
+                                      &pictures.height, &pictures.mask, list, isSmall);
+    };
+    if (add(name) < 0) add("NotFound!");
+}
+KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeField, ViewPictures& pictures,
+                           int32_t isSmall) {
+    KZ_BITMAPLIST* list = nullptr;
+    for (const char* name : pictures.names) addPicture(session, control, sizeField, name, pictures, &list, isSmall);
+    return list;
+}
+
+void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessages& messages) {
+    constexpr int32_t no_more_pictures = 0x7FFF;
+    size_t pictures = std::ranges::find(data.pictureOfItem, no_more_pictures) - data.pictureOfItem.begin();
+    for (size_t i = 0; i < data.items.size(); ++i) {
+        const intptr_t place = tell(control, messages.add, 0, addressOf(data.items[i]));
+        if (i < pictures && place >= 0)
+            tell(control, messages.setData, static_cast<uintptr_t>(place), data.pictureOfItem[i]);
+    }
+}
+
+void addListPictures(obThis* session, FN_CTLDATA& control, ListData& data, const ListMessages& messages) {
+    if (data.pictures.empty()) return;
+    auto& state = stateOf<ListState>(control);
+    ViewPictures pictures{data.pictures, data.pictureWidth, data.pictureHeight, data.pictureMask};
+    if (state.images) KZImageList_Destroy(state.images);
+    state.images = pictureList(session, control, messages.pictureField, pictures, 1);
+    state.pictureWidth = data.pictureWidth = pictures.width;
+    state.pictureHeight = data.pictureHeight = pictures.height;
+    if (tell(control, messages.itemHeight) < pictures.height) tell(control, messages.setItemHeight, 0, pictures.height);
+}
+
+bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
+    constexpr uint32_t no_item = 0xFFFFFFFF;
+    constexpr int32_t gap = 2;
+    if (item.itemId != no_item) {
+        const ListState& state = stateOf<ListState>(control);
+        const ListMessages& messages = control.kind() == kind_drop_down ? drop_down_messages : list_messages;
+        const bool isRightToLeft = control.extendedStyle & WS_EX_RIGHT, isSelected = item.state & ODS_SELECTED;
+        const bool isDisabled = item.state & ODS_DISABLED;
+        const COLORREF ground = isSelected ? GetSysColor(COLOR_HIGHLIGHT)
+                                : isDisabled && control.kind() == kind_drop_down
+                                    ? GetSysColor(COLOR_BTNFACE)
+                                    : colorOr(control.backColor, COLOR_WINDOW);
+        const COLORREF ink = isSelected   ? GetSysColor(COLOR_HIGHLIGHTTEXT)
+                             : isDisabled ? GetSysColor(COLOR_GRAYTEXT)
+                                          : colorOr(control.textColor, COLOR_WINDOWTEXT);
+        const int32_t level = SaveDC(item.context);
+        const HBRUSH brush = CreateSolidBrush(ground);
+        FillRect(item.context, &item.place, brush);
+        DeleteObject(brush);
+        RECT text = item.place;
+        if (state.images && item.itemData) {
+            const int32_t x = isRightToLeft ? text.right - state.pictureWidth : text.left;
+            KZImageList_Draw(state.images, static_cast<int32_t>(item.itemData) - 1, item.context, x,
+                             text.top + (text.height() - state.pictureHeight) / 2, 1);
+        }
+        (isRightToLeft ? text.right : text.left) += (isRightToLeft ? -1 : 1) * (state.pictureWidth + gap);
+        SetBkMode(item.context, TRANSPARENT);
+        SetTextColor(item.context, ink);
+        DrawTextA(item.context, textOfItem(control.window, messages, item.itemId).c_str(), -1, &text,
+                  DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
+        RestoreDC(item.context, level);
+    }
+    if (item.state & ODS_FOCUS) DrawFocusRect(item.context, &item.place);
+    return true;
+}
+
+}   // namespace item_pictures

@@ -1,0 +1,27 @@
+// The pictures of items in lists and views: from the object's fields, as a list of small pictures, and painted.
+
+#pragma once
+
+#include "platform/controls.h"
+#include "window/control_data.h"
+#include "window/controls/filling.h"
+#include "window/lists/lists.h"
+
+namespace item_pictures {
+
+ViewPictures picturesAt(const filling::Fields& fields, uint32_t first);   // names, width, height and mask
+void takePictures(filling::Fields& fields, ListData& data, uint32_t first);
+
+// All pictures of one kind, into a list that is made for them; null without any. What can't be loaded shows a sign in its place.
+void addPicture(obThis* session, FN_CTLDATA& control, uint32_t sizeField, const char* name, ViewPictures& pictures,
+                KZ_BITMAPLIST** list, int32_t isSmall);
+KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeField, ViewPictures& pictures,
+                           int32_t isSmall);
+
+// ---- of lists and drop-down lists, whose messages have other numbers
+
+void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessages& messages);
+void addListPictures(obThis* session, FN_CTLDATA& control, ListData& data, const ListMessages& messages);
+bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item);
+
+}   // namespace item_pictures
