@@ -20,8 +20,8 @@
 #include "foundation/export.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session.h"
-#include "platform/font.h"
-#include "platform/message.h"
+#include "toolkit/font.h"
+#include "toolkit/message.h"
 #include "window/control_classes/control_class.h"
 
 struct FN_CTLDATA {

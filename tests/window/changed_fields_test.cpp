@@ -163,15 +163,15 @@ TEST(ChangedFieldsTest, AnyFieldMayChange) {
         const std::vector<FN_CTLDATA*> all = partOf<ActiveObjects>(application.session()).all;
         EXPECT_GE(all.size(), 28u);
         for (FN_CTLDATA* control : all) {
-            if (control->type == class_window) continue;
+            if (control->type() == class_window) continue;
             SetFocus(control->window);
             for (uint32_t field = 0; field <= last_field; ++field) {
                 const bool isFixed =
-                    control->type == class_masked_field && field >= first_of_mask && field <= last_of_mask;
+                    control->type() == class_masked_field && field >= first_of_mask && field <= last_of_mask;
                 if (!isFixed) FN_FieldUpdate(application.session(), control->instance, static_cast<int32_t>(field), 0);
             }
-            EXPECT_EQ(FN_CtlFromInst(application.session(), control->instance), control) << control->type;
-            EXPECT_TRUE(IsWindow(control->window)) << control->type;
+            EXPECT_EQ(FN_CtlFromInst(application.session(), control->instance), control) << control->type();
+            EXPECT_TRUE(IsWindow(control->window)) << control->type();
         }
         serveMessages();
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);

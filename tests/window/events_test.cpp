@@ -282,6 +282,7 @@ type sizes from DropDownList within main
    string Items[] = {"Small"}
 end type
 type view from ListViewControl within main
+   string Items[] = {"Pear", "Apple"}
 end type
 type tree from TreeViewControl within main
 end type
@@ -321,7 +322,9 @@ public subroutine Knock (long receiver)
  SendAll(receiver, 194, 196)
  SendAll(receiver, 320, 350)
  SendAll(receiver, 384, 420)
+ SendAll(receiver, 1305, 1305)
  SendAll(receiver, 4101, 4145)
+ SendAll(receiver, 4296, 4297)
  SendAll(receiver, 4352, 4374)
  SendAll(receiver, 4869, 4904)
 end subroutine

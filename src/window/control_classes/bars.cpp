@@ -1,6 +1,6 @@
 #include "window/control_classes/bars.h"
 
-#include "platform/input.h"
+#include "toolkit/input.h"
 
 using namespace control_messages;
 using system_classes::HorizontalScrollBar;

@@ -1,6 +1,6 @@
 #include "window/control_classes/buttons.h"
 
-#include "platform/controls.h"
+#include "toolkit/controls.h"
 #include "window/controls/updates.h"
 
 namespace buttons {

@@ -1,8 +1,8 @@
 // Check buttons: a mark that is on, off, or undecided.
 
 #include "controls/look/control_look.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/creation.h"

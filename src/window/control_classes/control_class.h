@@ -11,7 +11,7 @@
 #include <span>
 #include <utility>
 
-#include "platform/message.h"
+#include "toolkit/message.h"
 #include "window/system_classes.h"
 
 struct DRAWITEMSTRUCT;

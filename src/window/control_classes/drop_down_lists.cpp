@@ -1,10 +1,10 @@
 // Drop-down lists, also with a picture beside each item. The field and the list in them have procedures of their own.
 
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/input_method.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/input_method.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/controls/control_messages.h"

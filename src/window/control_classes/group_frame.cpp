@@ -1,8 +1,8 @@
 // Frames with a heading around controls that belong together. They lie behind these.
 
 #include "controls/look/control_look.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/filling.h"

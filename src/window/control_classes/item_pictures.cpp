@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "platform/list_controls.h"
-#include "platform/window.h"
-#include "window/controls/creation.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
+#include "window/controls/set_up.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/controls.h"
+#include "toolkit/controls.h"
 #include "window/control_data.h"
 #include "window/controls/filling.h"
 #include "window/lists/lists.h"

@@ -3,9 +3,9 @@
 #include <cstring>
 
 #include "controls/look/control_look.h"
-#include "platform/controls.h"
 #include "platform/text.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/links.h"

@@ -1,7 +1,7 @@
 #include "window/control_classes/links.h"
 
-#include "platform/input.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 

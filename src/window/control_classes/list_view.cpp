@@ -1,8 +1,8 @@
 // List views. What scripts keep with their items stands in views/list_view_items.h.
 
 #include "controls/views/list_view.h"
-#include "platform/input_method.h"
-#include "platform/window.h"
+#include "toolkit/input_method.h"
+#include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/control_classes/views.h"

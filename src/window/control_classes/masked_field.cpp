@@ -1,8 +1,8 @@
 // Fields with an edit mask (controls/masks/edit_mask.h), which may have spin buttons.
 
 #include "controls/masks/edit_mask.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/text_fields.h"
 #include "window/controls/creation.h"
 #include "window/controls/set_up.h"

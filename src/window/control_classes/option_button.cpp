@@ -2,8 +2,8 @@
 
 #include "controls/look/control_look.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/creation.h"

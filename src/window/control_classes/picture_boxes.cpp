@@ -1,8 +1,8 @@
 // Pictures, also those that open an address (links.h).
 
 #include "controls/bitmap_colors.h"
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/links.h"

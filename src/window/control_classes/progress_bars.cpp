@@ -1,7 +1,7 @@
 // Progress bars, which show how far a piece of work is.
 
-#include "platform/bars.h"
-#include "platform/window.h"
+#include "toolkit/bars.h"
+#include "toolkit/window.h"
 #include "window/control_classes/bars.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/creation.h"

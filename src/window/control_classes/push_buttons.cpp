@@ -4,9 +4,9 @@
 
 #include "controls/bitmap_colors.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/look.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/look.h"
+#include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/filling.h"

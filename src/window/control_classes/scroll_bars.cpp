@@ -1,9 +1,9 @@
 // Scroll bars that stand by themselves.
 
-#include "platform/bars.h"
-#include "platform/controls.h"
-#include "platform/screen.h"
-#include "platform/window.h"
+#include "toolkit/bars.h"
+#include "toolkit/controls.h"
+#include "toolkit/screen.h"
+#include "toolkit/window.h"
 #include "window/control_classes/bars.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/set_up.h"

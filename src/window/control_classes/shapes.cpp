@@ -186,7 +186,7 @@ void change(FN_CTLDATA& shape, int32_t& across, int32_t& down, int32_t newAcross
 void setVisible(obThis* session, FN_CTLDATA* shape, bool isVisible, int32_t setField) {
     if (((shape->style & WS_VISIBLE) != 0) == isVisible) return;
     shape->style ^= WS_VISIBLE;
-    if (setField) ob_set_int_field(session, shape->instance, GraphicObject::Visible, isVisible);
+    if (setField) ob_set_int_field(session, shape->instance, DrawnShape::Visible, isVisible);
     invalidate(*shape, !isVisible);
     UpdateWindow(shape->window);
 }

@@ -1,10 +1,10 @@
-// A frame's client window, in which its sheets lie (platform/sheets.h).
+// A frame's client window, in which its sheets lie (toolkit/sheets.h).
 
 #include "objmgr/instances/instance_fields.h"
-#include "platform/menu.h"
-#include "platform/sheets.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/menu.h"
+#include "toolkit/sheets.h"
+#include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"

@@ -2,9 +2,9 @@
 
 #include "controls/tabs/tab_control.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/controls.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/controls.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "platform/controls.h"
-#include "platform/input.h"
-#include "platform/input_method.h"
-#include "platform/user.h"
-#include "platform/window.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/input_method.h"
+#include "toolkit/user.h"
+#include "toolkit/window.h"
 #include "window/controls/creation.h"
 #include "window/controls/set_up.h"
 #include "window/controls/updates.h"

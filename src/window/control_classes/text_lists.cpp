@@ -1,8 +1,8 @@
 // Lists of texts, also with a picture beside each.
 
-#include "platform/input.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
+#include "toolkit/input.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/controls/control_messages.h"

@@ -2,8 +2,8 @@
 
 #include "controls/views/tree_view.h"
 #include "objmgr/instances/instance_fields.h"
-#include "platform/window.h"
-#include "sysfunc/layout_units.h"
+#include "toolkit/layout_units.h"
+#include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/control_classes/views.h"

@@ -4,10 +4,10 @@
 
 #include "controls/look/control_look.h"
 #include "foundation/text/multibyte.h"
-#include "platform/controls.h"
-#include "platform/list_controls.h"
-#include "platform/window.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/controls.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/descriptor.h"
 
 inline intptr_t tell(const FN_CTLDATA& control, uint32_t message, uintptr_t word = 0, intptr_t value = 0) {

@@ -9,18 +9,18 @@
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
 #include "foundation/text/multibyte.h"
-#include "platform/bars.h"
-#include "platform/controls.h"
-#include "platform/dde.h"
-#include "platform/input.h"
-#include "platform/input_method.h"
 #include "platform/lasting.h"
-#include "platform/list_controls.h"
 #include "platform/lock.h"
-#include "platform/look.h"
-#include "platform/sheets.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
+#include "toolkit/bars.h"
+#include "toolkit/controls.h"
+#include "toolkit/dde.h"
+#include "toolkit/input.h"
+#include "toolkit/input_method.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/look.h"
+#include "toolkit/sheets.h"
+#include "toolkit/window.h"
 #include "window/presentations/presentations.h"
 
 namespace {
@@ -51,7 +51,7 @@ constexpr Numbers harmless[] = {
     {LB_GETHORIZONTALEXTENT, LB_SETHORIZONTALEXTENT}, LB_SETTOPINDEX, {LB_GETITEMDATA, LB_GETITEMHEIGHT},
     LB_ITEMFROMPOINT, {WM_MOUSEMOVE, WM_MOUSEWHEEL}, {WM_PARENTNOTIFY, WM_EXITMENULOOP}, WM_CAPTURECHANGED,
     {WM_MDIDESTROY, WM_MDIICONARRANGE}, {WM_MDISETMENU, WM_EXITSIZEMOVE}, WM_MDIREFRESHMENU, WM_IME_NOTIFY,
-    {WM_NCMOUSELEAVE, WM_MOUSELEAVE}, {WM_CUT, WM_UNDO}, WM_QUERYNEWPALETTE, WM_PALETTECHANGED,
+    WM_MOUSELEAVE, {WM_CUT, WM_UNDO}, WM_QUERYNEWPALETTE, WM_PALETTECHANGED,
     {WM_DDE_INITIATE, WM_DDE_EXECUTE},
 };
 

@@ -2,9 +2,9 @@
 //
 // They are windows of the system's classes with an "owner-drawn" style, so that the mouse and the keys work as everywhere. The
 // window asks by WM_DRAWITEM, and the control's class paints (control_classes/). How states look is the platform's matter
-// (platform/look.h).
+// (toolkit/look.h).
 
-#include "platform/window.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"

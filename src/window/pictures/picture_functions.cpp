@@ -8,6 +8,7 @@
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/object_fields.h"
+#include "window/pictures/control_pictures.h"
 #include "window/pictures/drawing.h"
 
 using namespace sysfunc;
