@@ -19,10 +19,12 @@ inline constexpr uint32_t CREATE_ALWAYS = 2;
 inline constexpr uint32_t OPEN_EXISTING = 3;
 inline constexpr uint32_t OPEN_ALWAYS = 4;
 inline constexpr uint32_t FILE_FLAG_WRITE_THROUGH = 0x80000000;
+inline constexpr uint32_t FILE_FLAG_GATHER_WRITES = 1;   // small ones reach the file together, after moments
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags = 0);
 int32_t ReadFile(HANDLE file, void* buffer, uint32_t size, uint32_t* read);           // 1; at the end 1 with 0 read
 int32_t WriteFile(HANDLE file, const void* data, uint32_t size, uint32_t* written);   // 0 when not all was written
+int32_t FinishWrites(HANDLE file);   // what was gathered is in the file; 0 when something could not be written
 inline constexpr uint32_t FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
 uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);   // new position, 0xFFFFFFFF on failure
 int32_t SetEndOfFile(HANDLE file);                                       // cuts or extends at the position

@@ -22,6 +22,7 @@ namespace {
 
 constexpr uint32_t longest_piece = 32765;   // that a script reads or writes at once
 constexpr int32_t failed = -1, at_end = -100;
+constexpr uint32_t largest_long = INT32_MAX;   // stands for every size and position beyond it
 
 // ---- the table of open files
 
@@ -53,13 +54,16 @@ int32_t FN_FileAllocNumber(obThis* session) {
 HANDLE openFile(const char* name, bool isWritten, bool replaces, int32_t lock) {
     constexpr uint32_t sharing[] = {0, FILE_SHARE_WRITE, FILE_SHARE_READ, FILE_SHARE_READ | FILE_SHARE_WRITE};
     const uint32_t disposition = !isWritten ? OPEN_EXISTING : replaces ? CREATE_ALWAYS : OPEN_ALWAYS;
-    const HANDLE file = CreateFileA(name, isWritten ? GENERIC_WRITE : GENERIC_READ, sharing[lock], disposition);
+    // Nobody else may look into a file that is locked for all, so lines needn't reach it one by one.
+    const uint32_t flags = isWritten && !sharing[lock] ? FILE_FLAG_GATHER_WRITES : 0;
+    const HANDLE file = CreateFileA(name, isWritten ? GENERIC_WRITE : GENERIC_READ, sharing[lock], disposition, flags);
     if (file != INVALID_HANDLE_VALUE && isWritten && !replaces) SetFilePointer(file, 0, FILE_END);
     return file;
 }
 
 bool close(obThis* session, FN_FILEENTRY& file) {
-    const bool isClosed = CloseHandle(file.handle);
+    const bool isWritten = !file.isWritten || FinishWrites(file.handle);
+    const bool isClosed = CloseHandle(file.handle) && isWritten;
     kzstg_fee(session->heap, file.ahead);
     file = {};
     return isClosed;
@@ -223,7 +227,8 @@ SYSTEM_FUNCTION(fnFileSeek) {
     FN_FILEENTRY* entry = FN_FileFind(session, number);
     if (!entry) return giveLong(session, failed);
     giveBack(*entry);
-    return giveLong(session, SetFilePointer(entry->handle, position, static_cast<uint32_t>(origin)));
+    const uint32_t reached = SetFilePointer(entry->handle, position, static_cast<uint32_t>(origin));
+    return giveLong(session, reached == UINT32_MAX ? failed : static_cast<int32_t>(std::min(reached, largest_long)));
 }
 
 SYSTEM_FUNCTION(fnFileClose) {
@@ -246,7 +251,7 @@ SYSTEM_FUNCTION(fnFileLength) {
     OS_OPEN found;
     const HANDLE file = osOpenFile(name, &found, os_read);
     if (file == INVALID_HANDLE_VALUE) return giveLong(session, failed);
-    const uint32_t length = GetFileSize(file);
+    const uint32_t length = std::min(GetFileSize(file), largest_long);
     CloseHandle(file);
     return giveLong(session, length);
 }

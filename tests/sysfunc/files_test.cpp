@@ -1,5 +1,7 @@
 // Reading and writing files by their numbers.
 
+#include <filesystem>
+
 #include "fixture.h"
 
 namespace {
@@ -83,6 +85,18 @@ TEST_F(FilesTest, WritingReplacesWhenAsked) {
           " return FileWrite(f, \"x\")",
           "1"}});
     EXPECT_EQ(read("old"), "x");
+}
+
+TEST_F(FilesTest, LargeOnesHaveTheLargestLength) {
+    write("large", "");
+    write("huge", "");
+    std::filesystem::resize_file("large", 3'000'000'000);
+    std::filesystem::resize_file("huge", 5'000'000'000);
+    expectResults({
+        {"FileLength(\"large\")", "2147483647"},
+        {"FileLength(\"huge\")", "2147483647"},
+        {"FileSeek(FileOpen(\"large\"), 0, FromEnd)", "2147483647"},
+    });
 }
 
 // Lines are read ahead, but neither seeking nor a writer beside the script notices.

@@ -7,8 +7,10 @@
 
 #include <ctime>
 #include <memory>
+#include <optional>
 
 #include "platform/files/file_status.h"
+#include "platform/files/gathered_writes.h"
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 #include "platform/files/sharing.h"
@@ -27,14 +29,19 @@ constexpr int64_t clock_step = 20'000'000;   // nanoseconds; the host stamps cha
 
 class File : public Object {
 public:
-    File(Descriptor descriptor, uint32_t access) : descriptor_(std::move(descriptor)), access_(access) {}
+    File(Descriptor descriptor, uint32_t access, bool gathers) : descriptor_(std::move(descriptor)), access_(access) {
+        if (gathers) gathered_.emplace(*descriptor_);
+    }
 
     int descriptor() const { return *descriptor_; }
     bool allows(uint32_t access) const { return (access_ & access) != 0; }
+    bool gather(const void* data, uint32_t size) { return gathered_ && gathered_->take(data, size); }
+    bool finishWrites() { return !gathered_ || gathered_->finish(); }
 
 private:
     Descriptor descriptor_;
     uint32_t access_;
+    std::optional<GatheredWrites> gathered_;
 };
 
 uint32_t noPosition() {
@@ -42,8 +49,15 @@ uint32_t noPosition() {
     return no_position;
 }
 
-Held<File> fileFor(HANDLE handle, uint32_t access) {
+// With all that was written to it.
+Held<File> fileOf(HANDLE handle) {
     Held<File> file = handle_table::findAs<File>(handle);
+    if (file) file->finishWrites();
+    return file;
+}
+
+Held<File> fileFor(HANDLE handle, uint32_t access) {
+    Held<File> file = fileOf(handle);
     if (!file || file->allows(access)) return file;
     SetLastError(ERROR_ACCESS_DENIED);
     return {};
@@ -104,7 +118,8 @@ int64_t nanoseconds(const timespec& time) {
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
     return withinMemory(INVALID_HANDLE_VALUE, [&] {
         Descriptor file = openClaimed(hostPath(path), access, share, disposition, flags);
-        HANDLE handle = file ? handle_table::insert(new File(std::move(file), access)) : 0;
+        HANDLE handle =
+            file ? handle_table::insert(new File(std::move(file), access, flags & FILE_FLAG_GATHER_WRITES)) : 0;
         return handle ? handle : INVALID_HANDLE_VALUE;
     });
 }
@@ -126,8 +141,18 @@ int32_t ReadFileAt(HANDLE handle, uint32_t position, void* buffer, uint32_t size
 int32_t WriteFile(HANDLE handle, const void* data, uint32_t size, uint32_t* written) {
     *written = 0;
     if (isOutputStream(handle)) return writeToDescriptor(handle, data, size, *written);
-    Held<File> file = fileFor(handle, GENERIC_WRITE);
-    return file ? writeToDescriptor(file->descriptor(), data, size, *written) : 0;
+    Held<File> file = handle_table::findAs<File>(handle);
+    if (file && file->allows(GENERIC_WRITE) && withinMemory(false, [&] { return file->gather(data, size); })) {
+        *written = size;
+        return 1;
+    }
+    file = fileFor(handle, GENERIC_WRITE);
+    return file && file->finishWrites() ? writeToDescriptor(file->descriptor(), data, size, *written) : 0;
+}
+
+int32_t FinishWrites(HANDLE handle) {
+    Held<File> file = handle_table::findAs<File>(handle);
+    return file && file->finishWrites();
 }
 
 int32_t WriteFileAt(HANDLE handle, uint32_t position, const void* data, uint32_t size, uint32_t* written) {
@@ -143,7 +168,7 @@ int32_t WriteFileAt(HANDLE handle, uint32_t position, const void* data, uint32_t
 
 uint32_t SetFilePointer(HANDLE handle, int32_t distance, uint32_t from) {
     constexpr int origins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-    Held<File> file = handle_table::findAs<File>(handle);
+    Held<File> file = fileOf(handle);
     if (!file) return no_position;
     off_t before = lseek(file->descriptor(), 0, SEEK_CUR);
     off_t position = lseek(file->descriptor(), distance, from <= FILE_END ? origins[from] : -1);
@@ -164,7 +189,7 @@ int32_t SetEndOfFile(HANDLE handle) {
 }
 
 uint32_t GetFileSize(HANDLE handle) {
-    Held<File> file = handle_table::findAs<File>(handle);
+    Held<File> file = fileOf(handle);
     if (!file) return no_position;
     struct stat status;
     if (fstat(file->descriptor(), &status) != 0) return noPosition();
@@ -180,7 +205,7 @@ int32_t FlushFileBuffers(HANDLE handle) {
 }
 
 int32_t LockFileEx(HANDLE handle, uint32_t flags, uint32_t number) {
-    Held<File> file = handle_table::findAs<File>(handle);
+    Held<File> file = fileOf(handle);
     if (!file) return 0;
     struct flock lock = numberedLock(flags & LOCKFILE_EXCLUSIVE_LOCK ? F_WRLCK : F_RDLCK, number);
     const int command = flags & LOCKFILE_FAIL_IMMEDIATELY ? F_OFD_SETLK : F_OFD_SETLKW;
@@ -190,7 +215,7 @@ int32_t LockFileEx(HANDLE handle, uint32_t flags, uint32_t number) {
 }
 
 int32_t UnlockFileEx(HANDLE handle, uint32_t number) {
-    Held<File> file = handle_table::findAs<File>(handle);
+    Held<File> file = fileOf(handle);
     if (!file) return 0;
     struct flock lock = numberedLock(F_UNLCK, number);
     fcntl(file->descriptor(), F_OFD_SETLK, &lock);
@@ -198,7 +223,7 @@ int32_t UnlockFileEx(HANDLE handle, uint32_t number) {
 }
 
 uint64_t GetFileChangeStamp(HANDLE handle) {
-    Held<File> file = handle_table::findAs<File>(handle);
+    Held<File> file = fileOf(handle);
     struct stat status;
     if (!file || fstat(file->descriptor(), &status) != 0) return 0;
     timespec now;
