@@ -14,6 +14,7 @@
 #include "foundation/text/storage_text.h"
 #include "objmgr/upper_layers.h"
 #include "platform/file.h"
+#include "platform/late/machine_library.h"
 #include "platform/module.h"
 #include "platform/path.h"
 #include "platform/resources.h"
@@ -27,12 +28,18 @@ constexpr uint32_t text_unsupported_dbms = 137, text_context_object = 178, text_
 
 std::atomic<bool> threadSafe{false};
 
+void setMessage(DBI_TRANS_BLOCK* block, const char* text) {
+    const int32_t length = std::snprintf(block->message, sizeof block->message, "%s", text);
+    if (length >= static_cast<int32_t>(sizeof block->message))
+        block->message[platform::wholeCharacters(block->message, sizeof block->message - 1)] = 0;
+}
+
 void refuse(DBI_TRANS_BLOCK* block, uint32_t text) {
     char format[150];
     LoadStringA(text, format, sizeof format);
-    const int32_t length = std::snprintf(block->message, sizeof block->message, format, block->dbms);
-    if (length >= static_cast<int32_t>(sizeof block->message))
-        block->message[platform::wholeCharacters(block->message, sizeof block->message - 1)] = 0;
+    char message[250];
+    std::snprintf(message, sizeof message, format, block->dbms);
+    setMessage(block, message);
     block->databaseCode = database_code_of_run_time;
     block->sqlCode = sql_code_error;
 }
@@ -76,6 +83,14 @@ bool loadDriver(DBI_TRANS_BLOCK* block, const char* dbParm) {
     }
     block->module = module;
     return true;
+}
+
+// The driver may be there, but not a library that it needs.
+void tellWhatIsMissing(DBI_TRANS_BLOCK* block) {
+    char driver[12];
+    DBI_LibraryName(block->storage, block->loginFlags, driver, block->dbms, block->dbParm);
+    const std::string reason = platform::whyNotOpened(driver);
+    if (!reason.empty()) setMessage(block, reason.c_str());
 }
 
 // ---- making a block
@@ -128,6 +143,7 @@ DBI_TRANS_BLOCK* newBlock(STG_CONTEXT* storage, const Login& login, uint32_t fla
     }
     if (!loadDriver(block, login.dbParm)) {
         refuse(block, text_unsupported_dbms);
+        tellWhatIsMissing(block);
         disableServerCommit(block);
         return block;
     }

@@ -7,11 +7,15 @@
 #include <new>
 #include <string_view>
 
+#include "platform/late/machine_library.h"
+#include "platform/testing.h"
+
 namespace internet {
 
 namespace {
 
 constexpr char agent[] = "Velmorandine";
+constinit long patience = 60;   // seconds without a byte, after which a server counts as gone
 
 struct Library {
     decltype(&curl_easy_init) begin;
@@ -28,7 +32,7 @@ struct Library {
     bool isComplete = false;
 
     Library() {
-        void* module = dlopen("libcurl.so.4", RTLD_NOW | RTLD_LOCAL);
+        void* module = platform::openLibrary("libcurl.so.4");
         if (!module) return;
         auto find = [&](auto& function, const char* name) {
             return (function = reinterpret_cast<std::decay_t<decltype(function)>>(dlsym(module, name)));
@@ -79,6 +83,9 @@ public:
         curl_.set(request_, CURLOPT_FOLLOWLOCATION, 1L);
         curl_.set(request_, CURLOPT_USERAGENT, agent);
         curl_.set(request_, CURLOPT_NOSIGNAL, 1L);
+        curl_.set(request_, CURLOPT_CONNECTTIMEOUT, patience);
+        curl_.set(request_, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        curl_.set(request_, CURLOPT_LOW_SPEED_TIME, patience);
         curl_.set(request_, CURLOPT_WRITEFUNCTION, receive);
     }
     ~Request() {
@@ -148,3 +155,7 @@ bool post(const Post& wanted, std::string* answer) {
 }
 
 }   // namespace internet
+
+void testing_platform::setInternetPatience(uint32_t seconds) {
+    internet::patience = long{seconds};
+}

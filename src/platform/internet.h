@@ -1,7 +1,8 @@
 // Fetching and posting over the Internet.
 //
 // The work is done by the machine's own library for it, which is loaded at the first request: a program that makes none
-// doesn't need it. The calling thread waits for the whole answer. Whatever status a server gives, its text is an answer.
+// doesn't need it. The calling thread waits for the whole answer, but gives up when a minute brings nothing. Whatever status
+// a server gives, its text is an answer.
 
 #pragma once
 

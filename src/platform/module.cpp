@@ -7,15 +7,18 @@
 
 #include <dlfcn.h>
 #include <link.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "platform/file_name.h"
 #include "platform/lasting.h"
+#include "platform/late/machine_library.h"
 #include "platform/path.h"
 #include "platform/within_memory.h"
 
@@ -100,18 +103,10 @@ void* openLoaded(const std::string& name) {
     return isProgram ? reopen("") : nullptr;
 }
 
-// Never in the current directory, unless the name has a folder: that of a document must not slip in a module.
 std::string findModule(const std::string& name) {
-    std::string folders = programFolder() + ";" + libraryFolder();
-    const char* list = std::getenv("PATH");
-    for (std::string_view left = list ? list : ""; !left.empty();) {
-        const std::string_view folder = left.substr(0, left.find(':'));
-        left.remove_prefix(std::min(folder.size() + 1, left.size()));
-        if (folder.starts_with('/')) folders.append(";").append(folder);
-    }
-    char path[PATH_MAX];
-    if (SearchPathA(folders.c_str(), name.c_str(), nullptr, sizeof path, path, nullptr)) return hostPath(path);
-    const std::string given = paths::lastName(name).size() == name.size() ? "" : hostPath(name);
+    std::string found = findCode(name, F_OK);
+    if (!found.empty() || paths::lastName(name).size() == name.size()) return found;
+    const std::string given = hostPath(name);
     return !given.empty() && access(given.c_str(), F_OK) == 0 ? given : "";
 }
 
@@ -136,7 +131,7 @@ HMODULE LoadLibraryA(const char* name) {
         if (void* loaded = openLoaded(file)) return moduleOf(loaded);
         std::string path = findModule(file);
         // The loader itself knows where this machine keeps its libraries.
-        void* handle = dlopen(path.empty() ? file.c_str() : path.c_str(), RTLD_NOW | RTLD_LOCAL);
+        void* handle = path.empty() ? dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL) : openLibrary(path.c_str());
         if (!handle) SetLastError(path.empty() ? ERROR_MOD_NOT_FOUND : ERROR_BAD_EXE_FORMAT);
         return moduleOf(handle);
     });
@@ -179,6 +174,23 @@ void* GetProcAddress(HMODULE module, const char* name) {
         if (!address) SetLastError(ERROR_PROC_NOT_FOUND);
         return address;
     });
+}
+
+std::string platform::findCode(const std::string& name, int rights) {
+    std::vector<std::string> folders{programFolder(), libraryFolder()};
+    const char* list = std::getenv("PATH");
+    for (std::string_view left = list ? list : ""; !left.empty();) {
+        const std::string_view folder = left.substr(0, left.find(':'));
+        left.remove_prefix(std::min(folder.size() + 1, left.size()));
+        if (folder.starts_with('/')) folders.emplace_back(folder) += '/';
+    }
+    for (const std::string& folder : folders) {
+        std::string file = hostPath(folder + name);
+        struct stat status;
+        if (stat(file.c_str(), &status) == 0 && !S_ISDIR(status.st_mode) && access(file.c_str(), rights) == 0)
+            return file;
+    }
+    return "";
 }
 
 std::string platform::programFolder() {

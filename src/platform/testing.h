@@ -58,6 +58,8 @@ std::vector<Box> takeBoxes();   // what was shown since the last call
 // The next file dialog gives this result (an empty one cancels).
 void answerFileDialog(const std::string& file);
 
+void setInternetPatience(uint32_t seconds);   // until a silent server counts as gone
+
 struct LoggedEvent {
     std::string source;
     uint32_t eventId;

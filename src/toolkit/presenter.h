@@ -98,8 +98,9 @@ protected:
 };
 // In `mouse`, `button` is 0 for a move, 1 left, 2 middle, 3 right; x and y count from the inside of the frame.
 
-Desk& desk();             // the window system's side
-Presenter* presenter();   // null without a display. The first call looks for one
+Desk& desk();              // the window system's side
+Presenter* presenter();    // null without a display. The first call looks for one
+bool isModuleUnusable();   // there may be a display, but not what the module needs, which the terminal has been told
 #pragma GCC visibility push(default)
 bool isNobodyThere();   // no display, though nobody has asked to do without. Modules beside the library ask this, too
 #pragma GCC visibility pop

@@ -7,6 +7,7 @@
 #include "foundation/process/attach.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/upper_layers.h"
+#include "platform/late/machine_library.h"
 #include "platform/lock.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/drawing.h"
@@ -75,6 +76,7 @@ const char* window_layer::descriptorProperty() {
 void window_layer::prepareForWindows(obThis* session) {
     constexpr uint16_t every_other_pixel[16] = {0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555,
                                                 0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555};
+    if (platform::presenting::isModuleUnusable()) platform::endWithoutLibrary();   // nobody would see the window
     static const bool isTold =
         platform::presenting::isNobodyThere() &&
         MessageBoxA(0, "There is no display: nobody can see or close the windows.", "Open", MB_ICONWARNING);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "../http_server.h"
+#include "platform/testing.h"
 
 TEST(InternetTest, FetchesATextFromAnAddressWithBlanks) {
     HttpServer server("what was wanted");
@@ -29,6 +30,22 @@ TEST(InternetTest, PostsBytesWithTheCallersHeaders) {
     EXPECT_NE(asked.find("X-One: 1\r\n"), std::string::npos);
     EXPECT_NE(asked.find("Content-Type: text/plain\r\n"), std::string::npos);
     EXPECT_EQ(asked.substr(asked.size() - 3), std::string("a\0b", 3));
+}
+
+TEST(InternetTest, GivesASilentServerUp) {
+    const int listener = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
+    ASSERT_EQ(listen(listener, 1), 0);   // the machine takes the call, and nobody answers it
+    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    testing_platform::setInternetPatience(1);
+    std::string answer;
+    EXPECT_FALSE(internet::fetch("http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)), &answer));
+    testing_platform::setInternetPatience(60);
+    close(listener);
 }
 
 TEST(InternetTest, ReadsNoFilesAndNamesNoAddress) {

@@ -12,11 +12,11 @@
 
 #include <atomic>
 #include <cstdint>
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <iterator>
 #include <mutex>
+
+#include "platform/late/machine_library.h"
 
 extern "C" {
 __attribute__((visibility("hidden"))) void loadOnFirstCall();
@@ -191,11 +191,14 @@ std::mutex loading;
 bool load(size_t library) {
     std::lock_guard lock(loading);
     if (lateSlots[library].load() != loadOnFirstCall) return true;
-    void* handle = dlopen(lines[library].name, RTLD_NOW | RTLD_LOCAL);
+    void* handle = platform::openLibrary(lines[library].name);
     if (!handle) return false;
     for (size_t i = library + 1; i < std::size(lines) && !lines[i].package; i++) {
         void* function = dlsym(handle, lines[i].name);
-        if (!function) return false;
+        if (!function) {
+            platform::tellIncomplete(lines[library].name);
+            return false;
+        }
         lateSlots[i].store(reinterpret_cast<void (*)()>(function));
     }
     lateSlots[library].store(nullptr);   // it has all its functions
@@ -207,10 +210,7 @@ bool load(size_t library) {
 void loadLibraryOf(uint32_t index) {
     size_t library = index;
     while (!lines[library].package) library--;
-    if (load(library)) return;
-    std::fprintf(stderr, "Windows and pictures need %s, which cannot be used here (package %s).\n", lines[library].name,
-                 lines[library].package);
-    std::_Exit(1);
+    if (!load(library)) platform::endWithoutLibrary();
 }
 
 bool platform::drawingIsThere() {

@@ -4,6 +4,7 @@
 #include <dlfcn.h>
 
 #include "platform/lasting.h"
+#include "platform/late/machine_library.h"
 #include "toolkit/printer.h"
 
 namespace platform::printing {
@@ -11,7 +12,7 @@ namespace platform::printing {
 namespace {
 
 struct Library {
-    void* const handle = dlopen("libcups.so.2", RTLD_NOW | RTLD_LOCAL);
+    void* const handle = openLibrary("libcups.so.2");
 
     template <class Function>
     Function* find(const char* name) const {

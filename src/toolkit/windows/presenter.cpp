@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdlib>
 
+#include "platform/late/machine_library.h"
 #include "platform/module.h"
 #include "toolkit/drawing/picture.h"
 #include "toolkit/testing_screen.h"
@@ -34,6 +35,10 @@ Presenter* presenter() {
     if (display_is_hidden) return of_test;
     static Presenter* const found = findPresenter();
     return found;
+}
+
+bool isModuleUnusable() {
+    return isNobodyThere() && !whyNotOpened(module_name).empty();
 }
 
 bool isNobodyThere() {
