@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 
 #include "velmorandine/mail.h"
 
@@ -24,7 +25,8 @@ std::string findProgram(const std::string& name) {
     for (size_t start = 0; start < folders.size();) {
         const size_t end = std::min(folders.find(':', start), folders.size());
         const std::string file = folders.substr(start, end - start) + "/" + name;
-        if (file[0] == '/' && end > start && access(file.c_str(), X_OK) == 0) return file;
+        if (file[0] == '/' && end > start && access(file.c_str(), X_OK) == 0 && !std::filesystem::is_directory(file))
+            return file;
         start = end + 1;
     }
     return "";

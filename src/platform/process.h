@@ -12,7 +12,7 @@ namespace platform {
 // meaning: no shell reads the line.
 std::vector<std::string> commandWords(std::string_view commandLine);
 
-// The program is the first word: a path in either form, or a name that is looked for as modules are, and along PATH.
+// The program is the first word: a path in either form, or a name that is looked for as modules are (`findCode`).
 // False when it can't be started.
 bool startProgram(const std::vector<std::string>& words);
 

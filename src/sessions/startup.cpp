@@ -105,15 +105,18 @@ ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const 
     StartEntry entry(bytes, length);
     const bool mayTrace = entry.byte();
     std::string application = entry.text();
-    std::vector<const char*> libraries = {path};
-    for (uint16_t left = entry.count(); left && !entry.failed(); --left) libraries.push_back(entry.text());
+    std::vector<std::string> libraries = {path};
+    for (uint16_t left = entry.count(); left && !entry.failed(); --left)
+        libraries.push_back(besideApplication(entry.text()));
     const uint16_t groupCount = entry.count();
     const char* groups = entry.position();
     for (uint16_t left = groupCount; left && !entry.failed(); --left) entry.text();
     if (entry.failed()) return failToStart(session, error_no_application, "");
 
     if (!mayTrace) session->runtime_flags |= runtime_no_traces;
-    ob_set_liblist(session, libraries.data(), static_cast<int32_t>(libraries.size()));
+    std::vector<const char*> names;
+    for (const std::string& each : libraries) names.push_back(each.c_str());
+    ob_set_liblist(session, names.data(), static_cast<int32_t>(names.size()));
     if (groupCount && session->loader) session->loader->InitGroupTable(session, groups, groupCount);
     if (!openSystemClasses(session)) return failToStart(session, error_no_system_classes, "");
 

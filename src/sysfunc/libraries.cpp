@@ -276,15 +276,15 @@ SYSTEM_FUNCTION(fnLibraryImport) {
 
 namespace {
 
-// "a.kzd, b.kzd": without blanks around them, and without empty ones.
-std::vector<std::string> namesIn(std::string_view list) {
+// The files of "a.kzd, b.kzd": without blanks around the names, and without empty ones.
+std::vector<std::string> librariesIn(std::string_view list) {
     std::vector<std::string> names;
     while (!list.empty()) {
         std::string_view name = list.substr(0, list.find(','));
         list.remove_prefix(std::min(list.size(), name.size() + 1));
         name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
         name = name.substr(0, name.find_last_not_of(' ') + 1);
-        if (!name.empty()) names.emplace_back(name);
+        if (!name.empty()) names.push_back(besideApplication(std::string(name)));
     }
     return names;
 }
@@ -300,7 +300,7 @@ std::vector<const char*> pointersTo(const std::vector<std::string>& names) {
 SYSTEM_FUNCTION(fnSetLibraryList) {
     if (refuses(session, "SetLibraryList")) return 0;
     Arguments arguments(session, count);
-    std::vector<std::string> names = namesIn(arguments.text());
+    std::vector<std::string> names = librariesIn(arguments.text());
     if (arguments.anyNull()) return giveNull(session, type_integer);
     if (ob_get_mode(session) != mode_deployed || !session->window_data) return giveInteger(session, -1);
     char executable[1024] = "";
@@ -328,7 +328,7 @@ int32_t AddToLibraryList(const char* list) {
     return withinMemory(-1, [&] {
         int32_t result = -1;
         if (ob_get_mode(session) == mode_deployed) {
-            const std::vector<std::string> names = namesIn(list);
+            const std::vector<std::string> names = librariesIn(list);
             const std::vector<const char*> pointers = pointersTo(names);
             if (names.empty())
                 result = -2;

@@ -123,8 +123,8 @@ TEST_F(ProfileFile, KeepsItsEncoding) {
 }
 
 TEST_F(ProfileFile, NoValueBecomesAnotherKeyOrSection) {
-    EXPECT_TRUE(set("one", "key", "value\r\n[two]\nother=1"));
-    EXPECT_EQ(get("one", "key"), "value");
+    EXPECT_FALSE(set("one", "key", "value\r\n[two]\nother=1"));
+    EXPECT_EQ(get("one", "key"), "none");
     EXPECT_EQ(get("two", "other"), "none");
     for (const char* name : {"", " ", "a=b", "a\nb=c", ";a", "[a"}) EXPECT_FALSE(set("one", name, "1")) << name;
     EXPECT_FALSE(set("a]\n[b", "key", "1"));

@@ -54,6 +54,7 @@ TEST_F(MachineTest, ProfileFiles) {
         {"ProfileInt(" + file + "\"n\", 5) * 10 + ProfileInt(" + file + "\"m\", 5)", "705"},
         {"ProfileString(" + file + "\"s\", \"-\") + ProfileString(" + file + "\"t\", \"-\")", "text-"},
         {"SetProfileString(" + file + "\"s\", \"new\")\n return ProfileString(" + file + "\"s\", \"\")", "new"},
+        {"SetProfileString(" + file + "\"s\", \"one~ntwo\") * 10 + Len(ProfileString(" + file + "\"s\", \"\"))", "-7"},
         {"SetProfileString(\"none.ini\", \"a\", \"b\", \"c\")", "-1"},
         {"ProfileString(\"none.ini\", \"a\", \"b\", \"c\")", "c"},
     });
@@ -102,6 +103,8 @@ TEST_F(MachineTest, OtherPrograms) {
         {"Run(\"sh -c ~\"echo $0 $1 > made; mv made done~\" 'a b'\", WindowMinimized)", "1"},
         {"Run(\".\\PROG\")", "1"},
         {"Run(\"no-such-program\") * 10 + Run(\"\")", "-11"},
+        {"Run(\"prog\")", "-1"},   // whoever owns the current folder may have put it there
+        {"Run(\".\")", "-1"},
     });
     for (int i = 0; i < 500 && read("done").empty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(read("done"), "'a b'\n");

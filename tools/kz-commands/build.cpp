@@ -115,8 +115,9 @@ bool buildExecutable(obThis* session, const std::vector<std::string>& libraries,
     return isBuilt && executable.keep();
 }
 
+// The current folder is the application's, where its objects name their pictures from.
 int build(const project::Project& application, const fs::path& target) {
-    const fs::path folder = fs::absolute(target).parent_path();
+    const fs::path folder = target.parent_path();
     std::error_code failure;
     fs::create_directories(folder, failure);
     if (failure) return failed("The folder " + inQuotes(folder) + " cannot be made: " + failure.message() + ".");
@@ -130,7 +131,6 @@ int build(const project::Project& application, const fs::path& target) {
             return failed("The library " + inQuotes(fs::path(library).stem()) + " cannot be built.");
     if (!buildExecutable(session.session, libraries, target)) return failed(inQuotes(target) + " cannot be built.");
     if (!copyRunTime(folder)) return failed("The run time cannot be copied to " + inQuotes(folder) + ".");
-    std::printf("%s\n", target.c_str());
     return 0;
 }
 
@@ -147,11 +147,11 @@ int buildCommand(int count, char** arguments) {
             count = 0;
     }
     if (!count || !folder || !target || !fs::path(target).has_filename()) return misunderstood;
-    project::Project application;
-    const fs::path from = fs::current_path();
-    if (!project::enter(folder, application) || !project::compile(application)) return 1;
-    fs::current_path(from);
     fs::path executable = target;
     if (executable.extension() != ".exe") executable += ".exe";
-    return build(application, executable);
+    const fs::path file = fs::absolute(executable);
+    project::Project application;
+    if (!project::enter(folder, application) || !project::compile(application) || build(application, file)) return 1;
+    std::printf("%s\n", executable.c_str());
+    return 0;
 }

@@ -25,6 +25,9 @@
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
+#include "platform/file_name.h"
+#include "platform/module.h"
+#include "platform/path.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
 
@@ -149,6 +152,11 @@ void moveSystemClasses(obThis* session, GroupLoader* loader) {
 }
 
 }   // namespace
+
+std::string libraries::besideApplication(const std::string& library) {
+    if (paths::lastName(library).size() < library.size()) return library;
+    return platform::systemPath(platform::programFolder() + library);
+}
 
 // ---- nodes
 

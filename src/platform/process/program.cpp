@@ -6,9 +6,9 @@
 #include <unistd.h>
 
 #include "platform/file_name.h"
+#include "platform/module.h"
 #include "platform/path.h"
 #include "platform/process.h"
-#include "platform/types.h"
 
 using namespace platform;
 
@@ -16,9 +16,7 @@ namespace {
 
 std::string programPath(const std::string& name) {
     if (paths::firstSeparator(name) < name.size()) return hostPath(name);
-    char found[path_size];
-    const uint32_t length = SearchPathA(nullptr, name.c_str(), nullptr, sizeof found, found, nullptr);
-    return length > 0 && length < sizeof found ? hostPath(found) : name;
+    return findCode(name, X_OK);
 }
 
 }   // namespace
@@ -48,6 +46,7 @@ std::vector<std::string> platform::commandWords(std::string_view commandLine) {
 bool platform::startProgram(const std::vector<std::string>& words) {
     if (words.empty() || words[0].empty()) return false;
     const std::string program = programPath(words[0]);
+    if (program.empty()) return false;
     std::vector<char*> arguments;
     for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
     arguments.push_back(nullptr);

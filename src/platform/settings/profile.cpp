@@ -2,8 +2,7 @@
 // the line that a change is about is written anew.
 //
 // Names and values are trimmed of blanks, and a value of one pair of quotes around it. What could not be
-// read back as it was written is refused, or, in a value, ends at the first line end: no text that an
-// application stores can become another key or section.
+// read back as it was written is refused: no text that an application stores can become another key or section.
 
 #include "platform/profile.h"
 
@@ -44,8 +43,8 @@ std::string_view unquoted(std::string_view value) {
     return quoted ? value.substr(1, value.size() - 2) : value;
 }
 
-std::string_view firstLine(std::string_view text) {
-    return text.substr(0, text.find_first_of("\r\n"));
+bool isOneLine(std::string_view text) {
+    return text.find_first_of("\r\n") == std::string_view::npos;
 }
 
 struct Line {
@@ -203,7 +202,7 @@ uint32_t handOutNames(std::span<const Item> items, std::string Item::*name, char
 }
 
 bool canBeName(std::string_view name) {
-    return !name.empty() && firstLine(name).size() == name.size();
+    return !name.empty() && isOneLine(name);
 }
 
 bool canBeKey(std::string_view name) {
@@ -252,13 +251,14 @@ int32_t GetPrivateProfileIntA(const char* section, const char* key, int32_t fall
 
 int32_t WritePrivateProfileStringA(const char* section, const char* key, const char* value, const char* file) {
     if (!section || !canBeName(trimmed(section)) || (key && !canBeKey(trimmed(key)))) return 0;
+    if (value && !isOneLine(value)) return 0;
     return withinMemory(0, [&] {
         const std::string_view in = trimmed(section), name = key ? trimmed(key) : "";
         Locked guard(profiles_lock);
         Profile& profile = newestProfile(file);
         if (!key) return !profile.find(in) || profile.change([&] { return profile.remove(in); });
         if (!value) return !profile.find(in, name) || profile.change([&] { return profile.remove(in, name); });
-        return profile.change([&] { return profile.set(in, name, firstLine(value)); });
+        return profile.change([&] { return profile.set(in, name, value); });
     });
 }
 
