@@ -115,7 +115,8 @@ SYSTEM_FUNCTION(fnDateTime) {
     }
     OB_DATA_NODE* cell = arguments.cellWithText();
     if (arguments.anyNull()) return giveTime(session, first_day, type_datetime, true);
-    const bool isKnown = cell->type != type_string && readSingle(session, cell, kind_datetime, value);
+    const bool isKnown = readSingle(session, cell, kind_datetime, value);
+    if (cell->type == type_string) return giveTime(session, isKnown ? value : first_day, type_datetime);
     if (cell->type == type_blob && !isKnown) return giveTime(session, first_day, type_datetime, true);
     if (cell->type == type_date) clearTimeOfDay(value);
     if (cell->type == type_time || !isKnown)

@@ -43,3 +43,9 @@ SYSTEM_FUNCTION(fnSignalErrorMsg) {
 SYSTEM_FUNCTION(fnPopulateError) {
     return userError(session, count, false);
 }
+
+// An object that stands for one behind an object request broker is received, never created.
+SYSTEM_FUNCTION(fnLocalCorbaObjectError) {
+    fail(session, error_local_corba_object);
+    return giveInteger(session, -1);
+}

@@ -162,7 +162,9 @@ SYSTEM_FUNCTION(fnGetParent) {
     ob_obinst* instance = nullptr;
     int32_t null = 0;
     ot_get_curr_obinst_expr(session, &instance, &null);
-    return giveObject(session, ob_get_parent_obinst(session, instance), root_class);
+    ob_obinst* const parent = ob_get_parent_obinst(session, instance);
+    // Of an object without a parent `IsValid` says so, and not null.
+    return parent || !instance ? giveObject(session, parent, root_class) : giveNoObject(session, root_class);
 }
 
 // Scripts in text are not run any more.

@@ -12,6 +12,8 @@ TEST_F(DatesTest, MakingAndComputing) {
         {"String(Date(\"abc\"), \"yyyy-mm-dd\") + String(Date(2024, 2, 30), \"yyyy-mm-dd\")", "1900-01-011900-01-01"},
         {"String(Time(24, 0, 0), \"hh:mm:ss\") + String(Time(10, -1, 0), \"hh:mm:ss\")", "00:00:0000:00:00"},
         {"String(DateTime(Date(2024, 2, 29), Time(1, 2, 3)), \"yyyy-mm-dd hh:mm:ss\")", "2024-02-29 01:02:03"},
+        {"String(DateTime(\"2024-02-29 10:20:30\"), \"yyyy-mm-dd hh:mm:ss\")", "2024-02-29 10:20:30"},
+        {"String(DateTime(\"soon\"), \"yyyy-mm-dd hh:mm:ss\")", "1900-01-01 00:00:00"},
         {"DaysAfter(Date(2000, 3, 1), Date(2000, 2, 28))", "-2"},
         {"String(RelativeDate(Date(2024, 2, 28), 2), \"yyyy-mm-dd\")", "2024-03-01"},
         {"String(RelativeTime(Time(23, 59, 0), 120), \"hh:mm:ss\")", "23:59:59"},
