@@ -9,6 +9,15 @@
 
 namespace {
 
+// Where no other process is found that serves the same.
+class LinkedProgramsTest : public ::testing::Test {
+protected:
+    LinkedProgramsTest() { setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1); }
+
+private:
+    testing_platform::TemporaryFolder folder_;
+};
+
 // `stock` serves the topic "prices" and notes what it hears; `main` is its client.
 const char server_source[] = R"(
 global type stock from Window
@@ -68,7 +77,7 @@ std::string notesOf(const std::string& script, const std::string& opening = "Ope
     return notes;
 }
 
-TEST(LinkedProgramsTest, TalkWithinAnApplication) {
+TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
     const std::string serve = "Note(stock.StartServerDDE(\"shop\", \"prices\", \"price\", \"name\"))\n ";
     const std::pair<std::string, const char*> cases[] = {
         {"Note(OpenChannel(\"shop\", \"prices\"))\n Note(ExecRemote(\"x\", \"shop\", \"prices\"))\n "
@@ -82,8 +91,9 @@ TEST(LinkedProgramsTest, TalkWithinAnApplication) {
                  "Note(ExecRemote(\"count\", channel))\n Note(GetRemote(\"price\", value, channel))\n Note(value)\n "
                  "Note(SetRemote(\"price\", \"15 €\", channel))\n Note(GetRemote(\"PRICE\", value, channel))\n "
                  "Note(value)\n Note(GetRemote(\"size\", value, channel))\n Note(CloseChannel(channel))\n "
-                 "Note(GetRemote(\"price\", value, channel))\n Note(stock.Heard)",
-         "1 true 1 1 12 1 1 15 € -2 1 -2 execute count of shop price=15 €  "},
+                 "Note(GetRemote(\"price\", value, channel))\n Note(GetRemote(\"price\", value, 0))\n "
+                 "Note(stock.Heard)",
+         "1 true 1 1 12 1 1 15 € -2 1 -2 -1 execute count of shop price=15 €  "},
         {serve + "stock.Accepts = false\n Note(ExecRemote(\"sell\", \"shop\", \"prices\"))\n "
                  "Note(SetRemote(\"price\", \"1\", \"shop\", \"prices\"))\n "
                  "Note(GetRemote(\"price\", value, \"shop\", \"prices\"))\n Note(value)",
@@ -112,7 +122,7 @@ TEST(LinkedProgramsTest, TalkWithinAnApplication) {
     }
 }
 
-TEST(LinkedProgramsTest, TalkBetweenApplications) {
+TEST_F(LinkedProgramsTest, TalkBetweenApplications) {
     std::thread server([] {
         Compiled application({{"shop.sra",
                                "global type shop from Application\nend type\nevent Open ()\n Open(stock)\n"
@@ -180,7 +190,7 @@ HGLOBAL adviseBlock(uint16_t format) {
     return block;
 }
 
-TEST(LinkedProgramsTest, TalkWithPartnersOfAnotherMake) {
+TEST_F(LinkedProgramsTest, TalkWithPartnersOfAnotherMake) {
     Application application(
         {{"test.sra",
           "global type test from Application\n integer LinkTimeout = 1\nend type\nevent Open ()\n Open(stock)\n"

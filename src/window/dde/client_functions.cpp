@@ -37,7 +37,7 @@ public:
     }
 
     bool isThere() {   // looks for it when only its names are known
-        if (!isTemporary_) return true;
+        if (!isTemporary_) return IsWindow(server);
         const Found found = findServer(session_, own, application_, topic_);
         server = found.server;
         staysOpen_ = found.isOld;

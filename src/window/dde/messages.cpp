@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 #include <utility>
 
 #include "objmgr/session/session_parts.h"
@@ -40,11 +41,16 @@ public:
               static_cast<uint32_t>(std::max(session->window_data ? session->window_data->ddeTimeout : 0, 0))),
           start_(GetTickCount()) {}
 
-    // The next message with such a number; false when none came before the limit. A wish to quit ends the wait, and stays.
-    bool take(MSG* message, uint32_t first, uint32_t last) const {
-        const uint32_t passed = GetTickCount() - start_;
-        if (passed > milliseconds_ || !platform::takeMessageInTime(message, first, last, milliseconds_ - passed))
-            return false;
+    // The next message with such a number; false when none came before the limit, or when none of the partners is there any more. A wish
+    // to quit ends the wait, and stays.
+    bool take(MSG* message, uint32_t first, uint32_t last, std::span<const HWND> partners) const {
+        constexpr uint32_t look_around = 200;
+        for (bool isTaken = false; !isTaken;) {
+            const uint32_t passed = GetTickCount() - start_;
+            if (passed > milliseconds_) return false;
+            isTaken = platform::takeMessageInTime(message, first, last, std::min(milliseconds_ - passed, look_around));
+            if (!isTaken && std::ranges::none_of(partners, [](HWND each) { return IsWindow(each); })) return false;
+        }
         if (message->message != WM_QUIT) return true;
         PostQuitMessage(static_cast<int32_t>(message->word));
         return false;
@@ -147,7 +153,7 @@ Values take(uint32_t message, intptr_t value) {
 std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer) {
     const WaitPointer pointer;
     const TimeLimit limit(session);
-    for (MSG message; limit.take(&message, 0, 0);) {
+    for (MSG message; limit.take(&message, 0, 0, {&partner, 1});) {
         if (message.window == own && message.word == partner && isAnswer(message)) return message;
         TranslateMessage(&message);
         DispatchMessageA(&message);
@@ -193,7 +199,7 @@ void FN_DdeServerStop(HWND window) {
     if (partners.empty()) return;
 
     const dde::TimeLimit limit(control->session);
-    for (MSG message; !partners.empty() && limit.take(&message, WM_DDE_INITIATE, WM_DDE_EXECUTE);) {
+    for (MSG message; !partners.empty() && limit.take(&message, WM_DDE_INITIATE, WM_DDE_EXECUTE, partners);) {
         const bool isConfirmed = message.window == window && message.message == WM_DDE_TERMINATE;
         if (!isConfirmed || std::erase(partners, static_cast<HWND>(message.word)) == 0) DispatchMessageA(&message);
         std::erase_if(partners, [](HWND each) { return !IsWindow(each); });

@@ -11,6 +11,7 @@
 #include "toolkit/dde.h"
 #include "toolkit/message.h"
 #include "toolkit/window.h"
+#include "window/dde/distant_partners.h"
 #include "window/dde/links.h"
 
 namespace dde {
@@ -57,20 +58,29 @@ private:
     Search& search_;
 };
 
-// Those of this thread come first: they answer at once.
+// With whom the client talks already.
+std::vector<HWND> distantPartnersOf(HWND client) {
+    const WindowLinks* links = linksOf(client);
+    std::vector<HWND> partners = links ? links->channels : std::vector<HWND>();
+    if (links)
+        for (const Conversation& each : links->conversations) partners.push_back(each.partner);
+    std::erase_if(partners, [](HWND each) { return !isDistant(each); });
+    return partners;
+}
+
+}   // namespace
+
 std::vector<HWND> windowsToAsk() {
     std::vector<HWND> windows;
     EnumWindows(
         [](HWND each, intptr_t list) -> int32_t {
-            reinterpret_cast<std::vector<HWND>*>(list)->push_back(each);
+            if (!isDistant(each)) reinterpret_cast<std::vector<HWND>*>(list)->push_back(each);
             return 1;
         },
         reinterpret_cast<intptr_t>(&windows));
     std::ranges::stable_partition(windows, [](HWND each) { return GetWindowThreadId(each) == GetCurrentThreadId(); });
     return windows;
 }
-
-}   // namespace
 
 Found findServer(obThis* session, HWND client, const std::string& application, const std::string& topic) {
     if (!IsWindow(client) || !session->window_data) return {};
@@ -81,13 +91,16 @@ Found findServer(obThis* session, HWND client, const std::string& application, c
         const auto limit = static_cast<uint32_t>(std::max(session->window_data->ddeTimeout, 0));
         const uint32_t start = GetTickCount();
         // A thread that doesn't look for messages, and perhaps waits for this one, must not hold it up for ever.
-        for (HWND each : applicationAtom&& topicAtom ? windowsToAsk() : std::vector<HWND>()) {
-            const uint32_t passed = GetTickCount() - start;
+        const auto left = [&] { return limit - std::min(GetTickCount() - start, limit); };
+        const auto ask = [&](HWND window) {
             intptr_t unused;
-            SendMessageTimeoutA(each, WM_DDE_INITIATE, client, platform::halves(applicationAtom, topicAtom),
-                                passed < limit ? limit - passed : 0, &unused);
-            if (running.found().server) break;
-        }
+            SendMessageTimeoutA(window, WM_DDE_INITIATE, client, platform::halves(applicationAtom, topicAtom), left(),
+                                &unused);
+            return running.found().server != 0;
+        };
+        if (applicationAtom && topicAtom && !std::ranges::any_of(windowsToAsk(), ask) &&
+            !std::ranges::any_of(distantPartnersOf(client), ask))
+            ask(askerOfOtherProcesses(left()));
     }
     GlobalDeleteAtom(applicationAtom);
     GlobalDeleteAtom(topicAtom);

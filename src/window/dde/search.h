@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "objmgr/session/session.h"
 #include "platform/types.h"
@@ -15,6 +16,9 @@ struct Found {
     bool isOld = false;
 };
 Found findServer(obThis* session, HWND client, const std::string& application, const std::string& topic);
+
+// The windows of this process that may serve something. Those of this thread come first: they answer at once.
+std::vector<HWND> windowsToAsk();
 
 // For the messages of a search, on any thread.
 bool hasFound(HWND client);                       // it is searching, and another server has answered

@@ -3,6 +3,7 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/session/session_parts.h"
 #include "window/active_objects.h"
+#include "window/dde/distant_partners.h"
 #include "window/dde/links.h"
 #include "window/dde/messages.h"
 #include "window/dde/window_form.h"
@@ -77,6 +78,7 @@ SYSTEM_FUNCTION(fnStartServerDDE) {
         service.items.push_back(item);
     }
     links->service = std::move(service);
+    answerOtherProcesses();
     return giveInteger(session, 1);
 }
 

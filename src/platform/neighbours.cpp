@@ -1,0 +1,203 @@
+#include "platform/neighbours.h"
+
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+#include "platform/clock.h"
+#include "platform/files/host_file.h"
+#include "platform/lasting.h"
+#include "platform/lock.h"
+#include "platform/settings/settings_text.h"
+#include "platform/thread.h"
+#include "platform/within_memory.h"
+
+namespace platform {
+
+namespace {
+
+struct Listening {
+    CRITICAL_SECTION lock;
+    std::string path;   // empty while nobody listens
+    Descriptor socket;
+    void (*answer)(Neighbour& caller) = nullptr;
+};
+
+// Empty when there is none that is the user's alone.
+std::string meetingFolder() {
+    const char* const ofSession = std::getenv("XDG_RUNTIME_DIR");
+    if (!ofSession || *ofSession != '/') makeSettingsRoot();
+    const std::string folder =
+        (ofSession && *ofSession == '/' ? std::string(ofSession) : settingsRoot()) + "/velmorandine-links";
+    mkdir(folder.c_str(), S_IRWXU);
+    struct stat status;
+    const bool isOwn = lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
+                       (status.st_mode & (S_IRWXG | S_IRWXO)) == 0;
+    return isOwn ? folder : "";
+}
+
+bool addressOf(const std::string& path, sockaddr_un& address) {
+    address = {};
+    address.sun_family = AF_UNIX;
+    if (path.size() >= sizeof address.sun_path) return false;
+    std::memcpy(address.sun_path, path.data(), path.size());
+    return true;
+}
+
+Descriptor newSocket() {
+    return Descriptor(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
+}
+
+bool isSameUser(int socket) {
+    ucred other{};
+    socklen_t size = sizeof other;
+    return getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &other, &size) == 0 && other.uid == geteuid();
+}
+
+// ---- being called
+
+uint32_t answerCaller(void* socket) {
+    const std::unique_ptr<Descriptor> own(static_cast<Descriptor*>(socket));
+    withinMemory(0, [&] {
+        Neighbour caller(std::move(*own));
+        lasting<Listening>().answer(caller);
+        return 0;
+    });
+    return 0;
+}
+
+uint32_t awaitCallers(void*) {
+    const int listener = *lasting<Listening>().socket;
+    for (;;) {
+        Descriptor caller(accept4(listener, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
+        if (!caller) {
+            if (errno != EAGAIN) Sleep(100);   // too many open files, perhaps: they get fewer
+            pollfd wanted{listener, POLLIN, 0};
+            poll(&wanted, 1, -1);
+        } else if (isSameUser(*caller)) {
+            auto* const given = new (std::nothrow) Descriptor(std::move(caller));
+            const HANDLE thread = given ? beginThread(answerCaller, given) : 0;
+            if (!thread) delete given;
+            CloseHandle(thread);
+        }
+    }
+}
+
+// The socket gets its name when it listens: before that it would look like that of a process that has ended.
+bool beginToListen(Listening& listening) {
+    const std::string folder = meetingFolder();
+    if (folder.empty()) return false;
+    const std::string name = std::to_string(getpid()) + "-" + std::to_string(GetTickCount());
+    const std::string hidden = folder + "/." + name, path = folder + "/" + name;
+    sockaddr_un address;
+    Descriptor listener = newSocket();
+    if (!listener || !addressOf(hidden, address) ||
+        bind(*listener, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0)
+        return false;
+    if (listen(*listener, SOMAXCONN) != 0 || rename(hidden.c_str(), path.c_str()) != 0) {
+        unlink(hidden.c_str());
+        return false;
+    }
+    listening.socket = std::move(listener);
+    listening.path = path;
+    std::atexit([] { unlink(lasting<Listening>().path.c_str()); });
+    return CloseHandle(beginThread(awaitCallers, nullptr));
+}
+
+}   // namespace
+
+void listenToNeighbours(void (*answer)(Neighbour& caller)) {
+    withinMemory(false, [&] {
+        Listening& listening = lasting<Listening>();
+        const Locked guard(listening.lock);
+        if (!listening.path.empty()) return true;
+        listening.answer = answer;
+        return beginToListen(listening);
+    });
+}
+
+// ---- calling
+
+std::vector<std::unique_ptr<Neighbour>> callNeighbours() {
+    std::vector<std::unique_ptr<Neighbour>> neighbours;
+    const std::string folder = meetingFolder();
+    std::string own;
+    {
+        Listening& listening = lasting<Listening>();
+        const Locked guard(listening.lock);
+        own = listening.path;
+    }
+    std::error_code failure;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, failure)) {
+        const std::string path = entry.path();
+        sockaddr_un address;
+        if (path == own || entry.path().filename().c_str()[0] == '.' || !addressOf(path, address)) continue;
+        Descriptor line = newSocket();
+        if (!line) break;
+        if (connect(*line, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) {
+            if (isSameUser(*line)) neighbours.push_back(std::make_unique<Neighbour>(std::move(line)));
+        } else if (errno == ECONNREFUSED) {
+            unlink(path.c_str());
+        }
+    }
+    return neighbours;
+}
+
+// ---- a line. A message follows its length.
+
+Neighbour::Neighbour(Descriptor socket) : socket_(std::move(socket)), arrival_(watchDescriptor(*socket_)) {}
+
+Neighbour::~Neighbour() {
+    CloseHandle(arrival_);
+}
+
+void Neighbour::takeIn() {
+    char piece[16384];
+    while (!hasGone_) {
+        const ssize_t count = uninterrupted([&] { return recv(*socket_, piece, sizeof piece, MSG_DONTWAIT); });
+        if (count < 0 && errno == EAGAIN) return;
+        if (count <= 0)
+            hasGone_ = true;
+        else
+            received_.append(piece, static_cast<size_t>(count));
+    }
+}
+
+// The other one may be sending, too: what comes is taken in meanwhile, or both would wait for ever.
+bool Neighbour::send(const std::string& message) {
+    const auto size = static_cast<uint32_t>(message.size());
+    std::string bytes(reinterpret_cast<const char*>(&size), sizeof size);
+    bytes += message;
+    for (size_t sent = 0; sent < bytes.size();) {
+        const ssize_t count = uninterrupted(
+            [&] { return ::send(*socket_, bytes.data() + sent, bytes.size() - sent, MSG_DONTWAIT | MSG_NOSIGNAL); });
+        if (count >= 0) {
+            sent += static_cast<size_t>(count);
+            continue;
+        }
+        if (errno != EAGAIN) return false;
+        pollfd ready{*socket_, POLLIN | POLLOUT, 0};
+        poll(&ready, 1, -1);
+        if (ready.revents & POLLIN) takeIn();
+        if (hasGone_) return false;
+    }
+    return true;
+}
+
+std::optional<std::string> Neighbour::receive() {
+    takeIn();
+    uint32_t size;
+    if (received_.size() < sizeof size) return {};
+    std::memcpy(&size, received_.data(), sizeof size);
+    if (received_.size() - sizeof size < size) return {};
+    std::string message = received_.substr(sizeof size, size);
+    received_.erase(0, sizeof size + size);
+    return message;
+}
+
+}   // namespace platform
