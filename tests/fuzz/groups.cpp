@@ -1,7 +1,8 @@
-// Damages compiled classes and runs them: one number of a group as it is stored, or one word of a routine's code.
+// Damages compiled classes, then runs them or reads what they declare: one number of a group as it is stored, or one word of a
+// routine's code.
 //
-//   fuzz_groups ROUNDS [SEED]     each round takes another application, and damages it in many ways
-//   fuzz_groups show SEED NUMBER  one of them, in this process; tells what it damages
+//   fuzz_groups ROUNDS [SEED [DAMAGES]]   each round takes another application, and damages it in so many ways
+//   fuzz_groups show SEED NUMBER          one of them, in this process; tells what it damages
 //
 // Whatever the file says, nothing may crash. A routine that runs for ever is no fault: damaged code may well say so.
 
@@ -15,14 +16,19 @@
 
 #include "../compiler/fixture.h"
 #include "engine/opcodes/opcodes.h"
+#include "native/object.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/groups/source.h"
 #include "platform/near_stack.h"
 #include "script_maker.h"
 #include "toolkit/testing_screen.h"
+#include "velmorandine/definitions.h"
 
 namespace {
 
-constexpr uint32_t damages = 60;   // of each application
+using native::Counted;
+
+constexpr uint32_t usual_damages = 60;   // of each application
 constexpr unsigned seconds_for_a_run = 3;
 
 std::mt19937 dice;
@@ -122,6 +128,103 @@ void damageGroup(const std::string& library, std::string name) {
     write(library, name.data(), bytes);
 }
 
+// ---- what C++ programs and development tools read of a class
+
+constexpr int32_t most_members = 200;   // a damaged class may say that it has more than anybody can wait for
+
+// Asks each of the functions, which give a text, a number or a value.
+template <class Definition, class... Answers>
+void ask(Definition* definition, int32_t (Definition::*... getters)(Answers*)) {
+    const auto one = [&]<class Answer>(int32_t (Definition::*getter)(Answer*)) {
+        if constexpr (std::is_pointer_v<Answer>) {
+            Counted<std::remove_pointer_t<Answer>> answer;
+            (definition->*getter)(answer.out());
+        } else {
+            Answer answer{};
+            (definition->*getter)(&answer);
+        }
+    };
+    (one(getters), ...);
+}
+// Calls `look` with each of the things that a function gives by their number.
+template <class Definition, class Item, class Look>
+void askEach(Definition* definition, int32_t (Definition::*count)(int32_t*),
+             int32_t (Definition::*get)(int32_t, Item**), Look look) {
+    int32_t all = 0;
+    (definition->*count)(&all);
+    for (int32_t i = 0; i < std::min(all, most_members); ++i)
+        if (Counted<Item> item; (definition->*get)(i, item.out()) >= 0 && item) look(item.get());
+}
+
+void lookAt(IKZITypeDef* type) {
+    using Type = IKZITypeDef;
+    ask(type, &Type::GetName, &Type::GetLibraryName, &Type::GetDataTypeOf, &Type::GetCategory, &Type::GetIsStructure);
+}
+void lookAt(IKZIVariableDef* variable) {
+    using Variable = IKZIVariableDef;
+    ask(variable, &Variable::GetName, &Variable::GetNumDimensions, &Variable::GetInitialValue, &Variable::GetReadAccess,
+        &Variable::GetOverridesAncestorValue, &Variable::GetIsUserDefined, &Variable::GetArgumentKind);
+    int32_t lower, upper;
+    for (int32_t dimension = 1; dimension <= 3; ++dimension) variable->GetBounds(dimension, &lower, &upper);
+    if (Counted<IKZITypeDef> type; variable->GetTypeInfo(type.out()) >= 0 && type) lookAt(type.get());
+}
+void lookAt(IKZIScriptDef* script) {
+    using Script = IKZIScriptDef;
+    ask(script, &Script::GetName, &Script::GetSignature, &Script::GetReturnType, &Script::GetSource,
+        &Script::GetExternalUserFunction, &Script::GetAliasName, &Script::GetEventIdName,
+        &Script::GetIsLocallyScripted);
+    const auto look = [](IKZIVariableDef* variable) { lookAt(variable); };
+    askEach(script, &Script::GetNumArguments, &Script::GetArgument, look);
+    askEach(script, &Script::GetNumLocals, &Script::GetLocalVariable, look);
+    askEach(script, &Script::GetNumThrownExceptions, &Script::GetThrownException, [](auto* type) { lookAt(type); });
+}
+void lookAt(IKZIClassDef* type) {
+    using Class = IKZIClassDef;
+    ask(type, &Class::GetAncestor, &Class::GetWithinClass, &Class::GetIsAutoinstantiate, &Class::GetEntryHexText,
+        &Class::GetVariableList, &Class::GetScriptList, &Class::GetNestedClassList);
+    askEach(type, &Class::GetNumVariables, &Class::GetVariable, [](auto* variable) { lookAt(variable); });
+    askEach(type, &Class::GetNumScripts, &Class::GetScript, [](auto* script) { lookAt(script); });
+    askEach(type, &Class::GetNumNestedClasses, &Class::GetNestedClass, [](auto* nested) { lookAt(nested); });
+}
+
+void lookAtAll(const std::string& library, const std::vector<std::string>& entries) {
+    const auto text = [](const std::string& characters) {
+        Counted<IKZIString> made;
+        CreateKZIString(characters.c_str(), made.out());
+        return made;
+    };
+    for (const std::string& entry : entries) {
+        const auto name = text(entry.substr(0, entry.find('.'))), path = text(library);
+        Counted<IKZITypeDef> type;
+        Counted<IKZIClassDef> definition;
+        Counted<IKZIScriptDef> function;
+        if (CreateKZITypeDef(name.get(), path.get(), type.out()) >= 0) lookAt(type.get());
+        if (CreateKZIClassDef(name.get(), path.get(), definition.out()) >= 0) lookAt(definition.get());
+        if (CreateKZIScriptDef(name.get(), path.get(), function.out()) >= 0) lookAt(function.get());
+    }
+}
+
+void listAll(obThis* session, const std::vector<std::string>& entries) {
+    uint16_t group = 0;
+    for (const std::string& entry : entries)   // loads it
+        ob_search_class_in_liblist(session, entry.substr(0, entry.find('.')).c_str(), &group);
+    for (uint32_t id = 1; id < session->group_count; ++id) {
+        OB_GROUP* group = groupOf(session, static_cast<uint16_t>(id));
+        if (!group || !group->types) continue;
+        const ob_type_descript& types = *group->types->descriptor;
+        for (uint32_t i = 0; i < types.usedSlots; ++i) {
+            const ob_group_class_id type = {static_cast<uint16_t>(id), types.slots[i].handle};
+            uint32_t count;
+            for (const int32_t all : {0, 1}) {
+                for (const int32_t byRow : {0, 1}) ob_get_function_vtable_ids(session, type, all, byRow, &count);
+                ob_get_event_vtable_ids(session, type, all, &count);
+                ob_get_function_vtable_ids_for_ide(session, type, all, 0, &count);
+            }
+            ob_get_routine_name(session, type, ob_vtable_id{0});
+        }
+    }
+}
+
 // ---- runs
 
 struct Application {
@@ -139,7 +242,7 @@ struct Application {
 
 void runDamaged(Application& application, uint32_t number) {
     const int32_t isDeveloped = upTo(2);   // deployed applications rely on more of what the file says
-    if (number % 2) {
+    if (number % 3 == 0) {
         obThis* session = application.compiled.session();
         damageCode(session);
         session->design_time = isDeveloped;
@@ -149,6 +252,11 @@ void runDamaged(Application& application, uint32_t number) {
     const std::string library = application.folder.path() + "/damaged.kzl";
     std::ofstream(library, std::ios::binary) << application.bytes;
     damageGroup(library, application.entries[upTo(application.entries.size())]);
+    if (number % 3 == 1) {
+        lookAtAll(library, application.entries);
+        listAll(Compiled(Compiled::already, library).session(), application.entries);
+        return;
+    }
     TestSession::usual_mode = isDeveloped ? mode_idle : mode_deployed;
     Compiled damaged(Compiled::already, library);
     damaged.call("n_test", "run");
@@ -189,6 +297,7 @@ int work(int count, char** words) {
         runDamaged(application, number);
         return 0;
     }
+    const uint32_t damages = count > 3 ? static_cast<uint32_t>(std::atoi(words[3])) : usual_damages;
     uint32_t inputs = 0, crashes = 0;
     for (int left = std::stoi(first); left > 0; ++seed) {
         Application application(makeScripts(seed));

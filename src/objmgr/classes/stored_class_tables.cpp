@@ -125,13 +125,14 @@ private:
         return true;
     }
 
-    // A type's symbol leads to a slot, or to a global symbol when another group defines the type.
+    // A type's symbol leads to a slot with a type, or to a global symbol when another group defines the type.
     bool areSymbolsSound() const {
         const OB_LOOKUP* symbols = tables_->types.lookup;
         return std::all_of(symbols->entries, symbols->entries + symbols->count, [&](const OB_LOOKUP_ENTRY& symbol) {
             const bool isExternal = (symbol.cell.flags & cell_passing) == symbol_external;
             const uint32_t count = !isExternal ? types_->usedSlots : group_->globals ? group_->globals->count : 0;
-            return !symbol.isInUse() || symbol.target() < count;
+            return !symbol.isInUse() ||
+                   (symbol.target() < count && (isExternal || types_->slots[symbol.target()].isInUse()));
         });
     }
 
@@ -248,5 +249,10 @@ int32_t ob_build_typedef_tables(obThis* session, OB_GROUP* group) {
         if (slot.kind() == slot_inherited) status = findInherited(session, group, i);
         if (slot.kind() == slot_class) status = rebuildClass(session, group, i);
     }
+    // Those after a failure have no rows, whatever their file says.
+    for (uint32_t i = 0; i < group->types->descriptor->usedSlots; ++i)
+        if (const ob_class_entry& entry = group->types->descriptor->entries[i];
+            entry.definition && !entry.functionTable)
+            entry.definition->rowCount = 0;
     return status;
 }

@@ -38,10 +38,13 @@ struct Class {
     }
     explicit operator bool() const { return entry; }
 
+    uint16_t rowCount() const {   // also of a class whose table couldn't be built
+        return entry && entry->functionTable ? entry->definition->rowCount : uint16_t{0};
+    }
     // The row, when the class has so many.
     ob_vtable_row* row(ob_vtable_id id) const {
         const auto index = static_cast<uint16_t>(id);
-        return entry && index < entry->definition->rowCount ? entry->functionTable + index : nullptr;
+        return index < rowCount() ? entry->functionTable + index : nullptr;
     }
     bool owns(const ob_vtable_row* row) const {
         return row && row->handle == type && row->group == group->id && row->prototype != no_symbol;
@@ -508,7 +511,7 @@ ob_vtable_id* rowsOf(obThis* session, ob_group_class_id type, int32_t what, bool
     const Class place(session, type);
     if (!place) return nullptr;
     if (byRow) {
-        for (uint16_t i = 0; i < place.entry->definition->rowCount; ++i) {
+        for (uint16_t i = 0; i < place.rowCount(); ++i) {
             const ob_vtable_row& row = place.entry->functionTable[i];
             if (row.prototype == no_symbol || row.handle == no_class) continue;
             const Class owner(session, {row.group, row.handle});
