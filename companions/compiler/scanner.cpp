@@ -1,4 +1,5 @@
 #include "scanner.h"
+#include "foundation/text/escapes.h"
 
 #include <algorithm>
 #include <array>
@@ -18,12 +19,6 @@ bool beginsWord(char c) {
 
 bool isInWord(char c) {
     return beginsWord(c) || isDigit(c);
-}
-
-int digitValue(char c) {
-    if (isDigit(c)) return c - '0';
-    c = static_cast<char>(c | 0x20);
-    return c >= 'a' && c <= 'f' ? c - 'a' + 10 : 16;
 }
 
 // The longest come first.
@@ -156,38 +151,16 @@ void Scanner::readNumber(Token& token) {
 
 void Scanner::readText(Token& token) {
     token.kind = TokenKind::text;
-    for (++position_; at(position_) != '"'; ++position_) {
+    for (++position_; at(position_) != '"';) {
         if (position_ >= source_.size() || at(position_) == '\n') {
             token.kind = TokenKind::unknown;
             token.spelling = "a text without its closing quote";
             return;
         }
-        token.spelling += at(position_) == '~' ? escaped() : at(position_);
+        const bool isEscaped = at(position_) == '~' && position_ + 1 < source_.size();
+        token.spelling += isEscaped ? text::readEscaped(source_, position_) : source_[position_++];
     }
     ++position_;
-}
-
-// Stays at the last character of what stands for one.
-char Scanner::escaped() {
-    const char c = at(++position_);
-    switch (c) {
-    case 't': return '\t';
-    case 'n': return '\n';
-    case 'r': return '\r';
-    case 'b': return '\b';
-    case 'v': return '\v';
-    case 'f': return '\f';
-    case 'h': return ++position_, characterCode(16, 2);
-    case 'o': return ++position_, characterCode(8, 3);
-    default: return isDigit(c) ? characterCode(10, 3) : c;   // also a quote and the sign itself
-    }
-}
-
-char Scanner::characterCode(int base, int digits) {
-    int code = 0;
-    for (; digits > 0 && digitValue(at(position_)) < base; --digits) code = code * base + digitValue(at(position_++));
-    --position_;
-    return static_cast<char>(code);
 }
 
 void Scanner::readSign(Token& token) {

@@ -48,8 +48,6 @@ private:
     void readNumber(Token& token);
     void readText(Token& token);
     void readSign(Token& token);
-    char escaped();
-    char characterCode(int base, int digits);
 
     std::string_view source_;
     size_t position_ = 0;

@@ -24,7 +24,7 @@ std::vector<size_t> lineStarts(std::string_view text) {
 
 // Without the last line end, since each text is written with one, and with one empty line before it at most: so a
 // source that is stored again and again stays as it is.
-std::string trimmed(std::string_view text) {
+std::string storedForm(std::string_view text) {
     if (text.ends_with('\n')) text.remove_suffix(1);
     if (text.ends_with('\r')) text.remove_suffix(1);
     const size_t begin = std::min(text.find_first_not_of("\r\n"), text.size());
@@ -69,7 +69,7 @@ void keepTexts(GroupNames& names, std::string_view text, const Declarations& dec
     size_t type = 0, routine = 0, prototypes = 0;
     const ob_group_class_id main = {group->id, declarations.mainClass()};
     for (const FilePart& part : splitFile(text)) {
-        const std::string whole = trimmed(lines(part));
+        const std::string whole = storedForm(lines(part));
         switch (part.kind) {
         case PartKind::forward:
             give(inside(lines(part), "forward"),

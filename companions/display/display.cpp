@@ -3,7 +3,6 @@
 #include "display.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstring>
 #include <exception>
 
@@ -98,8 +97,8 @@ void Display::run() {
         eventfd_t count;
         eventfd_read(wake_, &count);
     }
-    // A window that waits for another one can't close at once, and scripts may open more. The process ends with the last of them.
-    for (;; std::this_thread::sleep_for(std::chrono::seconds(1))) desk_.lost();
+    // The display is gone: the program runs on without it, and its windows are told to close.
+    for (const auto& [id, window] : numbers_) desk_.closing(window);
 }
 
 std::shared_ptr<ShownWindow> Display::find(HWND window) {

@@ -7,6 +7,7 @@
 
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
+#include "platform/blanks.h"
 #include "platform/text.h"
 
 namespace presentation {
@@ -14,12 +15,6 @@ namespace presentation {
 namespace {
 
 constexpr double beyond_whole = 9223372036854775808.0;   // 2^63
-
-std::string_view trimmed(std::string_view text) {
-    while (!text.empty() && static_cast<uint8_t>(text.front()) <= ' ') text.remove_prefix(1);
-    while (!text.empty() && static_cast<uint8_t>(text.back()) <= ' ') text.remove_suffix(1);
-    return text;
-}
 
 std::optional<Value> decimalOf(std::string_view text) {
     char copy[128];
@@ -141,7 +136,7 @@ std::string plainTime(const SH_TIME& time, Type type) {
 
 std::optional<Value> plainValue(std::string_view text, Type type) {
     if (type == Type::text) return Value::of(text);
-    text = trimmed(text);
+    text = platform::trimmed(text);
     if (text.empty()) return Value::null(type);
     if (isTime(type)) return plainTime(text, type);
     return numberOf(text, type);
@@ -149,7 +144,7 @@ std::optional<Value> plainValue(std::string_view text, Type type) {
 
 std::optional<Value> typedValue(std::string_view text, Type type) {
     if (type == Type::text) return Value::of(text);
-    text = trimmed(text);
+    text = platform::trimmed(text);
     if (text.empty()) return Value::null(type);
     std::string copy(text);
     if (isTime(type)) {

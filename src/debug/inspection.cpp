@@ -12,6 +12,7 @@
 #include "debug/watchpoints.h"
 #include "engine/loop/frames.h"
 #include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_place.h"
@@ -75,10 +76,6 @@ OB_VAR_INFO describe(obThis* session, OB_GROUP* group, const OB_LOOKSYM& names, 
 
 bool standsForGlobal(const OB_LOOKUP_ENTRY& entry) {
     return (entry.cell.flags & cell_passing) == cell_global;
-}
-
-bool equalNames(const char* a, const char* b) {
-    return text::compareTextNoCase(a, b) == 0;
 }
 
 // ---- local variables: those of the frame that the debugger looks at
@@ -149,7 +146,7 @@ OB_VAR_INFO* listShared(obThis* session, uint16_t groupId, bool wantsShared, boo
             if (!isClass(entry->cell.type) || !ancestorGroup ||
                 !ob_is_an_ancestor(session, group, entry->cell.type, ancestorGroup, ancestor->handle, &status))
                 continue;
-        } else if (isHidden(name) || equalNames(name, group->nameText())) {
+        } else if (isHidden(name) || text::isSameName(name, group->nameText())) {
             continue;   // the group's own object has its name
         }
         found.push_back(describe(session, group, *names, i, ob_shared_lv(session, group, i)));
@@ -310,7 +307,7 @@ OB_VAR_INFO* ob_named_field_info(obThis* session, ob_obinst* instance, const cha
         if (!instance || !name) return nullptr;
         uint16_t index = 0;
         for (const OB_FIELD_INFO& field : Fields(session, ob_get_obinst_class_hndl(session, instance), 1)) {
-            if (equalNames(field.name, name)) return one(session, describe(session, field, index, instance));
+            if (text::isSameName(field.name, name)) return one(session, describe(session, field, index, instance));
             ++index;
         }
         return nullptr;

@@ -9,9 +9,9 @@
 
 #pragma once
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session.h"
-#include "objmgr/values/arguments.h"
 
 class ScriptBoundObject {
 public:
@@ -52,10 +52,7 @@ void releaseAll(obThis* session);   // the run ends
 // Behind the object whose function is called; null when there is none, or one of another class.
 template <class Native>
 Native* current(obThis* session) {
-    ob_obinst* instance = nullptr;
-    int32_t null;
-    ot_get_curr_obinst_expr(session, &instance, &null);
-    return dynamic_cast<Native*>(nativeOf(session, instance));
+    return dynamic_cast<Native*>(nativeOf(session, sysfunc::calledObject(session)));
 }
 
 }   // namespace bound_objects

@@ -166,10 +166,7 @@ SYSTEM_FUNCTION(fn1DLowerBound) {   // of each property that is an array
 }
 
 SYSTEM_FUNCTION(ClassDefinitionObject_destroyObject) {
-    ob_obinst* instance = nullptr;
-    int32_t null;
-    ot_get_curr_obinst_expr(session, &instance, &null);
-    if (instance) bound_objects::release(session, instance);
+    if (ob_obinst* instance = calledObject(session)) bound_objects::release(session, instance);
     ot_no_return_val(session);
     return 1;
 }
@@ -201,10 +198,7 @@ SYSTEM_FUNCTION(fnFindFunctionDefinition) {
 }
 
 SYSTEM_FUNCTION(VelObject_getClassDefinition) {
-    ob_obinst* instance = nullptr;
-    int32_t null;
-    ot_get_curr_obinst_expr(session, &instance, &null);
-    const ob_group_class_id type = ob_get_obinst_class_hndl(session, instance);
+    const ob_group_class_id type = ob_get_obinst_class_hndl(session, calledObject(session));
     TypeInfoSession* types = type.handle == no_class ? nullptr : sessionFor(session, {});
     return giveDefinition(session, types ? TypeDefinition::make(*types, type) : nullptr, class_definition);
 }

@@ -129,7 +129,7 @@ int32_t context::giveResult(obThis* session, int16_t result, bool null) {
 }
 
 void context::releaseHost(obThis* session, uint32_t field) {
-    ob_obinst* service = serviceOf(session);
+    ob_obinst* service = sysfunc::calledObject(session);
     auto* host = hostOf<IUnknown>(session, service, field);
     if (!host) return;
     ob_set_ulong_field(session, service, field, 0);
@@ -179,7 +179,7 @@ int32_t answerInformation(obThis* session, HRESULT (Information::*ask)(obThis*, 
     bool null = false;
     OT_REFPAK* variable = variableArgument(session, &null);
     if (null) return giveResult(session, service_failed, true);
-    auto* host = hostOf<Information>(session, serviceOf(session), host_field);
+    auto* host = hostOf<Information>(session, sysfunc::calledObject(session), host_field);
     Value value{};
     const HRESULT answered = host ? (host->*ask)(session, &value) : E_NOTIMPL;
     if (answered < 0 && answered != E_NOTIMPL) return giveResult(session, service_failed);
@@ -259,7 +259,7 @@ int32_t ob_get_ci_fixver(obThis* session, int32_t) {
 int32_t ob_get_ci_host_object(obThis* session, int32_t) {
     bool null = false;
     OT_REFPAK* variable = variableArgument(session, &null);
-    auto* host = hostOf<Information>(session, serviceOf(session), host_field);
+    auto* host = hostOf<Information>(session, sysfunc::calledObject(session), host_field);
     ob_obinst* object = nullptr;
     if (null || !host || host->getHostObject(session, &object) < 0 || !object)
         return giveResult(session, service_failed, null);
@@ -272,7 +272,7 @@ int32_t ob_get_context_keywords(obThis* session, int32_t) {
     const char* keyword = textArgument(session, &null);
     OT_REFPAK* variable = variableArgument(session, &null);
     if (null) return giveResult(session, service_failed, true);
-    auto* host = hostOf<Keywords>(session, serviceOf(session), host_field);
+    auto* host = hostOf<Keywords>(session, sysfunc::calledObject(session), host_field);
     ob_narray* values = nullptr;
     const HRESULT answered = host ? host->getKeywords(session, keyword, &values) : E_NOTIMPL;
     if (answered < 0 && answered != E_NOTIMPL) return giveResult(session, service_failed);

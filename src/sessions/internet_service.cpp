@@ -77,7 +77,7 @@ int16_t post(obThis* session, const char* url, OB_BLOB* data, const char* header
 template <class Ask, class Own>
 int32_t answer(obThis* session, bool null, Ask ask, Own own) {
     if (null) return giveResult(session, service_failed, true);
-    auto* host = hostOf<Internet>(session, serviceOf(session), host_field);
+    auto* host = hostOf<Internet>(session, sysfunc::calledObject(session), host_field);
     const HRESULT answered = host ? ask(host) : E_NOTIMPL;
     if (answered != E_NOTIMPL) return giveResult(session, answered == S_OK ? service_done : service_failed);
     return giveResult(session, withinMemory<int16_t>(service_failed, own));

@@ -3,19 +3,13 @@
 
 #pragma once
 
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/values/arguments.h"
 #include "objmgr/values/cell.h"
 
 namespace context {
 
 inline constexpr int16_t service_done = 1, service_failed = -1;
-
-inline ob_obinst* serviceOf(obThis* session) {
-    ob_obinst* service = nullptr;
-    int32_t null;
-    return *ot_get_curr_obinst_expr(session, &service, &null);
-}
 
 // The host's part, whose address the object keeps in a field. Null when the system answers itself.
 template <class Host>

@@ -271,10 +271,7 @@ SYSTEM_FUNCTION(fnClassName) {
 }
 
 SYSTEM_FUNCTION(fnObjClassName) {
-    ob_obinst* instance = nullptr;
-    int32_t null = 0;
-    ot_get_curr_obinst_expr(session, &instance, &null);
-    return giveClassName(session, instance);
+    return giveClassName(session, calledObject(session));
 }
 
 int32_t FN_FormatData(obThis* session, OB_DATA_NODE* cell, char* buffer, uint32_t length) try {

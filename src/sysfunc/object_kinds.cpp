@@ -41,10 +41,8 @@ int32_t FN_SysClassToObjectEnum(ob_class_hndl type, int32_t* isUnknown) {
 }
 
 SYSTEM_FUNCTION(fnTypeOf) {
-    ob_obinst* instance = nullptr;
-    int32_t null = 0, isUnknown = 1, kind = unknown_kind;
-    ot_get_curr_obinst_expr(session, &instance, &null);
-    if (instance) {
+    int32_t isUnknown = 1, kind = unknown_kind;
+    if (ob_obinst* instance = calledObject(session)) {
         OB_GROUP* group = nullptr;
         const ob_class_hndl type = ob_get_obinst_class_and_group(session, instance, &group);
         kind = FN_SysClassToObjectEnum(ob_get_ancestor_system_class(session, &group, type), &isUnknown);

@@ -159,9 +159,7 @@ SYSTEM_FUNCTION(fnGetEnvironment) {
 }
 
 SYSTEM_FUNCTION(fnGetParent) {
-    ob_obinst* instance = nullptr;
-    int32_t null = 0;
-    ot_get_curr_obinst_expr(session, &instance, &null);
+    ob_obinst* const instance = calledObject(session);
     ob_obinst* const parent = ob_get_parent_obinst(session, instance);
     // Of an object without a parent `IsValid` says so, and not null.
     return parent || !instance ? giveObject(session, parent, root_class) : giveNoObject(session, root_class);

@@ -15,17 +15,12 @@
 #include "database/statements.h"
 #include "expressions/expression.h"
 #include "text/attributes.h"
+#include "text/scanner.h"
 #include "text/text.h"
 
 namespace presentation {
 
 namespace {
-
-std::string quoted(std::string_view text) {
-    std::string out = "\"";
-    for (const char c : text) out.append(c == '"' || c == '~' ? "~" : "") += c;
-    return out + '"';
-}
 
 std::string textOr(const char* text, const char* other = "") {
     return text ? text : other;

@@ -15,6 +15,7 @@
 #include "rows/ordering.h"
 #include "rows/state_blobs.h"
 #include "text/attributes.h"
+#include "text/scanner.h"
 #include "text/text.h"
 
 using namespace presentation;
@@ -151,12 +152,6 @@ struct __attribute__((packed)) DescribedColumn {
 };
 static_assert(sizeof(DescribedColumn) == 64 && offsetof(DescribedColumn, heading) == 46);
 
-std::string quoted(const char* text) {
-    std::string out = "\"";
-    for (; text && *text; ++text) out.append(*text == '"' || *text == '~' ? "~" : "") += *text;
-    return out + '"';
-}
-
 }   // namespace
 
 char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns, uint32_t, uint32_t,
@@ -171,7 +166,7 @@ char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns
         for (const DescribedColumn* end = each + count; each != end; ++each) {
             const std::string name(each->name, strnlen(each->name, sizeof each->name));
             text += "column(name=" + name + " type=string length=" + std::to_string(each->width) +
-                    " heading=" + quoted(each->heading.get()) + ")\n";
+                    " heading=" + quoted(each->heading.get() ? each->heading.get() : "") + ")\n";
         }
         char* copy = kzstg_strdup(context, text.c_str(), pool);
         if (out) *out = copy;

@@ -13,6 +13,7 @@
 #include "platform/within_memory.h"
 #include "rows/items.h"
 #include "text/paths.h"
+#include "text/scanner.h"
 #include "text/text.h"
 
 using namespace presentation;
@@ -108,9 +109,7 @@ SYSTEM_FUNCTION(rsSetProperty) {   // (name, value)
     const auto [presentation, path] = accessed(session, arguments.text());
     if (!presentation) return 0;
     const std::string value = plainText(valueOf(session, arguments.cellWithText()));
-    std::string quoted;
-    for (const char c : value) quoted.append(c == '"' || c == '~' ? "~" : "") += c;
-    const std::string mistake = changeText(*presentation, path + "=\"" + quoted + "\"");
+    const std::string mistake = changeText(*presentation, path + "=" + quoted(value));
     return mistake.empty() ? gives_nothing : fail(session, error_property_unresolved);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "platform/blanks.h"
 #include "rows/ordering.h"
 
 namespace presentation {
@@ -58,7 +59,7 @@ std::string checkExpressions(const Description& description, const ExpressionRig
         if (!mistake.empty()) mistake = where + ": " + mistake;
         return !mistake.empty();
     };
-    const auto isBlank = [](const std::string& text) { return text.find_first_not_of(" \t\r\n") == text.npos; };
+    const auto isBlank = [](const std::string& text) { return platform::trimmed(text).empty(); };
     compileSort(description.sort, description, rights, mistake);
     if (isWrong("sort.by")) return mistake;
     if (!isBlank(description.filter)) compileCondition(description.filter, description, rights, mistake);

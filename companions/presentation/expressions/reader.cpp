@@ -15,6 +15,8 @@
 #include "expressions/functions.h"
 #include "expressions/operators.h"
 #include "expressions/summaries.h"
+#include "foundation/text/escapes.h"
+#include "platform/blanks.h"
 #include "rows/rows.h"
 #include "text/attributes.h"
 #include "text/scanner.h"
@@ -236,7 +238,6 @@ private:
     Read primary();
     Read number();
     Read text(char quote);
-    char escaped();
     Read name();
     Read column(uint32_t number) const;
     Read computed(const Part& part, size_t place);
@@ -363,36 +364,11 @@ Read Reader::text(char quote) {
         if (text_[at_] != '~' || at_ + 1 == text_.size())
             value += text_[at_++];
         else
-            value += escaped();
+            value += text::readEscaped(text_, at_);
     }
     if (at_ == text_.size()) fail(begin, "This text has no closing quote");
     ++at_;
     return {constant(Value::of(std::string_view(value)))};
-}
-
-char Reader::escaped() {
-    const auto code = [&](int base, size_t most) {
-        int value = 0;
-        const char* const begin = text_.data() + at_;
-        const char* const end = std::from_chars(begin, begin + std::min(most, text_.size() - at_), value, base).ptr;
-        at_ += static_cast<size_t>(end - begin);
-        return static_cast<char>(value);
-    };
-    ++at_;
-    const char c = text_[at_];
-    if (isDigit(c)) return code(10, 3);
-    ++at_;
-    switch (c) {
-    case 't': return '\t';
-    case 'n': return '\n';
-    case 'r': return '\r';
-    case 'b': return '\b';
-    case 'v': return '\v';
-    case 'f': return '\f';
-    case 'h': return code(16, 2);
-    case 'o': return code(8, 3);
-    default: return c;
-    }
 }
 
 // ---- names
@@ -583,7 +559,7 @@ std::unique_ptr<Expression> compileCondition(std::string_view text, const Descri
 
 std::vector<SortKey> compileSort(std::string_view text, const Description& description, const ExpressionRights& rights,
                                  std::string& mistake) {
-    if (text.find_first_not_of(" \t\r\n") == text.npos) return {};
+    if (platform::trimmed(text).empty()) return {};
     return reading(text, description, rights, mistake, [](Reader& reader, Shared& shared) {
         std::vector<SortKey> keys = reader.keys();
         keys[0].expression = withFunctions(std::move(keys[0].expression), shared);

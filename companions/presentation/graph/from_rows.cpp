@@ -10,6 +10,7 @@
 #include "events.h"
 #include "expressions/expression.h"
 #include "graph/graph.h"
+#include "platform/blanks.h"
 #include "presentation.h"
 #include "text/attributes.h"
 
@@ -24,11 +25,6 @@ struct Measured {
     Summary summary = Summary::sum;
     std::unique_ptr<Expression> expression;
 };
-
-std::string_view trimmed(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r\n"), last = text.find_last_not_of(" \t\r\n");
-    return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
-}
 
 // The place of the next comma outside brackets and quotes, or of the bracket that closes the first one.
 size_t endOf(std::string_view text, char wanted) {
@@ -56,13 +52,13 @@ Measured measuredBy(std::string_view text, const Presentation& presentation) {
                                                                          {"Least", Summary::least},
                                                                          {"Greatest", Summary::greatest}};
     Measured measured;
-    text = trimmed(text);
+    text = platform::trimmed(text);
     const std::string_view whole = text;
     if (const size_t open = text.find('('); open != text.npos && endOf(text, ')') == text.size() - 1)
         for (const auto& [name, summary] : summaries)
-            if (isSameName(trimmed(text.substr(0, open)), name)) {
+            if (isSameName(platform::trimmed(text.substr(0, open)), name)) {
                 measured.summary = summary;
-                text = trimmed(text.substr(open + 1, text.size() - open - 2));
+                text = platform::trimmed(text.substr(open + 1, text.size() - open - 2));
                 break;
             }
     std::string mistake;
@@ -119,7 +115,7 @@ class Filler {
 public:
     Filler(Presentation& presentation, const Part& part, Graph& graph) : presentation_(presentation), graph_(graph) {
         std::string_view rest = part.graph.value;
-        while (!trimmed(rest).empty()) {
+        while (!platform::trimmed(rest).empty()) {
             const size_t end = endOf(rest, ',');
             if (Measured one = measuredBy(rest.substr(0, end), presentation); one.expression)
                 measured_.push_back(std::move(one));

@@ -5,6 +5,7 @@
 
 #include "conversion.h"
 #include "expressions/expression.h"
+#include "platform/blanks.h"
 #include "rows/ranks.h"
 #include "text/attributes.h"
 
@@ -18,7 +19,7 @@ std::unique_ptr<Expression> conditionOf(const Presentation& presentation, const 
 }
 
 bool isBlank(const std::string& text) {
-    return text.find_first_not_of(" \t\r\n") == text.npos;
+    return platform::trimmed(text).empty();
 }
 
 // Expressions may call scripts, which may do anything to the rows. Then what was found out about them is worth nothing.

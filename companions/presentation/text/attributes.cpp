@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cstring>
 
+#include "foundation/text/names.h"
+
 namespace presentation {
 
 namespace {
@@ -166,15 +168,6 @@ constexpr TypeName type_names[] = {
     {"number", Type::real},  {"real", Type::real},          {"timestamp", Type::datetime},
 };
 
-bool equalNames(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char one, char other) {
-               const auto lower = [](char letter) {
-                   return letter >= 'A' && letter <= 'Z' ? letter + ('a' - 'A') : letter;
-               };
-               return lower(one) == lower(other);
-           });
-}
-
 std::string listOf(std::span<const std::string_view> words) {
     std::string all;
     for (const std::string_view word : words) {
@@ -219,7 +212,7 @@ std::span<const Attribute<Description>> attributes() {
 }
 
 bool isSameName(std::string_view a, std::string_view b) {
-    return equalNames(a, b);
+    return text::isSameName(a, b);
 }
 
 std::string_view nameOf(PartKind kind) {
@@ -234,7 +227,7 @@ std::string_view nameOf(Type type) {
 
 std::optional<Type> typeNamed(std::string_view name) {
     for (const TypeName& each : type_names)
-        if (equalNames(each.name, name)) return each.type;
+        if (isSameName(each.name, name)) return each.type;
     return {};
 }
 
@@ -266,9 +259,9 @@ std::string setValueText(void* member, Form form, std::span<const std::string_vi
         return "";
     }
     case Form::flag:
-        if (equalNames(text, "yes") || equalNames(text, "true") || text == "1")
+        if (isSameName(text, "yes") || isSameName(text, "true") || text == "1")
             return *static_cast<bool*>(member) = true, "";
-        if (equalNames(text, "no") || equalNames(text, "false") || text == "0")
+        if (isSameName(text, "no") || isSameName(text, "false") || text == "0")
             return *static_cast<bool*>(member) = false, "";
         return "yes or no";
     case Form::type:
@@ -276,7 +269,7 @@ std::string setValueText(void* member, Form form, std::span<const std::string_vi
         return "string, long, decimal, double, date, time or datetime";
     case Form::word:
         for (size_t i = 0; i < words.size(); ++i)
-            if (!words[i].empty() && equalNames(words[i], text))
+            if (!words[i].empty() && isSameName(words[i], text))
                 return *static_cast<int32_t*>(member) = static_cast<int32_t>(i), "";
         if (!readNumber(text, number) || number < 0 || static_cast<size_t>(number) >= words.size() ||
             words[static_cast<size_t>(number)].empty())

@@ -82,4 +82,10 @@ std::string Scanner::placeOf(const Token& token) const {
     return "Line " + std::to_string(line) + ", place " + std::to_string(place);
 }
 
+std::string quoted(std::string_view text) {
+    std::string out = "\"";
+    for (const char c : text) out.append(c == '"' || c == '~' ? "~" : "") += c;
+    return out + '"';
+}
+
 }   // namespace presentation

@@ -30,4 +30,6 @@ private:
     size_t at_ = 0;
 };
 
+std::string quoted(std::string_view text);   // as a value is written, so that it is read as this text
+
 }   // namespace presentation

@@ -3,20 +3,12 @@
 #include <algorithm>
 
 #include "text/paths.h"
+#include "text/scanner.h"
 #include "text/text.h"
 
 namespace presentation {
 
 namespace {
-
-std::string quoted(std::string_view text) {
-    std::string out = "\"";
-    for (const char c : text) {
-        if (c == '"' || c == '~') out += '~';
-        out += c;
-    }
-    return out + '"';
-}
 
 // `prefix` is what all of them begin with, and isn't written.
 template <class Owner>

@@ -10,6 +10,7 @@
 
 #include "conversion.h"
 #include "graph/graph.h"
+#include "platform/blanks.h"
 #include "platform/text.h"
 #include "text/attributes.h"
 #include "toolkit/look.h"
@@ -110,18 +111,13 @@ int32_t sortDirection(const Description& description, const Part& part) {
         const size_t comma = left.find(',');
         std::string_view key = left.substr(0, comma);
         left = comma == left.npos ? std::string_view() : left.substr(comma + 1);
-        const auto trim = [&] {
-            while (!key.empty() && std::isspace(static_cast<uint8_t>(key.front()))) key.remove_prefix(1);
-            while (!key.empty() && std::isspace(static_cast<uint8_t>(key.back()))) key.remove_suffix(1);
-        };
-        trim();
+        key = platform::trimmed(key);
         int32_t direction = 1;
         if (const size_t blank = key.find_last_of(" \t"); blank != key.npos) {
             const std::string_view word = key.substr(blank + 1);
             if (isSameName(word, "desc") || isSameName(word, "asc")) {
                 direction = isSameName(word, "desc") ? -1 : 1;
-                key = key.substr(0, blank);
-                trim();
+                key = platform::trimmed(key.substr(0, blank));
             }
         }
         if (isSameName(key, part.name)) return direction;

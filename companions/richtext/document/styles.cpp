@@ -5,21 +5,17 @@
 #include <string>
 
 #include "controls/choices/colors.h"
+#include "foundation/text/names.h"
 
 namespace richtext {
 
 namespace {
 
-bool equal(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(),
-                                              [](char x, char y) { return (x >= 'A' && x <= 'Z' ? x + 32 : x) == y; });
-}
-
 std::optional<bool> flagOf(std::string_view value) {
     for (const std::string_view yes : {"yes", "true", "1"})
-        if (equal(value, yes)) return true;
+        if (text::isSameName(value, yes)) return true;
     for (const std::string_view no : {"no", "false", "0"})
-        if (equal(value, no)) return false;
+        if (text::isSameName(value, no)) return false;
     return std::nullopt;
 }
 
@@ -32,7 +28,7 @@ std::optional<Number> numberOf(std::string_view value) {
 }
 
 std::optional<COLORREF> colorOf(std::string_view value) {
-    if (equal(value, "none")) return automatic;
+    if (text::isSameName(value, "none")) return automatic;
     const auto number = numberOf<uint32_t>(value);
     return number ? std::optional(FN_ResGetColor(*number)) : std::nullopt;
 }
@@ -42,27 +38,27 @@ bool take(StyleChange& change, std::string_view name, std::string_view value) {
         {"bold", bold},           {"italic", italic},          {"underline", underlined}, {"strikeout", struck_out},
         {"subscript", subscript}, {"superscript", superscript}};
     for (const auto& [word, style] : styles) {
-        if (!equal(name, word)) continue;
+        if (!text::isSameName(name, word)) continue;
         const auto on = flagOf(value);
         if (!on) return false;
         change.styles |= style;
         change.format.set(style, *on);
         return true;
     }
-    if (equal(name, "face")) {
+    if (text::isSameName(name, "face")) {
         change.format.face = faceNumber(value);
         change.hasFace = true;
         return !value.empty();
     }
-    if (equal(name, "size")) {
+    if (text::isSameName(name, "size")) {
         const auto size = numberOf<double>(value);
         if (!size || *size < 1 || *size > 800) return false;
         change.format.halfPoints = static_cast<uint16_t>(*size * 2);
         change.hasSize = true;
         return true;
     }
-    const bool isBack = equal(name, "background");
-    if (!isBack && !equal(name, "color")) return false;
+    const bool isBack = text::isSameName(name, "background");
+    if (!isBack && !text::isSameName(name, "color")) return false;
     const auto color = colorOf(value);
     if (!color) return false;
     (isBack ? change.format.back : change.format.color) = *color;

@@ -192,7 +192,6 @@ bool MaskedEdit::spinCode(bool up) {
     size_t next = up ? 0 : codes.size() - 1;
     if (showsCode_) next = (code_ + (up ? 1 : codes.size() - 1)) % codes.size();
     showCode(codes[next]);
-    tellNewText();
     return true;
 }
 
@@ -232,7 +231,6 @@ bool MaskedEdit::spinNumber(bool up) {
         setData(&next);
     }
     if (!isGone_) select(0, content().text.size());
-    tellNewText();
     return true;
 }
 

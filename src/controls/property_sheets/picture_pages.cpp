@@ -7,6 +7,7 @@
 #include "controls/dialog_helpers.h"
 #include "controls/pictures/picture.h"
 #include "controls/property_sheets/ready_pages.h"
+#include "platform/blanks.h"
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
@@ -93,9 +94,7 @@ Picture pictureOf(HWND window, const KZ_ICONSHEET& sheet, std::string name) {
 }
 
 std::string nameIn(const Page& page) {
-    const std::string name = textOf(page.window, page.nameField);
-    const size_t first = name.find_first_not_of(' ');
-    return first == name.npos ? "" : name.substr(first, name.find_last_not_of(' ') + 1 - first);
+    return std::string(platform::trimmed(textOf(page.window, page.nameField)));
 }
 
 RECT previewPlace(const Page& page) {

@@ -91,12 +91,9 @@ namespace {
 
 // The object that the function is called on, and the item that its first argument names, from 1.
 struct Called {
-    Called(obThis* session, sysfunc::Arguments& arguments) {
-        int32_t null = 0;
-        ot_get_curr_obinst_expr(session, &description, &null);
-        item = static_cast<uint32_t>(arguments.shortNumber()) - 1;
-    }
-    ob_obinst* description = nullptr;
+    Called(obThis* session, sysfunc::Arguments& arguments)
+        : description(sysfunc::calledObject(session)), item(static_cast<uint32_t>(arguments.shortNumber()) - 1) {}
+    ob_obinst* description;
     uint32_t item;
 };
 

@@ -303,9 +303,7 @@ KZ_API void rtdb_close_all_transactions(obThis* session) {
 
 SYSTEM_FUNCTION(fnDBHandle) {
     sysfunc::Arguments arguments(session, count);
-    ob_obinst* transaction = nullptr;
-    int32_t null = 0;
-    ot_get_curr_obinst_expr(session, &transaction, &null);
+    ob_obinst* transaction = sysfunc::calledObject(session);
     const auto kind = static_cast<int16_t>(arguments.hasMore() ? arguments.shortNumber() : 0);
     if (!transaction || arguments.anyNull()) return sysfunc::giveLong(session, 0, true);
     const RTDB_TRANS_ENTRY* entry = connected(session, transaction);

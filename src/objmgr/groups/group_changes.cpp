@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "foundation/process/trace.h"
-#include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
@@ -30,10 +30,6 @@
 namespace {
 
 constexpr int32_t trace_groups = 24;
-
-bool isSame(const char* a, const char* b) {
-    return text::compareTextNoCase(a, b) == 0;
-}
 
 OB_GROUP_SLOT* slotOf(obThis* session, uint32_t groupId) {
     return groupId < session->group_count ? session->groups + groupId : nullptr;
@@ -200,7 +196,7 @@ KZ_API int32_t ob_group_save(obThis* session, uint32_t groupId, const char* libr
     if (!group) return 0;
     TRACE(trace_groups, "Group : %s\n", group->nameText());
     const char* old = ob_get_group_lib(session, groupId);
-    const bool moves = !old || !isSame(old, library);
+    const bool moves = !old || !text::isSameName(old, library);
     // Scripts that nobody has asked for are written too. What is stored and can't be read stays as it is.
     const int32_t status = ob_load_group_source(session, groupId) ? 0 : session->last_status;
     const bool hasUnread = status && status != status_damaged;   // that one when there is no source
@@ -258,7 +254,8 @@ KZ_API void ob_copy_group(obThis* session, uint32_t groupId, const char* newName
 KZ_API int32_t ob_move_group(obThis* session, uint32_t groupId, const char* library) {
     TRACE(trace_groups, "Group ID: %d  TO: %s\n", groupId, library);
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
-    if (!slot || !slot->name || !session->loader || (slot->library && isSame(slot->library->name, library))) return 1;
+    if (!slot || !slot->name || !session->loader || (slot->library && text::isSameName(slot->library->name, library)))
+        return 1;
     const auto id = static_cast<uint16_t>(groupId);
     if (const uint16_t other = ob_find_group_slot(session, library, slot->name); other != no_group) {
         ob_clear_group_slot(session, session->groups, other);   // what the library had under that name gives way

@@ -13,6 +13,7 @@
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/group_image.h"
 #include "objmgr/groups/group_io.h"
@@ -27,10 +28,6 @@ namespace {
 constexpr int32_t trace_loading = 27;
 constexpr HRESULT library_was_added = 0x00040801;
 constexpr uint16_t typedef_id = 0;
-
-bool isSame(const char* a, const char* b) {
-    return text::compareTextNoCase(a, b) == 0;
-}
 
 std::string lowerCase(const char* entry) {
     std::string name(entry);
@@ -57,7 +54,7 @@ OB_GROUP_REF& referenceAt(GroupLoader& loader, uint16_t id) {
 void name(GroupLoader& loader, OB_GROUP_REF& reference, uint16_t id, const char* entry, OB_LOADER_LIBRARY* library,
           int32_t lock) {
     reference.id = id;
-    if (!reference.name || !isSame(reference.name, entry)) loader.SetName(&reference, ob_heap_strdup(entry));
+    if (!reference.name || !text::isSameName(reference.name, entry)) loader.SetName(&reference, ob_heap_strdup(entry));
     reference.lock = lock;
     reference.hasSource = 0;
     if (reference.library == library) return;
@@ -242,7 +239,7 @@ HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32
     *out = nullptr;
     if (!name) return E_FAIL;
     for (OB_LOADER_LIBRARY* library : libraries)
-        if (isSame(library->name, name)) {
+        if (text::isSameName(library->name, name)) {
             *out = library;
             return S_OK;
         }
@@ -260,7 +257,7 @@ HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32
 // ---- ids
 
 uint16_t GroupLoader::AllocateGroupId(const char* entry) {
-    if (isSame(entry, typedef_entry)) return typedef_id;
+    if (text::isSameName(entry, typedef_entry)) return typedef_id;
     if (const OB_GROUP_REF* reference = FindGroupRef(nullptr, entry)) return static_cast<uint16_t>(reference->id);
     size_t next = std::max<size_t>(references.size(), typedef_id + 1);
     return next < no_group ? static_cast<uint16_t>(next) : no_group;

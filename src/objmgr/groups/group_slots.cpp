@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "foundation/process/trace.h"
-#include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/code_generation.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
@@ -25,14 +25,11 @@ bool initialisesVariables(const obThis* session) {
     return session->mode != mode_listing && session->mode != mode_building;
 }
 
-bool isSame(const char* a, const char* b) {
-    return a && text::compareTextNoCase(a, b) == 0;
-}
-
 // An entry that was known before keeps its slot.
 uint16_t slotFor(obThis* session, const char* entry) {
     for (uint32_t i = 0; i < session->group_count; ++i)
-        if (!session->groups[i].library && isSame(session->groups[i].name, entry)) return static_cast<uint16_t>(i);
+        if (!session->groups[i].library && text::isSameName(session->groups[i].name, entry))
+            return static_cast<uint16_t>(i);
     for (uint32_t i = 0; i < session->group_count; ++i)
         if (!session->groups[i].name) return static_cast<uint16_t>(i);
     return static_cast<uint16_t>(session->group_count);
@@ -60,7 +57,7 @@ OB_GROUP_SLOT* fill(obThis* session, uint16_t id, OB_GROUP* group, const char* l
 uint16_t groups::ob_find_group_slot(obThis* session, const char* library, const char* entry) {
     if (!library || !entry) return no_group;
     for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
-        if (!isSame(node->name, library)) continue;
+        if (!text::isSameName(node->name, library)) continue;
         const uint16_t id = ob_find_group_of_liblist_node(session, node, entry);
         if (id != no_group) return id;
     }

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "foundation/process/trace.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/groups/group_changes.h"
@@ -172,18 +173,15 @@ public:
         text = text.substr(0, text.find("//"));
         std::string_view word, last;
         for (; !(word = next(text)).empty(); last = word) {
-            if (kind == block_type && isSame(last, "type")) {
+            if (kind == block_type && text::isSameName(last, "type")) {
                 type = word;
                 return;
             }
-            isEvent |= isSame(word, "event");
+            isEvent |= text::isSameName(word, "event");
         }
         const size_t point = last.find('.');
         if (point != last.npos) type = last.substr(0, point);
         routine = last.substr(point + 1);   // the whole word without a point
-    }
-    static bool isSame(std::string_view a, std::string_view b) {
-        return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
     }
 
     std::string_view type, routine;
@@ -252,10 +250,10 @@ private:
         if (block.kind != owner.kind) return false;
         if (owner.type.empty()) return true;
         const Head head(block.kind == block_prototypes ? lastPrototype(text) : text, block.kind);
-        if (head.type.empty() ? !owner.isMain : !Head::isSame(head.type, owner.type)) return false;
+        if (head.type.empty() ? !owner.isMain : !text::isSameName(head.type, owner.type)) return false;
         if (owner.routine.empty()) return true;
         return head.isEvent == owner.routine.starts_with('+') &&
-               Head::isSame(head.routine, owner.routine.substr(head.isEvent));
+               text::isSameName(head.routine, owner.routine.substr(head.isEvent));
     }
 
     obThis* session_;
@@ -330,12 +328,12 @@ void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** 
     Blocks left(session, group->pool, texts, blocks, count);
     inOrder(session, group, [&](const Type& type, Pass pass) {
         ob_class_entry* entry = type.entry;
-        const bool isClass = entry->slot->kind() == slot_class, isMain = Head::isSame(type.name, group->nameText());
+        const bool isClass = entry->slot->kind() == slot_class, isMain = text::isSameName(type.name, group->nameText());
         if (pass == pass_others && !isClass && entry->slot->kind() != slot_enum) return true;
-        const Owner owner = pass == pass_initial                  ? Owner{block_forward}
-                            : pass != pass_variables              ? Owner{block_type, type.name}
-                            : Head::isSame(type.name, "_globsrc") ? Owner{block_globals}
-                                                                  : Owner{block_shared};
+        const Owner owner = pass == pass_initial                      ? Owner{block_forward}
+                            : pass != pass_variables                  ? Owner{block_type, type.name}
+                            : text::isSameName(type.name, "_globsrc") ? Owner{block_globals}
+                                                                      : Owner{block_shared};
         left.take(owner, &entry->source, &entry->sourceLength);
         if (pass != pass_others || !isClass) return true;
         for (const FurtherText& text : further)

@@ -15,6 +15,7 @@
 
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
@@ -35,12 +36,8 @@ namespace {
 
 constexpr int32_t trace_loading = 27;
 
-bool isSame(const char* a, const char* b) {
-    return text::compareTextNoCase(a, b) == 0;
-}
-
 bool isAmong(const char* name, const char* const* names, int32_t count) {
-    return std::any_of(names, names + count, [&](const char* other) { return isSame(name, other); });
+    return std::any_of(names, names + count, [&](const char* other) { return text::isSameName(name, other); });
 }
 
 void* placeOf(uint16_t groupId) {   // in a node's list of groups
@@ -103,7 +100,7 @@ void forgetNames(obThis* session, OB_LIBLIST_NODE* node) {
 OB_LIBLIST_NODE* moveNode(SH_LIST* from, SH_LIST* to, const char* name) {
     for (auto* node = static_cast<OB_LIBLIST_NODE*>(shlist_get_first(from)); node;
          node = static_cast<OB_LIBLIST_NODE*>(shlist_get_next(from))) {
-        if (!isSame(node->name, name)) continue;
+        if (!text::isSameName(node->name, name)) continue;
         shlist_remove(from);
         shlist_insert(to, node);
         return node;
@@ -175,7 +172,7 @@ OB_LIBLIST_NODE* libraries::ob_new_liblist_node(obThis* session, SH_LIST* list, 
 
 OB_LIBLIST_NODE* libraries::ob_find_liblist_node(obThis*, const char* name, SH_LIST* list) {
     for (auto* node : itemsOf<OB_LIBLIST_NODE>(list))
-        if (isSame(node->name, name)) return node;
+        if (text::isSameName(node->name, name)) return node;
     return nullptr;
 }
 
@@ -193,7 +190,7 @@ OB_LIBLIST_NODE* libraries::ob_liblist_node_add_group(obThis* session, const cha
 uint16_t libraries::ob_find_group_of_liblist_node(obThis* session, const OB_LIBLIST_NODE* node, const char* entry) {
     const auto isIt = [&](uint16_t id) {
         const OB_GROUP_SLOT* slot = id < session->group_count ? session->groups + id : nullptr;
-        return slot && slot->library == node && slot->name && isSame(slot->name, entry);
+        return slot && slot->library == node && slot->name && text::isSameName(slot->name, entry);
     };
     if (!node->byName) {
         for (void* place : itemsOf<void>(node->groups))

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "foundation/process/trace.h"
-#include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
@@ -27,10 +27,6 @@
 namespace {
 
 constexpr int32_t trace_dump = 46;
-
-bool isSame(const char* a, const char* b) {
-    return text::compareTextNoCase(a, b) == 0;
-}
 
 // Calls visit(slot, entry) for each type of a kind, in slot order, until it answers false. The arrays may move meanwhile.
 template <class Visit>
@@ -99,14 +95,14 @@ const OB_VTABLE_INFO* findNativeMethods(obThis* session, const OB_GROUP* group, 
     const std::string base(entry, std::strcspn(entry, "."));
     std::string name = "getVtableInfo_" + base;
     HMODULE module = nullptr;
-    if (isSame(library, system_library)) {
+    if (text::isSameName(library, system_library)) {
         module = GetModuleHandleA(system_library);
     } else {
         char identifier[123];
         ob_sanitize_kz_name(session, identifier, sizeof identifier, base.c_str());
         name = std::string("_getVtableInfo_") + identifier + "@12";
         int32_t opened = 0;
-        if (session->exe_path && isSame(library, session->exe_path))
+        if (session->exe_path && text::isSameName(library, session->exe_path))
             module = *executable = GetModuleHandleA(nullptr);
         else
             module = ot_open_dll_library(session, library, &opened);
@@ -135,7 +131,7 @@ void groups::ob_group_load_complete(obThis* session, OB_GROUP* group, const char
                             session->mode != mode_listing && session->mode != mode_building;
         hashAllNames(session, group);
         if (checks && ob_resolve_external_classes(session, group) != 1) return drop(session, id);
-        if (!isSame(entry, typedef_entry) && !hasAncestor(session, group)) return drop(session, id);
+        if (!text::isSameName(entry, typedef_entry) && !hasAncestor(session, group)) return drop(session, id);
         ob_bind_machine_code(session, group, entry, library);
         if (!checks)
             ob_build_group_vtable_maps(session, group);

@@ -7,7 +7,7 @@
 
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
-#include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_loader.h"
@@ -23,10 +23,6 @@ constexpr int32_t trace_loading = 27;
 
 constinit CRITICAL_SECTION theLock;
 constinit GroupLoaderRegistry* theRegistry = nullptr;
-
-bool isSame(const char* a, const char* b) {
-    return text::compareTextNoCase(a, b) == 0;
-}
 
 void replaceText(char*& place, const char* text) {
     char* copy = text ? ob_heap_strdup(text) : nullptr;
@@ -125,7 +121,7 @@ HRESULT GroupLoaderRegistry::GetLoader(obThis* session, const char* const* names
                                                  : system_library;
         if (!forceNew && FindLoader(first, names, count, out) == S_OK) {
             TRACE(trace_loading, "GroupLoader Reused  : 0x%08x ObThis : 0x%08x\n", *out, session);
-            if (typedefGroup && isSame(typedefLibrary, first))
+            if (typedefGroup && text::isSameName(typedefLibrary, first))
                 (*out)->ShareTypedefGroup(session, typedefGroup, typedefEntry);
             return S_OK;
         }
@@ -144,7 +140,7 @@ HRESULT GroupLoaderRegistry::GetLoader(obThis* session, const char* const* names
             loader->Release();
             return result;
         }
-        if (typedefGroup && isSame(typedefLibrary, first))
+        if (typedefGroup && text::isSameName(typedefLibrary, first))
             loader->ShareTypedefGroup(session, typedefGroup, typedefEntry);
         *out = loader;
         return S_OK;
@@ -155,9 +151,10 @@ HRESULT GroupLoaderRegistry::FindLoader(const char* first, const char* const* na
     LoadLocked locked;
     for (GroupLoader* loader : loaders) {
         const auto& libraries = loader->libraries;
-        if (libraries.size() != static_cast<size_t>(count) + 1 || !isSame(libraries[0]->name, first)) continue;
+        if (libraries.size() != static_cast<size_t>(count) + 1 || !text::isSameName(libraries[0]->name, first))
+            continue;
         int32_t same = 0;
-        while (same < count && isSame(libraries[static_cast<size_t>(same) + 1]->name, names[same])) ++same;
+        while (same < count && text::isSameName(libraries[static_cast<size_t>(same) + 1]->name, names[same])) ++same;
         if (same < count) continue;
         loader->AddRef();
         *out = loader;

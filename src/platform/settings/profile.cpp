@@ -14,6 +14,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/blanks.h"
 #include "platform/code_page.h"
 #include "platform/file_name.h"
 #include "platform/hand_out.h"
@@ -31,12 +32,6 @@ namespace {
 
 constexpr const char* user_profile = "win.ini";
 constexpr size_t most_kept = 64;
-
-std::string_view trimmed(std::string_view text) {
-    size_t first = text.find_first_not_of(" \t\r");
-    if (first == std::string_view::npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
-}
 
 std::string_view unquoted(std::string_view value) {
     bool quoted = value.size() >= 2 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0];

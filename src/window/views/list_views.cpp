@@ -22,18 +22,11 @@ namespace {
 constexpr uint16_t alignment_enumeration = system_enumerations::Alignment;
 constexpr int32_t formats[] = {LVCFMT_LEFT, LVCFMT_CENTER, LVCFMT_RIGHT};   // by Alignment
 
-ob_obinst* objectOfCall(obThis* session) {
-    ob_obinst* instance = nullptr;
-    int32_t null = 0;
-    ot_get_curr_obinst_expr(session, &instance, &null);
-    return instance;
-}
-
 // An open list view. A script may close it in an event that one of its messages fires; then they do nothing any more.
 class ListView {
 public:
     explicit ListView(obThis* session) {
-        if (const FN_CTLDATA* const control = FN_CtlFromInst(session, objectOfCall(session))) window_ = control->window;
+        if (const FN_CTLDATA* const control = FN_CtlFromInst(session, calledObject(session))) window_ = control->window;
     }
 
     bool isOpen() const { return window_; }
@@ -99,7 +92,7 @@ int32_t addPicture(obThis* session, int32_t count, const PictureKind& kind) {
         int32_t width = usual.width, height = usual.height;
         uint32_t mask = usual.mask;
         const int32_t index =
-            FN_ImageListAddPicture(session, objectOfCall(session), kind.firstField, list.window(), name.c_str(), &width,
+            FN_ImageListAddPicture(session, calledObject(session), kind.firstField, list.window(), name.c_str(), &width,
                                    &height, &mask, &pictures, kind.list == LVSIL_SMALL);
         if (index <= 0) return -1;
         if (pictures != before)
@@ -310,7 +303,7 @@ SYSTEM_FUNCTION(fnLVSetItem2) {
 }
 
 SYSTEM_FUNCTION(fnLVGetItemAtPointer) {
-    return giveLong(session, FN_ListViewItemAtPointer(session, objectOfCall(session)));
+    return giveLong(session, FN_ListViewItemAtPointer(session, calledObject(session)));
 }
 
 SYSTEM_FUNCTION(fnLVEditLabel) {
