@@ -85,13 +85,18 @@ TEST_F(Calls, UseTheirArgumentsUp) {
     EXPECT_EQ(usedBytes(), before);
 }
 
-TEST_F(Calls, KeepResultsWhenTheStackOfCallsMoves) {
+// A caller writes there when the call that it has made is over.
+TEST_F(Calls, KeepThePlacesOfResultsHoweverDeepTheyGo) {
     double value = 1.5;
-    ob_set_curr_rtinst_and_return(session, nullptr);
-    ot_set_return_double(session, &value, 0);
-    for (int i = 0; i < 100; ++i) ob_set_curr_rtinst_and_return(session, nullptr);
-    for (int i = 0; i < 100; ++i) ob_unset_curr_rtinst_and_return(session);
-    ob_unset_curr_rtinst_and_return(session);
+    std::vector<EXPR_STACK_NODE*> places;
+    for (int i = 0; i < 100; ++i) {
+        places.push_back(ob_set_curr_rtinst_and_return(session, nullptr));
+        if (i == 0) ot_set_return_double(session, &value, 0);
+    }
+    for (; !places.empty(); places.pop_back()) {
+        ASSERT_EQ(session->return_cell, places.back()) << places.size();
+        ob_unset_curr_rtinst_and_return(session);
+    }
     EXPECT_EQ(*session->last_return_cell->value.number, 1.5);
 }
 

@@ -104,9 +104,9 @@ namespace {
 template <class Visit>
 void eachCallFrame(obThis* session, Visit visit) {   // visit(object, result, arguments, count)
     visit(session->current_instance, nullptr, session->active_call_args, session->active_call_argc);
-    SH_GRWBLK* stack = session->rtinst_stack;
+    const SH_GRWBLK* stack = session->rtinst_stack;
     for (uint32_t i = stack ? stack->count : 0; i-- > 0;) {
-        ob_call_frame& frame = static_cast<ob_call_frame*>(stack->items)[i];
+        ob_call_frame& frame = *static_cast<ob_call_frame**>(stack->items)[i];
         visit(frame.savedInstance, &frame.result.value, frame.savedArguments, frame.savedArgumentCount);
     }
 }

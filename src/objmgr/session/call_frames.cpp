@@ -1,34 +1,39 @@
 #include "objmgr/session/call_frames.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "objmgr/groups/groups.h"
 
 namespace {
 
-// Room for one more item, which is not filled. The capacity doubles, so that deep recursion stays cheap.
-template <class Item>
-Item* add(obThis* session, SH_GRWBLK*& block, uint32_t first) {
-    if (!block && !(block = sh_new_grwblk(session->heap, first, sizeof(Item), session->work_pool))) return nullptr;
-    if (block->count < block->capacity) return static_cast<Item*>(block->items) + block->count++;
-    if (block->capacity > block->growStep) block->growStep = block->capacity;
-    const Item empty{};
-    uint32_t index = sh_add_to_grwblk(session->heap, block, &empty, session->work_pool);
-    return index == no_index ? nullptr : static_cast<Item*>(block->items) + index;
+void pushGroup(obThis* session, uint16_t id) {
+    constexpr uint32_t first = 20;
+    SH_GRWBLK*& stack = session->group_stack;
+    if (!stack && !(stack = sh_new_grwblk(session->heap, first, sizeof id, session->work_pool))) return;
+    stack->growStep = std::max(stack->growStep, stack->capacity);   // so that deep recursion stays cheap
+    sh_add_to_grwblk(session->heap, stack, &id, session->work_pool);
 }
 
-// The data of a double or a decimal lies in the result itself, and the cell points at it.
-void followMove(ob_call_frame* frames, uint32_t count, uint32_t oldBegin, uint32_t oldEnd) {
-    uint32_t moved = nearAddress(frames) - oldBegin;
-    if (!moved) return;
-    for (ob_call_frame* frame = frames; frame != frames + count; ++frame) {
-        uint32_t& data = frame->result.value.value;
-        OB_STORAGE_STYLE style = frame->result.value.style();
-        if ((style == stack_style || style == ptr_style) && data >= oldBegin && data < oldEnd) data += moved;
-        const auto saved = reinterpret_cast<uintptr_t>(frame->savedResult);
-        if (saved >= oldBegin && saved < oldEnd)
-            frame->savedResult = nearPointer<EXPR_STACK_NODE>(static_cast<uint32_t>(saved) + moved);
+// One more frame, which is not filled. The stack has as many of them as it has room for.
+ob_call_frame* pushFrame(obThis* session) {
+    constexpr uint32_t step = 20;
+    SH_GRWBLK*& stack = session->rtinst_stack;
+    if (!stack && !(stack = sh_new_grwblk(session->heap, step, sizeof(ob_call_frame*), session->work_pool)))
+        return nullptr;
+    if (stack->count == stack->capacity) {
+        auto* made =
+            static_cast<ob_call_frame*>(kzstg_alc(session->heap, step * sizeof(ob_call_frame), session->work_pool));
+        if (!made) return nullptr;
+        const uint32_t count = sh_add_to_grwblk(session->heap, stack, &made, session->work_pool);
+        if (count == no_index) {
+            kzstg_fee(session->heap, made);
+            return nullptr;
+        }
+        for (uint32_t i = 0; i < step; ++i) static_cast<ob_call_frame**>(stack->items)[count + i] = made + i;
+        stack->count = count;
     }
+    return static_cast<ob_call_frame**>(stack->items)[stack->count++];
 }
 
 }   // namespace
@@ -36,11 +41,8 @@ void followMove(ob_call_frame* frames, uint32_t count, uint32_t oldBegin, uint32
 // ---- call frames
 
 EXPR_STACK_NODE* ob_set_curr_rtinst_and_return(obThis* session, ob_obinst* instance) {
-    SH_GRWBLK* stack = session->rtinst_stack;
-    uint32_t oldBegin = stack ? nearAddress(stack->items) : 0, count = stack ? stack->count : 0;
-    auto* frame = add<ob_call_frame>(session, session->rtinst_stack, 20);
+    ob_call_frame* frame = pushFrame(session);
     if (!frame) return nullptr;
-    if (count) followMove(frame - count, count, oldBegin, oldBegin + count * sizeof(ob_call_frame));
 
     // Each field by itself: a whole record would be put together elsewhere and read again too early, which takes as long as the
     // rest.
@@ -70,7 +72,7 @@ void ob_unset_curr_rtinst_and_return(obThis* session) {
         session->return_cell = nullptr;
         return;
     }
-    auto* frame = static_cast<ob_call_frame*>(stack->items) + --stack->count;
+    const ob_call_frame* frame = static_cast<ob_call_frame**>(stack->items)[--stack->count];
     session->current_instance = frame->savedInstance;
     session->active_call_args = frame->savedArguments;
     session->active_call_argc = frame->savedArgumentCount;
@@ -80,8 +82,7 @@ void ob_unset_curr_rtinst_and_return(obThis* session) {
 // ---- the current group
 
 void ob_push_current_group(obThis* session, OB_GROUP* group) {
-    if (session->current_group)
-        if (auto* id = add<uint16_t>(session, session->group_stack, 20)) *id = session->current_group->id;
+    if (session->current_group) pushGroup(session, session->current_group->id);
     session->current_group = group;
 }
 
