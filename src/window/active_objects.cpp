@@ -6,6 +6,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/clock.h"
@@ -51,7 +52,7 @@ FN_CTLDATA* FN_ActObjAdd(obThis* session, FN_CTLDATA* control, HWND parent) {
     control->parent = parent;
     ob_obinst* instance = control->instance;
     if (control->type() == class_data_store) {
-        ob_insert_local_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);
+        ob_obinst_watch(instance, &control->instance);   // it ends with the script's last variable
     } else {
         ob_set_ulong_field(session, instance, GraphicObject::WindowHandle, control->window);
         ob_insert_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);

@@ -44,6 +44,48 @@ TEST_F(Stores, KeepItemsOfAllTypes) {
         rows);
 }
 
+// And with them their rows: a loop that makes one after the other needs no more memory.
+TEST_F(Stores, EndWithTheirLastVariable) {
+    const char* const store = R"(global type n_store from DataStore
+   event long Destructor ()
+end type
+shared variables
+   long Ended
+end variables
+event long Destructor ()
+   Ended++
+   return 0
+end event
+public function string Gone ()
+   return String(Ended)
+end function
+)";
+    const char* const test = R"--(global type n_test from NonVisualObject
+end type
+public function string Run ()
+   n_store store, same
+   string all
+   long i
+   for i = 1 to 3
+      store = create n_store
+      store.Create("column(name=id type=long)")
+      store.InsertRow(0)
+      same = store
+      all += store.Gone()
+   end for
+   store = create n_store
+   all += store.Gone()
+   SetNull(same)
+   return all + store.Gone()
+end function
+)--";
+    Compiled application({{"n_store.sru", store}, {"n_test.sru", test}});
+    ASSERT_EQ(application.messages, "");
+    FN_Init(application.session(), application.session()->heap, 0, 1);
+    EXPECT_EQ(application.call("n_test", "Run"), "01223");
+    FN_Uninit(application.session());
+}
+
 TEST_F(Stores, KnowWhatHasChanged) {
     const auto status = [](const std::string& script, const std::string& item) {
         return script + "\n return store.GetItemStatus(" + item + ", BufferMain)";

@@ -120,7 +120,11 @@ void instances::ob_obinst_add_ref(ob_obinst* instance, Near<ob_obinst>* holder, 
 }
 
 HRESULT instances::ob_obinst_remove_ref(ob_obinst* instance, Near<ob_obinst>* holder) {
-    if (!baseOf(instance)->holders.remove(holder)) return E_FAIL;
+    OB_OBJECT* object = baseOf(instance);
+    if (object->watcher == holder)
+        object->watcher = nullptr;
+    else if (!object->holders.remove(holder))
+        return E_FAIL;
     if (*holder == instance) *holder = nullptr;
     return S_OK;
 }
@@ -131,4 +135,10 @@ void instances::ob_obinst_clear_references(ob_obinst* instance) {
         if (*holder == instance) *holder = nullptr;
     });
     holders.forgetAll();
+    if (Near<ob_obinst>* watcher = baseOf(instance)->watcher) *watcher = nullptr;
+    baseOf(instance)->watcher = nullptr;
+}
+
+void instances::ob_obinst_watch(ob_obinst* instance, Near<ob_obinst>* place) {
+    baseOf(instance)->watcher = place;
 }
