@@ -80,7 +80,8 @@ function(add_tool_folders where)
 endfunction()
 
 # A companion module: a library that the run time loads by name when it needs it. It sees the run time as outside
-# code does, and lies at an address of its own below 4 GB, since value cells hold addresses in it.
+# code does, and lies at an address of its own below 4 GB, since value cells hold addresses in it. That is between 0x48000000
+# and 0x50000000, which the run time keeps free (src/platform/memory.h).
 function(add_companion module folder address)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/companions/${folder}/*.cpp)
     if(NOT sources)

@@ -109,7 +109,15 @@ void* VirtualAlloc(void* address, uint32_t size, uint32_t type) {
 #endif
     if (void* range = address ? mapAt(reinterpret_cast<uintptr_t>(address), size) : nullptr) return range;
     if (void* range = mapBetween(next_range, area_end, size, type)) return range;
-    return mapBetween(low_begin, area_end, size, type);   // what was given back, and what the host left free
+    // What was given back, and what the host left free.
+    if (void* range = mapBetween(low_begin, platform::companions_begin, size, type)) return range;
+    return mapBetween(platform::companions_end, area_end, size, type);
+}
+
+void platform::keepPlaceOfCompanions() {
+    constexpr uint32_t page = 4096;
+    mmap(reinterpret_cast<void*>(companions_begin - page), page, PROT_NONE,
+         MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE | MAP_FIXED_NOREPLACE, -1, 0);
 }
 
 bool platform::pagesAreDear(std::initializer_list<void*> pages) {

@@ -42,6 +42,12 @@ char* takeFirstStack();
 char* takeFirstHeap(bool inLargePages);
 char* takeFirstFrames();
 
+// The companions have their addresses in the 128 MB below the library (cmake/folders.cmake). If anything else lay there when
+// they are loaded, the system would move them beyond 4 GB. The heap of the C library is what might: it begins anywhere within a
+// GB behind the program and grows upwards. That is above them in `kz`, and in other programs it stops at the page that this maps.
+inline constexpr uint64_t companions_begin = 0x4800'0000, companions_end = 0x5000'0000;
+void keepPlaceOfCompanions();
+
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 
 uint32_t systemPageSize();

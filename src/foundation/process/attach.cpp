@@ -13,6 +13,7 @@
 #include "foundation/memory/heap/report.h"
 #include "foundation/process/tasks.h"
 #include "platform/fault.h"
+#include "platform/memory.h"
 #include "platform/module.h"
 #include "toolkit/user.h"
 
@@ -43,6 +44,7 @@ void detach(process::AttachOrder order) {
 
 void startUp(HMODULE module) {
     thisModule = module;
+    platform::keepPlaceOfCompanions();
     if (!process::allocateTaskSlots())
         MessageBoxA(0, "Could not allocate five Thread Local Storage Variables", "Load Failure",
                     MB_TASKMODAL | MB_ICONHAND);
