@@ -162,7 +162,7 @@ inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routin
 // What an access to a field or an item needs when it is no plain one: its opcodes, which then run by their handlers.
 struct AccessSite {
     static constexpr uint32_t unknown = UINT32_MAX, tag_of_entry = UINT32_MAX, tag_of_reference = UINT32_MAX - 1;
-    uint32_t index = unknown;       // of the field, once an access has gone the long way
+    uint32_t index = unknown;       // of the field, once an access has gone the long way: ask `knownIndex`
     Near<const uint16_t> place{};   // the opcode that gives the value or the place: `SM_DOT`, `SM_INDEX` and their kin
     Near<const uint16_t> store{};   // the one that stores there, or null
     Near<const uint16_t> subscript{};   // the one that checks the subscript of an item; null after `dimension`
@@ -172,6 +172,10 @@ struct AccessSite {
     uint32_t tag = tag_of_entry;        // of the array: group and flag of its entry, or where they are
     uint16_t base = 0;                  // a free entry, and all after it
     uint16_t hasConstant = 0;
+
+    // Threads share the site, and all of them find the same index.
+    uint32_t knownIndex() const { return __atomic_load_n(&index, __ATOMIC_RELAXED); }
+    void learnIndex(uint32_t found) { __atomic_store_n(&index, found, __ATOMIC_RELAXED); }
 };
 
 // A shared or global variable. Each session has a cell of its own: the one that was asked for last is remembered.

@@ -171,7 +171,7 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     const OB_STORAGE_STYLE style = cell.style();
     const bool isWord = !cell.isArray() && (style == short_style || style == long_style || style == float_style);
     if (!site.store || isWord || checksField(operationOf(*frames::headOf(registers).code, instruction)))
-        site.index = id->index;
+        site.learnIndex(id->index);
     return 1;
 }
 

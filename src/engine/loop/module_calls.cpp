@@ -47,7 +47,8 @@ int32_t interpreter::callModule(obThis* session, OB_DATA_NODE* registers, const 
     int32_t done;
     {
         const ReadArguments arguments(session, cells, nullptr);
-        done = outside_functions::callModule(session, static_cast<int32_t>(site.count), routine.address);
+        done = outside_functions::callModule(session, static_cast<int32_t>(site.count),
+                                             __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE));
     }
     session->return_cell = before;
     session->current_instance = frames::headOf(registers).instance;

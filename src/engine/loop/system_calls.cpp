@@ -30,7 +30,7 @@ OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, Sy
     const uint32_t formals = prototype.proto->argumentCount();
     if (prototype.proto->kind() != routine_system_dll || formals != site.count || formals > frames::most_shaped)
         return nullptr;
-    OB_NATIVE_FUNC function = prototype.address;
+    OB_NATIVE_FUNC function = __atomic_load_n(&prototype.address, __ATOMIC_ACQUIRE);   // sessions share it
     if (!function)
         function = reinterpret_cast<OB_NATIVE_FUNC>(outside_functions::bindIfThere(
             session, group, &prototype, group->types->classTexts->textAt(prototype.proto->name)));

@@ -353,7 +353,7 @@ bool Writer::writeFieldOfItem() {
     const uint32_t next = index_ + 1;
     if (next >= translation_.count || isTarget_[next] || i.b >= routine_.variableCells) return false;
     const auto operation = static_cast<Operation>(translation_.operations[next]);
-    if (!getsField(operation) || field.b != i.a || field.a != i.a || siteOf(field).index == AccessSite::unknown)
+    if (!getsField(operation) || field.b != i.a || field.a != i.a || siteOf(field).knownIndex() == AccessSite::unknown)
         return false;
 
     const auto subscript = static_cast<uint32_t>(i.d);
@@ -369,7 +369,7 @@ bool Writer::writeFieldOfItem() {
         code_.jumpIf(equal, otherwise());
         *held = {held->place, i.b, subscript, HeldObject::none};
     }
-    const uint32_t index = siteOf(field).index;
+    const uint32_t index = siteOf(field).knownIndex();
     code_.calculate(compare, {held->place, OFFSET(OB_OBJECT, cellCount)}, static_cast<int32_t>(index));
     code_.jumpIf(not_above, otherwise());
     code_.load(rdx, {held->place, OFFSET(OB_OBJECT, cells)});

@@ -40,7 +40,7 @@ void Writer::findField() {
         code_.test(rsi, rsi);
         code_.jumpIf(equal, otherwise());
     }
-    if (const uint32_t index = siteOf(i).index; index != AccessSite::unknown) {
+    if (const uint32_t index = siteOf(i).knownIndex(); index != AccessSite::unknown) {
         code_.calculate(compare, {rsi, OFFSET(OB_OBJECT, cellCount)}, static_cast<int32_t>(index));
         code_.jumpIf(not_above, otherwise());
         code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)});
