@@ -1,6 +1,6 @@
 // Calls between C++ and scripts, beside those between C and Lua.
 //
-//   a program calls a function of a script with a number, and reads the number that it returns
+//   a program calls a function of a script with a number, and reads the number that it returns; the same with a text
 //   a script calls a function of a module in a loop; the time of the same loop without the call is taken off
 //   a script calls a method of an object by its name, in such a loop; in Lua the object is a userdata
 
@@ -8,6 +8,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -29,6 +30,9 @@ external prototypes
 end prototypes
 public function long Step (long n)
    return n + 1
+end function
+public function string Same (readonly string text)
+   return text
 end function
 public function long Outside (long times)
    long i, n
@@ -57,6 +61,7 @@ end function
 )";
 constexpr const char* lua_script = R"(
 function step(n) return n + 1 end
+function same(text) return text end
 function outside(times) local n = 0 for i = 1, times do n = following(n) end return n end
 function driven(times) local n = 0 for i = 1, times do n = counter:next(n) end return n end
 function alone(times) local n = 0 for i = 1, times do n = n + 1 end return n end
@@ -114,7 +119,9 @@ public:
         if (CreateKZISession(nullptr, text(library), session_pcode, nullptr, &session_) < 0 ||
             session_->CreateInstance(text("n_calls"), &instance_) < 0 ||
             CreateKZIValue(kzi_long, session_, &value_) < 0 ||
-            CreateKZIArgument(value_, argument_readonly, &argument_) < 0)
+            CreateKZIArgument(value_, argument_readonly, &argument_) < 0 ||
+            CreateKZIValue(kzi_string, session_, &text_) < 0 ||
+            CreateKZIArgument(text_, argument_readonly, &textArgument_) < 0)
             fail("The application can't be started.");
     }
     int32_t member(const char* name) {
@@ -132,11 +139,27 @@ public:
         return number;
     }
 
+    size_t call(int32_t function, IKZIString* given) {   // the length of what it returns
+        IKZIValue* result = nullptr;
+        IKZIString* returned = nullptr;
+        const char* characters = nullptr;
+        text_->SetString(given);
+        if (instance_->InvokeById(function, &textArgument_, 1, &result, nullptr, nullptr) < 0 ||
+            result->GetString(&returned) < 0 || returned->GetText(&characters) < 0)
+            fail("A call has failed.");
+        const size_t length = std::strlen(characters);
+        returned->Release();
+        result->Release();
+        return length;
+    }
+
 private:
     IKZISession* session_ = nullptr;
     IKZIInstance* instance_ = nullptr;
     IKZIValue* value_ = nullptr;
     IKZIArgument* argument_ = nullptr;
+    IKZIValue* text_ = nullptr;
+    IKZIArgument* textArgument_ = nullptr;
 };
 
 int32_t call(lua_State* lua, const char* function, int32_t number) {
@@ -146,6 +169,15 @@ int32_t call(lua_State* lua, const char* function, int32_t number) {
     const auto result = static_cast<int32_t>(lua_tointeger(lua, -1));
     lua_pop(lua, 1);
     return result;
+}
+
+size_t call(lua_State* lua, const char* function, const char* given) {
+    lua_getglobal(lua, function);
+    lua_pushstring(lua, given);
+    if (lua_pcall(lua, 1, 1, 0) != LUA_OK) fail(lua_tostring(lua, -1));
+    const size_t length = std::strlen(lua_tostring(lua, -1));
+    lua_pop(lua, 1);
+    return length;
 }
 
 void print(const char* what, double ours, double rival) {
@@ -185,6 +217,19 @@ int main() {
             if (number != calls) fail("Lua has counted wrongly.");
         });
     print("a program calls a script", called.ours, called.rival);
+
+    constexpr const char* sentence = "a text of some length";
+    const int32_t same = ours.member("same");
+    IKZIString* const given = text(sentence);
+    const auto repeated = [](const auto& one) {
+        size_t length = 0;
+        for (int32_t i = 0; i < calls; ++i) length += one();
+        if (length != calls * std::strlen(sentence)) fail("A text has changed on its way.");
+    };
+    const Compared withText = compareInTurns(
+        rounds, calls, [&] { repeated([&] { return ours.call(same, given); }); },
+        [&] { repeated([&] { return call(lua, "same", sentence); }); });
+    print("the same with a text", withText.ours, withText.rival);
 
     const auto loops = [&](int32_t function, const char* rival) {
         return compareInTurns(

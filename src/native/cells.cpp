@@ -64,7 +64,7 @@ bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
         to->value = 0;   // what a null still has in its word isn't its own
         return true;
     }
-    rtDataCopy(session, to, from, 1);
+    if (to->style() == ptr_style) values::copyData(session, no_group, to);
     to->flags &= static_cast<uint16_t>(~cell_passing);
     if (from->value && !to->value) {
         to->setNull(true);

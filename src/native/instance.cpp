@@ -321,10 +321,13 @@ private:
         return made;
     }
 
-    struct CountedCall {
-        explicit CountedCall(Instance& instance) : instance_(instance) { instance.BeginCall(); }
-        ~CountedCall() { instance_.EndCall(); }
-        Instance& instance_;
+    struct CountedCall {   // of the current session, on a near stack
+        explicit CountedCall(obThis* session) : session_(session) { ++session->active_calls; }
+        ~CountedCall() {
+            if (session_->active_calls > 0) --session_->active_calls;
+            if (session_->active_calls == 0 || ob_at_call_depth_mark(session_)) rt_hit_level_0(session_);
+        }
+        obThis* session_;
     };
 
     int32_t invoke(const Member& member, IKZIArgument* const* given, int32_t count, IKZIValue** result,
@@ -364,7 +367,7 @@ private:
     int32_t runNear(const char* name, const OB_DATA_NODE* arguments, const uint16_t* groups, int32_t count,
                     IKZIValue** result, calls::RepeatedCall* repeated) {
         obThis* session = place_.runtime;
-        const CountedCall counted(*this);
+        const CountedCall counted(session);
         RunningCall call(session);
         int32_t status = repeated && repeated->isKnown(session, instance_, name, arguments, count)
                              ? repeated->run(session, instance_, arguments)

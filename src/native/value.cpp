@@ -11,6 +11,7 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/texts.h"
 #include "objmgr/values/types.h"
 #include "velmorandine/inspection.h"
 
@@ -184,7 +185,11 @@ public:
     int32_t SetString(IKZIString* value) override {
         const char* text = nullptr;
         if (!value || !takes(type_string) || value->GetText(&text) < 0) return KZRESULT_FAIL;
-        return text ? own(ob_dup_string(place_.runtime, text), type_string) : setNothing(type_string);
+        if (!text) return setNothing(type_string);
+        char* const now = texts::replace(place_.runtime, is(type_string) ? data<char>() : nullptr, text);
+        if (!now) return KZRESULT_FAIL;
+        cell_.set(nearAddress(now), pointer_flags, type_string);
+        return 0;
     }
 
     int32_t SetObject(IKZIInstance* value) override {

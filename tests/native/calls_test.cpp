@@ -34,6 +34,10 @@ end function
 public function string Count (string text)
    return text + "+"
 end function
+public function string Joined (string text, readonly string other)
+   text += other
+   return text
+end function
 public function long Fail (long n)
    return 10 / n
 end function
@@ -264,6 +268,23 @@ TEST_F(NativeCalls, PassArgumentsInAllWays) {
         used->IsNull(&isNull);
         EXPECT_EQ(isNull, 1);
     }
+}
+
+// A function that is called again isn't sought again. Whoever lends a text keeps it as it is.
+TEST_F(NativeCalls, PassTextsAgainAndAgain) {
+    for (const int32_t first : {argument_by_value, argument_readonly})
+        for (const int32_t second : {argument_by_value, argument_readonly})
+            for (int i = 0; i < 4; ++i) {
+                const auto one = value(kzi_string), other = value(kzi_string);
+                one->SetString(text(i % 2 ? "a" : "a text that is longer than a register").get());
+                if (i < 3) other->SetString(text("!").get());
+                ASSERT_EQ(call("joined", {argument(one, first).get(), argument(other, second).get()}), 0);
+                const std::string kept = i % 2 ? "a" : "a text that is longer than a register";
+                int32_t isNull = 0;
+                result->IsNull(&isNull);
+                EXPECT_EQ(isNull ? "null" : read(result.get()), i < 3 ? kept + "!" : "null");
+                EXPECT_EQ(read(one.get()), kept);
+            }
 }
 
 TEST_F(NativeCalls, FindTheFunctionByItsArguments) {

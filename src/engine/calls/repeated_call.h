@@ -1,4 +1,4 @@
-// A function of an object that C++ code calls again and again with numbers of the same types.
+// A function of an object that C++ code calls again and again with numbers and texts, of the same types each time.
 //
 // Most of a call's time would go into finding the function and looking at what it takes. So that is done once, and again when code
 // was freed anywhere. Everything else goes the way of `rtRoutineExecByName`.
@@ -15,7 +15,7 @@ namespace calls {
 
 class RepeatedCall {
 public:
-    // Whether the call can be run here: a script that takes plain numbers, and gets them, while nobody watches.
+    // Whether the call can be run here: a script that takes plain numbers and texts, and gets them, while nobody watches.
     bool isKnown(obThis* session, ob_obinst* instance, const char* name, const OB_DATA_NODE* arguments, int32_t count);
     int32_t run(obThis* session, ob_obinst* instance, const OB_DATA_NODE* arguments);   // an RT_CALL_STATUS
 
@@ -31,6 +31,7 @@ private:
     uint32_t generation_ = 0;   // of all code, as of then
     uint32_t searches_ = 0;     // since then: a function that takes something else isn't sought for ever
     uint32_t readOnly_ = 0;     // 1 for an argument that the script doesn't change
+    bool hasTexts_ = false;
 };
 
 }   // namespace calls
