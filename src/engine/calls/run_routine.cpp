@@ -157,6 +157,13 @@ HRESULT runOutside(obThis* session, PreparedCall& call, ob_obinst* instance) {
     return done ? S_OK : E_FAIL;
 }
 
+// A handler that gives another type than its class declares would hand over a wrong value: 40000 as an `integer` is -25536.
+bool givesDeclared(const obThis* session, uint16_t declared) {
+    const bool isChecked = session->return_set && session->return_cell && declared != type_void &&
+                           declared != type_any && !isClass(declared);
+    return !isChecked || session->return_cell->value.type == declared;
+}
+
 HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
     Called called(session, call, instance);
     if (!called) return not_started;
@@ -167,7 +174,7 @@ HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
         return E_FAIL;
     }
     TRACE(30, "Executing system dll function\n");
-    OB_NATIVE_FUNC function = call.prototype->address;
+    OB_NATIVE_FUNC function = __atomic_load_n(&call.prototype->address, __ATOMIC_ACQUIRE);
     if (!function)
         function =
             reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, call.group, call.prototype, call.name));
@@ -179,6 +186,10 @@ HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
         session->active_call_argc = call.argumentCount;
         done = isOurs ? function(session, call.argumentCount)
                       : outside_functions::callModule(session, call.argumentCount, function);
+    }
+    if (done && isOurs && !session->exception && !givesDeclared(session, call.prototype->proto->return_type)) {
+        _rt_formatted_error(session, error_dll_entry_missing, call.name);
+        done = 0;
     }
     endOutermost(session, call);
     return done && !session->halt ? S_OK : E_FAIL;
