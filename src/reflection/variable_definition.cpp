@@ -171,6 +171,8 @@ HRESULT MemberVariableDefinition::getIsConstant(int32_t& out) const {
 
 HRESULT MemberVariableDefinition::getInitialValue(const OB_DATA_NODE*& out, OB_GROUP*& group) const {
     const OB_LOOKUP_ENTRY* found = entry();
+    out = nullptr;
+    if (found && found->declaration & field_indirect) return definition_unsupported;   // its value is computed
     out = found ? &found->cell : nullptr;
     group = found ? groupOf(runtime(), place_.group) : nullptr;
     return found ? S_OK : definition_missing;

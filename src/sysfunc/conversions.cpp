@@ -257,7 +257,7 @@ SYSTEM_FUNCTION(fnString) {
 SYSTEM_FUNCTION(fnClassName) {
     OB_DATA_NODE* cell = Arguments(session, count).cell();
     if (!cell) return giveNullText(session);
-    if (cell->isClassType() && !(cell->flags & cell_enum)) {
+    if (cell->isClassType() && !cell->isArray() && !(cell->flags & cell_enum)) {
         // One that was made null may still have an address, also of an object that has ended since.
         if (cell->instance && !cell->isNull()) return giveClassName(session, cell->instance);
         rt_error(session, error_null_object);

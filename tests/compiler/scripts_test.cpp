@@ -110,6 +110,31 @@ const Script scripts[] = {
      " s += String(f.Number)\n end try\n try\n o.Value = Len(Renamed())\n catch (RuntimeError g)\n"
      " s += String(g.Number)\n end try\n return s + Note",
      "222"},
+    {"a power that gives the largest double is too large",
+     "double d = 1.7976931348623157E+308, one = 1\n string s\n try\n d = d ^ one\n catch (RuntimeError e)\n"
+     " s = String(e.Number)\n end try\n return s + String(2 ^ 10, \"0\")",
+     "251024"},
+    {"negative subscripts",
+     "long a[-3 to 3, -2 to 2], i = -2, n = -1\n a[i, n] = 7\n a[n, i] = 5\n a[-3, -2] = 3\n a[3, 2] = 1\n"
+     " string s\n s = String(a[i, n]) + String(a[-1, -2]) + String(a[i + n, i]) + String(a[3, 2]) + String(a[0, 0])\n"
+     " try\n a[i, n * 3] = 1\n catch (RuntimeError e)\n s += String(e.Number)\n end try\n return s",
+     "753103"},
+    {"the remainder of a division by 1",
+     "long n = 7\n double d = 7.25\n ulong w = 3000000000\n return Mod(n, 1) + Mod(-n, 1) * 10 + Mod(d, 1) * 100 + "
+     "Mod(w, 1)",
+     "25"},
+    {"a product of real numbers in variables of any type is too large",
+     "real r = 1e30\n any a, b\n a = r\n b = r\n string s = ClassName(a)\n try\n a = a * b\n"
+     " catch (RuntimeError e)\n s += String(e.Number)\n end try\n return s",
+     "real25"},
+    {"a ulong in a variable of any type is large",
+     "ulong w = 3000000000\n long n = 5\n any a, b\n a = w\n b = n\n"
+     " return String(a > b) + String(b > a) + String(a = w) + String(a > n)",
+     "truefalsetruetrue"},
+    {"an array of objects in a variable of any type",
+     "n_other o[], one\n any a\n a = o\n string s\n s = ClassName(a) + String(IsValid(a))\n one = create n_other\n"
+     " o[2] = one\n a = o\n return s + ClassName(a) + String(IsValid(a))",
+     "n_otherfalsen_otherfalse"},
     {"functions on texts", "return Upper(Trim(\"  ab \")) + Lower(\"C\")", "ABc"},
     {"numbers are shown by a format", "long n = 7\n return String(n, \"000\") + String(1234.5, \" #,##0.00\")",
      "007 1,234.50"},

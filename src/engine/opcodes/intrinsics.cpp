@@ -210,7 +210,7 @@ HANDLER(isNull) {
 HANDLER(isValid) {
     EXPR_STACK_NODE& entry = expression::top(session);
     const OB_DATA_NODE& cell = entry.value;
-    const bool result = !cell.isNull() && cell.isClassType() && cell.style() == ptr_style && cell.value;
+    const bool result = !cell.isNull() && cell.holdsObject() && cell.value;
     expression::setBool(entry, result, cell.isNull());
     return 1;
 }

@@ -115,7 +115,8 @@ const char* ob_class_name_not_indirect(obThis* session, ob_group_class_id type) 
 const char* ob_get_type_name(obThis* session, const OB_DATA_NODE* cell) {
     TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_type_name");
     if (!cell->isClassType()) return ot_get_class_name(session, nullptr, cell->type);
-    if (cell->flags & cell_enum || !cell->instance) return nullptr;
+    if (cell->flags & cell_enum || !cell->value) return nullptr;
+    if (cell->isArray()) return nameOf(definitionOf(session, cell->array->type));
     OB_GROUP* group = nullptr;
     ob_class_hndl type = ob_get_obinst_class_and_group(session, cell->instance, &group);
     return nameOf(definitionOf(session, group, type));

@@ -77,7 +77,7 @@ int32_t answer(obThis* session, const MailSession& mail, const Arguments& argume
 
 ob_obinst* objectIn(obThis* session, const OT_REFPAK* variable) {
     const OB_DATA_NODE* cell = variable ? references::target(session, variable) : nullptr;
-    return cell && !cell->isNull() && cell->isClassType() ? cell->instance.get() : nullptr;
+    return cell && !cell->isNull() && cell->holdsObject() ? cell->instance.get() : nullptr;
 }
 
 }   // namespace

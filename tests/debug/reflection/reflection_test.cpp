@@ -175,6 +175,22 @@ TEST(Reflection, ListsFunctionsAndEvents) {
               "long answer(long question) scripted\n");
 }
 
+// Their values are computed by functions of an object.
+TEST(Reflection, IndirectFieldsHaveNoInitialValue) {
+    EXPECT_EQ(run(R"(
+   ClassDefinition c
+   long i
+   any x
+   c = FindClassDefinition("connection")
+   for i = 1 to UpperBound(c.Variables)
+      x = c.Variables[i].InitialValue
+      s += c.Variables[i].Name + String(IsNull(x)) + " "
+   end for
+)"),
+              "classdefinitiontrue proxynamefalse transportfalse applicationnametrue errortexttrue errornumbertrue "
+              "drivernametrue locationtrue traceoptionstrue optionstrue useridtrue connectstringtrue passwordtrue ");
+}
+
 TEST(Reflection, FindsTheFunctionThatACallMeans) {
     EXPECT_EQ(run(R"(
    ClassDefinition c
