@@ -58,6 +58,9 @@ public:
     virtual HRESULT GetElement(uint32_t index, char16_t* name, bool* isStorage, uint64_t* size) = 0;
     virtual HRESULT SetClass(const GUID& id) = 0;
     virtual HRESULT GetClass(GUID* id) = 0;
+    virtual HRESULT RenameElement(const char16_t* name, const char16_t* newName) = 0;
+    // Puts copies of all members into another storage, in place of those that have their names there.
+    virtual HRESULT CopyTo(IStorage* target) = 0;
 };
 
 HRESULT StgCreateDocfile(const char16_t* path, uint32_t mode, IStorage** out);   // no path: in memory, until released

@@ -421,3 +421,24 @@ TEST_F(CompoundFile, SurvivesArbitraryDamage) {
 }
 
 }   // namespace
+
+TEST_F(CompoundFile, RenamesAndCopiesElements) {
+    Counted<IStorage> root = create(), inner;
+    put(root.get(), u"first", "1");
+    put(root.get(), u"second", "2");
+    EXPECT_EQ(root->RenameElement(u"first", u"SECOND"), STG_E_FILEALREADYEXISTS);
+    EXPECT_EQ(root->RenameElement(u"none", u"x"), STG_E_FILENOTFOUND);
+    EXPECT_EQ(root->RenameElement(u"first", u"First"), S_OK);   // another case alone
+    EXPECT_EQ(root->RenameElement(u"First", u"a much longer name"), S_OK);
+    ASSERT_EQ(root->CreateStorage(u"copy", exclusive, inner.out()), S_OK);
+    put(inner.get(), u"second", "old");
+    EXPECT_EQ(root->CopyTo(inner.get()), S_OK);   // into itself, once
+    inner = {};
+    root = {};
+    const Contents expected = {{u"a much longer name", "1"},
+                               {u"second", "2"},
+                               {u"copy/a much longer name", "1"},
+                               {u"copy/second", "2"},
+                               {u"copy/copy/second", "old"}};
+    EXPECT_EQ(contents(), expected);
+}

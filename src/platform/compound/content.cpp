@@ -49,6 +49,11 @@ bool StoredBytes::read(uint32_t position, void* out, uint32_t size) const {
 
 // ---- with the changes in memory
 
+Content::Content(const Content& other) : stored_(other.stored_), pages_(other.pages_.size()), size_(other.size_) {
+    for (size_t index = 0; index < pages_.size(); ++index)
+        if (other.pages_[index]) pages_[index] = std::make_unique<Page>(*other.pages_[index]);
+}
+
 bool Content::readStored(uint32_t position, char* out, uint32_t size) const {
     uint32_t there = position < stored_.size() ? std::min(size, stored_.size() - position) : 0;
     std::memset(out + there, 0, size - there);

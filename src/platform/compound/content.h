@@ -48,6 +48,9 @@ class Content {
 public:
     Content() = default;
     explicit Content(StoredBytes stored) : stored_(std::move(stored)), size_(stored_.size()) {}
+    Content(const Content& other);
+    Content(Content&&) = default;
+    Content& operator=(Content&&) = default;
 
     uint32_t size() const { return size_; }
     void resize(uint32_t size);

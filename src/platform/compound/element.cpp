@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/compound/format.h"
+
 namespace compound {
 
 namespace {
@@ -59,6 +61,32 @@ void Element::add(std::shared_ptr<Element> member) {
 void Element::remove(MemberAt member) {
     markRemoved(**member);
     members.erase(member);
+}
+
+void Element::rename(MemberAt member, std::u16string name) {
+    std::shared_ptr<Element> element = std::move(*member);
+    members.erase(member);   // leaves room for it
+    element->name = std::move(name);
+    add(std::move(element));
+}
+
+std::shared_ptr<Element> Element::copyAt(uint8_t depth) const {
+    if (depth > deepest_storage) return nullptr;
+    auto copy = std::make_shared<Element>();
+    copy->isStorage = isStorage;
+    copy->depth = depth;
+    copy->name = name;
+    copy->content = Content(content);
+    copy->classId = classId;
+    copy->state = state;
+    copy->created = created;
+    copy->modified = modified;
+    for (const auto& member : members) {
+        auto copied = member->copyAt(depth + 1);
+        if (!copied) return nullptr;
+        copy->members.push_back(std::move(copied));
+    }
+    return copy;
 }
 
 }   // namespace compound

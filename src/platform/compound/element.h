@@ -32,6 +32,8 @@ struct Element {
     MemberAt find(std::u16string_view name);     // members.end() when there is none
     void add(std::shared_ptr<Element> member);   // at its place in the order
     void remove(MemberAt member);
+    void rename(MemberAt member, std::u16string name);
+    std::shared_ptr<Element> copyAt(uint8_t depth) const;   // with its members; null when these would lie too deep
 };
 
 // The order of the directory: shorter names first, then by letters without regard to case.

@@ -154,6 +154,42 @@ public:
         return element_->isRemoved ? STG_E_REVERTED : S_OK;
     }
 
+    HRESULT RenameElement(const char16_t* name, const char16_t* newName) override {
+        if (HRESULT refused = refusal(name, true); refused != S_OK) return refused;
+        if (!isName(newName)) return STG_E_INVALIDNAME;
+        const auto member = element_->find(name);
+        if (member == element_->members.end()) return STG_E_FILENOTFOUND;
+        if (const auto other = element_->find(newName); other != element_->members.end() && other != member)
+            return STG_E_FILEALREADYEXISTS;
+        return withinMemory([&] {
+            element_->rename(member, newName);
+            document_->changed();
+            return S_OK;
+        });
+    }
+
+    HRESULT CopyTo(IStorage* target) override {
+        auto& other = static_cast<Storage&>(*target);   // there is no other kind
+        if (element_->isRemoved || other.element_->isRemoved) return STG_E_REVERTED;
+        if (!other.isWritable_) return STG_E_ACCESSDENIED;
+        return withinMemory([&] {
+            // All copies first: the target may lie within this storage, and a failure leaves it as it was.
+            std::vector<std::shared_ptr<Element>> copies;
+            for (const auto& member : element_->members) {
+                copies.push_back(member->copyAt(other.element_->depth + 1));
+                if (!copies.back()) return STG_E_MEDIUMFULL;
+            }
+            for (auto& copy : copies) {
+                const auto old = other.element_->find(copy->name);
+                if (old != other.element_->members.end()) other.element_->remove(old);
+                other.element_->add(std::move(copy));
+            }
+            other.element_->classId = element_->classId;
+            other.document_->changed();
+            return S_OK;
+        });
+    }
+
 private:
     HRESULT refusal(const char16_t* name, bool toWrite) const {
         if (element_->isRemoved) return STG_E_REVERTED;

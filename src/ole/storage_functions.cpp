@@ -1,0 +1,273 @@
+// OleStorage and OleStream: what scripts call.
+//
+// Field 1 of such an object has a number, which scripts can write, too. So it is looked up among those that the session gave out.
+
+#include <algorithm>
+#include <map>
+
+#include "class_fields.h"
+#include "objmgr/errors.h"
+#include "objmgr/handlers/call.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session_parts.h"
+#include "ole/status.h"
+#include "ole/storages.h"
+
+using namespace sysfunc;
+using namespace system_classes;
+using platform::Held;
+
+namespace {
+
+constexpr int32_t no_native_object = -99, end_of_stream = -100, read_failed = -1;
+constexpr uint32_t longest_read = 32767;   // its length is an integer
+
+template <class Native>
+class Handles {
+public:
+    uint32_t enter(Native* object) {
+        Held<Native> held(object);
+        while (++last_ == 0 || last_ > INT32_MAX || objects_.contains(last_)) {
+        }
+        objects_.emplace(last_, std::move(held));
+        return last_;
+    }
+    Native* find(uint32_t handle) const {
+        const auto found = objects_.find(handle);
+        return found == objects_.end() ? nullptr : found->second.get();
+    }
+    void forget(uint32_t handle) { objects_.erase(handle); }
+
+private:
+    uint32_t last_ = 0;
+    std::map<uint32_t, Held<Native>> objects_;
+};
+
+struct OpenStorages {
+    Handles<KZROISTORAGE> storages;
+    Handles<KZROISTREAM> streams;   // end before the storages that they lie in
+};
+
+static_assert(OleStorageBase::Handle == +OleStreamBase::Handle);
+
+int32_t handleOf(obThis* session, ob_obinst* object) {
+    return object ? ob_get_long_field(session, object, OleStorageBase::Handle) : 0;
+}
+KZROISTORAGE* storageOf(obThis* session, ob_obinst* object) {
+    return partOf<OpenStorages>(session).storages.find(static_cast<uint32_t>(handleOf(session, object)));
+}
+KZROISTREAM* streamOf(obThis* session, ob_obinst* object) {
+    return partOf<OpenStorages>(session).streams.find(static_cast<uint32_t>(handleOf(session, object)));
+}
+
+int32_t giveStatus(obThis* session, int32_t status) {
+    return giveInteger(session, status ? ole::numberOf(status) : 0);
+}
+
+// Calls a function of storages or streams for the object whose function the script has called.
+template <class Call>
+int32_t withStorage(obThis* session, Call call) {
+    KZROISTORAGE* storage = storageOf(session, calledObject(session));
+    return storage ? giveStatus(session, call(storage)) : giveInteger(session, no_native_object);
+}
+template <class Call>
+int32_t withStream(obThis* session, Call call) {
+    KZROISTREAM* stream = streamOf(session, calledObject(session));
+    return stream ? giveStatus(session, call(stream)) : giveInteger(session, no_native_object);
+}
+
+}   // namespace
+
+int32_t FN_StgGetHandle(obThis* session, ob_obinst* object) {
+    return handleOf(session, object);
+}
+
+// ---- storages
+
+SYSTEM_FUNCTION(fnstgCreate) {
+    KZROISTORAGE* storage = nullptr;
+    KZROI_StorageCreate(nullptr, &storage);
+    return giveLong(session, storage ? partOf<OpenStorages>(session).storages.enter(storage) : 0);
+}
+
+SYSTEM_FUNCTION(fnstgDestroy) {
+    ob_obinst* object = calledObject(session);
+    if (!storageOf(session, object)) return giveInteger(session, no_native_object);
+    partOf<OpenStorages>(session).storages.forget(static_cast<uint32_t>(handleOf(session, object)));
+    return giveInteger(session, 0);
+}
+
+SYSTEM_FUNCTION(KZROI_StoragesysGetDocName) {
+    const KZROISTORAGE* storage = storageOf(session, calledObject(session));
+    return giveText(session, storage ? storage->name() : "");
+}
+
+// Later calls find no native object.
+SYSTEM_FUNCTION(fnSTGClear) {
+    ob_obinst* object = calledObject(session);
+    KZROISTORAGE* storage = storageOf(session, object);
+    if (!storage) return giveInteger(session, no_native_object);
+    const int32_t status = KZROI_StorageClear(storage);
+    if (!status) {
+        partOf<OpenStorages>(session).storages.forget(static_cast<uint32_t>(handleOf(session, object)));
+        ob_set_long_field(session, object, OleStorageBase::Handle, 0);
+    }
+    return giveStatus(session, status);
+}
+
+SYSTEM_FUNCTION(fnCloseStg) {
+    return withStorage(session, KZROI_StorageClose);
+}
+
+SYSTEM_FUNCTION(fnSTGSave) {
+    return withStorage(session, KZROI_StorageSave);
+}
+
+SYSTEM_FUNCTION(fnOpenStg) {
+    Arguments arguments(session, count);
+    KZROI_STORAGE_OPENING opening;
+    opening.name = arguments.textOrNull();
+    if (arguments.hasMore()) opening.access = arguments.item();
+    if (arguments.hasMore()) opening.share = arguments.item();
+    const bool isMember = arguments.hasMore();
+    if (isMember) opening.parent = storageOf(session, arguments.object());
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    if (!isMember && refuses(session, "Open")) return -1;   // it reads and makes files
+    if (isMember && !opening.parent) return giveInteger(session, no_native_object);
+    return withStorage(session, [&](KZROISTORAGE* storage) { return KZROI_StorageOpen(storage, &opening); });
+}
+
+SYSTEM_FUNCTION(fnSTGSaveAs) {
+    if (refuses(session, "SaveAs")) return -1;
+    Arguments arguments(session, count);
+    KZROI_STORAGE_COPY copy;
+    copy.name = arguments.textOrNull();
+    const bool isMember = arguments.hasMore();
+    if (isMember) copy.parent = storageOf(session, arguments.object());
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    if (isMember && !copy.parent) return giveInteger(session, no_native_object);
+    return withStorage(session, [&](KZROISTORAGE* storage) { return KZROI_StorageSaveAs(storage, &copy); });
+}
+
+SYSTEM_FUNCTION(fnMemberDelete) {
+    Arguments arguments(session, count);
+    const char* name = arguments.textOrNull();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    return withStorage(session, [&](KZROISTORAGE* storage) { return KZROI_StorageMemberDelete(storage, name); });
+}
+
+SYSTEM_FUNCTION(fnMemberRename) {
+    Arguments arguments(session, count);
+    const char* name = arguments.textOrNull();
+    const char* newName = arguments.textOrNull();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    return withStorage(session,
+                       [&](KZROISTORAGE* storage) { return KZROI_StorageMemberRename(storage, name, newName); });
+}
+
+SYSTEM_FUNCTION(fnMemberExists) {
+    Arguments arguments(session, count);
+    const char* name = arguments.textOrNull();
+    OT_REFPAK* variable = arguments.variable();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    return withStorage(session, [&](KZROISTORAGE* storage) {
+        int32_t exists = 0;
+        const int32_t status = KZROI_StorageMemberExists(storage, name, &exists);
+        if (!status && variable) ot_assign_ref_bool(session, variable, static_cast<uint16_t>(exists), 0);
+        return status;
+    });
+}
+
+// ---- streams
+
+SYSTEM_FUNCTION(fnstmCreate) {
+    KZROISTREAM* stream = nullptr;
+    KZROI_StreamCreate(&stream);
+    return giveLong(session, stream ? partOf<OpenStorages>(session).streams.enter(stream) : 0);
+}
+
+SYSTEM_FUNCTION(fnstmDestroy) {
+    ob_obinst* object = calledObject(session);
+    if (!streamOf(session, object)) return giveInteger(session, no_native_object);
+    partOf<OpenStorages>(session).streams.forget(static_cast<uint32_t>(handleOf(session, object)));
+    return giveInteger(session, 0);
+}
+
+SYSTEM_FUNCTION(KZROI_StreamsysGetName) {
+    const KZROISTREAM* stream = streamOf(session, calledObject(session));
+    return giveText(session, stream ? stream->name() : "");
+}
+
+SYSTEM_FUNCTION(fnCloseStm) {
+    return withStream(session, [&](KZROISTREAM* stream) {
+        const int32_t status = KZROI_StreamClose(stream);
+        if (!status) ob_set_obinst_field(session, calledObject(session), OleStreamBase::Storage, nullptr);
+        return status;
+    });
+}
+
+SYSTEM_FUNCTION(fnOpenStm) {
+    Arguments arguments(session, count);
+    KZROI_STREAM_OPENING opening;
+    ob_obinst* storage = arguments.object();
+    opening.name = arguments.textOrNull();
+    if (arguments.hasMore()) opening.access = arguments.item();
+    if (arguments.hasMore()) opening.share = arguments.item();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    opening.parent = storageOf(session, storage);
+    if (!opening.parent) return giveInteger(session, no_native_object);
+    return withStream(session, [&](KZROISTREAM* stream) {
+        const int32_t status = KZROI_StreamOpen(stream, &opening);
+        if (!status) ob_set_obinst_field(session, calledObject(session), OleStreamBase::Storage, storage);
+        return status;
+    });
+}
+
+SYSTEM_FUNCTION(fnLength) {
+    Arguments arguments(session, count);
+    OT_REFPAK* variable = arguments.variable();
+    return withStream(session, [&](KZROISTREAM* stream) {
+        uint32_t size = 0;
+        const int32_t status = KZROI_StreamLength(stream, &size);
+        if (!status && variable) ot_assign_ref_long(session, variable, static_cast<int32_t>(size), 0);
+        return status;
+    });
+}
+
+SYSTEM_FUNCTION(fnSeek) {
+    Arguments arguments(session, count);
+    KZROI_STREAM_PLACE place{arguments.number(), 0};
+    if (arguments.hasMore()) place.from = arguments.item();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    return withStream(session, [&](KZROISTREAM* stream) { return KZROI_StreamSeek(stream, &place); });
+}
+
+SYSTEM_FUNCTION(fnRead) {
+    Arguments arguments(session, count);
+    OT_REFPAK* variable = arguments.variable();
+    uint32_t wanted = longest_read;
+    if (arguments.hasMore()) wanted = std::min(static_cast<uint32_t>(arguments.number()), longest_read);
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    KZROISTREAM* stream = streamOf(session, calledObject(session));
+    if (!stream) return giveInteger(session, no_native_object);
+    std::string bytes(wanted, 0);
+    KZROI_STREAM_TRANSFER transfer{wanted, bytes.data(), 0};
+    if (!variable || KZROI_StreamRead(stream, &transfer)) return giveInteger(session, read_failed);
+    if (transfer.done == 0) return giveInteger(session, end_of_stream);
+    if (variable->type == type_string)
+        assignText(session, variable, {bytes.data(), transfer.done});
+    else
+        assignBlob(session, variable, bytes.data(), transfer.done);
+    return giveInteger(session, static_cast<int32_t>(transfer.done));
+}
+
+SYSTEM_FUNCTION(fnWrite) {
+    Arguments arguments(session, count);
+    const std::string_view bytes = bytesOf(session, arguments.cellWithText());
+    if (arguments.anyNull()) return giveLong(session, 0, true);
+    KZROISTREAM* stream = streamOf(session, calledObject(session));
+    if (!stream) return giveLong(session, no_native_object);
+    KZROI_STREAM_TRANSFER transfer{static_cast<uint32_t>(bytes.size()), const_cast<char*>(bytes.data()), 0};
+    const int32_t status = KZROI_StreamWrite(stream, &transfer);
+    return giveLong(session, status ? ole::numberOf(status) : static_cast<int32_t>(transfer.done));
+}
