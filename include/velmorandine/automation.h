@@ -68,13 +68,11 @@ constexpr GUID interfaceId(uint32_t number) {
 // ---- texts: UTF-16, with the length in bytes before it and a NUL behind it
 
 using BSTR = char16_t*;
-#pragma GCC visibility push(default)
-BSTR SysAllocString(const char16_t* text);   // null for null, and without memory
-BSTR SysAllocStringLen(const char16_t* text /* null: all NUL */, uint32_t length);
-void SysFreeString(BSTR text);
-uint32_t SysStringLen(BSTR text);   // in 16-bit units; 0 for null, which means the empty text
-#pragma GCC visibility pop
+KZ_API BSTR SysAllocString(const char16_t* text);   // null for null, and without memory
+KZ_API BSTR SysAllocStringLen(const char16_t* text /* null: all NUL */, uint32_t length);
 KZ_API BSTR SysAllocStringUtf8(const char* text);   // as texts of scripts are
+KZ_API void SysFreeString(BSTR text);
+KZ_API uint32_t SysStringLen(BSTR text);   // in 16-bit units; 0 for null, which means the empty text
 KZ_API uint32_t SysStringToUtf8(BSTR text, char* out,
                                 uint32_t room);   // returns the length; a null `out` only measures
 

@@ -46,30 +46,37 @@ VARIANT itemAt(void* items, uint32_t size, VARTYPE type, uint32_t index) {
     return item;
 }
 
-// Fills the items, which are empty. An object in one becomes known to it.
+// One item, in the type that the array has.
+int32_t convertItem(obThis* session, const VARIANT& given, uint16_t itemType, OB_DATA_NODE* cell) {
+    if (given.type & VT_BYREF) return item_not_read;
+    const bool isNothing = given.type == VT_EMPTY || given.type == VT_NULL;
+    if (isNothing && itemType != type_any && !isClass(itemType)) {
+        cell->set(0, pointer_flags | cell_null, itemType);
+        return done;
+    }
+    *cell = {};
+    cell->type = itemType;   // numbers become decimals for one
+    const VARTYPE wanted = variantTypeOf(itemType);
+    if (isNothing || wanted == VT_VARIANT || wanted == given.type || itemType == type_decimal)
+        return KZOLE_VariantToObData(session, &given, cell, 0);
+    VARIANT converted = {};
+    if (VariantChangeType(&converted, &given, wanted) < 0) return not_converted_back;
+    const int32_t result = KZOLE_VariantToObData(session, &converted, cell, 0);
+    VariantClear(&converted);
+    return result;
+}
+
 int32_t fill(obThis* session, const VARIANT& value, ob_narray* array, uint32_t count, uint16_t itemType) {
-    SAFEARRAY* source = value.array;
     VARTYPE type = VT_EMPTY;
     void* items = nullptr;
-    if (SafeArrayGetVartype(source, &type) < 0 || SafeArrayAccessData(source, &items) < 0) return item_not_read;
-    const uint32_t size = SafeArrayGetElemsize(source);
-    const VARTYPE wanted = itemType == type_any ? VT_VARIANT : variantTypeOf(itemType);
+    if (SafeArrayGetVartype(value.array, &type) < 0 || SafeArrayAccessData(value.array, &items) < 0)
+        return item_not_read;
+    const uint32_t size = SafeArrayGetElemsize(value.array);
     for (uint32_t i = 0; i < count; ++i) {
+        OB_DATA_NODE cell;
         OB_DATA_NODE* item = ot_array_index(session, array, i);
         if (!item) return out_of_memory;
-        const VARIANT given = itemAt(items, size, type, i);
-        if (given.type & VT_BYREF) return item_not_read;
-        VARIANT converted = {};
-        const bool isNothing = given.type == VT_EMPTY || given.type == VT_NULL;
-        const bool fits = wanted == VT_VARIANT || isNothing || given.type == wanted || itemType == type_decimal;
-        if (!fits && VariantChangeType(&converted, &given, wanted) < 0) return not_converted_back;
-        OB_DATA_NODE cell = {};
-        cell.type = itemType;
-        const int32_t result = isNothing && itemType != type_any && !isClass(itemType)
-                                   ? (cell.set(0, pointer_flags | cell_null, itemType), int32_t{done})
-                                   : KZOLE_VariantToObData(session, fits ? &given : &converted, &cell, 0);
-        VariantClear(&converted);
-        if (result) return result;
+        if (const int32_t result = convertItem(session, itemAt(items, size, type, i), itemType, &cell)) return result;
         ot_free_out_node(session, item);
         *item = cell;
         values::hold(item);

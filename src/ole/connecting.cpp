@@ -131,7 +131,7 @@ int32_t KZROIDISPATCHER::openRemote(const char* serverName, const char* fileName
 }
 
 bool KZROIDISPATCHER::isOfTransaction() const {
-    return instance_ && systemClassOf(session_, instance_) == class_ole_transaction;
+    return instance_ && systemClassOf(session_, instance_) == system_classes::OleTransaction::class_code;
 }
 
 bool KZROIDISPATCHER::isAlive() {

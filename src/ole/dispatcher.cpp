@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "class_fields.h"
 #include "foundation/process/tasks.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
@@ -20,8 +21,6 @@ using namespace ole;
 using platform::Counted;
 
 namespace {
-
-constexpr uint16_t left_out_type = 16444;   // the enumeration whose item stands for an argument that is left out
 
 bool saysNothingRan(HRESULT result) {
     switch (result) {
@@ -131,15 +130,12 @@ HRESULT KZROIDISPATCHER::idOf(const char* name, DISPID* out) {
     return result;
 }
 
-HRESULT KZROIDISPATCHER::findMember(const char* name, Member** out) {
-    if (const auto found = members_.find(std::string_view(name)); found != members_.end()) {
-        *out = &found->second;
-        return S_OK;
-    }
+std::shared_ptr<KZROIDISPATCHER::Member> KZROIDISPATCHER::findMember(const char* name) {
+    if (const auto found = members_.find(std::string_view(name)); found != members_.end()) return found->second;
+    const Counted<IDispatch> asked = dispatch_;
     DISPID id;
-    if (const HRESULT result = idOf(name, &id); result < 0) return result;
-    *out = &members_.emplace(name, Member{id, false, {}, {}}).first->second;
-    return S_OK;
+    if (idOf(name, &id) < 0 || dispatch_.get() != asked.get()) return nullptr;
+    return members_.emplace(name, std::make_shared<Member>(Member{id, false, {}, {}})).first->second;
 }
 
 // What the object tells of a method's parameters.
@@ -213,13 +209,13 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
     if (!dispatch_) return not_connected;
     if (!use.name) return method_without_name;
     if (!use.arguments) return no_argument_array;
-    Member* member = nullptr;
-    if (findMember(use.name, &member) < 0) return method_unknown;
+    const std::shared_ptr<Member> member = findMember(use.name);
+    if (!member) return method_unknown;
 
     // Arguments at the end that are left out aren't passed at all.
     uint32_t count = ot_array_num_items(session_, use.arguments);
     const auto cellAt = [&](uint32_t i) { return ot_array_index(session_, use.arguments, i); };
-    while (count && cellAt(count - 1) && cellAt(count - 1)->type == left_out_type) --count;
+    while (count && cellAt(count - 1) && cellAt(count - 1)->type == system_enumerations::OleAbsent) --count;
     ArgumentList list(count);
     if (count) describe(*member);
     const bool isDescribed = member->parameters.size() == count;
@@ -227,7 +223,7 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
         OB_DATA_NODE* cell = cellAt(i);
         VARIANT& value = list.value(i);
         if (!cell) return argument_missing;
-        if (cell->type == left_out_type) {
+        if (cell->type == system_enumerations::OleAbsent) {
             value.type = VT_ERROR;
             value.error = DISP_E_PARAMNOTFOUND;
             continue;
@@ -242,11 +238,10 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
 
     constexpr Form forms[] = {
         {DISPATCH_METHOD, true}, {DISPATCH_METHOD | DISPATCH_PROPERTYGET, true}, {DISPATCH_PROPERTYPUT, false}};
-    const DISPID id = member->id;   // a script may connect the dispatcher to another object
     DISPPARAMS parameters = list.parameters();
     Result result;
     HRESULT failure;
-    const Outcome outcome = invokeAs({forms, count ? size_t{3} : size_t{2}}, id, parameters, &result, &failure);
+    const Outcome outcome = invokeAs({forms, count ? size_t{3} : size_t{2}}, member->id, parameters, &result, &failure);
     if (outcome == Outcome::failed) return codeFor(failure, method_bad_type, method_bad_count, method_failed);
     if (outcome == Outcome::done)
         for (uint32_t i = 0; i < count; ++i)
@@ -258,8 +253,8 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
 int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
     if (!dispatch_) return not_connected;
     if (!use.name) return get_without_name;
-    Member* member = nullptr;
-    if (findMember(use.name, &member) < 0) return get_unknown;
+    const std::shared_ptr<Member> member = findMember(use.name);
+    if (!member) return get_unknown;
     ArgumentList list(static_cast<uint32_t>(use.subscripts.size()));
     for (uint32_t i = 0; i < list.count(); ++i) {
         list.value(i).type = VT_I4;
@@ -280,8 +275,8 @@ int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
 int32_t KZROIDISPATCHER::setProperty(const MemberUse& use) {
     if (!dispatch_) return not_connected;
     if (!use.name) return put_without_name;
-    Member* member = nullptr;
-    if (findMember(use.name, &member) < 0) return put_unknown;
+    const std::shared_ptr<Member> member = findMember(use.name);
+    if (!member) return put_unknown;
     ArgumentList list(static_cast<uint32_t>(use.subscripts.size()) + 1);
     for (uint32_t i = 0; i < use.subscripts.size(); ++i) {
         list.value(i).type = VT_I4;

@@ -11,6 +11,7 @@
 
 #pragma once
 
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -79,7 +80,7 @@ public:
 private:
     ~KZROIDISPATCHER() { close(); }
 
-    struct Member {
+    struct Member {   // held by who uses it: a script may close the dispatcher meanwhile
         DISPID id;
         bool isDescribed = false;   // whether the object was asked for its parameters
         std::vector<ELEMDESC> parameters;
@@ -90,7 +91,7 @@ private:
     int32_t connect(platform::Counted<IUnknown> object, int32_t failure);
     bool isOfTransaction() const;   // of the class OleTransaction
     HRESULT idOf(const char* name, DISPID* out);
-    HRESULT findMember(const char* name, Member** out);
+    std::shared_ptr<Member> findMember(const char* name);   // null for none
     void describe(Member& member);
     HRESULT invoke(DISPID member, uint16_t flags, DISPPARAMS& arguments, VARIANT* result, EXCEPINFO* error);
     // The same in one of several forms, until one fits, and with the event ExternalException.
@@ -111,7 +112,7 @@ private:
         using is_transparent = void;
         size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
     };
-    std::unordered_map<std::string, Member, Hash, std::equal_to<>> members_;
+    std::unordered_map<std::string, std::shared_ptr<Member>, Hash, std::equal_to<>> members_;
 };
 
 namespace ole {

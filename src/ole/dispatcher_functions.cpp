@@ -2,6 +2,10 @@
 
 #include "ole/application.h"
 #include "ole/dispatcher.h"
+#include "platform/components.h"
+#include "platform/registry.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/message.h"
 
 using namespace ole;
 
@@ -82,4 +86,24 @@ int32_t KZROI_DispatcherSetProperty(KZROIDISPATCHER* dispatcher, const KZROI_PRO
 int32_t KZROI_DispatcherCallMethod(KZROIDISPATCHER* dispatcher, const KZROI_METHOD_USE* use) {
     if (!use) return status(dispatcher ? null_request : no_dispatcher);
     return useMember(dispatcher, use->session, &KZROIDISPATCHER::callMethod, {use->name, {}, use->arguments});
+}
+
+int32_t KZROI_DispatcherClassNameListBox(void*, HWND list, int32_t isCombo) {
+    const auto send = [&](uint32_t ofList, uint32_t ofCombo, uintptr_t word, const char* text) {
+        return SendMessageA(list, isCombo ? ofCombo : ofList, word, reinterpret_cast<intptr_t>(text));
+    };
+    return withinMemory(status(out_of_memory), [&] {
+        send(LB_RESETCONTENT, CB_RESETCONTENT, 0, nullptr);
+        char key[256];
+        for (uint32_t i = 0; RegEnumKeyA(HKEY_CLASSES_ROOT, i, key, sizeof key) == ERROR_SUCCESS; ++i) {
+            // Versions of a class have one name.
+            const std::string id = platform::classesText(std::string(key) + "\\CLSID");
+            const std::string own = id.empty() ? id : platform::classesText("CLSID\\" + id + "\\ProgID");
+            const char* name = own.empty() ? key : own.c_str();
+            if (!id.empty() && send(LB_FINDSTRINGEXACT, CB_FINDSTRINGEXACT, UINTPTR_MAX, name) < 0)
+                send(LB_ADDSTRING, CB_ADDSTRING, 0, name);
+        }
+        send(LB_SETCURSEL, CB_SETCURSEL, 0, nullptr);
+        return 0;
+    });
 }

@@ -40,3 +40,6 @@ struct KZROI_METHOD_USE {
     ob_narray* arguments;
 };
 KZ_API int32_t KZROI_DispatcherCallMethod(KZROIDISPATCHER* dispatcher, const KZROI_METHOD_USE* use);
+
+// Fills a list box or a combo box with the names of all classes that are registered, and selects the first one.
+KZ_API int32_t KZROI_DispatcherClassNameListBox(void* unused, HWND list, int32_t isCombo);

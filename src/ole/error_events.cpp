@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "class_fields.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/values/arguments.h"
@@ -13,8 +14,6 @@
 using namespace ole;
 
 namespace {
-
-constexpr uint16_t action_type = 16401;   // the enumeration
 
 // The arguments of both events: six that tell what happened, and two variables for the answer.
 class Event {
@@ -34,7 +33,7 @@ public:
     }
 
     ErrorAction run(ob_obinst* instance, const char* name, bool wantsValue) {
-        variables_[0].set(0, short_flags | cell_enum, action_type);
+        variables_[0].set(0, short_flags | cell_enum, system_enumerations::ErrorAction);
         variables_[1] = null_any;
         for (OB_DATA_NODE& variable : variables_) {
             const RT_REFERENCE_TARGET target = {nullptr, &variable};

@@ -6,6 +6,7 @@
 
 #include <vector>
 
+#include "class_fields.h"
 #include "engine/loop/frames.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/collector.h"
@@ -26,8 +27,6 @@ using namespace ole;
 using namespace sysfunc;
 
 namespace {
-
-constexpr uint32_t dispatcher_field = 1;
 
 enum MemberError : int32_t {
     method_unknown_error = 20532,
@@ -72,7 +71,9 @@ void endUnusedObjects(obThis* session) {
 
 OB_DATA_NODE* fieldOf(ob_obinst* instance) {
     OB_DATA_NODE* cell = nullptr;
-    if (!instance || instance->isRemote() || instance->getFieldCell(dispatcher_field, &cell) < 0) return nullptr;
+    if (!instance || instance->isRemote() ||
+        instance->getFieldCell(system_classes::OleObjectBase::Dispatcher, &cell) < 0)
+        return nullptr;
     return cell && cell->type == type_objhandle ? cell : nullptr;
 }
 
@@ -161,7 +162,7 @@ KZROIDISPATCHER* ole::dispatcherOf(obThis* session, ob_obinst* instance) {
 
 ob_obinst* ole::newOleObject(obThis* session, IUnknown* object) {
     ob_obinst* instance = nullptr;
-    ob_instantiate_system_object(session, class_ole_object, &instance);
+    ob_instantiate_system_object(session, system_classes::OleObject::class_code, &instance);
     KZROIDISPATCHER* dispatcher = dispatcherOf(session, instance);
     if (!dispatcher) return nullptr;
     dispatcher->assign(object);

@@ -75,10 +75,11 @@ int32_t setObject(obThis* session, ob_obinst* instance, VARIANT* out, bool wrapO
         return done;
     }
     const ob_class_hndl type = systemClassOf(session, instance);
-    const HRESULT result = type == class_recordset || type == class_result_set
-                               ? KZOLE_GetResultSetDispatch(session, instance, &out->dispatch)
-                           : wrapObjects ? wrapScriptObject(session, instance, &out->dispatch)
-                                         : E_NOTIMPL;
+    const HRESULT result =
+        type == system_classes::ResultSet::class_code || type == system_classes::RecordSetResult::class_code
+            ? KZOLE_GetResultSetDispatch(session, instance, &out->dispatch)
+        : wrapObjects ? wrapScriptObject(session, instance, &out->dispatch)
+                      : E_NOTIMPL;
     return result < 0 ? int32_t{unsupported_value} : int32_t{done};
 }
 
@@ -203,17 +204,17 @@ void putObject(OB_DATA_NODE* cell, ob_obinst* instance, uint16_t type) {
 
 int32_t putOutsideObject(obThis* session, OB_DATA_NODE* cell, IUnknown* object) {
     if (!object) {
-        putObject(cell, nullptr, class_root);
+        putObject(cell, nullptr, system_classes::VelObject::class_code);
         return done;
     }
     if (const auto own = platform::query<IScriptObject>(object))
         if (ob_obinst* instance = own->instanceIn(session)) {
-            putObject(cell, instance, class_root);
+            putObject(cell, instance, system_classes::VelObject::class_code);
             return done;
         }
     ob_obinst* instance = newOleObject(session, object);
     if (!instance) return out_of_memory;
-    putObject(cell, instance, class_ole_object);
+    putObject(cell, instance, system_classes::OleObject::class_code);
     return done;
 }
 
@@ -234,7 +235,7 @@ int32_t convertIn(obThis* session, const VARIANT& value, OB_DATA_NODE* cell, boo
     }
     switch (value.type) {
     case VT_EMPTY:
-    case VT_NULL: putObject(cell, nullptr, class_ole_object); return done;
+    case VT_NULL: putObject(cell, nullptr, system_classes::OleObject::class_code); return done;
     case VT_I1: put(cell, static_cast<uint16_t>(value.int8), short_flags, type_integer); return done;
     case VT_I2: put(cell, value.uint16, short_flags, type_integer); return done;
     case VT_UI1: put(cell, value.uint8, short_flags, type_character); return done;
@@ -332,8 +333,8 @@ VARTYPE ole::variantTypeOf(uint16_t type) {
     case type_date:
     case type_time:
     case type_datetime: return VT_DATE;
-    case class_ole_storage: return VT_STORAGE;
-    case class_ole_stream: return VT_STREAM;
+    case system_classes::OleStorage::class_code: return VT_STORAGE;
+    case system_classes::OleStream::class_code: return VT_STREAM;
     default: return isClass(type) ? VT_DISPATCH : VT_NULL;
     }
 }
@@ -358,7 +359,7 @@ uint16_t ole::valueTypeOf(VARTYPE type) {
     case VT_LPSTR:
     case VT_LPWSTR: return type_string;
     case VT_DISPATCH:
-    case VT_UNKNOWN: return class_ole_object;
+    case VT_UNKNOWN: return system_classes::OleObject::class_code;
     case VT_BOOL:
     case VT_BLOB_OBJECT: return type_boolean;
     case VT_UI1: return type_character;
@@ -368,9 +369,9 @@ uint16_t ole::valueTypeOf(VARTYPE type) {
     case VT_UI8: return type_unsignedlong;
     case VT_BLOB: return type_blob;
     case VT_STREAM:
-    case VT_STREAMED_OBJECT: return class_ole_stream;
+    case VT_STREAMED_OBJECT: return system_classes::OleStream::class_code;
     case VT_STORAGE:
-    case VT_STORED_OBJECT: return class_ole_storage;
+    case VT_STORED_OBJECT: return system_classes::OleStorage::class_code;
     default: return type_void;
     }
 }
@@ -390,7 +391,7 @@ uint16_t ole::valueTypeOf(ITypeInfo* info, const TYPEDESC& type, bool* isReferen
     case TKIND_ENUM: return type_integer;
     case TKIND_RECORD:
     case TKIND_DISPATCH:
-    case TKIND_COCLASS: return class_ole_object;
+    case TKIND_COCLASS: return system_classes::OleObject::class_code;
     case TKIND_ALIAS: return valueTypeOf(named.get(), attributes->alias.type, isReference, isArray);
     default: return type_void;
     }

@@ -94,11 +94,4 @@ int32_t _strnicmp(const char* a, const char* b, uint32_t length);
 char* _strlwr(char* text);   // in place, as above
 char* _strupr(char* text);
 
-// Automation strings: 16-bit text after its byte length. Each is freed with SysFreeString.
-using BSTR = char16_t*;
-BSTR SysAllocString(const char16_t* text);
-BSTR SysAllocStringLen(const char16_t* text, uint32_t length);
-void SysFreeString(BSTR string);
-uint32_t SysStringLen(BSTR string);
-
 #pragma GCC visibility pop

@@ -58,6 +58,7 @@ KZ_API uint8_t kzstg_ansitoupper(uint8_t character);
 KZ_API int32_t kzstg_lchrcmp(uint8_t a, uint8_t b);
 KZ_API int32_t kzstg_lchrcmpi(uint8_t a, uint8_t b);
 
+using BSTR = char16_t*;                           // velmorandine/automation.h
 KZ_API BSTR kzstg_ansitobstr(const char* text);   // freed with SysFreeString
 KZ_API BSTR kzstg_strtobstr(const char* text);
 KZ_API BSTR kzstg_unicodetobstr(const char16_t* text);
