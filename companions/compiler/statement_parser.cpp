@@ -435,9 +435,9 @@ SqlStatement StatementParser::embeddedSql() {
     if (!sql) fail(peek().at, "expected ';' after the SQL statement");
     size_t end = place;
     if (usingAt != std::string::npos) {
-        // `using :a, :b` and `using descriptor d` are part of the statement.
+        // `using :a, :b`, `using descriptor d` and `join t using (id)` are part of the statement.
         const size_t name = source.find_first_not_of(" \t\r\n", usingAt + 5);
-        if (source[name] != ':' && lowerCase(source.substr(name, 10)) != "descriptor") {
+        if (source[name] != ':' && source[name] != '(' && lowerCase(source.substr(name, 10)) != "descriptor") {
             goOnAt(name);
             out.transaction = ExpressionParser::place();
             if (!atSign(";")) expected("';' after the transaction");

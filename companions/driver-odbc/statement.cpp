@@ -10,14 +10,16 @@ namespace odbc {
 
 namespace {
 
-// ODBC drivers look for parameters and quotes in comments, too.
+// ODBC drivers look for parameters, quotes and ends in comments, too, and write on behind a line comment. Others stay, since they may
+// tell the database how to go about it.
 std::string withPlainComments(std::string text) {
     if (text.find("--") == text.npos && text.find("/*") == text.npos) return text;
     for (database::SqlWalk sql(text.c_str()); sql; sql.next()) {
+        const bool isLine = *sql == '-';
         if (database::afterComment(sql.at()) == sql.at()) continue;
-        const auto begin = text.begin() + (sql.at() - text.c_str());
-        std::replace_if(
-            begin, begin + (sql.end() - sql.at()), [](char c) { return std::strchr("?'\"", c); }, ' ');
+        const size_t end = static_cast<size_t>(sql.end() - text.c_str());
+        for (size_t i = static_cast<size_t>(sql.at() - text.c_str()); i < end; ++i)
+            if (isLine || std::strchr("?'\";", text[i])) text[i] = ' ';
     }
     return text;
 }

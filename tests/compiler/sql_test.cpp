@@ -20,6 +20,8 @@ select :id, name into :found, :name from customer where id = :id;
 select * into :found from customer;
 select (1 + 1) into :found;
 select 'x' into :name;
+select name into :name from customer join address using (id);
+select name into :name from customer join address using (id) using sqlca;
 select name /* it's; :no one */ into :name -- nor; it's :me
 from customer where due::date > '2024-01-01';
 insert into customer (id, name) values (:id, 'it''s: not :a variable');

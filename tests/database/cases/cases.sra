@@ -155,6 +155,9 @@ public subroutine Cursors ()
    close around;
    select id into :id from c;
    Tell("several rows")
+   select name /* it's; which? */ into :name from c join (select 5 as id) as five using (id) -- it's the last;
+   ;
+   Tell("between comments " + name)
    select id into :id from c where id = 99;
    Tell("no row")
 end subroutine

@@ -39,6 +39,7 @@ public subroutine Lose ()
    select count(*) into :n from kept;
    Tell("rows " + String(n))
    disconnect;
+   rollback using other;   // it sees the sessions that were there when its transaction began
    execute immediate "select pg_terminate_backend(pid) from pg_stat_activity where backend_type = 'client backend' and pid <> pg_backend_pid()" using other;
    connect;
    select count(*) into :n from kept;
