@@ -3,6 +3,9 @@
 #include <fstream>
 
 #include "fixture.h"
+#include "ole/dispatcher_functions.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 
 TEST_F(Automation, MembersAreFoundByName) {
     EXPECT_EQ(run("return String(sample.Add(2, 3))"), "5");
@@ -126,6 +129,38 @@ TEST_F(Automation, PointersAreLookedUp) {
     EXPECT_EQ(
         run("any hidden\nOleObject o\nhidden = sample.Hidden\no = hidden\nreturn String(o.IsAlive()) + sample.Form(o)"),
         "trueobject");
+}
+
+TEST_F(Automation, WindowsArePaintedDuringACall) {
+    static int32_t paints = 0;
+    const WNDCLASSA values{.name = "painted",
+                           .procedure = [](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+                               paints += message == WM_PAINT;
+                               return DefWindowProcA(window, message, word, value);
+                           }};
+    RegisterClassA(&values);
+    const HWND window = CreateWindowExA(0, "painted", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, 0, 0, nullptr, nullptr);
+    InvalidateRect(window, nullptr, 1);
+    EXPECT_EQ(run("return String(sample.Add(1, 1))"), "2");
+    EXPECT_EQ(paints, 0);
+    run("sample.SetAutomationTimeOut(200)\ntry\nsample.Wait()\ncatch (RuntimeError e)\nend try\nreturn \"\"");
+    EXPECT_EQ(paints, 1);
+    DestroyWindow(window);
+}
+
+TEST_F(Automation, ClassesAreListed) {
+    enter("Shop.Sample.2\\CLSID", "{11111111-2222-3333-4444-555555555555}");
+    enter("CLSID\\{11111111-2222-3333-4444-555555555555}\\ProgID", "Shop.Sample.2");
+    const HWND list = CreateWindowExA(0, "LISTBOX", "", WS_POPUP, 0, 0, 50, 50, 0, 0, nullptr, nullptr);
+    EXPECT_EQ(KZROI_DispatcherClassNameListBox(nullptr, list, 0), 0);
+    std::string names;
+    for (intptr_t i = 0; i < SendMessageA(list, LB_GETCOUNT, 0, 0); ++i) {
+        char name[100];
+        SendMessageA(list, LB_GETTEXT, static_cast<uintptr_t>(i), reinterpret_cast<intptr_t>(name));
+        if (std::string(name).starts_with("Shop")) names += std::string(name) + " ";
+    }
+    EXPECT_EQ(names, "Shop.Sample.2 Shop.Missing ");
+    DestroyWindow(list);
 }
 
 TEST_F(Automation, ACallEndsWithItsTimeOut) {

@@ -1,5 +1,6 @@
 // Values go out to a module and come back.
 
+#include "ole/values.h"
 #include "fixture.h"
 
 TEST_F(Automation, ValuesGoOutAndComeBack) {
@@ -71,4 +72,34 @@ TEST_F(Automation, NothingIsNullAndMayBeAssigned) {
                   "null")
             << type;
     EXPECT_EQ(run("long x\nSetNull(x)\nreturn sample.Form(x)"), "null");
+}
+
+TEST_F(Automation, ParametersGetTheTypeThatTheyDeclare) {
+    const TestSession session;
+    const TYPEDESC number = {.type = VT_R8}, any = {.type = VT_VARIANT};
+    const struct {
+        ELEMDESC parameter;
+        const char* text;
+        VARTYPE type;
+        int32_t byVariant;
+    } cases[] = {
+        {{{.type = VT_I4}, PARAMFLAG_FIN}, "17", VT_I4, 0},
+        {{{.type = VT_UI1}, PARAMFLAG_FIN}, "xyz", VT_UI1, 0},
+        {{{.type = VT_I4}, PARAMFLAG_FIN}, "many", VT_BSTR, 0},   // the object may still take it
+        {{{.type = VT_BSTR}, PARAMFLAG_FOUT}, "x", VT_BSTR | VT_BYREF, 0},
+        {{{.type = VT_PTR, .pointed = &number}, PARAMFLAG_FIN}, "2.5", VT_R8 | VT_BYREF, 0},
+        {{{.type = VT_PTR, .pointed = &any}, PARAMFLAG_FIN}, "x", VT_BSTR, 1},
+    };
+    for (const auto& [parameter, text, type, byVariant] : cases) {
+        OB_DATA_NODE cell = {{0}, pointer_flags, type_string};
+        cell.text = ob_dup_string(session, text);
+        VARIANT value;
+        int32_t wantsVariant = 0;
+        EXPECT_EQ(KZOLE_ObDataToTypedVariant(session, &cell, &value, &parameter, &wantsVariant), 0);
+        EXPECT_EQ(value.type, type) << text;
+        EXPECT_EQ(wantsVariant, byVariant);
+        value.type &= ~VT_BYREF;
+        VariantClear(&value);
+        ot_free_out_node(session, &cell);
+    }
 }
