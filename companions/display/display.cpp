@@ -3,6 +3,7 @@
 #include "display.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <exception>
 
@@ -97,8 +98,8 @@ void Display::run() {
         eventfd_t count;
         eventfd_read(wake_, &count);
     }
-    // The display is gone: the program runs on without it, and its windows are told to close.
-    for (const auto& [id, window] : numbers_) desk_.closing(window);
+    // A window that waits for another one can't close at once, and scripts may open more. The process ends with the last of them.
+    for (;; std::this_thread::sleep_for(std::chrono::seconds(1))) desk_.lost();
 }
 
 std::shared_ptr<ShownWindow> Display::find(HWND window) {

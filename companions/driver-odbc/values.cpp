@@ -78,61 +78,67 @@ void storeReal(void* out, double value, DBI_TYPE_CODE type) {
     std::memcpy(out, &stored, sizeof stored);
 }
 
-// The text of a number, such as -12.50 or 1.5e+300, without the blanks and the plus that may stand before it.
+// Behind the number that begins here, such as -12.50 or 1.5e+300; null when there is none.
+const char* afterNumber(const char* at) {
+    const auto takesSign = [&] { return (*at == '-' || *at == '+') && ++at; };
+    const auto takesDigits = [&] {
+        const size_t count = std::strspn(at, "0123456789");
+        at += count;
+        return count > 0;
+    };
+    takesSign();
+    bool isNumber = takesDigits();
+    if (*at == '.' && ++at) isNumber |= takesDigits();
+    if (isNumber && (*at == 'e' || *at == 'E') && ++at) {
+        takesSign();
+        isNumber = takesDigits();
+    }
+    return isNumber ? at : nullptr;
+}
+
+// A number as the database writes it. What is none is refused; blanks around it do no harm.
 class NumberText {
 public:
     bool fetch(const Source& source) {   // false for null, and for an empty text, which stands for none
+        constexpr char blanks[] = " \t\r\n";
         if (!source.shortText(text_, sizeof text_)) return false;
         begin_ = text_ + std::strspn(text_, blanks);
         if (!*begin_) return false;
-        if (*begin_ == '+') ++begin_;
-        const char *at = begin_ + (*begin_ == '-'), *digits = at;
-        at = pastDigits(at);
-        size_t count = static_cast<size_t>(at - digits);
-        if (*at == '.') {
-            digits = ++at;
-            at = pastDigits(at);
-            count += static_cast<size_t>(at - digits);
-        }
-        hasExponent_ = *at == 'e' || *at == 'E';
-        if (hasExponent_) {
-            ++at;
-            digits = at += *at == '+' || *at == '-';
-            at = pastDigits(at);
-            if (at == digits) count = 0;
-        }
-        if (!count || at[std::strspn(at, blanks)])
+        const char* end = afterNumber(begin_);
+        if (!end || end[std::strspn(end, blanks)])
             throw Failure(first_error_code, std::string("22018 This is no number: ") + text_);
+        if (*begin_ == '+') ++begin_;
+        hasExponent_ = std::strpbrk(begin_, "eE") != nullptr;   // a floating-point number of the database
         return true;
     }
 
     double real() const {
         const double value = kzstg_atof_imp(begin_);
-        return std::isfinite(value) ? value : (failToFit(), 0);
+        if (!std::isfinite(value)) failToFit();
+        return value;
     }
     int64_t whole() const {   // what stands behind the point is left out
         if (hasExponent_) return wholeOf(real());
         int64_t value = 0;
         const auto [end, error] = std::from_chars(begin_, text_ + sizeof text_, value);
-        return error == std::errc::result_out_of_range ? (failToFit(), 0) : value;
+        if (error == std::errc::result_out_of_range) failToFit();
+        return value;
     }
     void decimal(SH_DEC* out) {
-        const double value = hasExponent_ ? real() : 0;   // a floating-point number of the database
         constexpr double least = 5e-19;
-        if (hasExponent_ && std::fabs(value) < least)
+        const double value = hasExponent_ ? real() : 1;
+        if (std::fabs(value) < least)
             ZeroDecimal(out);
         else if (!(hasExponent_ ? ConvDoubleToDecimal(out, &value) : ConvAsciiToDecimal(out, begin_)))
             failToFit();
     }
     static int64_t wholeOf(double value) {
         constexpr double beyond = 0x1p63;
-        return std::fabs(value) < beyond ? static_cast<int64_t>(value) : (failToFit(), 0);
+        if (!(std::fabs(value) < beyond)) failToFit();
+        return static_cast<int64_t>(value);
     }
 
 private:
-    static constexpr char blanks[] = " \t\r\n";
-    static const char* pastDigits(const char* at) { return at + std::strspn(at, "0123456789"); }
-
     char text_[1100];   // the least `double` has 1,076 characters where a database writes no exponents
     char* begin_ = text_;
     bool hasExponent_ = false;

@@ -45,8 +45,9 @@ void shCenterWindow(HWND window) {
     GetWindowRect(window, &box);
     const bool isLow = box.height() * 4 < area.height() * 3;
     const int32_t top = isLow ? area.height() / 3 - box.height() / 4 : (area.height() - box.height()) / 2;
-    SetWindowPos(window, 0, area.left + (area.width() - box.width()) / 2, area.top + top, 0, 0,
-                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    // Of one that is larger than the screen the title is seen, and the beginning.
+    SetWindowPos(window, 0, area.left + std::max(0, (area.width() - box.width()) / 2), area.top + std::max(0, top), 0,
+                 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 int32_t shIsThereAPrinter() {

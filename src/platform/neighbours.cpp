@@ -28,17 +28,20 @@ struct Listening {
     void (*answer)(Neighbour& caller) = nullptr;
 };
 
-// Empty when there is none that is the user's alone.
+bool isOwnFolder(const std::string& path) {
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
+           (status.st_mode & (S_IRWXG | S_IRWXO)) == 0;
+}
+
+// Empty when there is none that is the user's alone. Who becomes another user may still have the first one's variable.
 std::string meetingFolder() {
     const char* const ofSession = std::getenv("XDG_RUNTIME_DIR");
-    if (!ofSession || *ofSession != '/') makeSettingsRoot();
-    const std::string folder =
-        (ofSession && *ofSession == '/' ? std::string(ofSession) : settingsRoot()) + "/velmorandine-links";
+    const bool hasSession = ofSession && *ofSession == '/' && isOwnFolder(ofSession);
+    if (!hasSession) makeSettingsRoot();
+    const std::string folder = (hasSession ? ofSession : settingsRoot()) + "/velmorandine-links";
     mkdir(folder.c_str(), S_IRWXU);
-    struct stat status;
-    const bool isOwn = lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
-                       (status.st_mode & (S_IRWXG | S_IRWXO)) == 0;
-    return isOwn ? folder : "";
+    return isOwnFolder(folder) ? folder : "";
 }
 
 bool addressOf(const std::string& path, sockaddr_un& address) {

@@ -92,6 +92,8 @@ public:
     virtual void placed(HWND window, Box place, uint32_t serial) = 0;   // serial of the last `place` that it knows of
     virtual void shown(HWND window, State state) = 0;
     virtual void focused(HWND window) = 0;   // 0: another application has the focus
+    // The display has gone, and the presenter isn't used any more. Each call asks all windows that were seen to close.
+    virtual void lost() = 0;
 
 protected:
     ~Desk() = default;
@@ -99,8 +101,10 @@ protected:
 // In `mouse`, `button` is 0 for a move, 1 left, 2 middle, 3 right; x and y count from the inside of the frame.
 
 Desk& desk();              // the window system's side
-Presenter* presenter();    // null without a display. The first call looks for one
+Presenter* presenter();    // null without a display, also once it has gone. The first call looks for one
 bool isModuleUnusable();   // there may be a display, but not what the module needs, which the terminal has been told
+bool isDisplayLost();      // the program ends as soon as it can
+void loseDisplay();
 #pragma GCC visibility push(default)
 bool isNobodyThere();   // no display, though nobody has asked to do without. Modules beside the library ask this, too
 #pragma GCC visibility pop

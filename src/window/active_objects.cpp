@@ -1,6 +1,7 @@
 #include "window/active_objects.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "engine/presentation_engine.h"
 #include "objmgr/instances/holders.h"
@@ -159,9 +160,11 @@ FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* sl
 int32_t FN_ActObjRemoveWindow(obThis* session, HWND window) {
     FN_MenuItemsRemove(session, window);
     std::vector<FN_CTLDATA*>& all = listOf(session);
-    const std::vector<FN_CTLDATA*> before = all;
-    for (FN_CTLDATA* each : before) {
-        if (!FN_ActObjCheck(session, each) || isWindow(each) || each->parent != window) continue;
+    std::vector<FN_CTLDATA*> within;
+    std::ranges::copy_if(all, std::back_inserter(within),
+                         [=](const FN_CTLDATA* each) { return !isWindow(each) && each->parent == window; });
+    for (FN_CTLDATA* each : within) {
+        if (!FN_ActObjCheck(session, each)) continue;   // gone with another one
         if (each->isOpenedAtRunTime && each->instance) ob_destroy_obinst(session, each->instance);
         if (FN_ActObjCheck(session, each)) remove(session, each);
     }

@@ -28,6 +28,7 @@
 #include "sessions/process_manager.h"
 #include "sessions/run.h"
 #include "sessions/shared_objects.h"
+#include "toolkit/presenter.h"
 #include "toolkit/user.h"
 #include "window/application.h"
 #include "window/message_loop.h"
@@ -230,7 +231,7 @@ int32_t runApplication(obThis* session, HMODULE executable, const char* library,
             if (FN_AppOpen(session, type) || data.restart) runLoop(session);
         while (data.restart);
         outcome.exitCode = FN_AppClose(session, 1);
-        outcome.succeeded = !session->ended_by_error;
+        outcome.succeeded = !session->ended_by_error && !platform::presenting::isDisplayLost();
     };
     return withApplication(session, executable, library, application, commandLine, flags, run);
 }

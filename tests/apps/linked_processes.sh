@@ -48,7 +48,7 @@ end event
 END
 cat >buyer/buyer.sra <<'END'
 global type buyer from Application
-   integer LinkTimeout = 5
+   integer LinkTimeout = 30
 end type
 external prototypes
    subroutine print (readonly string line) library "libc.so.6" alias for "puts"

@@ -119,4 +119,26 @@ end function
     rtdb_set_transaction(session, created, nullptr, 0);
 }
 
+// A driver is a library: a secured session can't name one.
+TEST(Connections, OfSecuredSessionsNameNoDriver) {
+    Compiled application(Compiled::Sources{{"n_client.sru", R"(global type n_client from NonVisualObject
+end type
+public function string Run ()
+   Transaction server
+   server = create Transaction
+   server.DBMS = "ODBC"
+   server.DBParm = "ConnectString='Driver=SQLite3;Database=:memory:'"
+   connect using server;
+   string text
+   text = Left(server.ErrorText, 17)
+   disconnect using server;
+   return String(server.StatusCode) + text
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_client", "Run"), "0");
+    application.session()->secured = secured_printing;
+    EXPECT_EQ(application.call("n_client", "Run"), "-1A secured session");
+}
+
 }   // namespace

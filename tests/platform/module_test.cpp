@@ -158,6 +158,9 @@ TEST(Call, LetsExceptionsThrough) {
 
 // Who misses a library is told what to install.
 TEST(Module, EveryLibraryThatOursNeedHasAPackage) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "they need those of the sanitizer, too";
+#endif
     for (const char* module : {"display80", "kzodb80", "kztra80", "mapi32", "vezuv80", "kzrtc80", "rari80"}) {
         const std::string command = "readelf -d " PROGRAMS "/" + std::string(module) + ".dll";
         FILE* const output = popen(command.c_str(), "r");

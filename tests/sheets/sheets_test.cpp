@@ -265,6 +265,37 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     DestroyMenu(other);
 }
 
+TEST_F(Sheets, ADoubleClickOnTheTitleMaximises) {
+    const HWND sheet = open("A", 0, {30, 40, 330, 240});
+    RECT place;
+    GetWindowRect(sheet, &place);
+    for (int32_t i = 0; i < 2; ++i) click({place.left + 100, place.top + 12});
+    serveMessages();
+    EXPECT_TRUE(IsZoomed(sheet));
+}
+
+// As toolbars do that come with their sheet.
+TEST_F(Sheets, EachActiveOneMayLeaveAnotherRoomForAll) {
+    const HWND a = open("A", WS_MAXIMIZE), b = open("B");
+    int32_t changes = 0;
+    seen = [&](HWND sheet, uint32_t message, uintptr_t, intptr_t now) {
+        if (message != WM_MDIACTIVATE || now != sheet) return;
+        if (++changes > 20) seen = nullptr;
+        MoveWindow(client, 0, 0, 500, sheet == a ? 400 : 300, 1);
+    };
+    for (const HWND sheet : {a, b, a}) {
+        SendMessageA(client, WM_MDIACTIVATE, sheet, 0);
+        EXPECT_EQ(active(), sheet);
+        EXPECT_TRUE(IsZoomed(sheet));
+        EXPECT_FALSE(IsZoomed(sheet == a ? b : a));
+        EXPECT_EQ(inClient(sheet), room());
+    }
+    DestroyWindow(a);
+    EXPECT_EQ(active(), b);
+    EXPECT_EQ(inClient(b), room());
+    EXPECT_EQ(changes, 4);
+}
+
 TEST_F(Sheets, AltAndHyphenOpenTheSystemMenuOfTheActiveOne) {
     static int opened;
     opened = 0;

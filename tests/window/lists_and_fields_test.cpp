@@ -174,7 +174,8 @@ TEST(FieldTest, RemembersTheModeOfItsInputMethod) {
 }
 
 TEST(BarTest, MovesByStepsAndOffsets) {
-    expect("HorizontalProgressBar", "", {{"c.SetRange(0, 200) + c.OffsetPos(150) + c.StepIt()", "3"}},
+    expect("HorizontalProgressBar", "",
+           {{"c.SetRange(0, 200) + c.OffsetPos(150) + c.StepIt()", "3"}, {"c.Maximum + c.Position", "360"}},
            [](Application& application) { EXPECT_EQ(SendMessageA(application.window("c"), PBM_GETPOS, 0, 0), 160); });
     expect("HorizontalTrackBar", "", {{"c.SetSelectionRange(20, 60)", "1"}},
            [](Application& application) { EXPECT_EQ(SendMessageA(application.window("c"), TBM_GETSELEND, 0, 0), 60); });

@@ -164,6 +164,17 @@ TEST_F(Input, KeysMakeCharactersForTheFocus) {
     releaseKey(VK_MENU);
     serveMessages();
     EXPECT_EQ(written, "(f)[61696]");
+
+    written.clear();   // a field that takes Alt+Down opens its list, and the menu bar would close it
+    const auto usual = own;
+    own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+        return message == WM_SYSKEYDOWN && word == VK_DOWN ? 0 : usual(window, message, word, value);
+    };
+    pressKey(VK_MENU);
+    typeKey(VK_DOWN);
+    releaseKey(VK_MENU);
+    serveMessages();
+    EXPECT_EQ(written, "");
 }
 
 TEST_F(Input, SomeKeysAskForHelpAndMenus) {

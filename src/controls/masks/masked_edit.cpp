@@ -162,6 +162,13 @@ void MaskedEdit::notify(uint16_t notification) const {
     if (!isGone_) platform::controls::notifyParent(window_, notification);
 }
 
+// A program knows which text it sets, so the edit control tells only of one without lines.
+void MaskedEdit::tellNewText() const {
+    if (isGone_ || !(GetWindowLongA(window_, GWL_STYLE) & ES_MULTILINE)) return;
+    notify(EN_UPDATE);
+    notify(EN_CHANGE);
+}
+
 void MaskedEdit::show(const std::string& text) const {
     pass(WM_SETTEXT, 0, reinterpret_cast<intptr_t>(text.c_str()));
 }
@@ -178,6 +185,7 @@ void MaskedEdit::showMaskInstead() {
     firstInput_ = empty.caret;
     show(bytesOf(empty.text));
     select(firstInput_, firstInput_);
+    tellNewText();
 }
 
 bool MaskedEdit::isReadOnly() const {

@@ -75,6 +75,7 @@ private:
     void select(size_t from, size_t to) const;
     void change(const Content& before, const Letters& text, size_t caret);
     void notify(uint16_t notification) const;
+    void tellNewText() const;   // that the person has chosen as a whole
     void show(const std::string& text) const;
     void showCode(const CodeTable::Code& code);
     void showMaskInstead();   // of a code's text, before something is typed

@@ -31,6 +31,7 @@ bool MaskedEdit::pressKey(int32_t key) {
     case VK_DELETE:
         if (isReadOnly() || (usesCodes_ && onlyCodes_)) return true;
         showMaskInstead();
+        if (isGone_) return true;
         erase(key == VK_BACK);
         if (key == VK_BACK) ignored_ = erase_back;
         return true;
@@ -71,6 +72,7 @@ bool MaskedEdit::typeCharacter(char32_t character) {
         return true;
     }
     showMaskInstead();
+    if (isGone_) return true;
     if (erases)
         erase(true);
     else if (mask_.isNumber())
@@ -84,7 +86,10 @@ void MaskedEdit::chooseCode(char32_t first) {
     const auto& codes = codes_.codes();
     for (size_t i = 0, start = showsCode_ ? code_ : 0; i < codes.size(); ++i) {
         const CodeTable::Code& code = codes[(start + i) % codes.size()];
-        if (!code.display.empty() && platform::characterAt(code.display.c_str()).code == first) return showCode(code);
+        if (code.display.empty() || platform::characterAt(code.display.c_str()).code != first) continue;
+        showCode(code);
+        pass(EM_SETMODIFY, 1);
+        return tellNewText();
     }
 }
 
@@ -294,7 +299,9 @@ void MaskedEdit::paste() {
         setData(value);
         kzstg_fee(context_, value);
     }
+    if (isGone_) return;
     pass(EM_SETMODIFY, 1);
+    tellNewText();
 }
 
 }   // namespace masks

@@ -192,6 +192,7 @@ bool MaskedEdit::spinCode(bool up) {
     size_t next = up ? 0 : codes.size() - 1;
     if (showsCode_) next = (code_ + (up ? 1 : codes.size() - 1)) % codes.size();
     showCode(codes[next]);
+    tellNewText();
     return true;
 }
 
@@ -231,6 +232,7 @@ bool MaskedEdit::spinNumber(bool up) {
         setData(&next);
     }
     if (!isGone_) select(0, content().text.size());
+    tellNewText();
     return true;
 }
 

@@ -104,8 +104,11 @@ void platform::sheets::arrangeIcons(HWND client) {
 void platform::sheets::fitToClient(HWND client) {
     RECT room;
     GetClientRect(client, &room);
+    const uint32_t outer = wordOf(client, fitting_word);
+    setWord(client, fitting_word, 1);
     for (const HWND each : windows::childrenOf(client))
         if (IsZoomed(each)) SetWindowPos(each, 0, 0, 0, room.width(), room.height(), quietly);
+    setWord(client, fitting_word, outer);
     arrangeIcons(client);
     showBars(client);
 }

@@ -19,9 +19,10 @@ enum Word : int32_t {
     bars_word = 24,            // WS_HSCROLL and WS_VSCROLL, if it may have them
     scrolled_x_word = 28,
     scrolled_y_word = 32,
-    busy_word = 36,     // its scroll bars are being set
-    listed_word = 40,   // how many ids the list in the window menu may have
-    extra_bytes = 44,
+    busy_word = 36,      // its scroll bars are being set
+    listed_word = 40,    // how many ids the list in the window menu may have
+    fitting_word = 44,   // maximised sheets get the client's new size
+    extra_bytes = 48,
 };
 
 inline uint32_t wordOf(HWND client, Word word) {

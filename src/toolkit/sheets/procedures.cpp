@@ -104,7 +104,8 @@ intptr_t DefMDIChildProcA(HWND sheet, uint32_t message, uintptr_t word, intptr_t
         case WM_SIZE:
         case WM_MOVE: {
             const intptr_t answer = DefWindowProcA(sheet, message, word, value);
-            if (message == WM_SIZE && word == SIZE_MAXIMIZED) activate(client, sheet);
+            // While another one takes its place, two are maximised, and toolbars that change size both.
+            if (message == WM_SIZE && word == SIZE_MAXIMIZED && !wordOf(client, fitting_word)) activate(client, sheet);
             if (message != WM_SETTEXT) showBars(client);
             if (message == WM_SETTEXT) listSheets(client);
             if (message != WM_MOVE) showInFrame(client);

@@ -87,6 +87,7 @@ intptr_t boxProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t va
     }
     if (message != WM_COMMAND) return 0;
     const int32_t id = lowHalf(static_cast<intptr_t>(word));
+    if (id == IDCANCEL && presenting::isDisplayLost()) return EndDialog(window, 0);   // it is asked elsewhere
     const auto answer = id == IDCANCEL ? static_cast<int32_t>(GetWindowLongA(window, DWL_USER)) : id;
     return answer && EndDialog(window, answer);
 }

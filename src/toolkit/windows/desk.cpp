@@ -76,6 +76,14 @@ public:
         if (active) queueInput(active, lost);
         if (focus && focus != active) queueInput(focus, lost);
     }
+    void lost() override {
+        loseDisplay();
+        withinMemory(0, [&] {
+            for (const HWND each : childrenOf(0))
+                if (IsWindowVisible(each)) closing(each);
+            return 0;
+        });
+    }
 };
 
 // The window manager moved or sized the window: the same messages as for a change by the program, which the display is not

@@ -57,8 +57,8 @@ uint32_t pressOf(int32_t button) {   // 1 left, 2 middle, 3 right
 bool isDoubleClick(const MouseTarget& target, const MSG& message) {
     if (target.part == HTCLIENT && !(GetClassLongA(target.window, GCL_STYLE) & CS_DBLCLKS)) return false;
     const Click& last = thread_state.lastClick;
-    return last.window == message.window && last.message == message.message &&
-           message.time - last.time <= GetDoubleClickTime() &&
+    const uint32_t press = message.message + (target.part == HTCLIENT ? 0 : frame_messages);
+    return last.window == message.window && last.message == press && message.time - last.time <= GetDoubleClickTime() &&
            std::abs(message.point.x - last.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
            std::abs(message.point.y - last.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
 }
@@ -171,8 +171,10 @@ Outcome takeWishToClose(const InputEvent& event, const WantedMessages& wanted, b
         dropInput(event.serial);
         return Outcome::used_up;
     }
-    if (!wanted.admits(event.window, WM_SYSCOMMAND)) return Outcome::left;
-    *out = {event.window, WM_SYSCOMMAND, SC_CLOSE, 0, event.time, pointer()};
+    const bool isCommand = !presenting::isDisplayLost();   // which a window may not have
+    const uint32_t message = isCommand ? WM_SYSCOMMAND : WM_CLOSE;
+    if (!wanted.admits(event.window, message)) return Outcome::left;
+    *out = {event.window, message, isCommand ? SC_CLOSE : 0, 0, event.time, pointer()};
     if (remove) dropInput(event.serial);
     return Outcome::taken;
 }

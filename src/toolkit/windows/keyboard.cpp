@@ -111,6 +111,7 @@ void noteKey(const InputEvent& event) {
     if (event.down && (event.number == VK_CAPITAL || event.number == VK_NUMLOCK))
         thread_state.keys[static_cast<uint8_t>(event.number)] ^= on;
     if (!event.down) return;
+    thread_state.altAlone = false;                // until a window says that it was Alt
     for (KeyText& earlier : thread_state.texts)   // the same key again, within a millisecond
         if (earlier.key == event.number && earlier.time == event.time) earlier.key = 0;
     KeyText& kept = thread_state.texts[thread_state.nextText++ % thread_state.texts.size()];

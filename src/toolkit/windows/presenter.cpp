@@ -3,6 +3,7 @@
 #include "toolkit/presenter.h"
 
 #include <atomic>
+#include <cstdio>
 #include <cstdlib>
 
 #include "platform/late/machine_library.h"
@@ -18,6 +19,7 @@ constexpr char module_name[] = "display80.dll";   // companions/display
 
 std::atomic<bool> display_is_hidden{false};
 std::atomic<Presenter*> of_test{nullptr};
+std::atomic<bool> display_is_lost{false};
 
 Presenter* findPresenter() {
     const char* display = std::getenv("DISPLAY");
@@ -32,6 +34,7 @@ Presenter* findPresenter() {
 }   // namespace
 
 Presenter* presenter() {
+    if (display_is_lost) return nullptr;
     if (display_is_hidden) return of_test;
     static Presenter* const found = findPresenter();
     return found;
@@ -39,6 +42,14 @@ Presenter* presenter() {
 
 bool isModuleUnusable() {
     return isNobodyThere() && !whyNotOpened(module_name).empty();
+}
+
+bool isDisplayLost() {
+    return display_is_lost;
+}
+
+void loseDisplay() {
+    if (!display_is_lost.exchange(true)) std::fputs("The display has gone, and the program ends.\n", stderr);
 }
 
 bool isNobodyThere() {

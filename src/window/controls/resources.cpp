@@ -4,6 +4,7 @@
 #include <iterator>
 #include <utility>
 
+#include "controls/choices/colors.h"
 #include "controls/masks/edit_mask.h"
 #include "controls/tabs/tab_control.h"
 #include "controls/views/list_view.h"
@@ -18,11 +19,19 @@
 
 namespace {
 
-constexpr uintptr_t big = 1, small = 0;                                            // words of WM_SETICON
-constexpr uint32_t transparent = 0x20000000, application_workspace = 0x10000000;   // colour words
+constexpr uintptr_t big = 1, small = 0;   // words of WM_SETICON
 
 bool isPushButton(FN_SYSCLASS type) {
     return type == class_push_button || type == class_picture_button;
+}
+
+// Fields and lists show that nobody can type or choose there. A colour that the script has chosen stays where it could before.
+bool isQuiet(const FN_CTLDATA& control) {
+    const bool isEnabled = IsWindowEnabled(control.window);
+    if (!isEnabled && control.controlClass->isGreyed) return true;
+    if (control.backColor != color_window) return false;
+    if (control.kind() == kind_list) return !isEnabled;
+    return control.kind() == kind_edit && GetWindowLongA(control.window, GWL_STYLE) & ES_READONLY;
 }
 
 template <class Handle>
@@ -56,10 +65,10 @@ void FN_CtlResBrush(obThis* session, FN_CTLDATA* control) {
     release(session, control->background);
     if (const auto tellColors = control->controlClass->tellColors) return tellColors(*control);
     const bool isLabel = control->type() == class_label || control->type() == class_link_label;
-    if (control->backColor & (control->type() == class_sheet_area ? application_workspace : transparent)) return;
+    if (control->backColor & (control->type() == class_sheet_area ? color_workspace : color_transparent)) return;
     uint32_t word = FN_ColorFromWord(control->backColor);
     if (const uint32_t pattern = isLabel ? dataOf<LabelData>(*control).fillPattern : 0) {
-        if (control->textColor & transparent) return;
+        if (control->textColor & color_transparent) return;
         word = FN_ColorFromWord(control->textColor) | pattern << pattern_shift;
     }
     control->background = FN_ResGetBrush(session, word);
@@ -130,15 +139,15 @@ HBRUSH FN_CtlColor(obThis*, FN_CTLDATA* control, HDC context) {
     if (!control->controlClass->hasFont) return 0;
     const auto setTextColor = [&] {
         if (isPushButton(control->type())) return;
-        SetTextColor(context, control->textColor & transparent ? GetSysColor(COLOR_WINDOWTEXT)
-                                                               : FN_ColorFromWord(control->textColor));
+        SetTextColor(context, control->textColor & color_transparent ? GetSysColor(COLOR_WINDOWTEXT)
+                                                                     : FN_ColorFromWord(control->textColor));
     };
-    if (!IsWindowEnabled(control->window) && control->controlClass->isGreyed) {
+    if (isQuiet(*control)) {
         setTextColor();
         return 0;
     }
     HBRUSH brush = 0;
-    if (control->backColor & transparent) {
+    if (control->backColor & color_transparent) {
         brush = GetStockObject(NULL_BRUSH);
     } else {
         const COLORREF background = FN_ColorFromWord(control->backColor);

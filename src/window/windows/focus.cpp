@@ -25,11 +25,17 @@ void FN_WndSaveFocus(HWND window) {
     if (focus && focus != window) state->controlToFocus = focus;
 }
 
+bool isHiddenIn(HWND window, HWND control) {   // itself, or what it lies in
+    while (control != window && GetWindowLongA(control, GWL_STYLE) & WS_VISIBLE) control = GetParent(control);
+    return control != window;
+}
+
 void FN_WndRestoreFocus(HWND window) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
     const WindowState* state = windowStateOf(control);
     const HWND wanted = state ? state->controlToFocus : 0;
     if (!IsWindow(wanted) || (wanted != window && !IsChild(window, wanted)) || GetFocus() == wanted) return;
+    if (isHiddenIn(window, wanted)) return;
     UpdateWindow(window);
     if (state->toolbars)
         FN_PostMessageQueued(window, message_set_focus, wanted, 0);

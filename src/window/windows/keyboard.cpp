@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "controls/masks/edit_mask.h"
 #include "controls/tabs/tab_control.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/upper_layers.h"
@@ -43,6 +44,12 @@ WindowState* windowAround(HWND control) {
 
 // ---- the tab key
 
+// Typed into an old date, a new one would go through many others, and some of them don't exist.
+bool isReplacedAsAWhole(HWND field) {
+    const int32_t type = KZE_FmtGetDataType(field);
+    return type == mask_date || type == mask_time || type == mask_datetime;
+}
+
 bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return false;
@@ -61,6 +68,7 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     const FN_CTLDATA* next = FN_CtlFromHwnd(target);
     if (next && next->type() == class_rowscape && target != window) SendMessageA(target, rowscape_gets_focus, 0, 0);
     SetFocus(target);
+    if (GetFocus() == target && isReplacedAsAWhole(target)) SendMessageA(target, EM_SETSEL, 0, -1);
     return true;
 }
 

@@ -13,6 +13,7 @@
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/menu.h"
+#include "toolkit/presenter.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/controls/control_messages.h"
@@ -86,7 +87,9 @@ void destroy(HWND window) {
 intptr_t close(const Message& message) {
     const WindowState* state = stateOfWindow(message.window);
     if (state && state->isClosing) return 0;
-    if (!SendMessageA(message.window, WM_QUERYENDSESSION, 0, 0)) return 1;
+    const bool isRefused = !SendMessageA(message.window, WM_QUERYENDSESSION, 0, 0);
+    if (isRefused && !platform::presenting::isDisplayLost())
+        return 1;   // without a display nobody could close it later
     FN_WndClose(message.window);
     return toPlatform(message);
 }
@@ -251,6 +254,12 @@ intptr_t pressMouse(const Message& message) {
 intptr_t pressKey(const Message& message) {
     fire(message, tokenOf("keydown"));
     touch(message);
+    const FN_CTLDATA* control = message.control();
+    if (control && message.word == VK_TAB &&
+        GetFocus() == message.window) {   // its control was hidden, or there was none
+        SetFocus(FN_TabOrderBuild(control->session, message.window));
+        return 1;
+    }
     return FN_WndDefaultCancelKey(message.window, message.word);
 }
 

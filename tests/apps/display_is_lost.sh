@@ -1,0 +1,55 @@
+#!/usr/bin/env bash
+# display_is_lost.sh KZ: the display goes while a window waits for a dialog, and the first window wouldn't close. The program still
+# runs its Close event, says what has happened and ends with 1.
+set -euo pipefail
+kz=$1
+source "$(dirname "$0")/../display.sh"
+mkdir "$folder/shop"
+cat >"$folder/shop/shop.sra" <<'END'
+global type shop from Application
+end type
+
+event Open ()
+   Open(main)
+end event
+
+event Close ()
+   puts("closed")
+end event
+
+external prototypes
+   subroutine puts (readonly string line) library "libc.so.6"
+end prototypes
+END
+cat >"$folder/shop/main.srw" <<'END'
+global type main from Window
+   string Title = "Shop"
+end type
+
+event Activate ()
+   Post(Handle(this), 1024, 0, 0)
+end event
+
+event Other (unsignedlong wparam, long lparam)
+   if Message.Number = 1024 and Title = "Shop" then
+      Title = "Shop asks"
+      MessageBox("Question", "Go on?", IconQuestion, ButtonsYesNo)
+   end if
+end event
+
+event CloseQuery ()
+   return 1
+end event
+END
+"$kz" run "$folder/shop" >"$folder/program" 2>&1 &
+running=$!
+await has_focus Question
+kill "$(pgrep -P $$ -x Xvfb)"
+program=$running running=
+is_over() { ! kill -0 "$program"; }
+await is_over
+code=0
+wait "$program" || code=$?
+[ $code = 1 ] || fail "the exit code is $code"
+grep -q '^closed$' "$folder/program" || fail "its event Close didn't run"
+grep -q 'display has gone' "$folder/program" || fail "it doesn't say why"
