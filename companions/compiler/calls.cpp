@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "checker.h"
+#include "class_fields.h"
 #include "engine/calls/script_calls.h"
 #include "literals.h"
 #include "objmgr/classes/class_references.h"
@@ -21,7 +22,7 @@ namespace compiler {
 
 namespace {
 
-constexpr ob_class_hndl system_functions = 16565;
+constexpr ob_class_hndl system_functions = system_classes::SystemFunctions::class_code;
 
 // What an inline function takes, and what it gives.
 enum Takes : uint8_t {

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <vector>
 
+#include "class_fields.h"
 #include "foundation/export.h"
 #include "foundation/memory/skzheap.h"
 #include "handles.h"
@@ -16,7 +17,7 @@ namespace presentation {
 
 namespace {
 
-constexpr ob_class_hndl part_class = 16517;   // RowscapeObject
+constexpr ob_class_hndl part_class = system_classes::RowscapeObject::class_code;
 constexpr uint32_t field_of_storage = 1;
 
 struct EventBit {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "class_fields.h"
 #include "development/build.h"
 #include "engine/presentation_engine.h"
 #include "foundation/files/osfile.h"
@@ -27,7 +28,7 @@
 
 namespace {
 
-constexpr ob_class_hndl data_store = 16495;
+constexpr ob_class_hndl data_store = system_classes::DataStore::class_code;
 
 bool isPictureField(const char* name) {
     for (const char* known : {"picturename", "disabledpicturename", "icon", "iconname", "pointer", "dragicon"})

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "class_fields.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/instances/instance_fields.h"
@@ -24,12 +25,12 @@ ob_obinst* errorObject(obThis* session) {
 
 // The fields of the script's error object.
 enum ErrorField : uint32_t {
-    field_number = 1,
-    field_text = 2,
-    field_window = 3,
-    field_object = 4,
-    field_event = 5,
-    field_line = 6,
+    field_number = system_classes::Error::Number,
+    field_text = system_classes::Error::Text,
+    field_window = system_classes::Error::WindowOrMenu,
+    field_object = system_classes::Error::ObjectName,
+    field_event = system_classes::Error::ScriptName,
+    field_line = system_classes::Error::Line,
 };
 
 // The text, and where it happened.

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "class_fields.h"
 #include "engine/error_places.h"
 #include "engine/loop/debug_stops.h"
 
@@ -9,13 +10,13 @@ namespace errors {
 
 // The fields of an exception that tells of a run-time error.
 enum ExceptionField : uint32_t {
-    exception_proxy = 0,
-    exception_text = 1,
-    exception_window = 2,
-    exception_object = 3,
-    exception_event = 4,
-    exception_line = 5,
-    exception_number = 6,
+    exception_proxy = system_classes::RuntimeError::ProxyName,
+    exception_text = system_classes::RuntimeError::Text,
+    exception_window = system_classes::RuntimeError::WindowOrMenu,
+    exception_object = system_classes::RuntimeError::ObjectName,
+    exception_event = system_classes::RuntimeError::ScriptName,
+    exception_line = system_classes::RuntimeError::Line,
+    exception_number = system_classes::RuntimeError::Number,
 };
 
 // A record that borrows its texts.

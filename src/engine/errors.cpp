@@ -4,6 +4,7 @@
 #include <exception>
 #include <string>
 
+#include "class_fields.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
 #include "engine/loop/debug_stops.h"
@@ -29,7 +30,9 @@
 
 namespace {
 
-constexpr ob_class_hndl runtime_error_class = 16628, null_object_class = 16629, division_by_zero_class = 16630;
+constexpr ob_class_hndl runtime_error_class = system_classes::RuntimeError::class_code,
+                        null_object_class = system_classes::NullObjectError::class_code,
+                        division_by_zero_class = system_classes::DivideByZeroError::class_code;
 constexpr ob_vtable_id system_error_event{22};   // of the application
 
 // What is shown to the user (resources/strings.def).

@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "class_fields.h"
 #include "engine/calls/calls.h"
 #include "foundation/decimals/decimal.h"
 #include "native/cells.h"
@@ -20,7 +21,8 @@ using namespace native;
 namespace {
 
 constexpr float greatest_real = 1e37F;
-constexpr uint16_t any_object = 16478;   // the class of objects that no class is known of
+// The class of objects that no class is known of.
+constexpr uint16_t any_object = system_classes::VelObject::class_code;
 
 uint32_t bitsOf(float value) {
     uint32_t bits;

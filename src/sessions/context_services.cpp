@@ -4,6 +4,7 @@
 #include <new>
 #include <string>
 
+#include "class_fields.h"
 #include "engine/calls/routine_execution.h"
 #include "foundation/objects/counted.h"
 #include "foundation/text/multibyte.h"
@@ -26,8 +27,11 @@ namespace {
 
 using namespace context;
 
-constexpr uint32_t availability_field = 1, host_field = 2, internet_host_field = 3;
-constexpr ob_class_hndl service_class = 16610, internet_class = 16612;
+constexpr uint32_t availability_field = system_classes::ContextInformation::Availability,
+                   host_field = system_classes::ContextInformation::HostObject,
+                   internet_host_field = system_classes::Inet::HostObject;
+constexpr ob_class_hndl service_class = system_classes::Service::class_code,
+                        internet_class = system_classes::Inet::class_code;
 
 constexpr char runtime_name[] = "Velmorandine Runtime", short_name[] = "VODaz", company_name[] = "Talvex, Inc.";
 constexpr int16_t major_version = 8, minor_version = 0, fix_version = 4;

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "class_fields.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
@@ -17,7 +18,7 @@ namespace {
 
 using namespace context;
 
-constexpr uint32_t host_field = 3;
+constexpr uint32_t host_field = system_classes::Inet::HostObject;
 constexpr int16_t bad_address = -2, not_http = -5, not_sent = -6;
 
 // Calls the receiver's function InternetData with what has arrived.

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "class_fields.h"
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/call_stack.h"
 #include "engine/calls/calls.h"
@@ -82,7 +83,9 @@ private:
 
 // Objects may be passed when another session can use them: those that nobody sees.
 bool mayCross(obThis* session, const OB_DATA_NODE& argument) {
-    constexpr ob_class_hndl unseen[] = {16481, 16518, 16617, 16619};
+    constexpr ob_class_hndl unseen[] = {system_classes::NonVisualObject::class_code,
+                                        system_classes::ResultSet::class_code, system_classes::CORBAObject::class_code,
+                                        system_classes::ResultSets::class_code};
     if (!argument.holdsObject() || argument.isNull() || !argument.instance) return true;
     OB_RUNTIME_CLASS* type = nullptr;
     argument.instance->getRuntimeClass(&type);

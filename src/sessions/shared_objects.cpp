@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "class_fields.h"
 #include "engine/calls/routine_execution.h"
 #include "foundation/containers/hash_table.h"
 #include "foundation/text/storage_text.h"
@@ -30,7 +31,7 @@
 
 namespace {
 
-constexpr ob_class_hndl result_type = 16558;   // the system's enumeration of results
+constexpr ob_class_hndl result_type = system_enumerations::SysResultCode;   // the system's enumeration of results
 constexpr int32_t bucket_count = 31;
 
 // A shared object as the names know it.

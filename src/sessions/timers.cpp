@@ -2,6 +2,7 @@
 
 #include <list>
 
+#include "class_fields.h"
 #include "objmgr/classes/class_id.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
@@ -15,7 +16,8 @@
 
 namespace {
 
-constexpr uint32_t running_field = 1, interval_field = 2;   // of the timing class
+constexpr uint32_t running_field = system_classes::IntervalTimer::Running,
+                   interval_field = system_classes::IntervalTimer::Interval;   // of the timing class
 constexpr ob_vtable_id timer_event{24};
 
 struct Running {

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstring>
 
+#include "class_fields.h"
 #include "objmgr/handlers/call.h"
 #include "platform/global.h"
 #include "toolkit/input.h"
@@ -15,7 +16,7 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr uint16_t pointer_shape = 16454;   // enumeration
+constexpr uint16_t pointer_shape = system_enumerations::PointerShape;
 
 constinit std::atomic<int32_t> pointer = 0;   // its shape, as a script last set it; all sessions share the one mouse
 

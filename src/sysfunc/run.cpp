@@ -4,6 +4,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "class_fields.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/errors.h"
 #include "objmgr/handlers/call.h"
@@ -27,7 +28,7 @@ using namespace sysfunc;
 namespace {
 
 constexpr int32_t error_closed_while_yielding = 25005;
-constexpr uint16_t root_class = 16478;
+constexpr uint16_t root_class = system_classes::VelObject::class_code;
 
 // ---- the environment
 

@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 
+#include "class_fields.h"
 #include "control/control.h"
 #include "database/access.h"
 #include "entries/entries.h"
@@ -13,7 +14,7 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr uint16_t data_buffer = 16398;
+constexpr uint16_t data_buffer = system_enumerations::DataBuffer;
 
 int32_t giveDone(obThis* session, bool done) {
     return giveLong(session, done ? 1 : -1);

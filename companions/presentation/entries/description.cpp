@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "children.h"
+#include "class_fields.h"
 #include "entries/entries.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -15,7 +16,8 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr uint16_t border_style = 16388, child_class = 16512;
+constexpr uint16_t border_style = system_enumerations::BorderStyle,
+                   child_class = system_classes::RowscapeChild::class_code;
 
 std::string attributeOf(Call& call, uint32_t column, std::string_view name) {
     const Part& part = call->description.columnPart(column);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "class_fields.h"
 #include "control/screen.h"
 #include "controls/choices/colors.h"
 #include "conversion.h"
@@ -22,8 +23,13 @@ using namespace sysfunc;
 
 namespace {
 
-enum : uint16_t { type_fill_pattern = 16407, type_graph_color = 16415, type_graph_symbol, type_graph_spot };
-constexpr uint16_t type_line_style = 16431;
+enum : uint16_t {
+    type_fill_pattern = system_enumerations::FillPattern,
+    type_graph_color = system_enumerations::GraphColor,
+    type_graph_symbol = system_enumerations::GraphSymbol,
+    type_graph_spot = system_enumerations::GraphSpot,
+};
+constexpr uint16_t type_line_style = system_enumerations::LineStyle;
 
 class GraphCall : public Arguments {
 public:

@@ -1,6 +1,7 @@
 // Items: reading and setting them, and their states. A column is named by its number or its name.
 
 #include "rows/items.h"
+#include "class_fields.h"
 #include "conversion.h"
 #include "entries/entries.h"
 #include "expressions/computed_parts.h"
@@ -61,7 +62,7 @@ PRESENTATION_FUNCTION(RS_SetItem, type_long) {   // (row, column, value): the va
 
 namespace {
 
-constexpr uint16_t item_status = 16449;
+constexpr uint16_t item_status = system_enumerations::ItemStatus;
 
 // Of a name or number that is no column's, and not 0, the place is none.
 struct Meant {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "class_fields.h"
 #include "conversion.h"
 #include "entries/entries.h"
 #include "objmgr/instances/instance_fields.h"
@@ -36,7 +37,7 @@ uint32_t rsCreateObjectStorage(HWND window, ob_obinst* instance, obThis* session
 
 namespace {
 
-constexpr uint16_t part_class = 16517;
+constexpr uint16_t part_class = system_classes::RowscapeObject::class_code;
 constexpr uint32_t field_of_storage = 1;
 constexpr int32_t gives_nothing = 2;   // neither a failure nor a result
 

@@ -1,5 +1,6 @@
 // Rows that a script hands on as a ResultSet, and a DataStore that is made of one.
 
+#include "class_fields.h"
 #include "entries/entries.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -11,7 +12,7 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr uint16_t result_set_class = 16518;
+constexpr uint16_t result_set_class = system_classes::ResultSet::class_code;
 constexpr uint32_t field_of_result = 1;
 
 // (ref ResultSet, buffer)

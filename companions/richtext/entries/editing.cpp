@@ -4,6 +4,7 @@
 #include <cmath>
 #include <mutex>
 
+#include "class_fields.h"
 #include "control/clipboard.h"
 #include "control/control.h"
 #include "control/places.h"
@@ -19,7 +20,8 @@ using namespace sysfunc;
 namespace {
 
 constexpr int32_t done = 1, failed = -1;
-constexpr uint16_t type_alignment = 16386, type_line_spacing = 16475;
+constexpr uint16_t type_alignment = system_enumerations::Alignment,
+                   type_line_spacing = system_enumerations::LineSpacing;
 
 int64_t selectedLength(const Editor& editor) {
     return static_cast<int64_t>(editor.selectedText().size());

@@ -1,6 +1,7 @@
 // Lines, the selection, bands and scrolling.
 
 #include "control/places.h"
+#include "class_fields.h"
 #include "control/control.h"
 #include "control/words.h"
 #include "entries/entries.h"
@@ -14,7 +15,7 @@ using namespace sysfunc;
 namespace {
 
 constexpr int32_t done = 1, failed = -1;
-constexpr uint16_t type_text_band = 16477;
+constexpr uint16_t type_text_band = system_enumerations::TextBand;
 
 int64_t selectedLength(const Editor& editor) {
     return static_cast<int64_t>(editor.selectedText().size());

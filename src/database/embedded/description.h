@@ -6,13 +6,20 @@
 
 #include <vector>
 
+#include "class_fields.h"
 #include "database/driver.h"
 #include "objmgr/session/session.h"
 
 namespace embedded_sql {
 
-enum DescriptionField : uint32_t { in_count = 1, in_types = 2, out_count = 15, out_types = 16 };
-inline constexpr uint32_t first_in_value = 3, first_out_value = 17, value_types = 12;
+enum DescriptionField : uint32_t {
+    in_count = system_classes::DynamicDescription::InCount,
+    in_types = system_classes::DynamicDescription::InType,
+    out_count = system_classes::DynamicDescription::OutCount,
+    out_types = system_classes::DynamicDescription::OutType
+};
+inline constexpr uint32_t first_in_value = system_classes::DynamicDescription::InInteger,
+                          first_out_value = system_classes::DynamicDescription::OutInteger, value_types = 12;
 
 inline constexpr uint16_t parameter_type_class = 0x4044;   // the enumeration of these
 enum ParameterType : uint16_t {

@@ -3,6 +3,7 @@
 // PREPARE keeps the text in a staging object, with its connection; nothing is sent before it is used. A description object
 // takes the values of its question marks and gives those of its columns, each in an array by type.
 
+#include "class_fields.h"
 #include "database/connection.h"
 #include "database/embedded/description.h"
 #include "database/embedded/execution.h"
@@ -21,7 +22,11 @@ namespace {
 
 constexpr uint32_t text_wrong_count = 25713, text_no_descriptor = 25715;
 
-enum StagingField : uint32_t { staging_text = 1, staging_count = 2, staging_transaction = 3 };
+enum StagingField : uint32_t {
+    staging_text = system_classes::DynamicStaging::Statement,
+    staging_count = system_classes::DynamicStaging::InCount,
+    staging_transaction = system_classes::DynamicStaging::Connection
+};
 
 // The question marks outside quotes and comments: begin and end of each, as for variables. Double quotes stand around texts only
 // where the database says so.

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "class_fields.h"
 #include "database/driver.h"
 #include "velmorandine/near.h"
 
@@ -24,21 +25,21 @@ namespace embedded_sql {
 
 // Fields of a Transaction object.
 enum Field : uint32_t {
-    field_dbms = 1,
-    field_database = 2,
-    field_user = 3,
-    field_password = 4,
-    field_log_id = 5,
-    field_log_password = 6,
-    field_server = 7,
-    field_status = 8,
-    field_rows = 9,
-    field_database_code = 10,
-    field_error_text = 11,
-    field_lock = 12,
-    field_auto_commit = 13,
-    field_db_parm = 14,
-    field_return_data = 15,
+    field_dbms = system_classes::Transaction::DBMS,
+    field_database = system_classes::Transaction::Database,
+    field_user = system_classes::Transaction::UserId,
+    field_password = system_classes::Transaction::DatabasePassword,
+    field_log_id = system_classes::Transaction::LogId,
+    field_log_password = system_classes::Transaction::LogPassword,
+    field_server = system_classes::Transaction::ServerName,
+    field_status = system_classes::Transaction::StatusCode,
+    field_rows = system_classes::Transaction::RowCount,
+    field_database_code = system_classes::Transaction::DBErrorCode,
+    field_error_text = system_classes::Transaction::ErrorText,
+    field_lock = system_classes::Transaction::Lock,
+    field_auto_commit = system_classes::Transaction::AutoCommit,
+    field_db_parm = system_classes::Transaction::DBParm,
+    field_return_data = system_classes::Transaction::ReturnData,
 };
 
 }   // namespace embedded_sql

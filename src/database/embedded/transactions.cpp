@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "class_fields.h"
 #include "database/connection.h"
 #include "database/embedded/cursors.h"
 #include "database/embedded/pool.h"
@@ -128,7 +129,8 @@ bool endTransaction(DBI_TRANS_BLOCK* block) {
 
 // Presentations let go of what they have on a connection that ends. Their scripts can't end it meanwhile.
 void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
-    constexpr uint32_t rowscape = 16494, data_store = 16495, connection_ends = 1350;
+    constexpr uint32_t rowscape = system_classes::Rowscape::class_code,
+                       data_store = system_classes::DataStore::class_code, connection_ends = 1350;
     if (!session->window_data) return;
     entry->isBusy = true;
     for (const uint32_t type : {rowscape, data_store})

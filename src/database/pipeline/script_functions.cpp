@@ -5,6 +5,7 @@
 
 #include <memory>
 
+#include "class_fields.h"
 #include "database/embedded/transactions.h"
 #include "database/pipeline/error_control.h"
 #include "engine/calls/routine_execution.h"
@@ -27,12 +28,12 @@ using namespace sysfunc;
 namespace {
 
 enum Field : uint32_t {
-    field_handle = 1,
-    field_syntax = 2,
-    field_name = 3,
-    field_read = 4,
-    field_written = 5,
-    field_in_error = 6
+    field_handle = system_classes::Pipeline::Handle,
+    field_syntax = system_classes::Pipeline::Syntax,
+    field_name = system_classes::Pipeline::DefinitionName,
+    field_read = system_classes::Pipeline::RowsRead,
+    field_written = system_classes::Pipeline::RowsWritten,
+    field_in_error = system_classes::Pipeline::RowsInError
 };
 enum Token : uint16_t { token_end = 645, token_meter = 646, token_start = 647 };
 

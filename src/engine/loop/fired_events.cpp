@@ -6,6 +6,7 @@
 
 #include <memory>
 
+#include "class_fields.h"
 #include "engine/calls/calls.h"
 #include "engine/calls/script_calls.h"
 #include "engine/loop/text_registers.h"
@@ -22,9 +23,9 @@ using namespace interpreter::text_registers;
 namespace {
 
 // An item of this enumeration bears the event's name after "On".
-constexpr ob_class_hndl event_code = 16402;
-constexpr ob_class_hndl seen_objects =
-    16482;   // windows, controls and menus: the session knows in which of them a script runs
+constexpr ob_class_hndl event_code = system_enumerations::EventCode;
+// Windows, controls and menus: the session knows in which of them a script runs.
+constexpr ob_class_hndl seen_objects = system_classes::GraphicObject::class_code;
 
 // Up to 31 characters, in words that are compared at once.
 struct Name {

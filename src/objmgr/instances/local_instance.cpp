@@ -4,6 +4,7 @@
 // a collection. The object's own memory stays until `deleteThis`.
 
 #include "objmgr/instances/local_instance.h"
+#include "class_fields.h"
 #include "objmgr/interpreter.h"
 #include "objmgr/session/call_frames.h"
 
@@ -33,8 +34,8 @@ namespace {
 constexpr int32_t trace_lists = 23, trace_objects = 25;
 constexpr int32_t error_circular_creation = 20597;
 constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
-constexpr uint32_t menu_owner_field = 9;   // of a menu: the window that it belongs to
-constexpr ob_class_hndl internet_class = 16612;
+constexpr uint32_t menu_owner_field = system_classes::Menu::Owner;   // of a menu: the window that it belongs to
+constexpr ob_class_hndl internet_class = system_classes::Inet::class_code;
 
 bool descendsFrom(const obThis* session, const OB_RUNTIME_CLASS* type, ob_class_hndl systemClass) {
     while (type && (type->handle != systemClass || type->group != session->typedef_group)) type = type->ancestor;

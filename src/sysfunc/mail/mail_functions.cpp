@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <utility>
 
+#include "class_fields.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
@@ -16,8 +17,8 @@ using namespace mail_values;
 
 namespace {
 
-constexpr uint16_t mail_result = 16439;   // the enumeration
-constexpr uint32_t session_handle = 1;    // field of a mail session
+constexpr uint16_t mail_result = system_enumerations::MailResult;
+constexpr uint32_t session_handle = system_classes::MailSession::SessionHandle;
 
 enum MailResult : int32_t {
     succeeded = 0,

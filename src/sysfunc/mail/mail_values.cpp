@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "class_fields.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/handlers/object_fields.h"
 #include "objmgr/instances/instance_fields.h"
@@ -14,23 +15,34 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr ob_class_hndl recipient_class = 16490, file_class = 16492;
+constexpr ob_class_hndl recipient_class = system_classes::MailRecipient::class_code,
+                        file_class = system_classes::MailFile::class_code;
 
 enum MessageField : uint32_t {
-    receipt_requested,
-    sent,
-    unread,
-    subject,
-    text,
-    message_type,
-    date_received,
-    conversation_id,
-    recipients,
-    files,
+    receipt_requested = system_classes::MailMessage::ReceiptRequested,
+    sent = system_classes::MailMessage::Sent,
+    unread = system_classes::MailMessage::Unread,
+    subject = system_classes::MailMessage::Subject,
+    text = system_classes::MailMessage::Text,
+    message_type = system_classes::MailMessage::MessageType,
+    date_received = system_classes::MailMessage::DateReceived,
+    conversation_id = system_classes::MailMessage::ConversationId,
+    recipients = system_classes::MailMessage::Recipients,
+    files = system_classes::MailMessage::Files,
 };
-enum RecipientField : uint32_t { entry_id, recipient_kind, recipient_name, recipient_address };
-enum FileField : uint32_t { file_kind, path_name, file_name, file_position };
-constexpr uint32_t message_ids = 2;   // field of a mail session
+enum RecipientField : uint32_t {
+    entry_id = system_classes::MailRecipient::EntryId,
+    recipient_kind = system_classes::MailRecipient::Kind,
+    recipient_name = system_classes::MailRecipient::Name,
+    recipient_address = system_classes::MailRecipient::Address,
+};
+enum FileField : uint32_t {
+    file_kind = system_classes::MailFile::Kind,
+    path_name = system_classes::MailFile::PathName,
+    file_name = system_classes::MailFile::FileName,
+    file_position = system_classes::MailFile::Position,
+};
+constexpr uint32_t message_ids = system_classes::MailSession::MessageIds;
 
 // Scripts number the kinds of recipients in another way. What they don't know goes to the recipient.
 constexpr uint32_t kinds[] = {mapi_to, mapi_copy, mapi_originator, mapi_blind_copy};
