@@ -112,6 +112,22 @@ TEST(PersonAtARowscape, EditsByKeysAlone) {
     }});
 }
 
+// No old part of a date decides which digits of the new one are taken.
+TEST(PersonAtARowscape, TypesADateOverAnother) {
+    Application application(windowWith(
+        columns + " column(name=due type=date edit(style=mask mask=~\"dd.mm.yyyy~\"))",
+        "event Open ()\n list.SetItem(1, 6, Date(2026, 2, 28))\n list.SetColumn(6)\nend event\n"
+        "public function string Due ()\n return String(list.GetItemDate(1, 6), \"yyyy-mm-dd\")\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("31012026");
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Due"), "2026-01-31");
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
     Application application(windowWith(columns + " retrieve(statement='select 1')",
                                        "event Open ()\n main.Tag = String(list.Retrieve())\nend event\n"));

@@ -266,8 +266,8 @@ void Field::showItem() {
         KZE_FmtSetDataString(window_, text.c_str());
     } else {
         SetWindowTextA(window_, text.c_str());
-        if (GetFocus() == window_) SendMessageA(window_, EM_SETSEL, 0, -1);
     }
+    if (style_ != EditStyle::list && GetFocus() == window_) SendMessageA(window_, EM_SETSEL, 0, -1);
     isFilling_ = false;
 }
 
