@@ -6,7 +6,7 @@
 
 #include "class_fields.h"
 #include "objmgr/handlers/call.h"
-#include "platform/global.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/pictures.h"
@@ -33,25 +33,6 @@ uint32_t cursorFor(int32_t shape) {
     case 10: return IDC_SIZEALL;
     default: return IDC_ARROW;
     }
-}
-
-std::string clipboardText() {
-    const HGLOBAL data = GetClipboardData(CF_TEXT);
-    const auto* text = static_cast<const char*>(data ? GlobalLock(data) : nullptr);
-    if (!text) return "";
-    std::string copy(text, strnlen(text, GlobalSize(data)));
-    GlobalUnlock(data);
-    return copy;
-}
-
-void setClipboardText(std::string_view text) {
-    const HGLOBAL data = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(text.size() + 1));
-    void* block = data ? GlobalLock(data) : nullptr;
-    if (!block) return;
-    std::memcpy(block, text.data(), text.size());
-    GlobalUnlock(data);
-    EmptyClipboard();
-    if (!SetClipboardData(CF_TEXT, data)) GlobalFree(data);
 }
 
 }   // namespace
@@ -94,8 +75,11 @@ SYSTEM_FUNCTION(fnClipboardSys) {
     if (arguments.anyNull()) return giveNullText(session);
     std::string before;
     if (OpenClipboard(0)) {
-        before = clipboardText();
-        if (isChanged) setClipboardText(text);
+        before = platform::takeClipboardText();
+        if (isChanged) {
+            EmptyClipboard();
+            platform::putClipboardText(text);
+        }
         CloseClipboard();
     }
     return giveText(session, before);

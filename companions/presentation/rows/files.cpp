@@ -5,12 +5,12 @@
 
 #include "conversion.h"
 #include "foundation/save_as/save_as.h"
-#include "platform/global.h"
 #include "platform/text.h"
 #include "rows/fields.h"
 #include "rows/file_bytes.h"
 #include "rows/items.h"
 #include "rows/state_blobs.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/user.h"
 
 namespace presentation {
@@ -183,11 +183,7 @@ int64_t importFile(Presentation& presentation, const char* file, const ImportRan
 std::string clipboardText(HWND window) {
     std::string text;
     if (!OpenClipboard(window)) return text;
-    const HGLOBAL block = GetClipboardData(CF_TEXT);
-    if (const void* data = block ? GlobalLock(block) : nullptr) {
-        text.assign(static_cast<const char*>(data), strnlen(static_cast<const char*>(data), GlobalSize(block)));
-        GlobalUnlock(block);
-    }
+    text = platform::takeClipboardText();
     CloseClipboard();
     return text;
 }

@@ -1,9 +1,7 @@
 #include "control/clipboard.h"
 
-#include <cstring>
-
-#include "platform/global.h"
 #include "rtf/rtf.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/user.h"
 
 namespace richtext {
@@ -15,32 +13,14 @@ uint32_t rtfFormat() {
     return format;
 }
 
-void put(uint32_t format, std::string_view text) {
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(text.size() + 1));
-    if (!block) return;
-    std::memcpy(GlobalLock(block), text.data(), text.size());
-    GlobalUnlock(block);
-    if (!SetClipboardData(format, block)) GlobalFree(block);
-}
-
-std::string take(uint32_t format) {
-    std::string text;
-    const HGLOBAL block = GetClipboardData(format);
-    if (const auto* bytes = static_cast<const char*>(block ? GlobalLock(block) : nullptr)) {
-        text.assign(bytes, strnlen(bytes, GlobalSize(block)));
-        GlobalUnlock(block);
-    }
-    return text;
-}
-
 }   // namespace
 
 bool copySelection(const Editor& editor) {
     const Range range = editor.selection().range();
     if (range.isEmpty() || !OpenClipboard(editor.window)) return false;
     EmptyClipboard();
-    put(CF_TEXT, editor.story().text(range));
-    put(rtfFormat(), rtf::write(editor.story().copy(range)));
+    platform::putClipboardText(editor.story().text(range));
+    platform::putClipboardText(rtf::write(editor.story().copy(range)), rtfFormat());
     CloseClipboard();
     return true;
 }
@@ -59,8 +39,9 @@ bool pasteText(Editor& editor, std::string_view text) {
 
 bool paste(Editor& editor) {
     if (!OpenClipboard(editor.window)) return false;
-    const std::string plain = take(CF_TEXT);   // first, since another program's takes the place of all that was there
-    const std::string rich = take(rtfFormat());
+    // The plain text first, since another program's takes the place of all that was there.
+    const std::string plain = platform::takeClipboardText();
+    const std::string rich = platform::takeClipboardText(rtfFormat());
     CloseClipboard();
     return pasteText(editor, rich.empty() ? plain : rich);
 }

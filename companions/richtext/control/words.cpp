@@ -1,22 +1,20 @@
 #include "control/words.h"
 
-#include <algorithm>
+#include <optional>
 
 #include "platform/text.h"
+#include "toolkit/words.h"
 
 namespace richtext {
 
 namespace {
 
-enum class Kind { end, blank, sign, word };
+using Kind = std::optional<platform::TextKind>;   // nothing at the end of a paragraph
+constexpr auto blank = platform::TextKind::blank, word = platform::TextKind::word;
 
 Kind kindAt(const Story& story, Position position) {
     const std::string& text = story[position.paragraph].text;
-    if (position.offset >= text.size()) return Kind::end;
-    const uint32_t code = platform::characterIn(text, position.offset).code;
-    return code == ' ' || code == '\t' || code == '\v' || code == 0xA0 ? Kind::blank
-           : isWordCharacter(code)                                     ? Kind::word
-                                                                       : Kind::sign;
+    return position.offset < text.size() ? Kind(platform::textKindAt(text, position.offset)) : std::nullopt;
 }
 
 std::string folded(std::string_view text, std::vector<uint32_t>* places) {
@@ -35,36 +33,31 @@ std::string folded(std::string_view text, std::vector<uint32_t>* places) {
 
 }   // namespace
 
-bool isWordCharacter(uint32_t code) {
-    return (code >= '0' && code <= '9') || (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') ||
-           code == '_' || code == '\'' ||
-           (code > 0xA0 && code != 0xAB && code != 0xBB && !(code >= 0x2000 && code < 0x2070));
-}
-
 Position nextWord(const Story& story, Position from) {
     const Kind kind = kindAt(story, from);
-    if (kind == Kind::end) return story.next(from);
+    if (!kind) return story.next(from);
     while (kindAt(story, from) == kind) from = story.next(from);
-    while (kindAt(story, from) == Kind::blank) from = story.next(from);
+    while (kindAt(story, from) == blank) from = story.next(from);
     return from;
 }
 
 Position previousWord(const Story& story, Position from) {
     if (!from.offset) return story.previous(from);
-    const auto before = [&] { return from.offset ? kindAt(story, story.previous(from)) : Kind::end; };
-    while (before() == Kind::blank) from = story.previous(from);
-    for (const Kind kind = before(); kind != Kind::end && before() == kind;) from = story.previous(from);
+    const auto before = [&] { return from.offset ? kindAt(story, story.previous(from)) : Kind(); };
+    while (before() == blank) from = story.previous(from);
+    for (const Kind kind = before(); kind && before() == kind;) from = story.previous(from);
     return from;
 }
 
 Range wordAround(const Story& story, Position position) {
     Kind kind = kindAt(story, position);
-    if (kind == Kind::end && position.offset) kind = kindAt(story, position = story.previous(position));
-    if (kind == Kind::end) return {position, position};
-    Range word{position, position};
-    while (word.from.offset && kindAt(story, story.previous(word.from)) == kind) word.from = story.previous(word.from);
-    while (kindAt(story, word.to) == kind) word.to = story.next(word.to);
-    return word;
+    if (!kind && position.offset) kind = kindAt(story, position = story.previous(position));
+    if (!kind) return {position, position};
+    Range around{position, position};
+    while (around.from.offset && kindAt(story, story.previous(around.from)) == kind)
+        around.from = story.previous(around.from);
+    while (kindAt(story, around.to) == kind) around.to = story.next(around.to);
+    return around;
 }
 
 Range find(const Story& story, const Search& search, Position from) {
@@ -84,8 +77,8 @@ Range find(const Story& story, const Search& search, Position from) {
             const uint32_t begin = place(found), end = place(found + wanted.size());
             if (step == 0 && (search.isBackward ? end > from.offset : begin < from.offset)) return false;
             if (!search.wholeWords) return true;
-            const bool startsWord = !begin || kindAt(story, story.previous({index, begin})) != Kind::word;
-            return startsWord && kindAt(story, {index, end}) != Kind::word;
+            const bool startsWord = !begin || kindAt(story, story.previous({index, begin})) != word;
+            return startsWord && kindAt(story, {index, end}) != word;
         };
         size_t found = search.isBackward ? text.rfind(wanted) : text.find(wanted);
         while (found != std::string::npos && !suits(found)) {

@@ -9,7 +9,6 @@ namespace richtext {
 Position nextWord(const Story& story, Position from);       // where the next one begins
 Position previousWord(const Story& story, Position from);   // where this one begins, or the one before
 Range wordAround(const Story& story, Position position);    // without blanks after it
-bool isWordCharacter(uint32_t code);
 
 struct Search {
     std::string text;

@@ -7,8 +7,8 @@
 #include "controls/masks/masked_edit.h"
 #include "foundation/formats/locale_settings.h"
 #include "foundation/text/storage_text.h"
-#include "platform/global.h"
 #include "platform/text.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
 
@@ -280,12 +280,7 @@ void MaskedEdit::copy() const {
 
 void MaskedEdit::paste() {
     if (!OpenClipboard(window_)) return;
-    std::string pasted;
-    const HGLOBAL block = GetClipboardData(CF_TEXT);
-    if (const auto* text = static_cast<const char*>(block ? GlobalLock(block) : nullptr)) {
-        pasted.assign(text, strnlen(text, GlobalSize(block)));
-        GlobalUnlock(block);
-    }
+    const std::string pasted = platform::takeClipboardText();
     CloseClipboard();
     void* value = dataOf(pasted.c_str());
     if (!value) return;

@@ -142,16 +142,12 @@ void dropDib(OS_PICTURE& image) {
 
 // A .bmp file. What its header says is checked before anything trusts it.
 bool takeBitmapFile(OS_PICTURE& image, HDC reference, const uint8_t* data, size_t size) {
-    BITMAPFILEHEADER file;
-    constexpr uint16_t bm = 0x4D42;
-    if (size < sizeof file) return false;
-    std::memcpy(&file, data, sizeof file);
-    const uint8_t* info = data + sizeof file;
-    const auto dib = file.type == bm ? platform::drawing::readDibHead(info, size - sizeof file, DIB_RGB_COLORS, nullptr)
-                                     : std::nullopt;
-    if (!dib) return false;
-    const size_t begin = std::max(sizeof file + dib->headSize, size_t{file.bitsOffset});
-    if (begin >= size || (!dib->isPacked() && size - begin < dib->bytes())) return false;
+    const auto file = platform::drawing::readDibFile(data, size);
+    if (!file || !file->info || file->bits == size) return false;
+    const platform::drawing::Dib* const dib = &file->dib;
+    const uint8_t* const info = data + file->info;
+    const size_t begin = file->bits;
+    if (!dib->isPacked() && size - begin < dib->bytes()) return false;
     std::vector<uint8_t> head(info, info + dib->headSize);
     BITMAPCOREHEADER core;
     std::memcpy(&core, info, sizeof core);

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "foundation/save_as/delimited.h"
-#include "platform/global.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/user.h"
 
 using namespace save_as;
@@ -43,19 +43,8 @@ private:
 
     bool handOver() const {
         if (!OpenClipboard(0)) return false;
-        bool taken = EmptyClipboard() && (length_ == 0 || setText());
+        const bool taken = EmptyClipboard() && (length_ == 0 || platform::putClipboardText({text_, length_}));
         return CloseClipboard() && taken;
-    }
-
-    bool setText() const {
-        HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, length_ + 1);   // filled with zeros, so the text ends with one
-        void* target = GlobalLock(block);
-        if (!target) return false;
-        std::memcpy(target, text_, length_);
-        GlobalUnlock(block);
-        if (SetClipboardData(CF_TEXT, block)) return true;
-        GlobalFree(block);
-        return false;
     }
 
     char* text_ = nullptr;

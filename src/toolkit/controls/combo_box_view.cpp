@@ -44,9 +44,7 @@ void ComboBox::paint(HDC context) {
     GetClientRect(window_, &field);
     field.bottom = fieldHeight();
     const bool isEnabled = IsWindowEnabled(window_);
-    auto ground = static_cast<HBRUSH>(SendMessageA(GetParent(window_), WM_CTLCOLORLISTBOX, context, window_));
-    if (!ground) ground = static_cast<HBRUSH>(DefWindowProcA(window_, WM_CTLCOLORLISTBOX, context, window_));
-    if (!isEnabled && ground == GetSysColorBrush(COLOR_WINDOW)) ground = GetSysColorBrush(COLOR_BTNFACE);
+    const HBRUSH ground = groundOfList(window_, context);
     if (edit_) {   // it paints itself
         const RECT typed = itemPlace();
         ExcludeClipRect(context, typed.left, typed.top, typed.right, typed.bottom);

@@ -17,6 +17,18 @@ bool isTransparent(HBRUSH ground) {
     return GetObjectA(ground, sizeof brush, &brush) && brush.style == BS_NULL;
 }
 
+HBRUSH groundFromParent(HWND window, HDC context, uint32_t message) {
+    const HBRUSH answered = colorsFromParent(window, context, message);
+    return answered ? answered : static_cast<HBRUSH>(DefWindowProcA(window, message, context, window));
+}
+
+HBRUSH groundOfList(HWND window, HDC context) {
+    const HBRUSH ground = groundFromParent(window, context, WM_CTLCOLORLISTBOX);
+    if (IsWindowEnabled(window) || ground != GetSysColorBrush(COLOR_WINDOW)) return ground;
+    SetBkColor(context, GetSysColor(COLOR_BTNFACE));
+    return GetSysColorBrush(COLOR_BTNFACE);
+}
+
 void fillGround(HWND window, HDC context, const RECT& place, HBRUSH ground) {
     if (!isTransparent(ground)) {
         FillRect(context, &place, ground);

@@ -28,6 +28,11 @@ inline HBRUSH colorsFromParent(HWND window, HDC context, uint32_t message) {
     return static_cast<HBRUSH>(SendMessageA(GetParent(window), message, context, static_cast<intptr_t>(window)));
 }
 
+// With the system's colours where the parent has no answer.
+HBRUSH groundFromParent(HWND window, HDC context, uint32_t message);
+// That of a list, which is grey while nobody can choose, unless the program has chosen a colour.
+HBRUSH groundOfList(HWND window, HDC context);
+
 // Fills a part of a control with what the parent answered. Where that was the brush that draws nothing, the control is
 // transparent, and the parent's own ground shows.
 void fillGround(HWND window, HDC context, const RECT& place, HBRUSH ground);

@@ -6,8 +6,8 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/global.h"
 #include "platform/text.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/controls/edit.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
@@ -180,27 +180,15 @@ void Edit::endDrag() {
 void Edit::copy() const {
     const std::string_view part = selected();
     if (part.empty() || is(ES_PASSWORD)) return;
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(part.size() + 1));
-    if (!block) return;
-    std::memcpy(GlobalLock(block), part.data(), part.size());
-    GlobalUnlock(block);
-    if (OpenClipboard(window_)) {
-        EmptyClipboard();
-        const bool isTaken = SetClipboardData(CF_TEXT, block);
-        CloseClipboard();
-        if (isTaken) return;
-    }
-    GlobalFree(block);
+    if (!OpenClipboard(window_)) return;
+    EmptyClipboard();
+    putClipboardText(part);
+    CloseClipboard();
 }
 
 void Edit::paste() {
     if (is(ES_READONLY) || !OpenClipboard(window_)) return;
-    std::string pasted;
-    const HGLOBAL block = GetClipboardData(CF_TEXT);
-    if (const auto* text = static_cast<const char*>(block ? GlobalLock(block) : nullptr)) {
-        pasted.assign(text, strnlen(text, GlobalSize(block)));
-        GlobalUnlock(block);
-    }
+    const std::string pasted = takeClipboardText();
     CloseClipboard();
     if (!pasted.empty()) replaceSelection(pasted, Source::pasted);
 }

@@ -170,25 +170,20 @@ size_t EditText::within(size_t position) const {
     return characterStart(text_.c_str(), static_cast<uint32_t>(position));
 }
 
-int EditText::kindAt(size_t position) const {
-    if (position >= text_.size()) return 0;
-    const char byte = text_[position];
-    if (isBlank(byte) || byte == '\r' || byte == '\n') return 0;
-    const uint32_t code = characterAt(position).code, letter = weightOf(code).letter;
-    const bool isAccent = !letter && code >= 0x80;
-    return letter >= weightOf('0').letter || isAccent || byte == '_' ? 1 : 2;
+TextKind EditText::kindAt(size_t position) const {
+    return position < text_.size() ? textKindAt(text_, position) : TextKind::blank;
 }
 
 size_t EditText::nextWord(size_t position) const {
-    const int kind = kindAt(position);
-    while (kind && kindAt(position) == kind) position = next(position);
-    while (position < text_.size() && !kindAt(position)) position = next(position);
+    const TextKind kind = kindAt(position);
+    while (kind != TextKind::blank && kindAt(position) == kind) position = next(position);
+    while (position < text_.size() && kindAt(position) == TextKind::blank) position = next(position);
     return position;
 }
 
 size_t EditText::previousWord(size_t position) const {
-    while (position && !kindAt(previous(position))) position = previous(position);
-    const int kind = position ? kindAt(previous(position)) : 0;
+    while (position && kindAt(previous(position)) == TextKind::blank) position = previous(position);
+    const TextKind kind = position ? kindAt(previous(position)) : TextKind::blank;
     while (position && kindAt(previous(position)) == kind) position = previous(position);
     return position;
 }
@@ -196,7 +191,7 @@ size_t EditText::previousWord(size_t position) const {
 void EditText::wordAround(size_t position, size_t& from, size_t& to) const {
     const size_t line = lineOf(position), start = lineStart(line), end = lineEnd(line);
     if (position >= end && position > start) position = previous(position);
-    const int kind = kindAt(position);
+    const TextKind kind = kindAt(position);
     for (from = position; from > start && kindAt(previous(from)) == kind;) from = previous(from);
     for (to = position; to < end && kindAt(to) == kind;) to = next(to);
 }

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "platform/text.h"
+#include "toolkit/words.h"
 
 namespace platform::controls {
 
@@ -71,7 +72,7 @@ private:
     Character characterAt(size_t position) const { return platform::characterAt(text_.c_str() + position); }
     int32_t widthOf(uint32_t code) const { return code < 256 ? rules_.widths[code] : widthOfOther(code); }
     int32_t widthOfOther(uint32_t code) const;
-    int kindAt(size_t position) const;
+    TextKind kindAt(size_t position) const;
     // Measures the line that begins at `start`; returns where the next one begins, or npos after the last.
     size_t layOut(size_t start, int32_t& width) const;
 

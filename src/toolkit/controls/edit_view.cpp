@@ -178,8 +178,7 @@ void Edit::paint(HDC context, const RECT& part) {
     const int32_t saved = SaveDC(context);
     const bool isEnabled = IsWindowEnabled(window_);
     const uint32_t message = isEnabled && !is(ES_READONLY) ? WM_CTLCOLOREDIT : WM_CTLCOLORSTATIC;
-    HBRUSH brush = colorsFromParent(window_, context, message);
-    if (!brush) brush = static_cast<HBRUSH>(DefWindowProcA(window_, message, context, window_));
+    const HBRUSH brush = groundFromParent(window_, context, message);
     if (!isEnabled) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
     fillGround(window_, context, part, brush);
     IntersectClipRect(context, format_.left, format_.top, format_.right, format_.bottom);

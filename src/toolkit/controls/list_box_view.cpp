@@ -248,14 +248,8 @@ void ListBox::repaint(int32_t index) const {
 
 void ListBox::paint(HDC context, const RECT& part) {
     // The parent knows a combo box, not its list.
-    auto ground = static_cast<HBRUSH>(SendMessageA(GetParent(control()), WM_CTLCOLORLISTBOX, context, control()));
-    const bool isEnabled = IsWindowEnabled(control());
-    if (!ground) ground = static_cast<HBRUSH>(DefWindowProcA(window_, WM_CTLCOLORLISTBOX, context, window_));
+    HBRUSH ground = groundOfList(control(), context);
     if (dropsDown() && isTransparent(ground)) ground = GetSysColorBrush(COLOR_WINDOW);   // nothing is behind it
-    if (!isEnabled && ground == GetSysColorBrush(COLOR_WINDOW)) {   // a colour that the program chose stays
-        ground = GetSysColorBrush(COLOR_BTNFACE);
-        SetBkColor(context, GetSysColor(COLOR_BTNFACE));
-    }
     RECT rest = client_;
     for (int32_t index = top_; index < count() && rest.top < part.bottom; ++index) {
         const int32_t bottom = rest.top + heightOf(index);

@@ -217,6 +217,18 @@ std::optional<Dib> readDibHead(const void* info, size_t size, uint32_t colors, c
     return dib;
 }
 
+std::optional<DibFile> readDibFile(const void* bytes, size_t size) {
+    constexpr uint16_t begins_file = 0x4D42;   // "BM"
+    BITMAPFILEHEADER file{};
+    if (size >= sizeof file) file = valueAt<BITMAPFILEHEADER>(bytes);
+    const bool hasHead = file.type == begins_file;
+    const size_t info = hasHead ? sizeof file : 0, given = hasHead ? file.bitsOffset : 0;
+    const auto dib = readDibHead(static_cast<const uint8_t*>(bytes) + info, size - info, DIB_RGB_COLORS, nullptr);
+    if (!dib) return std::nullopt;
+    const size_t bits = std::max(given, info + dib->headSize);   // some writers leave it out
+    return bits <= size ? std::optional(DibFile{*dib, info, bits}) : std::nullopt;
+}
+
 std::shared_ptr<Picture> readDibRows(const Dib& dib, const void* bits, size_t size, int32_t first, int32_t rows) {
     rows = std::min(rows, dib.height - first);
     if (!bits || first < 0 || rows < 1) return nullptr;

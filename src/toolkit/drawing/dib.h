@@ -54,6 +54,12 @@ inline constexpr size_t unknown_size = SIZE_MAX;   // the caller vouches for wha
 // `colors` as in `CreateDIBitmap`; the context, which may be null, has the palette. Nothing for a damaged header.
 std::optional<Dib> readDibHead(const void* info, size_t size, uint32_t colors, const Context* context);
 
+struct DibFile {   // a .bmp, also without the head that such a file has before that of its picture
+    Dib dib;
+    size_t info, bits;   // where they begin
+};
+std::optional<DibFile> readDibFile(const void* bytes, size_t size);
+
 // The rows from `first` on, counted from the picture's bottom, or from its top when it is stored so. Null when they aren't
 // all there, or there is no memory.
 std::shared_ptr<Picture> readDibRows(const Dib& dib, const void* bits, size_t size, int32_t first, int32_t rows);

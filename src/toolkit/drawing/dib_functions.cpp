@@ -333,19 +333,8 @@ int32_t StretchDIBits(HDC handle, int32_t x, int32_t y, int32_t width, int32_t h
 HBITMAP platform::readBitmap(const void* bytes, size_t size) {
     if (!bytes) return 0;
     return withinMemory(0u, [&] {
-        const auto* file = static_cast<const uint8_t*>(bytes);
-        size_t head = 0, bitsAt = 0;
-        BITMAPFILEHEADER start;
-        if (size >= sizeof start) {
-            std::memcpy(&start, file, sizeof start);
-            if (start.type == 0x4D42) {   // "BM"
-                head = sizeof start;
-                bitsAt = start.bitsOffset;
-            }
-        }
-        const auto dib = readDibHead(file + head, size - head, DIB_RGB_COLORS, nullptr);
-        if (dib && bitsAt < head + dib->headSize) bitsAt = head + dib->headSize;   // some writers leave it out
-        if (!dib || bitsAt > size) return static_cast<HBITMAP>(platform::refuse(ERROR_INVALID_PARAMETER));
-        return bitmapOf(readDib(*dib, file + bitsAt, size - bitsAt));
+        const std::optional<DibFile> file = readDibFile(bytes, size);
+        if (!file) return static_cast<HBITMAP>(platform::refuse(ERROR_INVALID_PARAMETER));
+        return bitmapOf(readDib(file->dib, static_cast<const uint8_t*>(bytes) + file->bits, size - file->bits));
     });
 }
