@@ -7,6 +7,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 #include "rows/file_bytes.h"
 #include "text/text.h"
 
@@ -29,6 +30,14 @@ bool readEntry(LMI_LIBRARY* library, std::string entry, std::string& out) {
 }
 
 }   // namespace
+
+std::vector<std::string> librariesOf(obThis* session) {
+    int32_t count = 0;
+    char** const names = session ? ob_get_liblist(session, &count) : nullptr;
+    std::vector<std::string> libraries(names, names + count);
+    if (names) ob_free_memory(session, names);
+    return libraries;
+}
 
 Held loadPresentation(const std::string& name, const std::vector<std::string>& libraries, obThis* session,
                       std::string& mistake) {
@@ -75,6 +84,17 @@ Held childOf(Presentation& presentation, uint32_t column) {
     shareConnection(presentation, *made);
     presentation.children.push_back({part.name, made});
     return made;
+}
+
+void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) {
+    const auto setRetrieved = [&](bool isRetrieved) {
+        for (Presentation::Child& each : presentation.children)
+            if (each.presentation == child && each.isRetrieved != isRetrieved)
+                return each.isRetrieved = isRetrieved, true;
+        return false;
+    };
+    if (child->rows->count() || child->description.statement.empty() || !setRetrieved(true)) return;
+    if (retrieve(*child, {}) < 0 && mayFail) setRetrieved(false);
 }
 
 void endChildren(Presentation& presentation) {

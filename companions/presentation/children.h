@@ -13,10 +13,13 @@ Held loadPresentation(const std::string& name, const std::vector<std::string>& l
                       std::string& mistake);
 // "library(object)", as a window of class "kzrs80" may have it for its text. Empty for other texts.
 Held presentationNamed(std::string_view name, obThis* session, std::string& mistake);
+std::vector<std::string> librariesOf(obThis* session);   // none without one
 bool savePresentation(const Presentation& presentation, const char* library, const char* entry);
 
 // That of `list.object`, made when it is first asked for, with a number of its own. Empty for a column without one.
 Held childOf(Presentation& presentation, uint32_t column);
+// Gives it rows when these are first needed, unless a script has done so. It asks once, but for `mayFail`: then there will be another time.
+void retrieveChild(Presentation& presentation, const Held& child, bool mayFail = false);
 void endChildren(Presentation& presentation);
 
 }   // namespace presentation

@@ -162,7 +162,7 @@ std::string typedText(const Value& value) {
     if (value.isNull || value.type == Type::text || value.type == Type::whole) return plainText(value);
     char mask[128], out[128];
     if (isTime(value.type)) {
-        shformatCmplDateTimeMask(mask,
+        shformatCmplFullDateMask(mask,
                                  value.type == Type::date   ? "[SHORTDATE]"
                                  : value.type == Type::time ? "[TIME]"
                                                             : "[SHORTDATE] [TIME]",

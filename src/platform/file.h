@@ -6,6 +6,8 @@
 
 #pragma once
 
+#include <string_view>
+
 #include "platform/types.h"
 #include "platform/wait.h"   // CloseHandle
 
@@ -18,6 +20,8 @@ inline constexpr uint32_t CREATE_NEW = 1;   // fails with ERROR_FILE_EXISTS
 inline constexpr uint32_t CREATE_ALWAYS = 2;
 inline constexpr uint32_t OPEN_EXISTING = 3;
 inline constexpr uint32_t OPEN_ALWAYS = 4;
+// As CREATE_ALWAYS, but what is written comes in the old file's place only with `FinishFile`. Closed before, it leaves no trace.
+inline constexpr uint32_t CREATE_SUCCESSOR = 6;
 inline constexpr uint32_t FILE_FLAG_WRITE_THROUGH = 0x80000000;
 inline constexpr uint32_t FILE_FLAG_GATHER_WRITES = 1;   // small ones reach the file together, after moments
 
@@ -25,6 +29,7 @@ HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t d
 int32_t ReadFile(HANDLE file, void* buffer, uint32_t size, uint32_t* read);           // 1; at the end 1 with 0 read
 int32_t WriteFile(HANDLE file, const void* data, uint32_t size, uint32_t* written);   // 0 when not all was written
 int32_t FinishWrites(HANDLE file);   // what was gathered is in the file; 0 when something could not be written
+int32_t FinishFile(HANDLE file);   // 1 also for files that were opened otherwise; nothing may be written afterwards
 inline constexpr uint32_t FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
 uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);   // new position, 0xFFFFFFFF on failure
 int32_t SetEndOfFile(HANDLE file);                                       // cuts or extends at the position
@@ -66,6 +71,10 @@ int32_t ReplaceFileA(const char* target, const char* replacement);
 int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists);
 namespace platform {
 
+// A whole file anew: the old one stays when that fails.
+#pragma GCC visibility push(default)
+bool writeFile(const char* path, std::string_view bytes);
+#pragma GCC visibility pop
 int32_t allowToRun(const char* path);   // for all who may read the file; a new file cannot be started before
 
 }   // namespace platform

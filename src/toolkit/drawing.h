@@ -39,7 +39,8 @@ int32_t GetObjectA(HGDIOBJ object, int32_t size, void* buffer);
 
 inline constexpr int32_t HORZSIZE = 4, VERTSIZE = 6, HORZRES = 8, VERTRES = 10, BITSPIXEL = 12, PLANES = 14,
                          NUMCOLORS = 24, TECHNOLOGY = 2, RASTERCAPS = 38, LOGPIXELSX = 88, LOGPIXELSY = 90,
-                         SIZEPALETTE = 104;
+                         SIZEPALETTE = 104, PHYSICALOFFSETX = 112,
+                         PHYSICALOFFSETY = 113;                  // from the paper's edge to where a printer can draw
 inline constexpr int32_t DT_RASDISPLAY = 1, DT_RASPRINTER = 2;   // technologies
 int32_t GetDeviceCaps(HDC context, int32_t index);
 namespace platform {

@@ -258,6 +258,7 @@ SYSTEM_FUNCTION(fnPrintRowscape) {
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     ob_obinst* printed = arguments.object();
+    if (!printed) return giveInteger(session, -1, true);
     return giveDone(session, arguments, [&]() -> intptr_t {
         const auto& engine = presentation_engine::entries();
         const HDC context = PRP_GetDC(job);

@@ -3,6 +3,7 @@
 
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 
 #include <array>
 #include <cstring>
@@ -238,6 +239,39 @@ TEST(Pages, ShowMoreAtASmallerScale) {
     EXPECT_EQ(page.meanOf(0, 0, margin - 1)[0], 255);
 }
 
+// What draws for the screen draws the same on paper, once its units are those of the screen.
+TEST(Pages, HaveSignsAsLargeAsOnTheScreen) {
+    TemporaryFolder folder;
+    const std::string file = folder.path() + "/x.pdf";
+    constexpr int32_t side = 13, signs[] = {DFCS_BUTTONCHECK, DFCS_BUTTONRADIO, DFCS_BUTTONCHECK | DFCS_CHECKED,
+                                            DFCS_BUTTONRADIO | DFCS_CHECKED};
+    const auto draw = [&](HDC context) {
+        for (int32_t i = 0; i < 4; ++i) {
+            const RECT place{i * side, 0, (i + 1) * side, side};
+            DrawFrameControl(context, &place, DFC_BUTTON, static_cast<uint32_t>(signs[i]));
+        }
+    };
+    const HDC printer = CreateDCA(nullptr, "PDF", nullptr, nullptr);
+    const DOCINFOA info{sizeof info, "Sheet", file.c_str(), nullptr, 0};
+    ASSERT_GT(StartDocA(printer, &info), 0);
+    ASSERT_GT(StartPage(printer), 0);
+    SetMapMode(printer, MM_ANISOTROPIC);
+    SetWindowExtEx(printer, 96, 96, nullptr);
+    SetViewportExtEx(printer, 600, 600, nullptr);
+    draw(printer);
+    ASSERT_GT(EndPage(printer), 0);
+    EXPECT_GT(EndDoc(printer), 0);
+    EXPECT_EQ(GetDeviceCaps(printer, PHYSICALOFFSETX), 150);
+    DeleteDC(printer);
+
+    Canvas screen(4 * side, side);
+    draw(screen.context);
+    const Image expected = imageOf(screen, 4 * side, side), page = pageOf(file, 1);
+    constexpr int32_t margin = 24;
+    for (int32_t i = 0; i < 4; ++i)
+        EXPECT_NEAR(page.meanOf(margin + i * side, margin, side)[0], expected.meanOf(i * side, 0, side)[0], 12) << i;
+}
+
 TEST(Pages, LeaveNoFileWhenTheyFail) {
     TemporaryFolder folder;
     const std::string file = folder.path() + "/x.pdf";
@@ -277,6 +311,14 @@ TEST(Pages, LeaveNoFileWhenTheyFail) {
     EXPECT_LE(EndDoc(printer), 0);
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_TRUE(isEmpty());
+
+    if (const pid_t child = fork(); child == 0) {   // a program that ends without ending its document
+        StartDocA(printer, &info);
+        _exit(0);
+    } else {
+        waitpid(child, nullptr, 0);
+    }
     EXPECT_TRUE(isEmpty());
 
     ASSERT_GT(StartDocA(printer, &info), 0);

@@ -219,6 +219,37 @@ TEST_F(File, IsReplacedWhileOthersRead) {
     EXPECT_EQ(text("settings"), "new");
 }
 
+TEST_F(File, IsWrittenAnewBesideTheOldOne) {
+    const std::string target = write("letter", "old"), fresh = in("fresh");
+    chmod(target.c_str(), 0640);
+    const auto begin = [&](const std::string& path) {
+        const HANDLE file = CreateFileA(path.c_str(), GENERIC_WRITE, share_all, CREATE_SUCCESSOR);
+        uint32_t count;
+        EXPECT_EQ(WriteFile(file, "new", 3, &count), 1);
+        return file;
+    };
+    for (const std::string& path : {target, fresh}) {
+        CloseHandle(begin(path));   // never finished
+        if (const pid_t child = fork(); child == 0) {
+            begin(path);
+            raise(SIGKILL);
+        } else {
+            waitpid(child, nullptr, 0);
+        }
+    }
+    EXPECT_EQ(text("letter"), "old");
+    std::filesystem::directory_iterator files(folder.path());
+    EXPECT_EQ(std::distance(std::filesystem::begin(files), std::filesystem::end(files)), 1);
+
+    for (const std::string& path : {target, fresh}) {
+        const HANDLE file = begin(path);
+        EXPECT_EQ(FinishFile(file), 1);
+        CloseHandle(file);
+    }
+    EXPECT_EQ(text("letter") + text("fresh"), "newnew");
+    EXPECT_EQ(std::filesystem::status(target).permissions(), std::filesystem::perms(0640));
+}
+
 TEST_F(File, IsCopiedAndMovedButNotOverAnother) {
     const std::string one = write("one.txt", "one"), two = write("two.txt", "two"), three = in("three.txt");
     EXPECT_EQ(CopyFileA(one.c_str(), two.c_str(), 1), 0);

@@ -135,6 +135,11 @@ TEST_F(DatabaseRows, GoThereAndBack) {
                              "return String(store.Update()) + String(other.Retrieve())"),
              "13"},
             {"return String(store.Update()) + String(store.Retrieve())", "10"},
+            // It is still new then, and is sent once it has something.
+            {three + std::string("store.InsertRow(0)\n string all\n all = String(store.Update())\n"
+                                 "store.SetItem(4, 1, 4)\n all += String(store.Update())\n commit using t;\n"
+                                 "return all + String(other.Retrieve())"),
+             "114"},
             // Nothing is committed that the script doesn't commit.
             {three + std::string("store.DeleteRow(1)\n store.Update()\n rollback using t;\n return other.Retrieve()"),
              "3"},
@@ -246,6 +251,17 @@ TEST_F(DatabaseRows, ComeByArguments) {
              "All(store)",
              "313 c | 1 a | "},
         });
+}
+
+// Whoever looks at the current row first sees the one that is shown first. A script's choice holds.
+TEST_F(DatabaseRows, BeginWithTheFirstOneShown) {
+    const std::string sorted = "store.Modify(\"sort.by='id desc'\")\n store.Retrieve()\n ";
+    expectRows(orders,
+               {{three + sorted + "return String(store.GetRow()) + store.GetItemString(store.GetRow(), 1)", "13"},
+                {three + sorted +
+                     "store.SetRow(3)\n store.Sort()\n store.SetSort(\"id\")\n store.Sort()\n"
+                     "return store.GetRow()",
+                 "1"}});
 }
 
 TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
@@ -360,7 +376,13 @@ TEST_F(DatabaseRows, GetNewKeysFromTheDatabase) {
               "\"b\")\n if store.Update() <> 1 then return t.ErrorText\n string all\n all = store.GetItemString(2, 1)\n"
               "store.SetItem(2, 2, \"c\")\n all += String(store.Update())\n commit using t;\n other.Retrieve()\n "
               "return all + All(other)",
-          "211 a | 2 c | "}});
+          "211 a | 2 c | "},
+         // A row that is there gets the key that a script gives it.
+         {"Run(t, \"drop table if exists keyed\")\n Run(t, \"" + table +
+              "\")\n Run(t, \"insert into keyed (name) values ('a')\")\n store.Retrieve()\n store.SetItem(1, 1, 7)\n"
+              "string all\n all = String(store.Update())\n commit using t;\n other.Retrieve()\n return all + "
+              "All(other)",
+          "17 a | "}});
 }
 
 // The scripts of the guide that work with a database do what it says.

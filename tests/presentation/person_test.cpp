@@ -184,6 +184,44 @@ TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
     }});
 }
 
+// Groups stay whole, whatever they are sorted by.
+TEST(PersonAtARowscape, SortsWithinGroups) {
+    Application application(
+        windowWith("rowscape(processing=grid) header(height=23) sort(by=state) "
+                   "group(by=state header(height=20 text(text=x))) " +
+                       columns,
+                   "event Open ()\n list.SetItem(2, 4, \"P\")\n list.Sort()\nend event\n"
+                   "public function string Ids ()\n string all = \"\"\n long row\n"
+                   " for row = 1 to 3\n  all += list.GetItemString(row, 1)\n end for\n"
+                   " return all + list.Describe(\"sort.by\")\nend function\n"));
+    application.run({[&] {
+        const auto sortedAfterClickAt = [&](int32_t x) {
+            POINT point{x, 10};
+            ClientToScreen(application.window("list"), &point);
+            click(point);
+            serveMessages();
+            return application.call("main", "Ids");
+        };
+        EXPECT_EQ(application.call("main", "Ids"), "132state");
+        EXPECT_EQ(sortedAfterClickAt(100), "312state, name");   // within the group O
+        EXPECT_EQ(sortedAfterClickAt(100), "132state, name desc");
+        close(application);
+    }});
+}
+
+// Nobody sees a DataStore, so it never asks anybody.
+TEST(PersonAtARowscape, HearsNothingFromDataStores) {
+    Application application(windowWith(columns,
+                                       "event Open ()\n DataStore store\n store = create DataStore\n"
+                                       " store.Create(\"retrieve(statement='select 1') column(name=a)\")\n"
+                                       " Tag = String(store.Retrieve())\nend event\n"));
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Told"), "-1");
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 0u);
+        close(application);
+    }});
+}
+
 // The first column stands at the right, and so do clicks on it.
 TEST(PersonAtARowscape, ReadsFromTheRight) {
     Compiled::Sources sources = windowWith("rowscape(processing=grid) " + columns);

@@ -137,6 +137,11 @@ TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
          {"letter.GetText()",
           "Gr\xC3\xBC\xC3\x9F\x65\r\na\tbc\r\none\ttwo\r\nBolt \xD0\x9F\xD1\x80 \xF0\x9F\x98\x80link\vend"},
          {"letter.PasteRTF(\"no RTF\")", "-1"},
+         // How the last cell is aligned says nothing of the row's line.
+         {"letter.PasteRTF(\"{\\rtf1\\trowd\\cellx2000\\cellx4000\\intbl one\\cell\\qr 2\\cell\\row}\")\n"
+          " letter.SelectTextAll()\n return Pos(letter.CopyRTF(), \"\\qr\")",
+          "0"},
+         {"letter.PasteRTF(" + inScript(full) + ") > 0", "true"},
          {"letter.InsertPicture(\"" + folder.path() + "/none.bmp\")", "-1"},
          {"letter.SaveDocument(\"" + file + "\")", "1"},
          {"string before\n before = letter.CopyRTF(FALSE)\n letter.InsertDocument(\"" + file +

@@ -1,5 +1,10 @@
 // The formats with binary records: their layout, their widths, their limits.
 
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <filesystem>
+
 #include <cmath>
 #include <filesystem>
 
@@ -171,15 +176,35 @@ TEST_F(SaveAs, CorrectsTheNumberOfRows) {
     }
 }
 
-TEST_F(SaveAs, ReportsAFullDisk) {
-    for (const Format& format : {csv, tab_text, sql, dbase2, dbase3, dif, sylk, wk1, excel2}) {
-        OS_SAVE* writer = begin(format, "../../../../../../dev/full", 1, 1);
-        ASSERT_TRUE(writer);
-        format.column(writer, "A", 10, text);
-        EXPECT_EQ(format.item(writer, "buffered"), 1);
-        EXPECT_EQ(format.end(writer), 0);
+// Of every format that there is. The host tells a file that may grow no further like a full disk.
+TEST_F(SaveAs, KeepsTheOldFileOnAFullDisk) {
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit room{};
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit little{100, room.rlim_max};
+    const std::vector<Value> many(1000, "a value");
+    for (const Format& format : save_formats) {
+        if (format.begin == osSaveClipBegin) continue;   // makes no file
+        const auto number = &format - save_formats;
+        EXPECT_TRUE(save(format, "a", {{"A", text}}, {"old"})) << number;
+        const std::string old = contents("a");
+        EXPECT_NE(old, "") << number;
+        setrlimit(RLIMIT_FSIZE, &little);
+        EXPECT_FALSE(save(format, "a", {{"A", text}}, many)) << number;
+        EXPECT_FALSE(save(format, "b", {{"A", text}}, many)) << number;
+        setrlimit(RLIMIT_FSIZE, &room);
+        EXPECT_TRUE(contents("a") == old) << number;
+        EXPECT_TRUE(save(format, "a", {{"A", text}}, many)) << number;
+        EXPECT_GT(contents("a").size(), 1000u) << number;
     }
+    std::filesystem::directory_iterator files(path(""));
+    EXPECT_EQ(std::distance(begin(files), end(files)), 1);   // no piece of one that failed
     EXPECT_EQ(begin(csv, "no/such/folder.csv", 1, 1), nullptr);
+    OS_SAVE* const device = begin(csv, "../../../../../../dev/full", 1, 1);   // which is written to, not replaced
+    ASSERT_TRUE(device);
+    osSaveCsvColumn(device, "A", 10, text);
+    osSaveCsvItem(device, "buffered");
+    EXPECT_EQ(osSaveCsvEnd(device), 0);
 }
 
 }   // namespace

@@ -21,7 +21,7 @@ TEST_F(SaveAs, PutsEveryKindOfValueOnTheClipboard) {
                      save_with_names));
     EXPECT_EQ(clipboardText(),
               "A\t\"B\tb\"\tC\tD\tE\tF\r\n"
-              "plain\t1.5\t12.50\t2/29/04\t08:05:09:5\t2/29/04 12:30:45:0123\r\n"
+              "plain\t1.5\t12.50\t2/29/2004\t08:05:09:5\t2/29/2004 12:30:45:0123\r\n"
               "\t\t\t\t\t\r\n");
 }
 
@@ -59,7 +59,7 @@ TEST_F(SaveAs, ShowsDatesWhateverTheShortDateIs) {
     struct {
         const char* setting;
         const char* shown;
-    } cases[] = {{"dddd, dd. mmmm yyyy", "Sunday, 29. February 2004 12:30:45\r\n"}, {"yyy", "2/29/04 12:30:45\r\n"}};
+    } cases[] = {{"dddd, dd. mmmm yyyy", "Sunday, 29. February 2004 12:30:45\r\n"}, {"yyy", "2/29/2004 12:30:45\r\n"}};
     for (auto [setting, shown] : cases) {
         testing_platform::TemporaryFolder settings;
         testing_platform::setSettingsRoot(settings.path());

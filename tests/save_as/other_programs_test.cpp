@@ -32,9 +32,9 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
                                        moment(1900, 1, 1, 23, 59, 59)};
     const char* asSaved =
         "PART|PRICE|WEIGHT|SINCE|OPENS\n"
-        "nuts, bolts|-12.75|0.375|2/29/04|08:05:09\n"
+        "nuts, bolts|-12.75|0.375|2/29/2004|08:05:09\n"
         "||||\n"
-        "last; not least|0.25|-1000000000000.5|12/3/99|23:59:59\n";
+        "last; not least|0.25|-1000000000000.5|12/3/1999|23:59:59\n";
     // The other formats have no null numbers, and where a program sees a date it shows it in its own way.
     struct {
         const char* file;
@@ -52,9 +52,9 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
          "last; not least|0.25|-1000000000000.5|1999/12/03|23:59:59\n"},
         {"a.slk", sylk,
          "PART|PRICE|WEIGHT|SINCE|OPENS\n"
-         "nuts, bolts|-12.75|0.375|2/29/04|08:05:09\n"
+         "nuts, bolts|-12.75|0.375|2/29/2004|08:05:09\n"
          "|0|0||\n"
-         "last; not least|0.25|-1000000000000.5|12/3/99|23:59:59\n"},
+         "last; not least|0.25|-1000000000000.5|12/3/1999|23:59:59\n"},
         {"a.dif", dif,
          "nuts, bolts|-12.75|0.375|2004/02/29|08:05:09\n"
          "|0|0||\n"

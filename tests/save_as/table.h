@@ -11,12 +11,7 @@
 #include "foundation/decimals/decimal.h"
 #include "foundation/save_as/save_as.h"
 
-struct Format {
-    SaveBegin* begin;
-    SaveColumn* column;
-    SaveItem* item;
-    SaveEnd* end;
-};
+using Format = SaveFunctions;
 
 inline constexpr Format clipboard = {osSaveClipBegin, osSaveClipColumn, osSaveClipItem, osSaveClipEnd},
                         csv = {osSaveCsvBegin, osSaveCsvColumn, osSaveCsvItem, osSaveCsvEnd},

@@ -11,6 +11,7 @@
 #include "console.h"
 #include "development/build.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/library/lmi.h"
 #include "project.h"
 #include "sessions/lifetime.h"
 
@@ -88,14 +89,36 @@ bool copyRunTime(const fs::path& folder) {
     return true;
 }
 
+// Those of presentations, also when only a script names these. What controls show comes with the executable.
+bool addPictures(const project::Library& library, const std::string& target) {
+    using NamesIn = SH_LIST*(STG_CONTEXT * context, STG_POOL * pool, const char* library, const char* object);
+    auto* const namesIn = project::engineEntry<NamesIn>("rsInfoResourceNames");
+    const std::string source = library.file;
+    std::string names;
+    for (const project::Source& each : library.sources) {
+        if (!project::isPresentation(each) || !namesIn) continue;
+        SH_LIST* const used = namesIn(memory(), nullptr, source.c_str(), each.object.c_str());
+        for (const std::string name : itemsOf<char>(used)) {
+            if (name.ends_with(".rso") || name.ends_with(".fun")) continue;
+            if (fs::exists(name))
+                names += name + "\r\n";
+            else   // a program may make it when it runs
+                failed("The picture " + inQuotes(name) + " of " + inQuotes(each.file) + " is missing.");
+        }
+        if (used) shlist_deleteFree(used);
+    }
+    return names.empty() || LMI_CopyResourceFileBuffer(memory(), 0, nullptr, target.c_str(), names.data(),
+                                                       static_cast<int32_t>(names.size())) >= 0;
+}
+
 // As it is delivered, whole and beside the executable.
-bool buildLibrary(obThis* session, const std::string& source, const fs::path& folder) {
-    const NewFile library(folder / (fs::path(source).stem().string() + ".kzd"));
-    const std::string made = library.made();
+bool buildLibrary(const project::Library& source, obThis* session, const fs::path& folder) {
+    const NewFile library(folder / (source.file.stem().string() + ".kzd"));
+    const std::string made = library.made(), file = source.file;
     KZ_BUILD_PARAMETERS build = {};
-    build.source = source.c_str();
+    build.source = file.c_str();
     build.target = made.c_str();
-    return ob_create_library(session, &build) && library.keep();
+    return ob_create_library(session, &build) && addPictures(source, made) && library.keep();
 }
 
 // The first library is the application's. What the application refers to lies in the executable; classes that it only finds
@@ -126,9 +149,9 @@ int build(const project::Project& application, const fs::path& target) {
     const std::vector<std::string> libraries = project::filesOf(application);
     const project::Session session(libraries);
     ob_set_default_appl(session.session, libraries[0].c_str(), application.name.c_str());
-    for (const std::string& library : libraries)
-        if (!buildLibrary(session.session, library, folder))
-            return failed("The library " + inQuotes(fs::path(library).stem()) + " cannot be built.");
+    for (const project::Library& library : application.libraries)
+        if (!buildLibrary(library, session.session, folder))
+            return failed("The library " + inQuotes(library.file.stem()) + " cannot be built.");
     if (!buildExecutable(session.session, libraries, target)) return failed(inQuotes(target) + " cannot be built.");
     if (!copyRunTime(folder)) return failed("The run time cannot be copied to " + inQuotes(folder) + ".");
     return 0;

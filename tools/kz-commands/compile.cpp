@@ -219,15 +219,15 @@ bool tellCircle(const std::vector<Entry>& entries) {
 bool checkPresentation(const Source& source, obThis* session) {
     using Compile = uint32_t(const char* text, char* error, obThis* session, uint32_t);
     using Free = void(uint32_t object);
-    static HMODULE const engine = LoadLibraryA("vezuv80.dll");
-    const auto make = engine ? reinterpret_cast<Compile*>(GetProcAddress(engine, "rsCompile")) : nullptr;
-    const auto free = engine ? reinterpret_cast<Free*>(GetProcAddress(engine, "rsFree")) : nullptr;
+    auto* const make = engineEntry<Compile>("rsCompile");
+    auto* const free = engineEntry<Free>("rsFree");
     if (!make || !free) return refuse("vezuv80.dll is missing, which presentations need.");
     const std::optional<std::string> text = contentOf(source.file.c_str());
     if (!text) return false;
     char message[256] = "";
     if (const uint32_t object = make(std::string(withoutMark(*text)).c_str(), message, session, 0)) {
         free(object);
+        if (*message) std::fprintf(stderr, "%s: %s\n", source.file.c_str(), shown(message).c_str());
         return true;
     }
     std::string_view what = message;

@@ -11,6 +11,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/module.h"
+
 struct obThis;
 
 namespace project {
@@ -48,6 +50,13 @@ bool enter(const char* folder, Project& out);
 bool compile(const Project& project);   // compile.cpp: when something has changed; in its folder
 
 std::vector<std::string> filesOf(const Project& project);   // of the compiled libraries
+
+// A function of the engine of presentations; null when that is missing.
+template <class Function>
+Function* engineEntry(const char* name) {
+    static HMODULE const engine = LoadLibraryA("vezuv80.dll");
+    return engine ? reinterpret_cast<Function*>(GetProcAddress(engine, name)) : nullptr;
+}
 
 // A session for compiled libraries, as development tools have it. Null `session` when it can't be made.
 class Session {

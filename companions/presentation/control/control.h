@@ -42,8 +42,6 @@ int32_t scrollPages(Presentation& presentation, int32_t pages);
 // 1312 and its kin, from a window message or `rsSendMessage`.
 intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t word, intptr_t value);
 
-void repaint(Presentation& presentation);   // after a change of the description; rows tell by themselves
-
 // What lies under the pointer: "detail" and its row, the name of a part and its row. "" outside.
 struct Under {
     std::string band, part;

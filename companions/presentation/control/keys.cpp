@@ -65,7 +65,7 @@ bool takeBack(Presentation& presentation) {
     if (!view.typed) return false;
     view.typed.reset();
     view.isRefused = false;
-    view.changed();
+    view.repaint();
     fieldOf(presentation).showItem();
     return true;
 }

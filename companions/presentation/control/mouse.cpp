@@ -102,7 +102,7 @@ void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
     for (uint32_t each = std::min(from, row); each <= std::max(from, row); ++each)
         view.select(presentation.rows->placeOf(each), true);
     view.selectedFrom = from;
-    view.changed();
+    view.repaint();
 }
 
 // Only a form shows the arrow before somebody is in the field.
@@ -199,13 +199,11 @@ void showPointer(const Hit& hit) {
 void sortBy(Presentation& presentation, const Part& part) {
     if (part.kind != PartKind::column && part.kind != PartKind::compute) return;
     const std::string name = part.name;
-    const bool isDown = sortDirection(presentation.description, part) > 0;
     const Held held = presentation.shared_from_this();
     if (acceptText(presentation) < 0) return;
-    if (!setAttribute(presentation.description, "sort.by", isDown ? name + " desc" : name)) return;
+    if (!setAttribute(presentation.description, "sort.by", sortByColumn(presentation.description, name))) return;
     sortRows(presentation);
     descriptionChanged(presentation);
-    presentation.view.changed();
     ensureVisible(presentation, presentation.view.row, presentation.view.column);
 }
 

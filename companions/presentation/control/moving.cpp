@@ -21,7 +21,7 @@ void showMessage(Presentation& presentation, const std::string& text, bool isAbo
     if (text.empty()) return;
     presentation.view.message = text;
     if (notify(presentation, Event::message_text, {EventArgument::of(std::string_view(text))}) != go_on) return;
-    HWND owner = presentation.window;
+    HWND owner = presentation.view.window;   // nobody sees a DataStore, though it may have a window
     if (!owner || (isAboutTyping && !IsWindowVisible(owner))) return;
     while (GetWindowLongA(owner, GWL_STYLE) & WS_CHILD && GetParent(owner)) owner = GetParent(owner);
     char title[200] = "";
@@ -42,13 +42,13 @@ int32_t acceptText(Presentation& presentation) {
     view.isAccepting = false;
     if (entered == Entered::refused) {
         view.isRefused = true;
-        view.changed();
+        view.repaint();
         showMessage(presentation, message, true);
         return -1;
     }
     view.typed.reset();
     view.isRefused = false;
-    view.changed();
+    view.repaint();
     if (presentation.view.window) fieldOf(presentation).showItem();
     return 1;
 }
@@ -59,7 +59,7 @@ void typeText(Presentation& presentation, const std::string& text) {
         if (presentation.view.typed) return;   // the control has told it
     }
     presentation.view.typed = text;
-    presentation.view.changed();
+    presentation.view.repaint();
 }
 
 HWND fieldWindow(const Presentation& presentation) {
@@ -99,7 +99,8 @@ int32_t goToRow(Presentation& presentation, uint32_t row) {
         view.select(place, true);
     }
     view.row = row;
-    view.changed();
+    view.isRowChosen = true;
+    view.repaint();
     tellRow(presentation);
     if (!view.column && presentation.description.columnCount()) {
         const uint32_t first = nextField(presentation, 0, false);
@@ -120,7 +121,7 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
     if (acceptText(presentation) < 0) return -1;
     if (column > presentation.description.columnCount()) return -1;
     view.column = column;
-    view.changed();
+    view.repaint();
     const std::string name = presentation.description.columnPart(column).name;
     notify(presentation, Event::item_change_focus, {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(name)});
     if (presentation.view.window) {
@@ -155,7 +156,7 @@ void choose(Presentation& presentation, const std::string& data) {
         view.typed.reset();
         view.isRefused = false;
     }
-    view.changed();
+    view.repaint();
 }
 
 void selectRow(Presentation& presentation, uint32_t row, bool isSelected) {
@@ -166,7 +167,7 @@ void selectRow(Presentation& presentation, uint32_t row, bool isSelected) {
         view.selectNone();
     else
         for (const Place place : presentation.rows->list(Buffer::main)) view.select(place, true);
-    view.changed();
+    view.repaint();
 }
 
 int32_t scrollRows(Presentation& presentation, int64_t rows) {
@@ -178,10 +179,6 @@ int32_t scrollRows(Presentation& presentation, int64_t rows) {
 
 int32_t scrollPages(Presentation& presentation, int32_t pages) {
     return scrollRows(presentation, int64_t{pages} * rowsOnPage(presentation));
-}
-
-void repaint(Presentation& presentation) {
-    presentation.view.changed();
 }
 
 }   // namespace presentation

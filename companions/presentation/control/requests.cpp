@@ -85,7 +85,7 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
     case row_indicator:
         view.indicator = static_cast<uint32_t>(word);
         view.indicatorPlace = value == -1 ? POINT{} : platform::pointOf(value);
-        view.changed();
+        view.repaint();
         return 0;
     case close_lists:
         if (const HWND field = fieldWindow(presentation); field && fieldOf(presentation).isChoosing())

@@ -174,6 +174,7 @@ int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
         if (!description_.filter.empty()) filterRows(it_);
         if (!description_.sort.empty()) sortRows(it_);
         if (!description_.groups.empty()) groupRows(it_);
+        if (begins != leave_out) rows_->tell({RowsChange::retrieved});
     }
     access_.succeed(static_cast<int32_t>(count));
     notify(it_, Event::retrieve_end, {EventArgument::of(count)});

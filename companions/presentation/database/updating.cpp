@@ -131,7 +131,7 @@ std::string UpdateWork::useOf(const Row& row) const {
             if (part.update && !part.identity && hasValue) out = written;
             continue;
         }
-        const bool writes = row.kind == Kind::update && isChanged && part.update && !part.identity;
+        const bool writes = row.kind == Kind::update && isChanged && part.update;
         const Value value = rows_->retrievedItem(row.place, column);
         const bool isExact = part.type != Type::real && (part.type != Type::text || value.length <= longest_compared);
         const bool compares = part.key || (isOfTable(part) && isExact && (writes || !hasKey_));

@@ -4,15 +4,18 @@
 
 #include <cstring>
 
+#include "children.h"
 #include "foundation/export.h"
 #include "foundation/memory/skzheap.h"
 #include "handles.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
 #include "text/text.h"
+#include "view/painting.h"
 
 using namespace presentation;
 
+// The number of the object, or 0. `error` gets what is wrong; with a number, that something in it can't be shown.
 KZ_API uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t);
 KZ_API void rsFree(uint32_t object);
 KZ_API void DS_Destroy(uint32_t object);
@@ -46,6 +49,10 @@ uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t) {
     return withinMemory<uint32_t>(0, [&]() -> uint32_t {
         std::string mistake;
         const Held made = makePresentation(text ? text : "", session, mistake);
+        if (made && error) {   // it works without them
+            made->libraries = librariesOf(session);
+            mistake = checkPictures(*made);
+        }
         copyCut(error, error_size, mistake);
         return made ? handles::add(made) : 0;
     });

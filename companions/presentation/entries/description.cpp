@@ -179,5 +179,7 @@ PRESENTATION_FUNCTION(RS_GetChild, type_long) {   // (column, ref RowscapeChild)
     if (!variable || !child || !ob_instantiate_system_object(session, child_class, &object) || !object)
         return giveLong(session, -1);
     ob_set_long_field(session, object, 0, static_cast<int32_t>(child->object));
+    if (child->description.arguments.empty())
+        retrieveChild(*call, child, true);   // others wait for the script's values
     return giveLong(session, ot_assign_ref_obinst(session, variable, object, 0, child_class) ? 1 : -1);
 }

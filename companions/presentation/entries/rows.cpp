@@ -141,6 +141,7 @@ PRESENTATION_FUNCTION(RS_Filter, type_long) {
     return giveDone(session, filterRows(*call).empty());
 }
 PRESENTATION_FUNCTION(RS_GroupCalc, type_long) {
+    call->view.changed();
     return giveDone(session, groupRows(*call).empty());
 }
 

@@ -430,7 +430,6 @@ bool Reader::builtIn(const std::string& name, std::vector<Read>& arguments, size
     constexpr OfMoment ofMoment[] = {{"Row", [](const Moment& moment) { return int64_t{moment.row}; }},
                                      {"Page", [](const Moment& moment) { return int64_t{moment.page}; }},
                                      {"PageCount", [](const Moment& moment) { return int64_t{moment.pageCount}; }}};
-    constexpr std::string_view summaries[] = {"Sum", "Average", "Count", "Least", "Greatest"};   // as `Summary`
     constexpr Sign ofNumbers[] = {{"Abs", Operator::absolute}, {"Ceiling", Operator::ceiling},
                                   {"Int", Operator::floor},    {"Mod", Operator::modulo},
                                   {"Min", Operator::smaller},  {"Max", Operator::larger}};
@@ -445,8 +444,8 @@ bool Reader::builtIn(const std::string& name, std::vector<Read>& arguments, size
             out = {std::make_unique<NumberOfMoment>(each.read)};
             return true;
         }
-    for (size_t i = 0; i < std::size(summaries); ++i)
-        if (isSameName(summaries[i], name)) {
+    for (size_t i = 0; i < std::size(summary_names); ++i)
+        if (isSameName(summary_names[i], name)) {
             wants(1);
             const auto kind = static_cast<Summary>(i);
             const Type type = arguments[0].type();
@@ -487,8 +486,8 @@ bool Reader::builtIn(const std::string& name, std::vector<Read>& arguments, size
 }
 
 Read Reader::call(const std::string& name, size_t place) {
-    const bool isSummary = std::ranges::any_of(std::array{"Sum", "Average", "Count", "Least", "Greatest"},
-                                               [&](const char* each) { return isSameName(each, name); });
+    const bool isSummary =
+        std::ranges::any_of(summary_names, [&](std::string_view each) { return isSameName(each, name); });
     if (isSummary && shared_.isInSummary) fail(place, name + " can't stand within another of its kind");
     shared_.isInSummary |= isSummary;
     std::vector<Read> given = arguments();

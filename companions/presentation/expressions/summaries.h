@@ -7,6 +7,7 @@
 namespace presentation {
 
 enum class Summary : uint8_t { sum, average, count, least, greatest };
+inline constexpr std::string_view summary_names[] = {"Sum", "Average", "Count", "Least", "Greatest"};
 
 std::unique_ptr<Expression> summary(Summary kind, std::unique_ptr<Expression> of);
 

@@ -47,15 +47,26 @@ public:
         const Description& description = presentation.description;
         header_ = description.bandOf(BandKind::header);
         footer_ = description.bandOf(BandKind::footer);
+        if (isTooLarge()) return;
         beginPage();
         for (uint32_t row = 1; row <= presentation.rows->count(); ++row) addRow(row);
         add({footer_, presentation.rows->count(), 0, heightOfBand(presentation, footer_)});
         divide();
     }
 
-    const std::vector<Page>& all() const { return pages_; }
+    const std::vector<Page>& all() const { return pages_; }   // none when a band is too large for any paper
 
 private:
+    // A number that was mistyped would fill all paper that there is.
+    bool isTooLarge() const {
+        constexpr int64_t most = 1000;   // pages side by side, or one below the other
+        if (widthOfRows(presentation_) > most * room_.cx) return true;
+        for (uint32_t band = 0; band < presentation_.description.bands.size(); ++band)
+            if (heightOfBand(presentation_, band) > most * room_.cy) return true;
+        return std::ranges::any_of(presentation_.view.heights,
+                                   [&](int32_t height) { return height > most * room_.cy; });
+    }
+
     void beginPage() {
         pages_.emplace_back();
         y_ = top_ = 0;
@@ -135,13 +146,22 @@ public:
         SetWindowExtEx(context, per_inch, per_inch, nullptr);
         SetViewportExtEx(context, dots.cx, dots.cy, nullptr);
         const auto& print = description.print;
-        const auto pixels = [](int32_t thousandths) { return MulDiv(std::max(0, thousandths), per_inch, 1000); };
-        SetWindowOrgEx(context, -pixels(print.left), -pixels(print.top), nullptr);
+        const auto across = [&](int32_t measure) {
+            return MulDiv(GetDeviceCaps(context, measure), per_inch, std::max(1, dots.cx));
+        };
+        const auto down = [&](int32_t measure) {
+            return MulDiv(GetDeviceCaps(context, measure), per_inch, std::max(1, dots.cy));
+        };
+        // Margins count from the paper's edge, which no printer reaches.
+        const auto pixels = [](int32_t thousandths, int32_t edge) {
+            return std::max(0, MulDiv(thousandths, per_inch, 1000) - edge);
+        };
+        const int32_t left = pixels(print.left, across(PHYSICALOFFSETX)),
+                      top = pixels(print.top, down(PHYSICALOFFSETY));
+        SetWindowOrgEx(context, -left, -top, nullptr);
         SetViewportOrgEx(context, 0, 0, nullptr);
-        room.cx = std::max(50, MulDiv(GetDeviceCaps(context, HORZRES), per_inch, std::max(1, dots.cx)) -
-                                   pixels(print.left) - pixels(print.right));
-        room.cy = std::max(50, MulDiv(GetDeviceCaps(context, VERTRES), per_inch, std::max(1, dots.cy)) -
-                                   pixels(print.top) - pixels(print.bottom));
+        room.cx = std::max(50, across(HORZRES) - left - pixels(print.right, across(PHYSICALOFFSETX)));
+        room.cy = std::max(50, down(VERTRES) - top - pixels(print.bottom, down(PHYSICALOFFSETY)));
     }
     ~Paper() { RestoreDC(context_, saved_); }
     Paper(const Paper&) = delete;
@@ -194,6 +214,7 @@ int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t
     }
     const Pages pages(presentation, room);
     const auto count = static_cast<int32_t>(pages.all().size());
+    if (!count) return -1;
     if (tells && notify(presentation, Event::print_start, {EventArgument::of(int64_t{count})}) == stop) return -1;
     int32_t printed = 0;
     for (int32_t copy = 1; copy <= copies; ++copy) {

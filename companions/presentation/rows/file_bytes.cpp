@@ -16,14 +16,4 @@ bool readFile(const char* path, std::string& out) {
     return good;
 }
 
-bool writeFile(const char* path, const std::string& bytes) {
-    const ShortMemory memory;
-    OS_FILE file{};
-    if (!memory.get() || bytes.size() > UINT32_MAX || osFileOpenNew(memory.get(), nullptr, &file, path, 0) <= 0)
-        return false;
-    const auto size = static_cast<uint32_t>(bytes.size());
-    const bool good = size == 0 || osFileWrite(&file, bytes.data(), size) == size;
-    return osFileClose(&file, good) && good;
-}
-
 }   // namespace presentation

@@ -23,7 +23,6 @@ private:
     STG_CONTEXT* context_;
 };
 
-bool readFile(const char* path, std::string& out);
-bool writeFile(const char* path, const std::string& bytes);
+bool readFile(const char* path, std::string& out);   // `platform::writeFile` writes one
 
 }   // namespace presentation

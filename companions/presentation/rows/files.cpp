@@ -5,6 +5,7 @@
 
 #include "conversion.h"
 #include "foundation/save_as/save_as.h"
+#include "platform/file.h"
 #include "platform/text.h"
 #include "rows/fields.h"
 #include "rows/file_bytes.h"
@@ -16,30 +17,6 @@
 namespace presentation {
 
 namespace {
-
-struct Format {
-    SaveBegin* begin;
-    SaveColumn* column;
-    SaveItem* item;
-    SaveEnd* end;
-};
-
-const Format* formatNumber(int32_t type) {
-    static constexpr Format formats[] = {
-        {osSaveTextBegin, osSaveTextColumn, osSaveTextItem, osSaveTextEnd},
-        {osSaveCsvBegin, osSaveCsvColumn, osSaveCsvItem, osSaveCsvEnd},
-        {osSaveClipBegin, osSaveClipColumn, osSaveClipItem, osSaveClipEnd},
-        {osSaveSqlBegin, osSaveSqlColumn, osSaveSqlItem, osSaveSqlEnd},
-        {osSaveDbase2Begin, osSaveDbase2Column, osSaveDbase2Item, osSaveDbase2End},
-        {osSaveDbase3Begin, osSaveDbase3Column, osSaveDbase3Item, osSaveDbase3End},
-        {osSaveDifBegin, osSaveDifColumn, osSaveDifItem, osSaveDifEnd},
-        {osSaveSylkBegin, osSaveSylkColumn, osSaveSylkItem, osSaveSylkEnd},
-        {osSaveWkBegin, osSaveWkColumn, osSaveWkItem, osSaveWkEnd},
-        {osSaveExcelBegin, osSaveExcelColumn, osSaveExcelItem, osSaveExcelEnd},
-        {osSaveExcel5Begin, osSaveExcel5Column, osSaveExcel5Item, osSaveExcel5End},
-    };
-    return type >= 0 && static_cast<size_t>(type) < std::size(formats) ? &formats[type] : nullptr;
-}
 
 uint8_t saveType(Type type) {
     switch (type) {
@@ -63,7 +40,7 @@ uint32_t widthOf(const Presentation& presentation, uint32_t column) {
     return static_cast<uint32_t>(std::max<size_t>(widest, 1));
 }
 
-bool writeItem(const Format& format, OS_SAVE* writer, const Value& value, std::string& memory) {
+bool writeItem(const SaveFunctions& format, OS_SAVE* writer, const Value& value, std::string& memory) {
     if (value.isNull) return format.item(writer, nullptr);
     double real = 0;
     const void* data = &value.time;
@@ -87,24 +64,24 @@ bool writeItem(const Format& format, OS_SAVE* writer, const Value& value, std::s
 
 bool saveRows(Presentation& presentation, const char* file, int32_t type, bool withHeadings) {
     if (type == save_report) return saveReport(presentation, file);
-    const Format* format = formatNumber(type);
     const ShortMemory memory;
-    if (!format || !memory.get()) return false;
+    if (type < 0 || static_cast<size_t>(type) >= std::size(save_formats) || !memory.get()) return false;
+    const SaveFunctions& format = save_formats[type];
     const Rows& rows = *presentation.rows;
     const uint32_t columns = rows.columnCount();
     OS_SAVE* writer =
-        format->begin(memory.get(), nullptr, file, rows.count(), columns, withHeadings ? save_with_names : 0);
+        format.begin(memory.get(), nullptr, file, rows.count(), columns, withHeadings ? save_with_names : 0);
     if (!writer) return false;
     bool good = true;
     for (uint32_t column = 1; column <= columns; ++column) {
         const Part& part = presentation.description.columnPart(column);
-        good = good && format->column(writer, part.name.c_str(), widthOf(presentation, column), saveType(part.type));
+        good = good && format.column(writer, part.name.c_str(), widthOf(presentation, column), saveType(part.type));
     }
     std::string text;
     for (size_t row = 0; good && row < rows.count(); ++row)
         for (uint32_t column = 1; good && column <= columns; ++column)
-            good = writeItem(*format, writer, rows.item(rows.list(Buffer::main)[row], column), text);
-    return format->end(writer) && good;
+            good = writeItem(format, writer, rows.item(rows.list(Buffer::main)[row], column), text);
+    return format.end(writer) && good;
 }
 
 bool saveText(Presentation& presentation, const char* file, const std::string& separator, const std::string& quote,
@@ -136,7 +113,7 @@ bool saveText(Presentation& presentation, const char* file, const std::string& s
     for (const Place place : rows.list(Buffer::main))
         for (uint32_t column = 1; column <= columns; ++column)
             put(plainText(rows.item(place, column)), column == columns);
-    return writeFile(file, out);
+    return platform::writeFile(file, out);
 }
 
 // ---- importing

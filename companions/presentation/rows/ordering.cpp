@@ -111,6 +111,63 @@ private:
 
 }   // namespace
 
+std::vector<SortText> sortTexts(std::string_view sort) {
+    std::vector<SortText> keys;
+    const auto add = [&](std::string_view key) {
+        SortText read{platform::trimmed(key)};
+        const size_t blank = read.expression.find_last_of(" \t\r\n");
+        const std::string_view last = blank == key.npos ? "" : read.expression.substr(blank + 1);
+        read.isDescending = isSameName(last, "desc");
+        if (read.isDescending || isSameName(last, "asc"))
+            read.expression = platform::trimmed(read.expression.substr(0, blank));
+        if (!read.expression.empty()) keys.push_back(read);
+    };
+    size_t begin = 0, depth = 0;
+    char quote = 0;
+    for (size_t at = 0; at < sort.size(); ++at) {
+        const char c = sort[at];
+        if (quote) {
+            if (c == '~') ++at;
+            if (c == quote) quote = 0;
+        } else if (c == '"' || c == '\'') {
+            quote = c;
+        } else if (c == '(') {
+            ++depth;
+        } else if (c == ')' && depth) {
+            --depth;
+        } else if (c == ',' && !depth) {
+            add(sort.substr(begin, at - begin));
+            begin = at + 1;
+        }
+    }
+    add(sort.substr(begin));
+    return keys;
+}
+
+int32_t sortDirection(std::string_view sort, std::string_view name) {
+    for (const SortText& key : sortTexts(sort))
+        if (isSameName(key.expression, name)) return key.isDescending ? -1 : 1;
+    return 0;
+}
+
+std::string sortByColumn(const Description& description, const std::string& name) {
+    std::string sort;
+    const auto add = [&](std::string_view expression, bool isDescending) {
+        sort.append(sort.empty() ? "" : ", ").append(expression).append(isDescending ? " desc" : "");
+    };
+    const bool turnsDown = sortDirection(description.sort, name) > 0;
+    bool isOfGroup = false;
+    for (const Group& group : description.groups)
+        for (const SortText& key : sortTexts(group.by)) {
+            const bool isClicked = isSameName(key.expression, name);
+            const int32_t now = sortDirection(description.sort, key.expression);
+            add(key.expression, isClicked ? turnsDown : now ? now < 0 : key.isDescending);
+            isOfGroup |= isClicked;
+        }
+    if (!isOfGroup) add(name, turnsDown);
+    return sort;
+}
+
 std::string checkSort(Presentation& presentation, const std::string& text) {
     std::string mistake;
     compileSort(text, presentation.description, rightsOf(presentation), mistake);

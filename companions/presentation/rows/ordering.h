@@ -16,6 +16,16 @@ std::string filterRows(Presentation& presentation);
 std::string checkSort(Presentation& presentation, const std::string& text);   // "due, total desc"
 std::string checkCondition(Presentation& presentation, const std::string& text);
 
+// The keys of a sort as its text has them, and by which of its columns rows are sorted: 0 for none, -1 downwards, 1 upwards.
+struct SortText {
+    std::string_view expression;
+    bool isDescending = false;
+};
+std::vector<SortText> sortTexts(std::string_view sort);
+int32_t sortDirection(std::string_view sort, std::string_view name);
+// The sort by that column, and once it is, the other way. Groups stay together: rows are sorted within the innermost one.
+std::string sortByColumn(const Description& description, const std::string& name);
+
 // The first row from `first` to `last` for which the condition is true; backwards when `last` comes before. 0 for none, -1 for a mistake.
 int64_t findRow(Presentation& presentation, const std::string& condition, uint32_t first, uint32_t last);
 

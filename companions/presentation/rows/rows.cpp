@@ -252,7 +252,8 @@ void Rows::resetStates() {
         column.isChanged.clear();
         column.retrieved = {};
     }
-    std::fill(states_.begin(), states_.end(), State::unchanged);
+    for (State& state : states_)
+        if (state != State::added) state = State::unchanged;   // an empty new row wasn't sent, and is still new
     listOf(Buffer::deleted).clear();
 }
 

@@ -40,6 +40,7 @@ struct RowsChange {
         reordering,   // comes before the change, while rows are where they were
         reordered,    // any row may be anywhere, or filtered
         reset,        // no row is there any more, and ids begin anew
+        retrieved,    // after a reset: all have come, and stand in their order
     } kind;
     uint32_t row = 0, count = 0;   // of inserted and removed rows: in the main buffer, from 1
     uint32_t column = 0;           // of an item, with its row's place
@@ -92,7 +93,7 @@ public:
     bool setState(Place place, State state);
     bool setState(Place place, uint32_t column, State state);
     void restoreState(Place place, State state);   // as it was stored, whatever its items say
-    void resetStates();                            // all is unchanged, and nothing deleted: after an update
+    void resetStates();              // after an update: what it has sent is unchanged, and nothing deleted
     uint32_t changedCount() const;   // in the main buffer and the filtered one: changed, or added and changed
     uint32_t nextChanged(uint32_t row, Buffer buffer) const;   // after that row; 0 for none
 

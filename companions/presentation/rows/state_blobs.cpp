@@ -5,6 +5,7 @@
 
 #include "conversion.h"
 #include "expressions/computed_parts.h"
+#include "platform/file.h"
 #include "rows/file_bytes.h"
 #include "text/text.h"
 
@@ -278,7 +279,7 @@ std::string setFullState(Presentation& presentation, std::string_view state) {
 
 bool saveReport(Presentation& presentation, const char* file) {
     Writer kept;
-    return writeKept(kept, presentation) && writeFile(file, fullState(presentation) + kept.take());
+    return writeKept(kept, presentation) && platform::writeFile(file, fullState(presentation) + kept.take());
 }
 
 Held loadReport(const char* file, obThis* session) {

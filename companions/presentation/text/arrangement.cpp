@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "expressions/summaries.h"
 #include "text/attributes.h"
 #include "text/text.h"
 
@@ -69,6 +70,9 @@ const Part* columnWithin(const Description& description, const Part& part) {
     const std::string& value = part.value;
     const size_t open = value.find('(');
     if (part.kind != PartKind::compute || open == value.npos || !value.ends_with(')')) return nullptr;
+    const std::string_view function = std::string_view(value).substr(0, open);
+    if (std::ranges::none_of(summary_names, [&](std::string_view name) { return isSameName(name, function); }))
+        return nullptr;   // `String(total)` is something else than its column
     const uint32_t column = description.findColumn(std::string_view(value).substr(open + 1, value.size() - open - 2));
     return column ? &description.columnPart(column) : nullptr;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <utility>
 
 #include "foundation/text/names.h"
 
@@ -42,7 +43,10 @@ constexpr Parts columns = only(PartKind::column), computes = only(PartKind::comp
                 graphs = only(PartKind::graph);
 constexpr Parts with_text = columns | computes | texts | buttons;
 
-#define MEMBER(Owner, member) [](Owner& owner) -> void* { return &owner.member; }
+#define MEMBER(Owner, member)                                                                                    \
+    MemberOf<Owner> {                                                                                            \
+        [](Owner& owner) -> void* { return &owner.member; }, formsFor<decltype(std::declval<Owner&>().member)>() \
+    }
 
 constexpr Attribute<Part> part_attributes[] = {
     {"name", Form::name, MEMBER(Part, name)},

@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 #include "text/description.h"
 
@@ -29,14 +30,38 @@ constexpr Parts only(PartKind kind) {
 }
 inline constexpr Parts all_parts = 0x7F;
 
+// The forms that a member of this type can have, a bit for each.
+template <class Member>
+constexpr uint32_t formsFor() {
+    const auto bit = [](Form form) { return 1u << static_cast<uint32_t>(form); };
+    if constexpr (std::is_same_v<Member, bool>) return bit(Form::flag);
+    if constexpr (std::is_same_v<Member, std::string>) return bit(Form::text) | bit(Form::name);
+    if constexpr (std::is_same_v<Member, Type>) return bit(Form::type);
+    if constexpr (std::is_same_v<Member, int32_t>) return bit(Form::number) | bit(Form::color) | bit(Form::word);
+    if constexpr (std::is_enum_v<Member> && sizeof(Member) == sizeof(int32_t)) return bit(Form::word);
+    return 0;
+}
+
+template <class Owner>
+struct MemberOf {
+    void* (*find)(Owner& owner);
+    uint32_t forms;
+};
+
+// A form that doesn't fit its member would overwrite what stands beside that: such a row doesn't compile.
 template <class Owner>
 struct Attribute {
+    consteval Attribute(std::string_view attributeName, Form attributeForm, MemberOf<Owner> of,
+                        std::span<const std::string_view> itsWords = {}, Parts itsParts = all_parts)
+        : name(attributeName), form(attributeForm), member(of.find), words(itsWords), parts(itsParts) {
+        if (!(of.forms >> static_cast<uint32_t>(attributeForm) & 1)) throw "the form doesn't fit the member's type";
+    }
+
     std::string_view name;   // with points: background.color
     Form form;
-    void* (*member)(
-        Owner& owner);   // by the form an int32_t or an enumeration of that size, a bool, std::string or Type
-    std::span<const std::string_view> words = {};
-    Parts parts = all_parts;   // that have it
+    void* (*member)(Owner& owner);
+    std::span<const std::string_view> words;
+    Parts parts;   // that have it
 };
 
 // Of Description, Band, Group, Part, Argument and Choice.

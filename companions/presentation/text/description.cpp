@@ -71,13 +71,19 @@ int32_t changed(const Description& description, int32_t measure, bool toPixels, 
     return toPixels ? MulDiv(measure, pixels, units) : MulDiv(measure, units, pixels);
 }
 
+// A text may have any numbers. A few places and sizes can be added without running over.
+int32_t addable(int32_t pixels) {
+    constexpr int32_t farthest = 200'000'000;
+    return std::clamp(pixels, -farthest, farthest);
+}
+
 }   // namespace
 
 int32_t pixelsAcross(const Description& description, int32_t measure) {
-    return changed(description, measure, true, horizontal_units_to_pixels);
+    return addable(changed(description, measure, true, horizontal_units_to_pixels));
 }
 int32_t pixelsDown(const Description& description, int32_t measure) {
-    return changed(description, measure, true, vertical_units_to_pixels);
+    return addable(changed(description, measure, true, vertical_units_to_pixels));
 }
 int32_t measureAcross(const Description& description, int32_t pixels) {
     return changed(description, pixels, false, horizontal_pixels_to_units);

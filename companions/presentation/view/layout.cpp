@@ -9,6 +9,8 @@ namespace presentation {
 
 namespace {
 
+constexpr int32_t farthest = 1'000'000'000;   // a place, to which a height can still be added
+
 bool isOfGroup(const Band& band) {
     return band.kind == BandKind::group_header || band.kind == BandKind::group_footer;
 }
@@ -50,7 +52,8 @@ void layOut(Presentation& presentation) {
     for (uint32_t row = 1; row <= presentation.rows->count(); ++row) {
         const Place place = presentation.rows->placeOf(row);
         for (uint32_t band = 0; band < description.bands.size(); ++band)
-            if (isShownWith(presentation, description.bands[band], row)) end += heightOfBand(presentation, band, place);
+            if (isShownWith(presentation, description.bands[band], row))
+                end = std::min(farthest, end + heightOfBand(presentation, band, place));
         view.ends.push_back(end);
     }
 }
@@ -85,7 +88,7 @@ int32_t topOfRow(Presentation& presentation, uint32_t row) {
     layOut(presentation);
     const View& view = presentation.view;
     row = std::clamp(row, 1u, presentation.rows->count() + 1);
-    if (view.ends.empty()) return static_cast<int32_t>((row - 1) * static_cast<uint32_t>(view.rowHeight));
+    if (view.ends.empty()) return static_cast<int32_t>(std::min<int64_t>(farthest, int64_t{row - 1} * view.rowHeight));
     return row == 1 ? 0 : view.ends[row - 2];
 }
 

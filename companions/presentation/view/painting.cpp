@@ -6,12 +6,11 @@
 #include "view/painting.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "conversion.h"
 #include "graph/graph.h"
-#include "platform/blanks.h"
 #include "platform/text.h"
+#include "rows/ordering.h"
 #include "text/attributes.h"
 #include "toolkit/look.h"
 #include "toolkit/screen.h"
@@ -101,28 +100,16 @@ OS_PICTURE* Painting::picture(const Part& part) {
     return found->second = osImageCreate(&source);
 }
 
-bool isEditable(const Part& part) {
-    return part.kind == PartKind::column && part.visible && part.tab > 0 && !part.edit.displayonly;
+std::string checkPictures(Presentation& presentation) {
+    Painting trial(presentation);
+    for (const Part& part : presentation.description.parts)
+        if (part.kind == PartKind::picture && !part.file.empty() && !trial.picture(part))
+            return "The picture \"" + part.file + "\" can't be read";
+    return "";
 }
 
-int32_t sortDirection(const Description& description, const Part& part) {
-    std::string_view left = description.sort;
-    while (!left.empty()) {
-        const size_t comma = left.find(',');
-        std::string_view key = left.substr(0, comma);
-        left = comma == left.npos ? std::string_view() : left.substr(comma + 1);
-        key = platform::trimmed(key);
-        int32_t direction = 1;
-        if (const size_t blank = key.find_last_of(" \t"); blank != key.npos) {
-            const std::string_view word = key.substr(blank + 1);
-            if (isSameName(word, "desc") || isSameName(word, "asc")) {
-                direction = isSameName(word, "desc") ? -1 : 1;
-                key = platform::trimmed(key.substr(0, blank));
-            }
-        }
-        if (isSameName(key, part.name)) return direction;
-    }
-    return 0;
+bool isEditable(const Part& part) {
+    return part.kind == PartKind::column && part.visible && part.tab > 0 && !part.edit.displayonly;
 }
 
 RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t count) {
@@ -424,7 +411,7 @@ void BandPainter::paintHeadings() const {
         const RECT own = placed(part);
         RECT text{own.left + platform::column_text_inset, top, own.right - platform::column_text_inset, bottom - 1};
         const bool isRight = painting_.look(part).alignment == Align::right;
-        if (const int32_t direction = canvas_.isPrinted ? 0 : sortDirection(description_, part)) {
+        if (const int32_t direction = canvas_.isPrinted ? 0 : sortDirection(description_.sort, part.name)) {
             constexpr int32_t size = 9;   // at the end away from the text
             const bool isBefore = isRight && !canvas_.mirroredIn;
             int32_t& end = isBefore ? text.left : text.right;

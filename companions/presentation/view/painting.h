@@ -80,6 +80,9 @@ private:
 
 Painting& paintingOf(Presentation& presentation);
 
+// Says which picture can't be shown: "" when all can.
+std::string checkPictures(Presentation& presentation);
+
 // A check box: the data for on and off. Those of the text, else what the type has for yes and no.
 struct CheckValues {
     std::string on, off;
@@ -91,9 +94,6 @@ std::string textOf(Presentation& presentation, const Part& part, const Moment& m
 
 // A field that the person may change stands in its turn.
 bool isEditable(const Part& part);
-
-// By which columns the rows are sorted; 0 for a column that doesn't count, -1 downwards, 1 upwards.
-int32_t sortDirection(const Description& description, const Part& part);
 
 // Where each value of radio buttons stands in the field.
 RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t count);

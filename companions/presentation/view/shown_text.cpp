@@ -75,12 +75,7 @@ void index(Choices& choices) {
 void Painting::readChild(const Part& part, Choices& choices) {
     const Held child = childOf(presentation_, part.column);
     if (!child) return;
-    for (Presentation::Child& each : presentation_.children) {
-        if (each.presentation != child || each.isRetrieved) continue;
-        each.isRetrieved = true;
-        if (child->rows->count() == 0 && !child->description.statement.empty()) retrieve(*child, {});
-        break;
-    }
+    retrieveChild(presentation_, child);
     if (choices.rows == child->rows.get() && choices.changes == child->view.changes) return;
     choices.rows = child->rows.get();
     choices.changes = child->view.changes;

@@ -23,6 +23,7 @@ inline constexpr uint32_t rows_changed_message = 0x0B00;   // to the window, onc
 class View final : public Watcher {
 public:
     uint32_t row = 0, column = 0;   // the current ones; 0 for none. Scripts change them through control.h
+    bool isRowChosen = false;       // since the rows were reset, by a person or a script; else the first one is current
     uint32_t clickedRow = 0, clickedColumn = 0;
     std::optional<std::string> typed;   // what stands in the current field and is not an item yet
     bool isRefused = false;             // what is typed was refused
@@ -55,6 +56,7 @@ public:
     int32_t rowHeight = 0;
     std::vector<int32_t> ends;
     void changed();   // lays out and paints anew
+    void repaint();   // after a change of what is current, selected or typed
 
     void rowsChanged(const RowsChange& change) override;
     void follow(Rows* rows);   // from now on; null for none

@@ -17,6 +17,10 @@ void View::follow(Rows* rows) {
 
 void View::changed() {
     isLaidOut = false;
+    repaint();
+}
+
+void View::repaint() {
     if (!window) return;
     InvalidateRect(window, nullptr, 0);
     if (!willFollow) willFollow = PostMessageA(window, rows_changed_message, 0, 0);
@@ -57,8 +61,12 @@ void View::rowsChanged(const RowsChange& change) {
         row = now ? now : std::min(std::max(row, 1u), rows_->count());
         return;
     }
+    case RowsChange::retrieved:
+        if (!isRowChosen) row = std::min(1u, rows_->count());
+        return;
     case RowsChange::reset:
         row = 0;
+        isRowChosen = false;
         top = 0;
         toldRow = no_place;
         typed.reset();

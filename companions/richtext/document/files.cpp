@@ -51,17 +51,7 @@ bool read(const std::string& name, std::string& out) {
 }
 
 bool write(const std::string& name, std::string_view text) {
-    const Memory memory;
-    OS_FILE file{};
-    const std::string fresh = name + ".new";
-    if (name.empty() || !memory.get() || text.size() >= UINT32_MAX ||
-        osFileOpenNew(memory.get(), nullptr, &file, fresh.c_str(), 0) <= 0)
-        return false;
-    const auto size = static_cast<uint32_t>(text.size());
-    const bool isWritten = size == 0 || osFileWrite(&file, text.data(), size) == size;
-    if (osFileClose(&file, isWritten) && isWritten && ReplaceFileA(name.c_str(), fresh.c_str())) return true;
-    DeleteFileA(fresh.c_str());
-    return false;
+    return !name.empty() && platform::writeFile(name.c_str(), text);
 }
 
 std::string asUtf8(std::string text) {

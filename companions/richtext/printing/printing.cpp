@@ -14,17 +14,19 @@ namespace richtext {
 
 namespace {
 
+// In twips.
+int32_t measureOf(HDC printer, int32_t measure) {
+    const int32_t resolution = GetDeviceCaps(printer, LOGPIXELSX);
+    return resolution > 0 ? static_cast<int32_t>(int64_t{GetDeviceCaps(printer, measure)} * twips_per_inch / resolution)
+                          : 0;
+}
+
+// The whole paper, also where the printer can't draw.
 Page onPaperOf(HDC printer, Page page) {
-    const auto twips = [&](int32_t pixels, int32_t perInch) {
-        const int32_t resolution = GetDeviceCaps(printer, perInch);
-        return resolution > 0
-                   ? static_cast<int32_t>(int64_t{GetDeviceCaps(printer, pixels)} * twips_per_inch / resolution)
-                   : 0;
-    };
-    const int32_t width = twips(HORZRES, LOGPIXELSX), height = twips(VERTRES, LOGPIXELSY);
+    const int32_t width = measureOf(printer, HORZRES), height = measureOf(printer, VERTRES);
     if (width > 0 && height > 0) {
-        page.width = width;
-        page.height = height;
+        page.width = width + 2 * measureOf(printer, PHYSICALOFFSETX);
+        page.height = height + 2 * measureOf(printer, PHYSICALOFFSETY);
     }
     return page;
 }
@@ -109,6 +111,7 @@ bool print(Editor& editor, const PrintWish& wish) {
     if (!job.isThere()) return false;
     const HDC context = job.context();
     const Page page = onPaperOf(context, editor.page());
+    const POINT corner{-GetDeviceCaps(context, PHYSICALOFFSETX), -GetDeviceCaps(context, PHYSICALOFFSETY)};
     Fonts fonts(GetDeviceCaps(context, LOGPIXELSX));
     const int32_t shown = editor.rows.row, rows = std::max(sharedRowCount(editor), 1);
     const bool isMerged = sharedRowCount(editor) > 0;
@@ -128,7 +131,7 @@ bool print(Editor& editor, const PrintWish& wish) {
             copy[Band::header] = hasHeader ? editor.document()[Band::header] : Story();
             copy[Band::footer] = hasFooter ? editor.document()[Band::footer] : Story();
             isWhole = job.beginPage();
-            if (isWhole) pages.draw(static_cast<size_t>(number) - 1, {context, fonts, {}, {}});
+            if (isWhole) pages.draw(static_cast<size_t>(number) - 1, {context, fonts, corner, {}});
         }
     }
     if (isMerged) showRow(editor, shown);

@@ -566,6 +566,8 @@ private:
             if (--row.runs.back().length == 0 && row.runs.size() > 1) row.runs.pop_back();
         }
         State kept = state_;
+        if (row.text.find('\t') != std::string::npos)
+            state_.paragraph.aligned = Aligned::left;   // that was the last cell's alone
         state_.paragraph.tabs.assign(cellEnds_.begin(), cellEnds_.end() - !cellEnds_.empty());
         std::sort(state_.paragraph.tabs.begin(), state_.paragraph.tabs.end());
         endParagraph();

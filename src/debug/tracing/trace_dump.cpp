@@ -16,7 +16,7 @@ namespace {
 
 class TextFile {
 public:
-    explicit TextFile(const char* name) : file_(CreateFileA(name, GENERIC_WRITE, FILE_SHARE_READ, CREATE_ALWAYS)) {}
+    explicit TextFile(const char* name) : file_(CreateFileA(name, GENERIC_WRITE, FILE_SHARE_READ, CREATE_SUCCESSOR)) {}
     ~TextFile() {
         if (isOpen()) CloseHandle(file_);
     }
@@ -36,6 +36,10 @@ public:
         char line[256];
         std::snprintf(line, sizeof line, format, values...);
         add(line);
+    }
+    void finish() {
+        flush();
+        hasFailed_ = hasFailed_ || !FinishFile(file_);
     }
     void flush() {
         uint32_t done;
@@ -132,7 +136,7 @@ int32_t dump(const char* traceName, const char* textName) {
     const bool hasTables = dumpTables(*in, header, out);
     while (in->position() < header.groupTable && !in->isAtEnd() && !in->hasFailed() && !out.hasFailed())
         dumpRecord(*in, header, out);
-    out.flush();
+    out.finish();
     return in->hasFailed() || !hasTables ? read_failed : out.hasFailed() ? write_failed : done;
 }
 

@@ -16,6 +16,7 @@ namespace {
 
 constexpr uint32_t usual_buffer_size = 16284;
 constexpr uint32_t access_bits = 0x0F, share_bits = 0x70;
+constexpr uint32_t as_successor = 0x10000;   // with `os_create`: platform/file.h
 
 uint32_t accessOf(uint32_t flags) {
     switch (flags & access_bits) {
@@ -139,7 +140,9 @@ int32_t osOpenFile(const char* path, OS_OPEN* record, uint32_t flags) {
 
     bool creates = flags & os_create;
     HANDLE file = CreateFileA(record->path, accessOf(flags) | (creates ? GENERIC_WRITE : 0), shareOf(flags),
-                              creates ? CREATE_ALWAYS : OPEN_EXISTING);
+                              !creates               ? OPEN_EXISTING
+                              : flags & as_successor ? CREATE_SUCCESSOR
+                                                     : CREATE_ALWAYS);
     return file == INVALID_HANDLE_VALUE ? notOpened(*record, GetLastError()) : file;
 }
 
@@ -156,6 +159,10 @@ int32_t osLibraryExists(const char* path) {
 
 int32_t osFileOpenNew(STG_CONTEXT* context, STG_POOL* pool, OS_FILE* file, const char* path, uint32_t bufferSize) {
     return openBuffered(context, pool, file, path, bufferSize, os_create | os_write);
+}
+
+int32_t osFileOpenAnew(STG_CONTEXT* context, STG_POOL* pool, OS_FILE* file, const char* path, uint32_t bufferSize) {
+    return openBuffered(context, pool, file, path, bufferSize, os_create | os_read_write | as_successor);
 }
 
 int32_t osFileOpenRead(STG_CONTEXT* context, STG_POOL* pool, OS_FILE* file, const char* path, uint32_t bufferSize) {
@@ -180,7 +187,7 @@ uint32_t osFileSize(OS_FILE* file) {
 }
 
 int32_t osFileClose(OS_FILE* file, int32_t flush) {
-    bool lost = flush && !file->reading && !osFileWrite(file, nullptr, 0);
+    bool lost = flush && !file->reading && !(osFileWrite(file, nullptr, 0) && FinishFile(file->handle));
     if (file->handle > 0) CloseHandle(file->handle);
     kzstg_fee(file->context, file->buffer);
     file->handle = 0;

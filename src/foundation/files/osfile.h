@@ -39,6 +39,9 @@ struct OS_FILE {
 // A buffer size of 0 means the usual one.
 KZ_API int32_t osFileOpenNew(STG_CONTEXT* context, STG_POOL* pool, OS_FILE* file, const char* path,
                              uint32_t bufferSize);
+// The same, but an old file stays until `osFileClose` has written all out: closed without that, or on a full disk, nothing has happened.
+KZ_API int32_t osFileOpenAnew(STG_CONTEXT* context, STG_POOL* pool, OS_FILE* file, const char* path,
+                              uint32_t bufferSize);
 KZ_API int32_t osFileOpenRead(STG_CONTEXT* context, STG_POOL* pool, OS_FILE* file, const char* path,
                               uint32_t bufferSize);
 KZ_API uint32_t osFileRead(OS_FILE* file, void* out, uint32_t length);

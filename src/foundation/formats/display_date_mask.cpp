@@ -86,7 +86,8 @@ constexpr std::string_view halves_of_day[] = {"AM/PM", "am/pm", "A/P", "a/p"};
 
 class DateMaskCompiler : MaskCompiler {
 public:
-    using MaskCompiler::MaskCompiler;
+    DateMaskCompiler(char* compiled, uint32_t size, const char* mask, bool hasFullYears)
+        : MaskCompiler(compiled, size, mask), hasFullYears_(hasFullYears) {}
 
     MaskError compile() {
         beginSection(value_sections);
@@ -135,7 +136,7 @@ private:
     void year() {
         uint32_t length = takeRun();
         if (length != 2 && length != 4) return fail(mask_bad_year);
-        put(length == 2 ? date_year : date_year + 1);
+        put(length == 2 && !hasFullYears_ ? date_year : date_year + 1);
     }
 
     void fraction() {
@@ -186,14 +187,23 @@ private:
             if (code == date_hour || code == date_hour + 1) code += date_hour_of_half - date_hour;
     }
 
-    bool afterHour_ = false;   // an hour stands before, and no minute since
+    const bool hasFullYears_;   // whatever the mask says
+    bool afterHour_ = false;    // an hour stands before, and no minute since
     bool halfDays_ = false;
     bool inPattern_ = false;
 };
 
 }   // namespace
 
+static int32_t compileMask(char* compiled, const char* mask, uint32_t size, bool hasFullYears) {
+    return withinMemory<int32_t>(
+        mask_too_large, [&] { return DateMaskCompiler(compiled, size, mask ? mask : "", hasFullYears).compile(); });
+}
+
 int32_t shformatCmplDateTimeMask(char* compiled, const char* mask, uint32_t size) {
-    return withinMemory<int32_t>(mask_too_large,
-                                 [&] { return DateMaskCompiler(compiled, size, mask ? mask : "").compile(); });
+    return compileMask(compiled, mask, size, false);
+}
+
+int32_t shformatCmplFullDateMask(char* compiled, const char* mask, uint32_t size) {
+    return compileMask(compiled, mask, size, true);
 }

@@ -12,6 +12,7 @@
 inline constexpr int32_t format_by_value = 0, format_null_section = 1, format_extra_section = 2;
 
 KZ_API int32_t shformatCmplDateTimeMask(char* compiled, const char* mask, uint32_t size);   // 0 or a compile error
+KZ_API int32_t shformatCmplFullDateMask(char* compiled, const char* mask, uint32_t size);   // with four digits for "yy"
 KZ_API int32_t shformatCmplNumericMask(char* compiled, const char* mask, uint32_t size);
 KZ_API int32_t shformatCmplStringMask(char* compiled, const char* mask, uint32_t size);
 

@@ -54,19 +54,6 @@ bool readFile(const char* path, std::string& text) {
     return isRead;
 }
 
-// The old file stays until the new one is whole.
-bool writeFile(const char* path, const std::string& text) {
-    const std::string successor = std::string(path) + ".new";
-    const HANDLE file = CreateFileA(successor.c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS);
-    if (file == INVALID_HANDLE_VALUE) return false;
-    uint32_t written = 0;
-    const bool isWhole = WriteFile(file, text.data(), static_cast<uint32_t>(text.size()), &written);
-    CloseHandle(file);
-    if (isWhole && ReplaceFileA(path, successor.c_str())) return true;
-    DeleteFileA(successor.c_str());
-    return false;
-}
-
 }   // namespace
 
 HRESULT FileKey::create(FileKey* parent, FileKey** out) {
@@ -289,7 +276,7 @@ HRESULT FileKey::Save() {
     if (!top.isChanged_) return S_OK;
     return withinMemory([&] {
         top.moveDeploymentFolder(KZ_GetRelativeName);
-        const bool isWritten = writeFile(top.path_.c_str(), top.write());
+        const bool isWritten = platform::writeFile(top.path_.c_str(), top.write());
         top.moveDeploymentFolder(KZ_GetAbsoluteName);
         top.isChanged_ = !isWritten;
         return isWritten ? S_OK : E_FAIL;

@@ -2,7 +2,7 @@
 //
 // Each format has four functions. Begin announces the table, Column then names each column in order, Item hands in
 // every value, row after row, and End completes the output. Column, Item and End return 1, or 0 on failure; a writer
-// that has failed once stays failed, but must still be ended, which frees it. The file stays in either case.
+// that has failed once stays failed, but must still be ended, which frees it. An old file stays until the new one is complete.
 
 #pragma once
 
@@ -30,3 +30,24 @@ KZ_API SaveItem osSaveClipItem, osSaveCsvItem, osSaveTextItem, osSaveSqlItem, os
     osSaveDifItem, osSaveSylkItem, osSaveWkItem, osSaveExcelItem, osSaveExcel5Item;
 KZ_API SaveEnd osSaveClipEnd, osSaveCsvEnd, osSaveTextEnd, osSaveSqlEnd, osSaveDbase2End, osSaveDbase3End, osSaveDifEnd,
     osSaveSylkEnd, osSaveWkEnd, osSaveExcelEnd, osSaveExcel5End;
+
+struct SaveFunctions {
+    SaveBegin* begin;
+    SaveColumn* column;
+    SaveItem* item;
+    SaveEnd* end;
+};
+// All formats, as the enumeration `SaveFormat` numbers them.
+inline constexpr SaveFunctions save_formats[] = {
+    {osSaveTextBegin, osSaveTextColumn, osSaveTextItem, osSaveTextEnd},
+    {osSaveCsvBegin, osSaveCsvColumn, osSaveCsvItem, osSaveCsvEnd},
+    {osSaveClipBegin, osSaveClipColumn, osSaveClipItem, osSaveClipEnd},
+    {osSaveSqlBegin, osSaveSqlColumn, osSaveSqlItem, osSaveSqlEnd},
+    {osSaveDbase2Begin, osSaveDbase2Column, osSaveDbase2Item, osSaveDbase2End},
+    {osSaveDbase3Begin, osSaveDbase3Column, osSaveDbase3Item, osSaveDbase3End},
+    {osSaveDifBegin, osSaveDifColumn, osSaveDifItem, osSaveDifEnd},
+    {osSaveSylkBegin, osSaveSylkColumn, osSaveSylkItem, osSaveSylkEnd},
+    {osSaveWkBegin, osSaveWkColumn, osSaveWkItem, osSaveWkEnd},
+    {osSaveExcelBegin, osSaveExcelColumn, osSaveExcelItem, osSaveExcelEnd},
+    {osSaveExcel5Begin, osSaveExcel5Column, osSaveExcel5Item, osSaveExcel5End},
+};

@@ -17,12 +17,12 @@ using namespace save_as;
 
 namespace {
 
-// How dates and times are shown, from SaveType::date_time on. The second mask takes the place of a first one that the
+// How dates and times are shown, from SaveType::date_time on, with the whole year: whoever reads them back gets the same day. The second mask takes the place of a first one that the
 // user's settings spoil.
 constexpr struct {
     const char* mask;
     const char* substitute;
-} moment_masks[] = {{"[SHORTDATE] [TIME]", "m/d/yy hh:mm:ss"}, {"[SHORTDATE]", "m/d/yy"}, {"[TIME]", "hh:mm:ss"}};
+} moment_masks[] = {{"[SHORTDATE] [TIME]", "m/d/yyyy hh:mm:ss"}, {"[SHORTDATE]", "m/d/yyyy"}, {"[TIME]", "hh:mm:ss"}};
 
 constexpr uint32_t longest_moment = 299, longest_number = 50;
 
@@ -117,7 +117,7 @@ bool OS_SAVE::prepare() {
     shformatCmplNumericMask(numberMask_, "[GENERAL]", sizeof numberMask_);
     for (size_t i = 0; i < std::size(moment_masks); ++i) {
         auto [mask, substitute] = moment_masks[i];
-        if (shformatCmplDateTimeMask(momentMasks_[i], mask, sizeof momentMasks_[i]) != 0)
+        if (shformatCmplFullDateMask(momentMasks_[i], mask, sizeof momentMasks_[i]) != 0)
             shformatCmplDateTimeMask(momentMasks_[i], substitute, sizeof momentMasks_[i]);
     }
     fractionSeparator_ = fractionSeparator();
@@ -169,7 +169,7 @@ void OS_SAVE::release() {
 }
 
 bool OS_SAVE::open(const char* fileName) {
-    return fileName && osFileOpenNew(table_.context, table_.pool, &file_, fileName, 0);
+    return fileName && osFileOpenAnew(table_.context, table_.pool, &file_, fileName, 0);
 }
 
 bool OS_SAVE::write(std::string_view bytes) {
@@ -209,20 +209,16 @@ void OS_SAVE::correct(uint32_t position, std::string_view bytes) {
 
 // Moves what the file holds from a position on, piece by piece from its end.
 bool OS_SAVE::makeRoom(uint32_t position, uint32_t size) {
-    OS_OPEN record;
     if (!osFileWrite(&file_, nullptr, 0)) return false;
-    const HANDLE source = osOpenFile(file_.open.path, &record, os_read);
-    if (source == INVALID_HANDLE_VALUE) return false;
     bool isMoved = position_ <= UINT32_MAX - size;
     for (uint32_t end = position_; isMoved && end > position;) {
         char piece[16384];
         const uint32_t length = std::min<uint32_t>(end - position, sizeof piece);
         uint32_t count = 0;
         end -= length;
-        isMoved = ReadFileAt(source, end, piece, length, &count) && count == length &&
+        isMoved = ReadFileAt(file_.handle, end, piece, length, &count) && count == length &&
                   WriteFileAt(file_.handle, end + size, piece, length, &count);
     }
-    CloseHandle(source);
     return isMoved;
 }
 

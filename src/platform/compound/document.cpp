@@ -3,13 +3,12 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include <cstdlib>
-
 #include "platform/compound/reader.h"
 #include "platform/compound/writer.h"
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 #include "platform/files/sharing.h"
+#include "platform/files/successor.h"
 #include "platform/path.h"
 #include "platform/text.h"
 
@@ -39,28 +38,6 @@ bool isRegularFile(int descriptor) {
     struct stat status;
     return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode);
 }
-
-// A file that gets its name when it is finished, and is gone if that never happens.
-class Successor {
-public:
-    explicit Successor(const std::string& path) : path_(platform::hostFolder(path) + "XXXXXX.tmp") {
-        descriptor_ = Descriptor(mkostemps(path_.data(), 4, O_CLOEXEC));
-    }
-    ~Successor() {
-        if (descriptor_) unlink(path_.c_str());
-    }
-    Successor(const Successor&) = delete;
-    Successor& operator=(const Successor&) = delete;
-
-    int operator*() const { return *descriptor_; }
-    explicit operator bool() const { return static_cast<bool>(descriptor_); }
-    bool replace(const std::string& path) { return putInPlace(*descriptor_, path_, path); }
-    Descriptor giveUp() { return std::move(descriptor_); }
-
-private:
-    std::string path_;
-    Descriptor descriptor_;
-};
 
 }   // namespace
 
@@ -117,7 +94,7 @@ HRESULT Document::save() {
         return resultOfLastError();
     }
     if (HRESULT written = writer.write(*successor); written != S_OK) return written;
-    if (!successor.replace(path_)) return resultOfLastError();
+    if (!successor.replace()) return resultOfLastError();
     file_ = std::make_shared<const Descriptor>(successor.giveUp());
     writer.moveInto(file_);
     isChanged_ = false;

@@ -40,12 +40,6 @@ bool isDevice(const struct stat& status) {
     return !S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode) && !S_ISLNK(status.st_mode);
 }
 
-// Fails when the target exists, also where the file system cannot promise that for a renaming.
-bool renameToNew(const std::string& from, const std::string& to) {
-    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-    return errno == EINVAL && link(from.c_str(), to.c_str()) == 0 && unlink(from.c_str()) == 0;
-}
-
 // A file may be moved to its own name in other letters.
 std::string targetOfMove(const char* to, const std::string& from) {
     std::string target = hostPath(to), written = systemPath(to);

@@ -14,6 +14,7 @@
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 #include "platform/files/sharing.h"
+#include "platform/files/successor.h"
 #include "platform/handle_table.h"
 #include "platform/path.h"
 #include "platform/testing.h"
@@ -29,20 +30,38 @@ constexpr int64_t clock_step = 20'000'000;   // nanoseconds; the host stamps cha
 
 class File : public Object {
 public:
-    File(Descriptor descriptor, uint32_t access, bool gathers) : descriptor_(std::move(descriptor)), access_(access) {
+    File(Descriptor descriptor, uint32_t access, bool gathers, std::unique_ptr<Successor> successor = nullptr)
+        : descriptor_(std::move(descriptor)), successor_(std::move(successor)), access_(access) {
         if (gathers) gathered_.emplace(*descriptor_);
     }
 
-    int descriptor() const { return *descriptor_; }
+    int descriptor() const { return successor_ ? **successor_ : *descriptor_; }
     bool allows(uint32_t access) const { return (access_ & access) != 0; }
     bool gather(const void* data, uint32_t size) { return gathered_ && gathered_->take(data, size); }
     bool finishWrites() { return !gathered_ || gathered_->finish(); }
+    bool finish() { return !successor_ || successor_->replace(); }
 
 private:
-    Descriptor descriptor_;
+    Descriptor descriptor_;   // of the old file while a successor is written; empty when there was none
+    std::unique_ptr<Successor> successor_;
     uint32_t access_;
     std::optional<GatheredWrites> gathered_;
 };
+
+// The old file is held as one that is written. A device, and a file in a folder that takes no other, are written themselves.
+HANDLE openSuccessor(const std::string& path, uint32_t access, uint32_t share, uint32_t flags) {
+    Descriptor old = openClaimed(path, access, share, OPEN_EXISTING, flags);
+    if (!old && GetLastError() != ERROR_FILE_NOT_FOUND) return 0;
+    struct stat status;
+    const bool isFile = !old || (fstat(*old, &status) == 0 && S_ISREG(status.st_mode));
+    auto successor = isFile ? std::make_unique<Successor>(path) : nullptr;
+    if (successor && !*successor) {
+        const bool isClosedFolder = errno == EACCES || errno == EPERM;
+        if (!old || !isClosedFolder || ftruncate(*old, 0) != 0) return hostCallFailed(path);
+        successor.reset();
+    }
+    return handle_table::insert(new File(std::move(old), access, false, std::move(successor)));
+}
 
 uint32_t noPosition() {
     hostCallFailed();
@@ -117,11 +136,19 @@ int64_t nanoseconds(const timespec& time) {
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
     return withinMemory(INVALID_HANDLE_VALUE, [&] {
-        Descriptor file = openClaimed(hostPath(path), access, share, disposition, flags);
-        HANDLE handle =
-            file ? handle_table::insert(new File(std::move(file), access, flags & FILE_FLAG_GATHER_WRITES)) : 0;
+        HANDLE handle = 0;
+        if (disposition == CREATE_SUCCESSOR)
+            handle = openSuccessor(hostPath(path), access, share, flags);
+        else if (Descriptor file = openClaimed(hostPath(path), access, share, disposition, flags))
+            handle = handle_table::insert(new File(std::move(file), access, flags & FILE_FLAG_GATHER_WRITES));
         return handle ? handle : INVALID_HANDLE_VALUE;
     });
+}
+
+int32_t FinishFile(HANDLE handle) {
+    if (isOutputStream(handle)) return 1;
+    Held<File> file = handle_table::findAs<File>(handle);
+    return file && withinMemory(false, [&] { return file->finish(); });
 }
 
 int32_t ReadFile(HANDLE handle, void* buffer, uint32_t size, uint32_t* count) {
@@ -202,6 +229,17 @@ int32_t FlushFileBuffers(HANDLE handle) {
     if (fdatasync(file->descriptor()) != 0 && errno != EINVAL) return hostCallFailed();   // a device has no buffers
     noteDiskCall(testing_platform::DiskCall::flush, 0);
     return 1;
+}
+
+bool platform::writeFile(const char* path, std::string_view bytes) {
+    if (bytes.size() > UINT32_MAX) return refuse(ERROR_NOT_ENOUGH_MEMORY);
+    const HANDLE file = CreateFileA(path, GENERIC_WRITE, 0, CREATE_SUCCESSOR);
+    if (file == INVALID_HANDLE_VALUE) return false;
+    uint32_t written = 0;
+    const bool isDone =
+        WriteFile(file, bytes.data(), static_cast<uint32_t>(bytes.size()), &written) && FinishFile(file);
+    CloseHandle(file);
+    return isDone;
 }
 
 int32_t LockFileEx(HANDLE handle, uint32_t flags, uint32_t number) {

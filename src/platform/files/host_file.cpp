@@ -107,6 +107,11 @@ bool platform::readAll(int descriptor, uint64_t offset, char* out, uint32_t size
     return true;
 }
 
+bool platform::renameToNew(const std::string& from, const std::string& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+    return errno == EINVAL && link(from.c_str(), to.c_str()) == 0 && unlink(from.c_str()) == 0;
+}
+
 bool platform::putInPlace(int finished, const std::string& from, const std::string& to) {
     struct stat old;
     if (stat(to.c_str(), &old) == 0) {

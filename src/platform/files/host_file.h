@@ -31,6 +31,9 @@ ssize_t uninterrupted(Transfer transfer) {
 bool writeAll(int descriptor, std::string_view data);                      // false when not all was written
 bool readAll(int descriptor, uint64_t offset, char* out, uint32_t size);   // false when the file does not give them all
 
+// Fails when the target exists, also where the file system cannot promise that for a renaming. Sets `errno`.
+bool renameToNew(const std::string& from, const std::string& to);
+
 // Gives the finished file, open as `finished`, the name of another one, which need not exist, with that one's
 // owner and rights. After a power failure the name stands for the old file or for the new one, never for less.
 // False, with the last error set, when it fails.

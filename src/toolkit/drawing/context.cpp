@@ -207,6 +207,8 @@ int32_t GetDeviceCaps(HDC handle, int32_t index) {
     case RASTERCAPS: return copies | device_bitmaps | to_device | stretches | stretches_to_device;
     case LOGPIXELSX:
     case LOGPIXELSY: return perInch;
+    case PHYSICALOFFSETX:
+    case PHYSICALOFFSETY: return target ? target->edge : 0;
     default: return 0;
     }
 }

@@ -30,14 +30,15 @@ struct PlacedLetter {
 
 class Target {
 public:
-    Target(int32_t technology, int32_t pixelsPerInch, SIZE size)
-        : technology(technology), pixelsPerInch(pixelsPerInch), size(size) {}
+    Target(int32_t technology, int32_t pixelsPerInch, SIZE size, int32_t edge = 0)
+        : technology(technology), pixelsPerInch(pixelsPerInch), size(size), edge(edge) {}
     virtual ~Target() = default;
     Target(const Target&) = delete;
     Target& operator=(const Target&) = delete;
 
     const int32_t technology, pixelsPerInch;
-    const SIZE size;   // in pixels
+    const SIZE size;      // in pixels
+    const int32_t edge;   // around it, of paper that can't be drawn on
 
     virtual void drawLines(Context& context, std::span<const POINT> points, const Stroke& stroke) = 0;
     // A null paint leaves the inside as it is. The stroke of a rounded shape lies within its box.

@@ -37,11 +37,23 @@ std::string nameFrom(std::string title) {
     return first == std::string::npos ? "Document" : title.substr(first, last + 1 - first);
 }
 
+// Sets `errno` when it may not.
+bool mayBeReplaced(const std::string& file) {
+    struct stat status;
+    if (stat(file.c_str(), &status) != 0) return true;
+    if (S_ISREG(status.st_mode)) return access(file.c_str(), W_OK) == 0;
+    errno = EACCES;
+    return false;
+}
+
 }   // namespace
 
 std::unique_ptr<Document> Document::begin(std::string title, const char* file, const Sheet& sheet) {
     std::unique_ptr<Document> document(new Document);
-    if (!(file && *file ? document->open(hostPath(file)) : document->openNamedAfter(title))) return nullptr;
+    document->isNamed_ = file && *file;
+    document->start_ = document->isNamed_ ? hostPath(file) : folderOfDocuments() + "/" + nameFrom(title);
+    if (!document->isNamed_ || mayBeReplaced(document->start_)) document->file_.emplace(document->start_);
+    if (!document->file_ || !*document->file_) return hostCallFailed(document->start_), nullptr;
     const double scale = points_per_inch / sheet.pixelsPerInch * sheet.percent / 100;
     const auto write = [](void* document, const unsigned char* data, unsigned int size) {
         return static_cast<Document*>(document)->write(data, size) ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
@@ -61,45 +73,12 @@ Document::~Document() {
         cairo_surface_finish(surface_);
         cairo_surface_destroy(surface_);
     }
-    if (!unfinished_.empty()) unlink(unfinished_.c_str());
-    if (isNew_) unlink(file_.c_str());
-}
-
-// Takes the name at once, so that no other program gets it, and writes beside it.
-bool Document::open(const std::string& file) {
-    file_ = withoutLinks(file);
-    isNew_ = static_cast<bool>(Descriptor(::open(file_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666)));
-    struct stat status;
-    if (!isNew_ && errno != EEXIST) return hostCallFailed(file);
-    if (stat(file_.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || access(file_.c_str(), W_OK) != 0) {
-        errno = EACCES;
-        return hostCallFailed();
-    }
-    std::string name = file_ + ".XXXXXX";
-    descriptor_ = Descriptor(mkostemp(name.data(), O_CLOEXEC));
-    if (!descriptor_) return hostCallFailed(file);
-    unfinished_ = std::move(name);
-    return true;
-}
-
-bool Document::openNamedAfter(std::string title) {
-    const std::string start = folderOfDocuments() + "/" + nameFrom(std::move(title));
-    for (int32_t number = 1; number < 10000; ++number) {
-        const std::string file = start + (number > 1 ? " (" + std::to_string(number) + ")" : "") + ".pdf";
-        struct stat status;
-        if (lstat(file.c_str(), &status) == 0) continue;
-        if (!open(file)) return false;
-        if (isNew_) return true;
-        unlink(unfinished_.c_str());   // another program was quicker
-        unfinished_.clear();
-    }
-    return refuse(ERROR_ALREADY_EXISTS);
 }
 
 bool Document::write(const unsigned char* data, size_t size) {
     if (waiting_ + size > sizeof buffer_ && !flush()) return false;
     if (size > sizeof buffer_) {
-        if (!hostError_ && !writeAll(*descriptor_, {reinterpret_cast<const char*>(data), size})) hostError_ = errno;
+        if (!hostError_ && !writeAll(**file_, {reinterpret_cast<const char*>(data), size})) hostError_ = errno;
         return !hostError_;
     }
     std::memcpy(buffer_ + waiting_, data, size);
@@ -108,7 +87,7 @@ bool Document::write(const unsigned char* data, size_t size) {
 }
 
 bool Document::flush() {
-    if (!hostError_ && !writeAll(*descriptor_, {buffer_, waiting_})) hostError_ = errno ? errno : ENOSPC;
+    if (!hostError_ && !writeAll(**file_, {buffer_, waiting_})) hostError_ = errno ? errno : ENOSPC;
     waiting_ = 0;
     return !hostError_;
 }
@@ -135,10 +114,16 @@ bool Document::finish() {
     canvas_ = nullptr;
     cairo_surface_finish(surface_);
     flush();
-    if (!isWell() || !putInPlace(*descriptor_, unfinished_, file_)) return false;
-    unfinished_.clear();
-    isNew_ = false;
-    return true;
+    return isWell() && (isNamed_ ? file_->replace() : takeFreeName());
+}
+
+bool Document::takeFreeName() {
+    constexpr int32_t most = 10000;
+    for (int32_t number = 1; number < most; ++number) {
+        if (file_->takeName(start_ + (number > 1 ? " (" + std::to_string(number) + ")" : "") + ".pdf")) return true;
+        if (GetLastError() != ERROR_ALREADY_EXISTS) return false;
+    }
+    return false;
 }
 
 }   // namespace platform::printing

@@ -3,9 +3,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
-#include "platform/files/descriptor.h"
+#include "platform/files/successor.h"
 #include "toolkit/rectangle.h"
 
 struct _cairo;
@@ -32,15 +33,15 @@ public:
 
 private:
     Document() = default;
-    bool open(const std::string& file);
-    bool openNamedAfter(std::string title);
     bool write(const unsigned char* data, size_t size);
     bool flush();
     bool isWell();
+    bool takeFreeName();
 
-    std::string file_, unfinished_;   // the name in the end, and until then
-    bool isNew_ = false;              // the file was not there before
-    Descriptor descriptor_;
+    std::optional<Successor> file_;
+    std::string
+        start_;   // the name in the end; one that comes from the title gets its extension then, and a number if it is taken
+    bool isNamed_ = false;
     int32_t pages_ = 0, hostError_ = 0;
     _cairo_surface* surface_ = nullptr;
     _cairo* canvas_ = nullptr;

@@ -57,8 +57,8 @@ RECT ordered(const RECT& box) {
 
 }   // namespace
 
-Page::Page(int32_t pixelsPerInch, SIZE size, bool isGray)
-    : Target(DT_RASPRINTER, pixelsPerInch, size), isGray_(isGray) {}
+Page::Page(int32_t pixelsPerInch, SIZE size, int32_t edge, bool isGray)
+    : Target(DT_RASPRINTER, pixelsPerInch, size, edge), isGray_(isGray) {}
 
 void Page::begin(cairo_t* canvas) {
     canvas_ = canvas;

@@ -17,7 +17,7 @@ struct Layer;
 
 class Page : public drawing::Target {
 public:
-    Page(int32_t pixelsPerInch, SIZE size, bool isGray);
+    Page(int32_t pixelsPerInch, SIZE size, int32_t edge, bool isGray);
 
     void begin(_cairo* canvas);   // one whose units are this page's pixels
     void end() { canvas_ = nullptr; }

@@ -40,7 +40,7 @@ private:
 
 struct Printer : Page {
     Printer(Device device, const DEVMODEA& settings, const Sheet& sheet)
-        : Page(sheet.pixelsPerInch, {sheet.size.cx - 2 * sheet.margin, sheet.size.cy - 2 * sheet.margin},
+        : Page(sheet.pixelsPerInch, {sheet.size.cx - 2 * sheet.margin, sheet.size.cy - 2 * sheet.margin}, sheet.margin,
                settings.color == DMCOLOR_MONOCHROME),
           device(std::move(device)),
           settings(settings),

@@ -45,13 +45,16 @@ void drawStrokes(HDC handle, const RECT& box, std::span<const Stroke> strokes, f
         const int32_t sum = (from + to) * pixelScale;
         return static_cast<float>(pixelScale % 2 ? sum | 1 : sum) / 2 / scale;
     };
+    // On a page the context's units count: its pixels are too small to be seen.
+    const float unit =
+        context->target && box.width() > 0 ? static_cast<float>(place.width()) / static_cast<float>(box.width()) : 1;
     const float middleX = middleOf(place.left, place.right), middleY = middleOf(place.top, place.bottom);
     const auto coverageAt = [&](int32_t x, int32_t y) {
-        const float fromX = (static_cast<float>(x) + 0.5f) / scale - middleX,
-                    fromY = (static_cast<float>(y) + 0.5f) / scale - middleY;
+        const float fromX = ((static_cast<float>(x) + 0.5f) / scale - middleX) / unit,
+                    fromY = ((static_cast<float>(y) + 0.5f) / scale - middleY) / unit;
         float nearest = width;
         for (const Stroke& stroke : strokes) nearest = std::min(nearest, distance(fromX, fromY, stroke));
-        return std::clamp((width / 2 - nearest) * scale + 0.5f, 0.0f, 1.0f);
+        return std::clamp((width / 2 - nearest) * unit * scale + 0.5f, 0.0f, 1.0f);
     };
     const uint32_t pixel = drawing::pixelOf(*context, color);
     if (context->target) {   // mixes by itself

@@ -8,7 +8,8 @@
 
 namespace platform::windows {
 
-struct Stroke {   // a line with round ends, or with a radius a circle around its first point; in pixels from the middle
+struct
+    Stroke {   // a line with round ends, or with a radius a circle around its first point; in pixels from the middle; on a page in the units of its context
     float fromX, fromY, toX, toY;
     float radius = 0;
 };

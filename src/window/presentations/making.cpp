@@ -199,7 +199,7 @@ void FN_RowscapeChange(obThis* session, ob_obinst* instance, HWND window, uint32
     });
 }
 
-// (text [, what is wrong with it]): 1 when the text is good, whatever becomes of the window
+// (text [, what is wrong with it]): 1 when the text is good, whatever becomes of the window and of pictures that it names
 SYSTEM_FUNCTION(fnrsCreate) {
     constexpr size_t error_size = 256;
     Arguments arguments(session, count);
@@ -212,10 +212,8 @@ SYSTEM_FUNCTION(fnrsCreate) {
     if (!control || !entries().isThere) return giveInteger(session, -1);
     char message[error_size] = "";
     const uint32_t object = entries().rsCompile(text.c_str(), wantsError ? message : nullptr, session, 0);
-    if (!object) {
-        if (error) assignText(session, error, message);
-        return giveInteger(session, -1);
-    }
+    if (error && (!object || *message)) assignText(session, error, message);
+    if (!object) return giveInteger(session, -1);
     {
         const LibraryNames libraries(session);
         int32_t libraryCount = 0;

@@ -19,5 +19,11 @@ event Open ()
    end for
    job = PrintOpen("Wide")
    Print(job, "A letter before")
+   DataStore none, far
+   if not IsNull(PrintRowscape(job, none)) then print("printed nothing")
+   far = create DataStore
+   far.Create("column(name=id type=long x=2000000000) column(name=name height=2000000000)")
+   far.InsertRow(0)
+   if PrintRowscape(job, far) <> -1 then print("printed beyond all paper")
    print(String(PrintRowscape(job, rows)) + String(PrintRowscape(job, rows)) + String(PrintClose(job)) + String(PrintRowscape(job, rows)))
 end event
