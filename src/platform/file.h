@@ -29,7 +29,7 @@ HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t d
 int32_t ReadFile(HANDLE file, void* buffer, uint32_t size, uint32_t* read);           // 1; at the end 1 with 0 read
 int32_t WriteFile(HANDLE file, const void* data, uint32_t size, uint32_t* written);   // 0 when not all was written
 int32_t FinishWrites(HANDLE file);   // what was gathered is in the file; 0 when something could not be written
-int32_t FinishFile(HANDLE file);   // 1 also for files that were opened otherwise; nothing may be written afterwards
+int32_t FinishFile(HANDLE file);     // 1 also for files that were opened otherwise; nothing may be written afterwards
 inline constexpr uint32_t FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
 uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);   // new position, 0xFFFFFFFF on failure
 int32_t SetEndOfFile(HANDLE file);                                       // cuts or extends at the position

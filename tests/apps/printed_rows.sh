@@ -32,7 +32,7 @@ test "$("$1" run "$folder/wide_report")" = "111-1"
 pdftotext -layout "$HOME/Wide.pdf" "$folder/text"
 # Margins count from the paper's edge: half an inch is 36 points.
 pdftotext -f 2 -l 2 -bbox "$HOME/Wide.pdf" "$folder/places"
-grep -m1 '>Id<' "$folder/places" | grep -Eq 'xMin="(3[6-9]|4[0-4])\.' || { head -20 "$folder/places"; exit 1; }
+grep -m1 '>Id<' "$folder/places" | grep -Eq 'yMin="(3[6-9]|4[0-4])\.' || { head -20 "$folder/places"; exit 1; }
 python3 - "$folder/text" <<'PYTHON'
 import sys
 pages = [page.split() for page in open(sys.argv[1]).read().split('\f')[:-1]]

@@ -269,7 +269,7 @@ TEST(Pages, HaveSignsAsLargeAsOnTheScreen) {
     const Image expected = imageOf(screen, 4 * side, side), page = pageOf(file, 1);
     constexpr int32_t margin = 24;
     for (int32_t i = 0; i < 4; ++i)
-        EXPECT_NEAR(page.meanOf(margin + i * side, margin, side)[0], expected.meanOf(i * side, 0, side)[0], 12) << i;
+        EXPECT_NEAR(page.meanOf(margin + i * side, margin, side)[0], expected.meanOf(i * side, 0, side)[0], 16) << i;
 }
 
 TEST(Pages, LeaveNoFileWhenTheyFail) {

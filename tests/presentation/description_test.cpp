@@ -102,14 +102,16 @@ TEST_F(Stores, GoIntoFilesAndBack) {
              "end for\n return all",
              "111111111111"},
             {"store.SaveAsAscii(\"own.txt\", \";\", \"'\", \"|\")\n return FileLength(\"own.txt\")", "43"},
-            {"store.SetItem(1, \"due\", Date(1912, 2, 29))\n store.SaveAs(\"old.csv\", SaveCsv, false)\n"
-             "other.ImportFile(\"old.csv\")\n return String(other.GetItemDate(1, \"due\"), \"yyyy-mm-dd\")",
-             "1912-02-29"},
             {"store.SaveAs(\"no/such/folder.txt\", SaveText, false)", "-1"},
             {"store.ImportFile(\"nothing.txt\")", "-5"},
             {"String(other.ImportString(\"1~tx~t1~nwrong~tx~t1\")) + String(other.RowCount())", "-41"},
         },
         first);
+    // Two digits of a year are enough for people, not for files.
+    expectStores("column(name=due type=date)",
+                 {{"store.InsertRow(0)\n store.SetItem(1, 1, Date(1912, 2, 29))\n store.SaveAs(\"old.csv\", SaveCsv, "
+                   "false)\n other.ImportFile(\"old.csv\")\n return String(other.GetItemDate(1, 1), \"yyyy-mm-dd\")",
+                   "1912-02-29"}});
 }
 
 }   // namespace

@@ -139,7 +139,7 @@ TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
          {"letter.PasteRTF(\"no RTF\")", "-1"},
          // How the last cell is aligned says nothing of the row's line.
          {"letter.PasteRTF(\"{\\rtf1\\trowd\\cellx2000\\cellx4000\\intbl one\\cell\\qr 2\\cell\\row}\")\n"
-          " letter.SelectTextAll()\n return Pos(letter.CopyRTF(), \"\\qr\")",
+          " letter.SelectTextAll()\n return String(Pos(letter.CopyRTF(), \"\\qr\"))",
           "0"},
          {"letter.PasteRTF(" + inScript(full) + ") > 0", "true"},
          {"letter.InsertPicture(\"" + folder.path() + "/none.bmp\")", "-1"},

@@ -198,7 +198,8 @@ TEST_F(SaveAs, KeepsTheOldFileOnAFullDisk) {
         EXPECT_GT(contents("a").size(), 1000u) << number;
     }
     std::filesystem::directory_iterator files(path(""));
-    EXPECT_EQ(std::distance(begin(files), end(files)), 1);   // no piece of one that failed
+    EXPECT_EQ(std::distance(std::filesystem::begin(files), std::filesystem::end(files)),
+              1);   // no piece of one that failed
     EXPECT_EQ(begin(csv, "no/such/folder.csv", 1, 1), nullptr);
     OS_SAVE* const device = begin(csv, "../../../../../../dev/full", 1, 1);   // which is written to, not replaced
     ASSERT_TRUE(device);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include "controls/printing/print_dialog.h"
 #include "controls/printing/print_job.h"
@@ -203,8 +204,8 @@ void paintPage(Presentation& presentation, HDC context, SIZE room, const Page& p
     }
 }
 
-// The pages from the current one on. How many were printed, or -1 after a failure.
-int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t copies, bool tells) {
+// The pages from the current one on, or from the next one if something is there. How many were printed, or -1 after a failure.
+int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t copies, bool tells, bool isPageUsed) {
     const Held held = presentation.shared_from_this();
     printingOf(presentation).isCancelled = false;
     SIZE room;
@@ -227,7 +228,7 @@ int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t
                                        : go_on;
             if (answer == stop || printingOf(presentation).isCancelled) return -1;
             if (answer == leave_out) continue;
-            if (printed && PRP_NewPage(job) < 0) return -1;
+            if (std::exchange(isPageUsed, true) && PRP_NewPage(job) < 0) return -1;
             const Paper paper(context, presentation.description);
             paintPage(presentation, context, paper.room, page, number, count);
             ++printed;
@@ -287,10 +288,11 @@ private:
 // It begins on a page of its own when something has been printed there.
 int32_t printInto(Presentation& presentation, int32_t job, HDC context) {
     static thread_local int32_t last_job = 0;
-    if (!context || ((job == last_job || PRP_PrintY(job) > 0 || PRP_PrintX(job) > 0) && PRP_NewPage(job) < 0))
-        return -1;
+    if (!context) return -1;
+    const bool isPageUsed = job == last_job || PRP_PrintY(job) > 0 || PRP_PrintX(job) > 0;
+    if (printPages(presentation, job, context, 1, false, isPageUsed) < 0) return -1;
     last_job = job;
-    return printPages(presentation, job, context, 1, false) >= 0 ? 1 : -1;
+    return 1;
 }
 
 int32_t print(Presentation& presentation, bool showDialog) {
@@ -303,7 +305,7 @@ int32_t print(Presentation& presentation, bool showDialog) {
         if (printer.isThere()) job = PRP_StartPrint(0, name.c_str(), presentation.session);
     }
     if (!job) return -1;
-    const int32_t printed = printPages(presentation, job, PRP_GetDC(job), copies, true);
+    const int32_t printed = printPages(presentation, job, PRP_GetDC(job), copies, true, false);
     if (printed <= 0) {
         PRP_CancelPrint(job);
         return -1;

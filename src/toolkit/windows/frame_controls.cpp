@@ -99,8 +99,8 @@ void drawCheckBox(HDC context, const RECT& box, uint32_t state) {
         drawStrokes(context, box, check_sign, 1.6f, GetSysColor(COLOR_HIGHLIGHTTEXT));
         return;
     }
-    fill(context, box, empty_ground.of(state));
-    frame(context, box, empty_line.of(state));
+    fill(context, box, empty_line.of(state));   // no frame: on paper that would be as thin as its dots
+    fill(context, box.grownBy(-1, -1), empty_ground.of(state));
     if (isChecked) fill(context, box.grownBy(-3, -3), filled.of(state));
 }
 
