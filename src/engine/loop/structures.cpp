@@ -4,6 +4,7 @@
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/interpreter.h"
 #include "objmgr/classes/known_classes.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/assignment.h"
@@ -120,6 +121,11 @@ int32_t interpreter::assignStructure(obThis* session, OB_DATA_NODE* registers, c
     if (!isPacket && structures::assign(variable, value)) return 1;
     frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(&value) - 1);
     programCounter(session) = static_cast<uint32_t>(instruction->d);
+    // Damaged code may return what is no object, from a field whose type wasn't known when the code was checked.
+    if (!value.isNull() && !value.holdsObject()) {
+        _rt_formatted_error(session, error_out_of_date, frames::headOf(registers).code->group->nameText());
+        return 0;
+    }
     if (isPacket)
         return ot_assign_ref_obinst(session, place.value.reference, value.instance, value.isNull(), value.type);
     if (structures::replace(variable, value)) return 1;
