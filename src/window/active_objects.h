@@ -20,7 +20,7 @@ KZ_API void* FN_RtWndProp(HWND window, int32_t what);   // as `FN_GetFromHwnd`
 
 inline namespace application {   // within the library
 
-// Enters the object, holds it, writes its window into its field 0 and attaches the descriptor to the window. Returns it.
+// Enters the object, holds it unless it is a DataStore, writes its window into field 0 and attaches the descriptor. Returns it.
 FN_CTLDATA* FN_ActObjAdd(obThis* session, FN_CTLDATA* control, HWND parent);
 FN_CTLDATA* FN_ActObjFindHwnd(obThis* session, HWND window);   // null when it isn't the session's
 int32_t FN_ActObjHasHwnd(obThis* session, HWND window);

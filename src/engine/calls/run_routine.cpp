@@ -188,8 +188,8 @@ HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
                       : outside_functions::callModule(session, call.argumentCount, function);
     }
     if (done && isOurs && !session->exception && !givesDeclared(session, call.prototype->proto->return_type)) {
+        done = ot_no_return_val(session);
         _rt_formatted_error(session, error_dll_entry_missing, call.name);
-        done = 0;
     }
     endOutermost(session, call);
     return done && !session->halt ? S_OK : E_FAIL;

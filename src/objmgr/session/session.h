@@ -130,7 +130,7 @@ struct obThis final : IUnknown {
     int32_t active_call_argc;
     OB_DATA_NODE* active_call_args;
     int32_t root_skip;            // entries at the top of the expression stack that keep no object alive
-    SH_GRWBLK* rtinst_stack;      // of ob_call_frame
+    SH_GRWBLK* rtinst_stack;      // addresses of ob_call_frame
     SH_GRWBLK* group_stack;       // ids of the groups that were current before, as uint16_t
     ob_depth_mark* depth_marks;   // levels at which `active_calls` counts as outermost
     int32_t depth_capacity;
