@@ -30,7 +30,7 @@ rooms = {
     'appserver': ['platform', 'foundation', 'objmgr'],
     'database': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
     'controls': ['platform', 'toolkit', 'foundation', 'objmgr'],
-    'ole': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine'],
+    'ole': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'native'],
     'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls'],
 }
 

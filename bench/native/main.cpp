@@ -3,6 +3,7 @@
 //   a program calls a function of a script with a number, and reads the number that it returns; the same with a text
 //   a script calls a function of a module in a loop; the time of the same loop without the call is taken off
 //   a script calls a method of an object by its name, in such a loop; in Lua the object is a userdata
+//   a program calls a function of a script through IDispatch, beside the first way
 
 #include <lua.hpp>
 
@@ -162,6 +163,33 @@ private:
     IKZIArgument* textArgument_ = nullptr;
 };
 
+// The same function, as a program sees it that knows nothing of the run time.
+class Driven {
+public:
+    explicit Driven(const std::string& library) {
+        const automation::Object velmorandine = automation::Object::create("Velmorandine.Application");
+        velmorandine.set("LibraryList", library);
+        object_ = velmorandine.call("CreateObject", "n_calls").as<automation::Object>();
+        const char16_t* name = u"Step";
+        if (!object_ || object_.get()->GetIDsOfNames(IID_NULL, &name, 1, LOCALE_NEUTRAL, &step_) < 0)
+            fail("The object can't be driven.");
+    }
+    int32_t step(int32_t number) {
+        VARIANT argument = {}, result;
+        argument.type = VT_I4;
+        argument.int32 = number;
+        DISPPARAMS arguments = {&argument, nullptr, 1, 0};
+        if (object_.get()->Invoke(step_, IID_NULL, LOCALE_NEUTRAL, DISPATCH_METHOD, &arguments, &result, nullptr,
+                                  nullptr) < 0)
+            fail("A call has failed.");
+        return result.int32;
+    }
+
+private:
+    automation::Object object_;
+    DISPID step_ = 0;
+};
+
 int32_t call(lua_State* lua, const char* function, int32_t number) {
     lua_getglobal(lua, function);
     lua_pushinteger(lua, number);
@@ -180,8 +208,8 @@ size_t call(lua_State* lua, const char* function, const char* given) {
     return length;
 }
 
-void print(const char* what, double ours, double rival) {
-    std::printf("%-42s %7.1f ns %7.1f ns in Lua   %5.2f\n", what, ours, rival, ours / rival);
+void print(const char* what, double ours, double rival, const char* beside = "in Lua") {
+    std::printf("%-42s %7.1f ns %7.1f ns %-14s %5.2f\n", what, ours, rival, beside, ours / rival);
 }
 
 }   // namespace
@@ -245,6 +273,17 @@ int main() {
     print("a script calls a function of a module", with.ours - without.ours, with.rival - without.rival);
     const Compared byName = loops(driven, "driven");
     print("a script calls a method of an object", byName.ours - without.ours, byName.rival - without.rival);
+
+    Driven driver((folder / "built/calls.kzd").string());
+    const auto counted = [](const auto& next) {
+        int32_t number = 0;
+        for (int32_t i = 0; i < calls; ++i) number = next(number);
+        if (number != calls) fail("A script has counted wrongly.");
+    };
+    const Compared throughDispatch = compareInTurns(
+        rounds, calls, [&] { counted([&](int32_t number) { return driver.step(number); }); },
+        [&] { counted([&](int32_t number) { return ours.call(step, number); }); });
+    print("a program drives a script", throughDispatch.ours, throughDispatch.rival, "by InvokeById");
     lua_close(lua);
     std::filesystem::remove_all(folder);
 }

@@ -247,10 +247,20 @@ private:
         EXCEPINFO error = {};
         const HRESULT done = object_->Invoke(id, IID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &given,
                                              isPut ? nullptr : &result, &error, nullptr);
-        const std::string text = textOf(error.description);
+        std::string text = textOf(error.description);
         for (const BSTR freed : {error.source, error.description, error.helpFile}) SysFreeString(freed);
+        if (done < 0 && query<ISupportErrorInfo>(object_.get())) text = toldBeside(text);
         if (done < 0) throw text.empty() ? Failure(done) : Failure(done, text);
         return result;
+    }
+
+    static std::string toldBeside(const std::string& otherwise) {   // which tells more
+        Counted<IErrorInfo> info;
+        BSTR text = nullptr;
+        if (GetErrorInfo(info.out()) == S_OK) info->GetDescription(&text);
+        const std::string told = textOf(text);
+        SysFreeString(text);
+        return told.empty() ? otherwise : told;
     }
 
     Counted<IDispatch> object_;

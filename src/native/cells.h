@@ -96,7 +96,10 @@ public:
 uint16_t groupOfType(IKZIValue* value, const OB_DATA_NODE& cell);
 
 obThis* templateSession();                                   // an empty one, which lasts; null when it can't be made
+bool hasTemplateSessions();                                  // whether one was made for any session
 std::vector<std::string> splitLibraries(const char* list);   // at each ";"
+
+void raiseErrorInfo(const std::string& text, int32_t number);   // for `KZUtil_GetErrorInfo`
 
 // Makes a session the thread's current one for a while.
 class CurrentSession {

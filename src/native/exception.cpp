@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "native/instance.h"
+#include "native/cells.h"
 
 using namespace native;
 

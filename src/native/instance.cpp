@@ -1,38 +1,22 @@
 // Instances of the native interface: reading and writing fields, and calling functions by name or number.
 //
-// A call makes the instance's session the thread's current one, notes itself with the session (instance.h), and hands the cells of
-// its arguments over to the engine.
+// A call makes the instance's session the thread's current one, and hands the cells of its arguments to what it stands for
+// (subject.h).
 
 #include "native/instance.h"
 
-#include <optional>
-
-#include "engine/calls/argument_binding.h"
-#include "engine/calls/outside_call.h"
 #include "engine/calls/routine_execution.h"
-#include "engine/error_records.h"
-#include "native/members.h"
+#include "native/subject.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/call_frames.h"
-#include "objmgr/session/session_parts.h"
-#include "objmgr/values/array_conversions.h"
 #include "objmgr/values/references.h"
-#include "objmgr/values/script_variables.h"
-#include "objmgr/values/types.h"
-#include "objmgr/values/value_data.h"
-#include "platform/near_stack.h"
 #include "velmorandine/inspection.h"
 
 using namespace native;
 
 namespace {
-
-struct RunningCalls {
-    RunningCall* newest = nullptr;
-};
 
 // Why a call failed, for a caller who wants to know.
 int32_t failWith(const char* message, IKZIException** exception) {
@@ -41,38 +25,10 @@ int32_t failWith(const char* message, IKZIException** exception) {
     return KZRESULT_FAIL;
 }
 
-// What a script has thrown and nobody caught.
-void takeException(RunningCall& call) {
-    obThis* session = call.session;
-    const errors::Record record(session, errors::recordOf(session, session->exception));
-    ob_clear_instance_ref(session, &session->exception);
-    call.failed = true;
-    if (!record) return;
-    call.number = record->number;
-    attempt([&] {
-        if (record->text) call.text = record->text;
-        return 0;
-    });
-}
-
-// Runs what may lead to scripts, such as constructors and destructors, outside of any function that the program calls. Their errors
-// are told in the same way, and don't end the session either. False after one.
-template <class Work>
-bool withScripts(obThis* session, Work work) {
-    const CurrentSession current(session);
-    bool isDone = false;
-    onNearStack([&] {
-        const calls::OutsideCall outside(session, 1);
-        const bool isThrowing = session->exception;   // a script that is on its way to a handler
-        RunningCall call(session);
-        ++session->active_calls;
-        work();
-        if (session->exception && !isThrowing) takeException(call);
-        --session->active_calls;
-        if (call.failed) raiseErrorInfo(call.text, call.number);
-        isDone = !call.failed;
-    });
-    return isDone;
+// Makes the error known. False after one.
+bool isSound(const ScriptError& error) {
+    if (error.hasHappened) raiseErrorInfo(error.text, error.number);
+    return !error.hasHappened;
 }
 
 // The argument cells of a call, and what becomes of the values afterwards.
@@ -150,22 +106,9 @@ private:
     Passed* values_ = fewValues_;
 };
 
-class Instance final : public Object<Instance, IKZIInstance, IKZIInstanceRuntime>, Follower {
+class Instance final : public Object<Instance, IKZIInstance, IKZIInstanceRuntime> {
 public:
-    Instance(const Place& place, ob_obinst* instance) : Follower(place.runtime), place_(place) {
-        const CurrentSession current(place_.runtime);
-        instance = values::objectFor(place_.runtime, instance, ob_get_obinst_class_hndl(place_.runtime, instance));
-        if (!instance) throw std::bad_alloc();
-        instance_ = instance;
-        ob_insert_inst_ref_dbg(place_.runtime, instance, &instance_, __FILE__, __LINE__);
-    }
-    ~Instance() {
-        if (!instance_) return;
-        obThis* session = place_.runtime;
-        withScripts(session, [&] { ob_clear_instance_ref(session, &instance_); });
-        BeginCall();
-        EndCall();   // which collects what the object has left behind
-    }
+    Instance(const Place& place, ob_obinst* instance) : place_(place), subject_(place.runtime, instance) {}
 
     // ---- fields
 
@@ -178,27 +121,17 @@ public:
 
     // ---- functions
 
-    int32_t BeginCall() override {
-        if (!place_.runtime) return KZRESULT_FAIL;
-        ++place_.runtime->active_calls;
-        return 0;
-    }
-    int32_t EndCall() override {
-        obThis* session = place_.runtime;
-        if (!session) return KZRESULT_FAIL;
-        const CurrentSession current(session);
-        if (session->active_calls > 0) --session->active_calls;
-        if (session->active_calls == 0 || ob_at_call_depth_mark(session)) onNearStack([&] { rt_hit_level_0(session); });
-        return 0;
-    }
+    int32_t BeginCall() override { return subject_.beginCall(); }
+    int32_t EndCall() override { return subject_.endCall(); }
     int32_t InvokeByName(IKZIString* name, IKZIArgument* const* arguments, int32_t count, IKZIValue** result,
                          IKZIException** exception, int32_t* badArgument) override {
         if (result) *result = nullptr;
         if (exception) *exception = nullptr;
-        if (!loadMembers()) return failWith("Build symbol table failed", exception);
+        const Members* members = subject_.members();
+        if (!members) return failWith("Build symbol table failed", exception);
         const char* text = textOf(name);
         if (!text) return failWith("Badly formed member name value", exception);
-        const Member* member = members_->at(members_->numberOf(text));
+        const Member* member = members->at(members->numberOf(text));
         if (!member) return failWith("No method for member name", exception);
         return invoke(*member, arguments, count, result, exception, badArgument);
     }
@@ -206,8 +139,9 @@ public:
                        IKZIException** exception, int32_t* badArgument) override {
         if (result) *result = nullptr;
         if (exception) *exception = nullptr;
-        if (!loadMembers()) return failWith("Build symbol table failed", exception);
-        const Member* member = members_->at(number);
+        const Members* members = subject_.members();
+        if (!members) return failWith("Build symbol table failed", exception);
+        const Member* member = members->at(number);
         if (!member) return failWith("No method for the member id", exception);
         return invoke(*member, arguments, count, result, exception, badArgument);
     }
@@ -225,35 +159,24 @@ public:
     int32_t GetReserved(int32_t* out) override { return answer(0, out); }
     int32_t GetContext(IKZIContext** out) override { return place_.session()->GetContext(out); }
     int32_t Clone(IKZIInstance** out) override {
-        return instance_ && out ? wrapInstance(place_, instance_, out) : KZRESULT_FAIL;
+        return subject_.instance() && out ? wrapInstance(place_, subject_.instance(), out) : KZRESULT_FAIL;
     }
     int32_t IsInRuntime(obThis* session, int32_t* out) override {
-        return place_.runtime ? answer(session == place_.runtime, out) : KZRESULT_FAIL;
+        return subject_.session() ? answer(session == subject_.session(), out) : KZRESULT_FAIL;
     }
-    int32_t GetInstance(ob_obinst** out) override { return answer(instance_.get(), out); }
+    int32_t GetInstance(ob_obinst** out) override { return answer(subject_.instance(), out); }
 
     static constexpr bool is_shared = true;
 
 private:
-    bool loadMembers() {
-        if (members_) return true;
-        if (!instance_) return false;
-        return attempt([&] {
-                   members_ = Members::of(place_.runtime, instance_);
-                   return 0;
-               }) >= 0;
-    }
     int32_t numberOf(IKZIString* name) {
         const char* text = textOf(name);
-        return text && loadMembers() ? members_->numberOf(text) : 0;
-    }
-    const Member* fieldAt(int32_t number) {
-        const Member* member = loadMembers() ? members_->at(number) : nullptr;
-        return member && member->isField && instance_ ? member : nullptr;
+        const Members* members = text ? subject_.members() : nullptr;
+        return members ? members->numberOf(text) : 0;
     }
 
     int32_t getProperty(int32_t number, IKZIValue** out) {
-        const Member* member = out ? fieldAt(number) : nullptr;
+        const Member* member = out ? subject_.fieldAt(number) : nullptr;
         if (!member) return KZRESULT_FAIL;
         *out = nullptr;
         const CurrentSession current(place_.runtime);
@@ -262,13 +185,13 @@ private:
                        ? 0
                        : KZRESULT_FAIL;
         }
-        OB_DATA_NODE* cell = ob_get_field_data(place_.runtime, instance_, static_cast<uint32_t>(number) - 1);
-        return cell ? wrapValue(place_, *cell, ob_get_obinst_group_hndl(place_.runtime, instance_), out)
+        OB_DATA_NODE* cell = ob_get_field_data(place_.runtime, subject_.instance(), static_cast<uint32_t>(number) - 1);
+        return cell ? wrapValue(place_, *cell, ob_get_obinst_group_hndl(place_.runtime, subject_.instance()), out)
                     : KZRESULT_FAIL;
     }
 
     int32_t setProperty(int32_t number, IKZIValue* value) {
-        const Member* member = fieldAt(number);
+        const Member* member = subject_.fieldAt(number);
         OB_DATA_NODE* from;
         if (!member || !cellOf(value, &from)) return KZRESULT_FAIL;
         if (member->hasAccessors && member->writer.empty()) return 0;
@@ -280,59 +203,14 @@ private:
             const int32_t status = run(member->writer.c_str(), &copy, &group, 1, nullptr);
             return status == call_done ? 0 : KZRESULT_FAIL;
         }
-        int32_t isSet = 0;
-        const bool isSound = withScripts(place_.runtime, [&] { isSet = setField(number - 1, *from, group); });
-        return isSet && isSound ? 0 : KZRESULT_FAIL;
+        ScriptError error;
+        const bool isSet = subject_.setField(number - 1, *from, group, &error);
+        return isSound(error) && isSet ? 0 : KZRESULT_FAIL;
     }
-
-    // What a script could assign, converted in the same way.
-    int32_t setField(int32_t field, const OB_DATA_NODE& from, uint16_t group) {
-        obThis* session = place_.runtime;
-        const OB_DATA_NODE declared = references::declarationOf(instance_, field);
-        const OB_ACTUAL_ARG actual = calls::describe(session, from, group);
-        int32_t relation = 0;
-        if (!(actual.flags & actual_takes_any_class) &&
-            ot_check_types(session, groupOf(session, ob_get_obinst_group_hndl(session, instance_)), declared.type,
-                           declared.isArray(), actual.group == no_group ? nullptr : groupOf(session, actual.group),
-                           actual.type, actual.flags & actual_is_array, &relation) != types_fit)
-            return 0;
-        OB_DATA_NODE copy;
-        if (!copyCell(session, &copy, &from) || !takeShape(field, declared, copy)) return 0;
-        if (declared.type == type_any) types::noteGroup(copy, group);
-        const int32_t isSet = ot_set_obinst_var(session, instance_, field, &copy);
-        if (!isSet || copy.holdsObject()) freeCell(session, &copy);
-        return isSet;
-    }
-
-    // An array gets the bounds and the item type of the field.
-    bool takeShape(int32_t field, const OB_DATA_NODE& declared, OB_DATA_NODE& value) {
-        if (!declared.isArray() || !value.isArray() || value.isNull() || !value.array) return true;
-        const OB_DATA_NODE* cell = ob_get_field_data(place_.runtime, instance_, static_cast<uint32_t>(field));
-        ob_narray* const old = cell && !cell->isNull() ? cell->array.get() : nullptr;
-        const bool isBounded = old && old->isBounded();
-        const bool isOfOneType = isClass(declared.type) || value.array->type.handle == declared.type;
-        if (!isBounded && !value.array->isBounded() && isOfOneType) return true;
-        ob_narray* made =
-            values::converted(place_.runtime, value.array, declared.type,
-                              {isBounded ? old->bounds() : nullptr, isBounded ? size_t{old->dimensions} : 0});
-        freeCell(place_.runtime, &value);
-        value.array = made;
-        value.type = declared.type;
-        return made;
-    }
-
-    struct CountedCall {   // of the current session, on a near stack
-        explicit CountedCall(obThis* session) : session_(session) { ++session->active_calls; }
-        ~CountedCall() {
-            if (session_->active_calls > 0) --session_->active_calls;
-            if (session_->active_calls == 0 || ob_at_call_depth_mark(session_)) rt_hit_level_0(session_);
-        }
-        obThis* session_;
-    };
 
     int32_t invoke(const Member& member, IKZIArgument* const* given, int32_t count, IKZIValue** result,
                    IKZIException** exception, int32_t* badArgument) {
-        if (!member.isMethod || !instance_) return KZRESULT_FAIL;
+        if (!member.isMethod || !subject_.instance()) return KZRESULT_FAIL;
         const CurrentSession current(place_.runtime);
         int32_t status = call_failed;
         const int32_t prepared = attempt([&] {
@@ -356,63 +234,22 @@ private:
         }
     }
 
-    // An RT_CALL_STATUS. It never counts as the outermost call: so what the script throws comes back here, whoever else is running,
-    // and what it returns isn't collected before it is copied.
     int32_t run(const char* name, const OB_DATA_NODE* arguments, const uint16_t* groups, int32_t count,
-                IKZIValue** result, calls::RepeatedCall* repeated = nullptr) {
-        int32_t status = call_failed;
-        onNearStack([&] { status = runNear(name, arguments, groups, count, result, repeated); });
+                IKZIValue** result, calls::RepeatedCall* repeated = nullptr) {   // an RT_CALL_STATUS
+        ScriptError error;
+        const int32_t status = subject_.call(name, arguments, groups, count, repeated, &error,
+                                             [&](const OB_DATA_NODE& returned, uint16_t group) {
+                                                 return !result || wrapValue(place_, returned, group, result) >= 0;
+                                             });
+        isSound(error);
         return status;
     }
-    int32_t runNear(const char* name, const OB_DATA_NODE* arguments, const uint16_t* groups, int32_t count,
-                    IKZIValue** result, calls::RepeatedCall* repeated) {
-        obThis* session = place_.runtime;
-        const CountedCall counted(session);
-        RunningCall call(session);
-        int32_t status = repeated && repeated->isKnown(session, instance_, name, arguments, count)
-                             ? repeated->run(session, instance_, arguments)
-                             : calls::runFunction(session, instance_, name, arguments, groups, count);
-        if (session->exception) {
-            takeException(call);
-        } else if (status == call_done) {
-            OB_DATA_NODE* returned = rtReturnValGet(session);
-            if (returned && result && session->return_set &&
-                wrapValue(place_, *returned, session->last_return_cell->group, result) < 0)
-                status = call_failed;
-            rtReturnValFree(session);
-        }
-        if (!call.failed) return status;
-        raiseErrorInfo(call.text, call.number);
-        return status == call_done ? int32_t{call_failed} : status;
-    }
 
-    void sessionEnds() override { place_.runtime = nullptr; }   // and the object is gone
-
-    Place place_;
-    Near<ob_obinst> instance_;   // registered
-    std::optional<Members> members_;
+    const Place place_;   // its run time may have ended: that of the subject tells
+    Subject subject_;
 };
 
 }   // namespace
-
-RunningCall::RunningCall(obThis* session)
-    : session(session), outer(std::exchange(partOf<RunningCalls>(session).newest, this)) {}
-RunningCall::~RunningCall() {
-    partOf<RunningCalls>(session).newest = outer;
-}
-
-int32_t native::tellRunningCall(RT_ERROR_STRUCT* error, int32_t* shows, int32_t* action) {
-    *shows = 0;
-    *action = 1;
-    RunningCall* call = error && error->session ? partOf<RunningCalls>(error->session).newest : nullptr;
-    if (!call) return 0;
-    call->failed = true;
-    call->number = error->number;
-    return attempt([&] {
-        call->text = error->text ? error->text : "";
-        return 0;
-    });
-}
 
 int32_t native::wrapInstance(const Place& place, ob_obinst* instance, IKZIInstance** out) {
     if (!out) return KZRESULT_FAIL;
@@ -427,7 +264,7 @@ int32_t CreateKZIInstanceByName(IKZIString* className, IKZISession* session, IKZ
     const Place place = name ? placeOf(session) : Place();
     if (!place) return KZRESULT_FAIL;
     ob_obinst* instance = nullptr;
-    withScripts(place.runtime, [&] { rt_create_obinst(place.runtime, name, &instance); });
+    isSound(withScripts(place.runtime, [&] { rt_create_obinst(place.runtime, name, &instance); }));
     return wrapInstance(place, instance, out);
 }
 

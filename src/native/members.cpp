@@ -18,6 +18,8 @@ Member fieldOf(const OB_VAR_INFO& info) {
     Member member;
     member.name = info.name;
     member.isField = true;
+    member.isReadable = info.readAccess == access_public;
+    member.isWritable = info.writeAccess == access_public && !(info.attributes & field_is_constant);
     member.hasAccessors = info.attributes & field_is_indirect;
     if (member.hasAccessors) {
         if (info.functions[0]) member.writer = info.functions[0];

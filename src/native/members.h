@@ -16,6 +16,7 @@ struct Member {
     bool isField = false;
     bool isMethod = false;
     bool hasAccessors = false;   // functions read and write the field
+    bool isReadable = false, isWritable = false;
     std::string reader, writer;
     mutable calls::RepeatedCall repeated;   // of the function
 };
@@ -27,6 +28,7 @@ public:
 
     const Member* at(int32_t number) const;
     int32_t numberOf(const char* name) const;   // 0 when there is none of exactly this name
+    int32_t count() const { return static_cast<int32_t>(members_.size()); }
 
 private:
     std::vector<Member> members_;

@@ -9,6 +9,7 @@
 #include "foundation/memory/storage.h"
 #include "foundation/process/tasks.h"
 #include "native/instance.h"
+#include "native/subject.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
@@ -35,9 +36,10 @@ obThis* newRuntime(const char* application, const std::vector<const char*>& libr
     return runtime;
 }
 
-// By machine code or not. Sessions are started on one thread at a time.
+obThis* templates[2] = {};   // by machine code or not
+
+// Sessions are started on one thread at a time.
 obThis* templateFor(int32_t machineCode) {
-    static obThis* templates[2] = {};
     obThis*& found = templates[machineCode];
     if (found) return found;
     STG_CONTEXT* memory = kzstg_begin(0);
@@ -190,6 +192,10 @@ obThis* native::templateSession() {
     obThis* found = templateFor(runtime_pcode);
     rt_add_task(before);
     return found;
+}
+
+bool native::hasTemplateSessions() {
+    return templates[0] || templates[1];
 }
 
 std::vector<std::string> native::splitLibraries(const char* list) {

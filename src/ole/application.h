@@ -5,6 +5,9 @@
 
 #pragma once
 
+#include <utility>
+#include <vector>
+
 #include "platform/components.h"
 #include "platform/types.h"
 #include "velmorandine/export.h"
@@ -29,9 +32,9 @@ struct Application {
     int32_t uses = 0;
     uint32_t timeOut = usual_time_out;
     uint32_t activeObjects = 0;
-    uint32_t serverObjects = 0, serverLocks = 0;   // of the automation server
-    int32_t pendingError =
-        0;   // the number of an error that a script has raised while another program called it; 0 for none
+    uint32_t serverObjects = 0, serverLocks = 0;              // of the automation server
+    bool isBegunByServer = false;                             // and ends with it
+    std::vector<std::pair<GUID, IClassFactory*>> factories;   // of the server, while somebody has them
 
     void setTimeOut(int32_t milliseconds) {
         timeOut = milliseconds > 0 ? static_cast<uint32_t>(milliseconds) : usual_time_out;

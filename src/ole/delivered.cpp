@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "foundation/process/attach.h"
 #include "platform/components.h"
 #include "platform/registry.h"
 
@@ -53,15 +54,25 @@ void enter(const DeliveredClass& delivered) {
     enter(std::string(delivered.name) + "\\CurVer", delivered.versionedName);
 }
 
-}   // namespace
-
-void ole::enterDeliveredClasses() {
-    static const bool once = withinMemory(false, [] {
+void enterMissing() {
+    withinMemory([] {
         for (const DeliveredClass& delivered : classes)
             if (classesText(std::string(delivered.name) + "\\CLSID").empty()) enter(delivered);
         for (const auto& [ending, name] : endings)
             if (classesText(ending).empty()) enter(ending, name);
-        return true;
+        return S_OK;
     });
+}
+
+// Also for a program that has begun nothing yet.
+const process::AttachStep deliver(process::AttachOrder::ole, [](HMODULE) {
+    deliverClassesWith(enterMissing);
+    return 1;
+});
+
+}   // namespace
+
+void ole::enterDeliveredClasses() {
+    static const bool once = (enterMissing(), true);
     (void)once;
 }

@@ -58,6 +58,9 @@ enum Code : int32_t {
     method_bad_type = -4133,
     no_native_pointer = -6195,
 
+    no_type_library = -4150,
+    type_library_not_loaded = -4151,
+
     // values
     unsupported_value = -6113,
     not_converted_back = -6247,

@@ -52,6 +52,9 @@ std::string idText(const GUID& id);   // {4E1B7C20-…}
 
 bool isThisMachine(const std::string& name);   // as others call it, or it itself
 
+// `enter` enters the classes that the system brings along. It is called when a class isn't found.
+void deliverClassesWith(void (*enter)());
+
 // The unnamed value of a key below HKEY_CLASSES_ROOT; empty when there is none.
 std::string classesText(const std::string& path);
 

@@ -14,6 +14,14 @@ namespace {
 constexpr uint32_t longest_text = 1024;   // of a class's settings
 constexpr size_t id_length = 38;
 
+void (*enterDelivered)() = nullptr;
+
+std::string idOfName(std::string name) {   // empty for none
+    std::string id = classesText(name + "\\CLSID");
+    if (id.empty() && !(name = classesText(name + "\\CurVer")).empty()) id = classesText(name + "\\CLSID");
+    return id;
+}
+
 }   // namespace
 
 std::string platform::utf8Of(BSTR text) {
@@ -30,6 +38,10 @@ std::string platform::classesText(const std::string& path) {
     const uint32_t result = RegQueryValueExA(key, nullptr, &type, text, &size);
     RegCloseKey(key);
     return result == ERROR_SUCCESS && type == REG_SZ && size ? text : "";
+}
+
+void platform::deliverClassesWith(void (*enter)()) {
+    enterDelivered = enter;
 }
 
 HRESULT CLSIDFromString(const char16_t* text, GUID* out) {
@@ -81,10 +93,13 @@ HRESULT CLSIDFromProgID(const char16_t* name, GUID* out) {
     if (!out) return E_INVALIDARG;
     *out = {};
     return withinMemory([&] {
-        std::string known = takeUtf8(SysAllocString(name));
+        const std::string known = takeUtf8(SysAllocString(name));
         if (known.empty()) return CO_E_CLASSSTRING;
-        std::string id = classesText(known + "\\CLSID");
-        if (id.empty() && !(known = classesText(known + "\\CurVer")).empty()) id = classesText(known + "\\CLSID");
+        std::string id = idOfName(known);
+        if (id.empty() && enterDelivered) {
+            enterDelivered();
+            id = idOfName(known);
+        }
         const BSTR text = SysAllocStringUtf8(id.c_str());
         const HRESULT result = CLSIDFromString(text, out);
         SysFreeString(text);
