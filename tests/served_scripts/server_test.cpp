@@ -9,6 +9,7 @@
 #include "ole/member_lists.h"
 #include "ole/script_objects.h"
 #include "ole/server/host_functions.h"
+#include "ole/server/registration.h"
 #include "velmorandine/automation_objects.h"
 
 using automation::Failure;
@@ -358,6 +359,16 @@ TEST_F(Server, ScriptsDriveScriptsOfOthers) {
     EXPECT_EQ(object.call("Drive", "Shop.Stock").as<std::string>(), "2.5rent!5");
     EXPECT_EQ(object.call("Problem", "Shop.Stock").as<int32_t>(), 35);
     EXPECT_TRUE(object.call("ComesBack").as<bool>());
+}
+
+TEST_F(Server, InstallersEnterWhatTheyAreAskedFor) {
+    EXPECT_EQ(KZROI_OLEUpdateRegistry(nullptr, "C:\\Tools", 0, 0, 1), -1);
+    EXPECT_EQ(platform::classesText(".kwr"), "");
+    EXPECT_EQ(KZROI_OLEUpdateRegistry("C:\\Tools", "C:\\Tools", 0, 0, 1), 0);
+    EXPECT_EQ(platform::classesText("Kestrawin.Report.8\\Shell\\Open\\command"), "\"C:\\Tools\\QL80.EXE\" %1");
+    EXPECT_EQ(KZROI_OLEUpdateRegistry("C:\\Tools", "C:\\Run", 0, 0, 0), 0);
+    EXPECT_EQ(platform::classesText("CLSID\\{4E1B7C22-93D5-4A6F-B208-5C71E63D0201}\\InProcServer32"),
+              "C:\\Run\\rari80.dll");
 }
 
 TEST_F(Server, HostsCallScriptsWithValues) {
