@@ -1,7 +1,7 @@
 # Shared by ./run and ./test: installs what is missing and builds. To be sourced, from the top folder.
 
 build_packages="g++ mold cmake ninja-build python3 libcurl4-openssl-dev
-                libcairo2-dev libfreetype-dev libpixman-1-dev libcups2-dev fonts-liberation
+                libcairo2-dev libfreetype-dev libpixman-1-dev libfribidi-dev libcups2-dev fonts-liberation
                 libxkbcommon-x11-dev libxcb-xkb-dev libxcb-icccm4-dev libxcb-cursor-dev
                 unixodbc-dev libsqliteodbc libjpeg62-turbo-dev libgif-dev libgmime-3.0-dev"
 

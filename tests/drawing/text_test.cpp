@@ -327,6 +327,47 @@ TEST(DrawText, PutsLinesIntoTheRectangle) {
     EXPECT_GT(inkOf(canvas, {0, 0, 80, 60}).right, 60);
 }
 
+// What runs from right to left looks as if its characters had been written one by one.
+TEST(Text, HebrewAndArabicRunFromTheRight) {
+    struct {
+        const char* text;
+        std::vector<const char*> seen;   // from left to right
+    } cases[] = {
+        {"אבג", {"ג", "ב", "א"}},
+        {"ab אב 12", {"a", "b", " ", "1", "2", " ", "ב", "א"}},
+        {"אב (ab) 12.", {".", "1", "2", " ", "(", "a", "b", ")", " ", "ב", "א"}},
+        {"سلام", {"\xEF\xBB\xA1", "\xEF\xBB\xBC", "\xEF\xBA\xB3"}},   // joined; lam and alef are one
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.text);
+        Canvas whole(120, 20), single(120, 20);
+        Selected font(whole.context, fontOf("Arial", -14)), same(single.context, fontOf("Arial", -14));
+        SetBkMode(single.context, TRANSPARENT);
+        SetBkMode(whole.context, TRANSPARENT);
+        write(whole.context, 5, 0, expected.text);
+        int32_t x = 5;
+        for (const char* letter : expected.seen) {
+            write(single.context, x, 0, letter);
+            x += widthOf(single.context, letter);
+        }
+        EXPECT_EQ(whole.text(), single.text());
+        EXPECT_EQ(widthOf(whole.context, expected.text), x - 5);
+    }
+}
+
+// The line that is too long is broken as it was typed: its beginning stands above.
+TEST(DrawText, BreaksLinesBeforeTheyAreOrdered) {
+    Canvas wrapped(60, 40), lines(60, 40);
+    for (const Canvas* canvas : {&wrapped, &lines}) {
+        Selected font(canvas->context, fontOf("Arial", -14));
+        RECT box{0, 0, 60, 40};
+        DrawTextA(canvas->context, canvas == &wrapped ? "שלום לכולם" : "שלום\nלכולם", -1, &box,
+                  DT_WORDBREAK | DT_RIGHT | DT_RTLREADING);
+    }
+    EXPECT_EQ(wrapped.text(), lines.text());
+    EXPECT_GT(inkOf(wrapped, {0, 0, 60, 40}).bottom, 20);
+}
+
 TEST(DrawText, UnderlinesTheMarkedLetter) {
     Canvas plain(80, 20), marked(80, 20);
     for (const Canvas* canvas : {&plain, &marked}) {

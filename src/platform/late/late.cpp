@@ -170,7 +170,7 @@ asm("    .set late_index, 0\n"
 
 namespace {
 
-enum Use { for_windows, for_files };
+enum Use { for_windows, for_some };
 
 struct Line {
     const char* name;      // of the function, or of the library's file

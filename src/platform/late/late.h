@@ -14,7 +14,7 @@ namespace platform {
 // would say so and end the process.
 bool drawingIsThere();
 
-// Whether a library for files of one kind can be used: to be asked before its functions are called.
+// Whether a library for files or texts of one kind can be used: to be asked before its functions are called.
 bool libraryIsThere(const char* file);
 
 }   // namespace platform

@@ -109,9 +109,11 @@ void drawGroupBox(HWND window, HDC context, const RECT& place) {
     if (text.empty()) return;
     RECT label{place.left + 8, place.top, place.right - 8, place.top + size.cy};
     DrawTextA(context, text.c_str(), -1, &label, DT_SINGLELINE | DT_CALCRECT);
+    const bool isAtRight = (styleOf(window) & BS_CENTER) == BS_RIGHT;
+    if (isAtRight) label = label.movedBy(std::max(0, place.right - 8 - label.right), 0);
     const RECT behind = label.grownBy(2, 0).within(place);
     fillGround(window, context, behind, background);
-    drawLabel(window, context, text, label, DT_SINGLELINE);
+    drawLabel(window, context, text, label, DT_SINGLELINE | (isAtRight ? DT_RTLREADING : 0));
 }
 
 void letOwnerDraw(HWND window, HDC context, const RECT& place, uint32_t action) {

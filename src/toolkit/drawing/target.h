@@ -8,6 +8,7 @@
 
 #include <optional>
 #include <span>
+#include <string_view>
 
 #include "toolkit/drawing/copy.h"
 #include "toolkit/drawing/outlines.h"
@@ -25,7 +26,8 @@ struct Stroke {
 
 struct PlacedLetter {
     uint32_t code;
-    double x, y;   // its beginning on the base line
+    double x, y;              // its beginning on the base line
+    std::string_view typed;   // the characters of the text that it stands for
 };
 
 class Target {

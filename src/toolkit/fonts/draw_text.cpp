@@ -64,9 +64,9 @@ private:
         }
         places_.assign(text_.size() + 1, 0);
         size_t byte = 0;
-        line_.walk(text_, [&](uint32_t, size_t size, int32_t left, int32_t right) {
-            for (size_t i = 1; i < size; ++i) places_[byte + i] = left;
-            places_[byte += size] = right;
+        line_.walk(text_, LetterOrder::typed, [&](uint32_t, std::string_view typed, int32_t left, int32_t right) {
+            for (size_t i = 1; i < typed.size(); ++i) places_[byte + i] = left;
+            places_[byte += typed.size()] = right;
         });
     }
 
@@ -145,6 +145,12 @@ private:
         const int32_t before = width(part.from, end), cut = before + dotsWidth + width(tail, part.to);
         if (writes) {
             const int32_t left = startOf(cut);
+            if (runsFromRight(text_)) {   // the dots stand where the text goes on
+                const std::string seen =
+                    text_.substr(part.from, end - part.from).append(dots).append(text_, tail, part.to - tail);
+                writeText(seen, left, top);
+                return cut;
+            }
             write(part.from, end, left, top);
             writeText(dots, left + before, top);
             write(tail, part.to, left + before + dotsWidth, top);
@@ -161,16 +167,23 @@ private:
         const bool tabs = format_ & DT_EXPANDTABS;
         for (size_t begin = from; begin < to;) {
             const size_t end = tabs ? std::min(text_.find('\t', begin), to) : to;
-            writeText(std::string_view(text_).substr(begin, end - begin), left + width(from, begin), top);
+            const std::string_view piece = std::string_view(text_).substr(begin, end - begin);
+            const int32_t start = left + width(from, begin);
+            writeText(piece, start, top);
+            if (marked_ >= begin && marked_ < end) underline(piece, marked_ - begin, start, top);
             begin = end + 1;
         }
-        if (marked_ >= from && marked_ < to) {
-            const int32_t start = left + width(from, marked_);
-            const int32_t y = top + font_.ascent + 1;
-            const RECT line{start, y, start + width(marked_, marked_ + sizeAt(marked_)), y + 1};
+    }
+
+    void underline(std::string_view piece, size_t letter, int32_t start, int32_t top) {
+        const char* const marked = piece.data() + letter;
+        const int32_t y = top + font_.ascent + 1;
+        line_.walk(piece, LetterOrder::seen, [&](uint32_t, std::string_view typed, int32_t left, int32_t right) {
+            if (marked < typed.data() || marked >= typed.data() + typed.size()) return;
+            const RECT line{start + left, y, start + right, y + 1};
             fillBox(*selected_.context, format_ & DT_NOCLIP ? line : line.within(box_),
                     paintOf(*selected_.context, selected_.context->textColor), just_paint);
-        }
+        });
     }
 
     void writeText(std::string_view text, int32_t left, int32_t top) {
@@ -195,7 +208,8 @@ int32_t draw(HDC handle, std::string_view text, RECT& rectangle, uint32_t format
     if (!selected) return 0;
     Context& context = *selected.context;
     const RECT box = context.toPixels(rectangle);
-    const uint32_t alignment = SetTextAlign(handle, 0);   // the format says it all
+    const uint32_t alignment =
+        SetTextAlign(handle, format & DT_RTLREADING ? TA_RTLREADING : 0);   // the format says it all
     TextBox lines(selected, text, box, format, tabLength);
     lines.run();
     SetTextAlign(handle, alignment);

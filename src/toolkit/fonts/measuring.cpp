@@ -142,13 +142,14 @@ int32_t GetTextExtentExPointA(HDC handle, const char* text, int32_t length, int3
     int32_t count = 0, done = 0;
     bool fits = true;
     const int32_t width = Line(*selected.context, *selected.font)
-                              .walk(textOf(text, length), [&](uint32_t, size_t bytes, int32_t, int32_t right) {
-                                  right = widthInUnits(*selected.context, right);
-                                  fits = fits && (!fitting || right <= maximum);
-                                  for (; bytes; --bytes, ++done)
-                                      if (ends && fits) ends[done] = right;
-                                  if (fits) count = done;
-                              });
+                              .walk(textOf(text, length), LetterOrder::typed,
+                                    [&](uint32_t, std::string_view typed, int32_t, int32_t right) {
+                                        right = widthInUnits(*selected.context, right);
+                                        fits = fits && (!fitting || right <= maximum);
+                                        for (size_t bytes = typed.size(); bytes; --bytes, ++done)
+                                            if (ends && fits) ends[done] = right;
+                                        if (fits) count = done;
+                                    });
     if (fitting) *fitting = count;
     if (size)
         *size = {widthInUnits(*selected.context, width), heightInUnits(*selected.context, selected.font->height())};

@@ -70,7 +70,8 @@ Selected::Selected(HDC handle) : context(contextOf(handle)) {
     if (selected) font = selected->sizedFor(*context);
 }
 
-Line::Line(const Context& context, const SizedFont& font) : font_(font) {
+Line::Line(const Context& context, const SizedFont& font)
+    : font_(font), isReadFromRight_(context.textAlign & TA_RTLREADING) {
     if (context.characterExtra) each_ = inPixels(context.characterExtra, context.widthInPixels(context.characterExtra));
     if (context.extraPixels && context.extraBreaks > 0) {
         extra_ = inPixels(context.extraPixels, context.widthInPixels(context.extraPixels));
@@ -79,14 +80,14 @@ Line::Line(const Context& context, const SizedFont& font) : font_(font) {
 }
 
 int32_t Line::width(std::string_view text) const {
-    if (each_ || breaks_) return walk(text, [](uint32_t, size_t, int32_t, int32_t) {});
+    if (each_ || breaks_) return walk(text, LetterOrder::typed, [](uint32_t, std::string_view, int32_t, int32_t) {});
     int64_t width = 0;
     uint8_t bits = 0;
     for (const char byte : text) {   // most texts have letters of one byte alone
         width += font_.widths[static_cast<uint8_t>(byte)];
         bits |= static_cast<uint8_t>(byte);
     }
-    if (bits & 0x80) return walk(text, [](uint32_t, size_t, int32_t, int32_t) {});
+    if (bits & 0x80) return walk(text, LetterOrder::typed, [](uint32_t, std::string_view, int32_t, int32_t) {});
     return static_cast<int32_t>(std::min(width, farthest));
 }
 

@@ -12,6 +12,7 @@
 #include "toolkit/drawing/context.h"
 #include "toolkit/drawing/objects.h"
 #include "toolkit/font.h"
+#include "toolkit/fonts/letter_order.h"
 #include "toolkit/fonts/sized_font.h"
 
 namespace platform::drawing {
@@ -54,13 +55,13 @@ public:
 
     int32_t width(std::string_view text) const;   // in pixels
 
-    // Calls `visit(code, size, left, right)` for each character: its bytes, and where it begins and ends. Returns the width.
+    // Calls `visit(code, typed, left, right)` for each character: the part of the text that it stands for, and where it begins
+    // and ends. Returns the width. What is drawn is visited in the order seen; what is measured, to be broken, as typed.
     template <class Visit>
-    int32_t walk(std::string_view text, Visit visit) const {
+    int32_t walk(std::string_view text, LetterOrder order, Visit visit) const {
         int64_t right = 0;
         int32_t breaks = 0;
-        for (size_t i = 0; i < text.size();) {
-            const auto [code, size] = characterIn(text, i);
+        const auto pass = [&](uint32_t code, std::string_view typed) {
             const int64_t left = right;
             right += font_.widthOf(code) + each_;
             if (code == ' ' && breaks < breaks_) {   // the rest of the division is spread evenly
@@ -68,8 +69,17 @@ public:
                 ++breaks;
             }
             right = std::clamp<int64_t>(right, -farthest, farthest);
-            visit(code, size, static_cast<int32_t>(left), static_cast<int32_t>(right));
-            i += size;
+            visit(code, typed, static_cast<int32_t>(left), static_cast<int32_t>(right));
+        };
+        if (runsFromRight(text)) {
+            for (const OrderedLetter& letter : lettersOf(text, order, isReadFromRight_))
+                pass(letter.code, text.substr(letter.at, letter.size));
+        } else {
+            for (size_t i = 0; i < text.size();) {
+                const auto [code, size] = characterIn(text, i);
+                pass(code, text.substr(i, size));
+                i += size;
+            }
         }
         return static_cast<int32_t>(right);
     }
@@ -77,6 +87,7 @@ public:
 private:
     static constexpr int64_t farthest = 1 << 26;
     const SizedFont& font_;
+    const bool isReadFromRight_;
     int32_t each_ = 0, extra_ = 0,
             breaks_ = 0;   // in pixels: after each character, and in all spread over so many spaces
 };

@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "platform/within_memory.h"
 #include "toolkit/drawing/fill.h"
@@ -80,20 +81,24 @@ void fillTurned(Context& context, const Direction& direction, const Box& box, co
 struct Letter {
     uint32_t code;
     int32_t along;
+    std::string_view typed;
 };
 
 // Fills in where the letters stand; returns how far they reach.
 int32_t layOut(const Context& context, const SizedFont& font, const Writing& writing, std::vector<Letter>& letters) {
     letters.clear();
-    const int32_t* distance = writing.distances;
+    const int32_t* distances = writing.distances;
     int64_t reached = 0;   // in units, as far as the distances are given
     const auto place = [&] { return context.widthInPixels(static_cast<int32_t>(reached)); };
     const int32_t width =
-        Line(context, font).walk(writing.text, [&](uint32_t code, size_t size, int32_t left, int32_t) {
-            letters.push_back({code, distance ? place() : left});
-            for (; distance && size; --size) reached += *distance++;
-        });
-    return distance ? place() : width;
+        Line(context, font)
+            .walk(writing.text, LetterOrder::seen, [&](uint32_t code, std::string_view typed, int32_t left, int32_t) {
+                letters.push_back({code, distances ? place() : left, typed});
+                if (!distances) return;
+                const int32_t* const first = distances + (typed.data() - writing.text.data());
+                reached = std::accumulate(first, first + typed.size(), reached);
+            });
+    return distances ? place() : width;
 }
 
 void fillLetters(Context& context, const Direction& direction, const SizedFont& font,
@@ -124,7 +129,7 @@ void handOver(Context& context, const Direction& direction, const SizedFont& fon
     placed.reserve(letters.size());
     for (const Letter& letter : letters) {
         const Place place = direction.at(letter.along, 0);
-        placed.push_back({letter.code, place.x, place.y});
+        placed.push_back({letter.code, place.x, place.y, letter.typed});
     }
     context.target->write(context, font, placed, clip, pixel);
 }

@@ -51,12 +51,16 @@ struct Run {
     std::vector<cairo_text_cluster_t> clusters;
 
     void add(const PlacedLetter& letter, uint32_t glyph) {
-        const bool isControl = letter.code < ' ' || (letter.code >= 0x7F && letter.code < 0xA0);
-        char bytes[4];
-        const auto size = putCharacter(bytes, isControl ? ' ' : letter.code) - bytes;
-        text.append(bytes, static_cast<size_t>(size));
+        const size_t before = text.size();
+        for (size_t i = 0; i < letter.typed.size();) {
+            const auto [code, size] = characterIn(letter.typed, i);
+            const bool isControl = code < ' ' || (code >= 0x7F && code < 0xA0);
+            char bytes[4];
+            text.append(bytes, putCharacter(bytes, isControl ? ' ' : code));
+            i += size;
+        }
         glyphs.push_back({glyph, letter.x, letter.y});
-        clusters.push_back({static_cast<int>(size), 1});
+        clusters.push_back({static_cast<int>(text.size() - before), 1});
     }
     void show(cairo_t* canvas) const {
         cairo_show_text_glyphs(canvas, text.data(), static_cast<int>(text.size()), glyphs.data(),

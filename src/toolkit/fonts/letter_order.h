@@ -1,0 +1,37 @@
+// Letters as they are seen: Hebrew and Arabic run from right to left, numbers and other scripts among them from left to right.
+//
+// Joined Arabic letters have characters of their own for each of their forms, which fonts draw like any others. So a line
+// is a list of characters, each with the bytes that it stands for: those of lam and alef become one.
+//
+// The first letter decides where a line begins, unless the whole window is read from the right. Lines are broken first and
+// ordered then.
+
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+namespace platform::drawing {
+
+struct OrderedLetter {
+    uint32_t code;       // what is drawn
+    uint32_t at, size;   // the bytes of the text that it stands for
+    bool runsLeft;       // the next letter of the text stands at its left
+};
+
+enum class LetterOrder { typed, seen };
+
+// Whether the text has letters that run from right to left. Few texts have bytes that such a letter may begin with.
+bool hasLettersFromRight(std::string_view text);
+inline bool runsFromRight(std::string_view text) {
+    constexpr uint8_t first_of_hebrew = 0xD6;
+    uint8_t highest = 0;
+    for (const char byte : text) highest = std::max(highest, static_cast<uint8_t>(byte));
+    return highest >= first_of_hebrew && hasLettersFromRight(text);
+}
+
+std::vector<OrderedLetter> lettersOf(std::string_view text, LetterOrder order, bool isReadFromRight = false);
+
+}   // namespace platform::drawing
