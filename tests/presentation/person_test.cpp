@@ -116,11 +116,12 @@ TEST(PersonAtARowscape, EditsByKeysAlone) {
 TEST(PersonAtARowscape, TypesADateOverAnother) {
     Application application(windowWith(
         columns + " column(name=due type=date edit(style=mask mask=~\"dd.mm.yyyy~\"))",
-        "event Open ()\n list.SetItem(1, 6, Date(2026, 2, 28))\n list.SetColumn(6)\nend event\n"
+        "event Open ()\n list.SetItem(1, 6, Date(2026, 2, 28))\n list.SetColumn(5)\nend event\n"
         "public function string Due ()\n return String(list.GetItemDate(1, 6), \"yyyy-mm-dd\")\nend function\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
+        press({VK_TAB});
         type("31012026");
         press({VK_RETURN});
         EXPECT_EQ(application.call("main", "Due"), "2026-01-31");

@@ -120,6 +120,7 @@ intptr_t byDropDown(const Message& message) {
 
 CONTROL_PROCEDURE(FN_DropDownMainWnd) {
     const HWND window = message.window;
+    if (const HBRUSH brush = colorsAskedFor(message)) return brush;
     FN_CTLDATA* control = message.control();
     switch (message.number) {
     case WM_SIZE: {   // it sizes itself; its fields have the height with the open list
@@ -153,17 +154,6 @@ CONTROL_PROCEDURE(FN_DropDownMainWnd) {
     case WM_SYSKEYDOWN:
     case WM_SYSKEYUP:
         if (isArrow(message.word)) return byDropDown(message);
-        break;
-    case WM_CTLCOLORMSGBOX:
-    case WM_CTLCOLOREDIT:
-    case WM_CTLCOLORLISTBOX:
-    case WM_CTLCOLORBTN:
-    case WM_CTLCOLORDLG:
-    case WM_CTLCOLORSCROLLBAR:
-    case WM_CTLCOLORSTATIC:
-        if (const HBRUSH brush =
-                FN_CtlColorMsg(static_cast<HWND>(message.value), window, static_cast<HDC>(message.word)))
-            return brush;
         break;
     case CB_ADDSTRING:
     case CB_DELETESTRING:

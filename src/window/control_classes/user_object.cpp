@@ -185,6 +185,7 @@ bool isHiddenByOwner(const FN_CTLDATA* control) {
 CONTROL_PROCEDURE(FN_UserCustomWnd) {
     const HWND window = message.window, parent = GetParent(window);
     const auto isConsumed = [&] { return FN_CtlDefaultProc(window, message.number, message.word, message.value) != 0; };
+    if (const HBRUSH brush = colorsAskedFor(message)) return brush;
     switch (message.number) {
     case WM_MOVE: keepFields(message); break;
     case WM_SIZE:
@@ -216,17 +217,6 @@ CONTROL_PROCEDURE(FN_UserCustomWnd) {
             return 0;
         }
         scroll(message);
-        break;
-    case WM_CTLCOLORMSGBOX:
-    case WM_CTLCOLOREDIT:
-    case WM_CTLCOLORLISTBOX:
-    case WM_CTLCOLORBTN:
-    case WM_CTLCOLORDLG:
-    case WM_CTLCOLORSCROLLBAR:
-    case WM_CTLCOLORSTATIC:
-        if (const HBRUSH brush =
-                FN_CtlColorMsg(static_cast<HWND>(message.value), window, static_cast<HDC>(message.word)))
-            return brush;
         break;
     case WM_LBUTTONUP:
         if (isConsumed()) return 0;

@@ -8,6 +8,7 @@
 #include "toolkit/controls.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
+#include "window/controls/creation.h"
 #include "window/windows/keyboard.h"
 
 using namespace control_messages;
@@ -55,6 +56,11 @@ void control_messages::keepFields(const Message& message) {
     if (message.number == WM_MOVE) FN_CtlMoved(message.window, DraggableObject::X, DraggableObject::Y);
     if (message.number == WM_SIZE) FN_CtlSized(message.window, DraggableObject::Width, DraggableObject::Height);
     if (message.number == WM_SHOWWINDOW) FN_CtlShown(message.window, DraggableObject::Visible, message.word != 0);
+}
+
+HBRUSH control_messages::colorsAskedFor(const Message& message) {
+    if (message.number < WM_CTLCOLORMSGBOX || message.number > WM_CTLCOLORSTATIC) return 0;
+    return FN_CtlColorMsg(static_cast<HWND>(message.value), message.window, static_cast<HDC>(message.word));
 }
 
 intptr_t control_messages::answerUsual(const Message& message, OwnMessages own) {

@@ -36,6 +36,8 @@ struct Message {
 // Moved, sized, shown or hidden: the fields follow.
 void keepFields(const Message& message);
 intptr_t answerUsual(const Message& message, OwnMessages own = nullptr);
+// For a control within that asks for its colours (WM_CTLCOLOR…); 0 for the usual ones, and for any other message.
+HBRUSH colorsAskedFor(const Message& message);
 
 // Procedures are exported, so nothing may leave them.
 template <class Answer>

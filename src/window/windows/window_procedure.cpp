@@ -276,6 +276,7 @@ void runPostedRoutine(intptr_t value) {
 intptr_t answer(const Message& message) {
     const HWND window = message.window;
     const auto context = static_cast<HDC>(message.word);
+    if (const HBRUSH brush = colorsAskedFor(message)) return brush;
     switch (message.number) {
     case WM_CREATE: create(message); return 0;
     case WM_DESTROY: destroy(window); break;
@@ -320,15 +321,6 @@ intptr_t answer(const Message& message) {
     }
     case WM_SYSCOLORCHANGE: colorAnew(message); break;
     case WM_WININICHANGE: readSettingsAnew(message); break;
-    case WM_CTLCOLORMSGBOX:
-    case WM_CTLCOLOREDIT:
-    case WM_CTLCOLORLISTBOX:
-    case WM_CTLCOLORBTN:
-    case WM_CTLCOLORDLG:
-    case WM_CTLCOLORSCROLLBAR:
-    case WM_CTLCOLORSTATIC:
-        if (const HBRUSH brush = FN_CtlColorMsg(static_cast<HWND>(message.value), window, context)) return brush;
-        break;
     case WM_DRAWITEM:
         if (const auto* item = recordOf<const DRAWITEMSTRUCT>(message); item && FN_OwnerDrawFromHwnd(item)) return 1;
         break;
