@@ -28,6 +28,6 @@ event long Open (string commandline)
    print(String(store.Retrieve(10)) + " orders, first " + store.GetItemString(1, "id") + ", together " + store.GetItemString(1, "sum"))
    RowscapeChild customers
    store.GetChild("customer", customers)
-   print(String(customers.Retrieve()) + " customer, " + customers.GetItemString(1, "name"))
+   print(String(customers.RowCount()) + " customer, " + customers.GetItemString(1, "name") + ", and " + String(customers.Retrieve()) + " when asked again")
    return 0
 end event
