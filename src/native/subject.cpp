@@ -39,8 +39,8 @@ void remember(const RT_ERROR_STRUCT& record, ScriptError& error) {
 
 // ---- errors
 
-RunningCall::RunningCall(obThis* session)
-    : session(session), outer(std::exchange(partOf<RunningCalls>(session).newest, this)) {}
+RunningCall::RunningCall(obThis* session, ScriptError& error)
+    : session(session), outer(std::exchange(partOf<RunningCalls>(session).newest, this)), error(error) {}
 RunningCall::~RunningCall() {
     partOf<RunningCalls>(session).newest = outer;
 }

@@ -29,7 +29,7 @@ struct ScriptError {
 
 // The calls that programs have in progress in a session, one within the other. An error is told to the newest one, which fails then.
 struct RunningCall {
-    explicit RunningCall(obThis* session);
+    RunningCall(obThis* session, ScriptError& error);
     ~RunningCall();
     RunningCall(const RunningCall&) = delete;
     RunningCall& operator=(const RunningCall&) = delete;
@@ -38,7 +38,7 @@ struct RunningCall {
 
     obThis* const session;
     RunningCall* const outer;
-    ScriptError error;
+    ScriptError& error;
 };
 
 // The session's error hook: remembers the error, shows nothing, and goes on.
@@ -53,12 +53,11 @@ ScriptError withScripts(obThis* session, Work work) {
     onNearStack([&] {
         const calls::OutsideCall outside(session, 1);
         const bool isThrowing = session->exception;   // a script that is on its way to a handler
-        RunningCall call(session);
+        RunningCall call(session, error);
         ++session->active_calls;
         work();
         if (session->exception && !isThrowing) call.takeException();
         --session->active_calls;
-        error = std::move(call.error);
     });
     return error;
 }
@@ -111,7 +110,7 @@ int32_t Subject::call(const char* function, const OB_DATA_NODE* arguments, const
     onNearStack([&] {
         obThis* session = session_;
         const CountedCall counted(session);
-        RunningCall call(session);
+        RunningCall call(session, *error);
         status = repeated && repeated->isKnown(session, instance_, function, arguments, count)
                      ? repeated->run(session, instance_, arguments)
                      : calls::runFunction(session, instance_, function, arguments, groups, count);
@@ -123,9 +122,7 @@ int32_t Subject::call(const char* function, const OB_DATA_NODE* arguments, const
                 status = call_failed;
             rtReturnValFree(session);
         }
-        if (!call.error.hasHappened) return;
-        if (status == call_done) status = call_failed;
-        *error = std::move(call.error);
+        if (error->hasHappened && status == call_done) status = call_failed;
     });
     return status;
 }

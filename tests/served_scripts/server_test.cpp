@@ -2,8 +2,10 @@
 
 #include "ole/server/class_factory.h"
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "../ole/fixture.h"
 #include "ole/member_lists.h"
@@ -416,4 +418,21 @@ TEST_F(Server, NothingIsLeftOfManyObjects) {
     const size_t before = inUse();
     drive(8000);
     EXPECT_LT(inUse(), before + 500);
+}
+
+TEST_F(Server, EachThreadDrivesItsOwnObjects) {
+    std::atomic<int32_t> sum = 0;
+    const auto drive = [&] {
+        for (int32_t round = 0; round < 20; ++round) {
+            const Object server = Object::create("Velmorandine.Application");
+            server.set("LibraryList", stockLibrary());
+            for (int32_t i = 0; i < 50; ++i)
+                sum += server.call("CreateObject", "n_stock").as<Object>().call("Count", i).as<int32_t>() - i;
+        }
+    };
+    {
+        std::vector<std::jthread> threads;
+        for (int32_t i = 0; i < 4; ++i) threads.emplace_back(drive);
+    }
+    EXPECT_EQ(sum, 4000);
 }

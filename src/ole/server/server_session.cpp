@@ -9,6 +9,7 @@
 #include "ole/server/class_description.h"
 #include "ole/server/host_context.h"
 #include "platform/components.h"
+#include "platform/lasting.h"
 #include "platform/text.h"
 
 using namespace ole;
@@ -23,6 +24,10 @@ Counted<IKZIString> stringOf(const std::string& text) {
     CreateKZIString(text.c_str(), made.out());
     return made;
 }
+
+struct Starting {   // one session at a time
+    CRITICAL_SECTION lock;
+};
 
 // A context for the session, through which its scripts ask who drives them.
 Counted<IKZIContext> hostContext() {
@@ -77,7 +82,10 @@ obThis* ServerSession::start() {
         CreateKZISession(nullptr, stringOf(libraries).get(), isMachineCode_ ? session_machine_code : session_pcode,
                          hostContext().get(), session_.out());
     }
-    const native::Place place = native::placeOf(session_.get());
+    const native::Place place = [&] {
+        const Locked locked(platform::lasting<Starting>().lock);
+        return native::placeOf(session_.get());
+    }();
     if (!place) {
         session_ = {};   // another list may do
         return nullptr;
