@@ -12,6 +12,7 @@
 #include "objmgr/values/references.h"
 #include "objmgr/values/script_variables.h"
 #include "objmgr/values/values.h"
+#include "ole/server/object_control.h"
 #include "ole/type_libraries.h"
 #include "ole/values.h"
 #include "platform/components.h"
@@ -141,7 +142,8 @@ struct Use {
     bool isPut() const { return flags & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF); }
 };
 
-class ScriptObject final : public platform::CountedObject<ScriptObject, IDispatch, IScriptObject, ISupportErrorInfo> {
+class ScriptObject final
+    : public platform::CountedObject<ScriptObject, IDispatch, IScriptObject, ISupportErrorInfo, IObjectControl> {
 public:
     ScriptObject(obThis* session, ob_obinst* instance, const GUID& classId)
         : server_(partOf<Serving>(session).server), subject_(session, instance), classId_(classId) {}
@@ -191,6 +193,16 @@ public:
     }
     native::Subject& subject() override { return subject_; }
     HRESULT InterfaceSupportsErrorInfo(const GUID&) override { return S_OK; }
+
+    HRESULT Activate() override {
+        fireComponentEvent(subject_, "kzm_component_activate");
+        return S_OK;
+    }
+    void Deactivate() override {
+        fireComponentEvent(subject_, "kzm_component_deactivate");
+        endTransactionsOf(subject_);
+    }
+    int32_t CanBePooled() override { return fireComponentEvent(subject_, "kzm_component_canbepooled"); }
 
 private:
     ITypeInfo* typeInfo() {   // null for none

@@ -11,6 +11,7 @@
 #include "ole/member_lists.h"
 #include "ole/script_objects.h"
 #include "ole/server/host_functions.h"
+#include "ole/server/object_control.h"
 #include "ole/server/registration.h"
 #include "velmorandine/automation_objects.h"
 
@@ -33,7 +34,16 @@ public:
    blob Picture
    privatewrite long Sold = 7
    event long Ring ()
+   event long TakenIntoUse () for kzm_component_activate
+   event long MayBeShared () for kzm_component_canbepooled
 end type
+event long TakenIntoUse ()
+   Owner = "a client"
+   return 0
+end event
+event long MayBeShared ()
+   return 1
+end event
 public function decimal Pay (decimal amount, readonly string note, ref string answer)
    Balance += amount
    answer = note + "!"
@@ -371,6 +381,14 @@ TEST_F(Server, InstallersEnterWhatTheyAreAskedFor) {
     EXPECT_EQ(KZROI_OLEUpdateRegistry("C:\\Tools", "C:\\Run", 0, 0, 0), 0);
     EXPECT_EQ(platform::classesText("CLSID\\{4E1B7C22-93D5-4A6F-B208-5C71E63D0201}\\InProcServer32"),
               "C:\\Run\\rari80.dll");
+}
+
+TEST_F(Server, TransactionServersKeepObjectsForTheirClients) {
+    const auto control = platform::query<IObjectControl>(object.get());
+    EXPECT_EQ(control->Activate(), S_OK);
+    EXPECT_EQ(object.get("Owner").as<std::string>(), "a client");
+    control->Deactivate();
+    EXPECT_EQ(control->CanBePooled(), 1);
 }
 
 TEST_F(Server, HostsCallScriptsWithValues) {
