@@ -27,6 +27,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | tracing::(Profile|TraceTree)::       # models of traces: built-in functions build them
     | ColorWell::|ButtonPalette::           # what drops down from toolbars: DropDown calls them
     | updates::|application::FN_(Upd|GraphUpdate)   # what follows a changed field: FN_FieldUpdate calls them
+    | \(filling::Fields&\)|\(obThis\*,\ FN_CTLDATA[*&](,\ unsigned\ int)?\)$|item_pictures::drawItem   # records of control classes
     | printing::Page::                      # drawing hands over to it within its functions
     | drawing::Recording::                  # so it does to metafiles
     | presentation::Moment|::functionsOfApplication   # expressions: entries of the presentation engine work them out

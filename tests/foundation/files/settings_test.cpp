@@ -72,11 +72,11 @@ TEST_F(Settings, FollowTheUsersOwnProfileWithoutARegisteredDirectory) {
     EXPECT_EQ(file(), "D:kz.ini");
 }
 
-TEST_F(Settings, TakeAnyTextAndShareAnotherFile) {
+TEST_F(Settings, TakeOneLineAndShareAnotherFile) {
     write("kz.ini");
     OS_UtilPutInitPath(folder.path().c_str());
-    EXPECT_NE(OS_UtilPutProfStr("Section", "key", "first\n[Other]\nkey=second"), 0);
-    EXPECT_EQ(get("Section", "key"), "first");
+    EXPECT_EQ(OS_UtilPutProfStr("Section", "key", "first\n[Other]\nkey=second"), 0);   // has no place on one line
+    EXPECT_EQ(get("Section", "key"), "none");
     EXPECT_EQ(get("Other", "key"), "none");
     EXPECT_EQ(OS_UtilGetProfInt("Section", "number", 7), 7);
 

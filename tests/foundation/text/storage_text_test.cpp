@@ -10,6 +10,7 @@
 
 #include "platform/memory.h"
 #include "platform/testing.h"
+#include "velmorandine/automation.h"
 
 using namespace platform;
 
