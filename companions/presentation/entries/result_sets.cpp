@@ -2,7 +2,6 @@
 
 #include "class_fields.h"
 #include "entries/entries.h"
-#include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/references.h"
 #include "rows/result_set.h"
@@ -13,7 +12,6 @@ using namespace sysfunc;
 namespace {
 
 constexpr uint16_t result_set_class = system_classes::ResultSet::class_code;
-constexpr uint32_t field_of_result = 1;
 
 // (ref ResultSet, buffer)
 int32_t generate(obThis* session, Call& call) {
@@ -23,7 +21,7 @@ int32_t generate(obThis* session, Call& call) {
     if (!variable || !ob_instantiate_system_object(session, result_set_class, &object) || !object)
         return giveLong(session, -1);
     IResultSet* const rows = makeResultSet(*call, buffer);
-    ob_set_ulong_field(session, object, field_of_result, nearAddress(rows));
+    ob_set_result_set(session, object, rows);
     return giveLong(session, rows && ot_assign_ref_obinst(session, variable, object, 0, result_set_class) ? 1 : -1);
 }
 
@@ -41,7 +39,7 @@ SYSTEM_FUNCTION(RS_CreateFrom_RS) {
     Arguments arguments(session, count);
     ob_obinst* object = arguments.object();
     if (arguments.anyNull() || !object) return giveNull(session, type_long);
-    auto* rows = nearPointer<IResultSet>(ob_get_ulong_field(session, object, field_of_result));
+    IResultSet* const rows = ob_get_result_set(session, object);
     const Held target = calledOrNewPresentation(session);
     return giveLong(session, target && rows && takeResultSet(*target, *rows).empty() ? 1 : -1);
 }

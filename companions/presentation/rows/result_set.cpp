@@ -75,7 +75,7 @@ public:
     ResultSet(const Presentation& presentation, Buffer buffer) { copyRows(presentation, buffer); }
 
     HRESULT QueryInterface(const GUID& id, void** out) override {
-        const bool isKnown = id == IID_IUnknown || id == IID_IResultSet;
+        const bool isKnown = id == IID_IUnknown || id == IResultSet::id;
         *out = isKnown ? this : nullptr;
         if (isKnown) AddRef();
         return isKnown ? S_OK : E_NOINTERFACE;
