@@ -31,7 +31,7 @@ rooms = {
     'database': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
     'controls': ['platform', 'toolkit', 'foundation', 'objmgr'],
     'ole': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'native'],
-    'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls'],
+    'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls', 'ole'],
 }
 
 # Companions call the run time's exported functions, whose headers these rooms have.

@@ -15,7 +15,7 @@ struct DeliveredClass {
     const char* versionedName;
     const char* description;
     const GUID& id;
-    const char* module;
+    const char* module;   // null for what a running application offers
 };
 // Modules without folders are found beside the library.
 constexpr DeliveredClass classes[] = {
@@ -23,6 +23,11 @@ constexpr DeliveredClass classes[] = {
      "rari80.dll"},
     {"Excel.Application", "Excel.Application.8", "Spreadsheets", ole::sheets_class, "office80.dll"},
     {"Word.Application", "Word.Application.8", "Letters", ole::letters_class, "office80.dll"},
+    {"Velmorandine.Access", "Velmorandine.Access.8", "Running Velmorandine", ole::application_access_class, nullptr},
+    {"Velmorandine.RowscapeAccess", "Velmorandine.RowscapeAccess.8", "Running Rowscape", ole::rowscape_access_class,
+     nullptr},
+    {"Velmorandine.RichTextAccess", "Velmorandine.RichTextAccess.8", "Running rich text", ole::rich_text_access_class,
+     nullptr},
 };
 // The classes of files, by their endings.
 constexpr struct {
@@ -46,7 +51,7 @@ void enter(const DeliveredClass& delivered) {
     enter(place, delivered.description);
     enter(place + "\\ProgID", delivered.versionedName);
     enter(place + "\\VersionIndependentProgID", delivered.name);
-    enter(place + "\\InProcServer32", delivered.module);
+    if (delivered.module) enter(place + "\\InProcServer32", delivered.module);
     for (const std::string name : {delivered.versionedName, delivered.name}) {
         enter(name, delivered.description);
         enter(name + "\\CLSID", id);

@@ -372,8 +372,7 @@ ob_obinst* KZADO_CreateResultSetFromDISPATCH(obThis* session, IDispatch* records
         bridge->SetDispatch(recordset);
         if (!ob_instantiate_system_object(session, system_classes::ResultSet::class_code, &instance) || !instance)
             return nullptr;
-        ob_set_result_set(session, instance, bridge.detach());
-        return instance;
+        return ob_set_result_set(session, instance, bridge.detach()) ? instance : nullptr;
     });
 }
 
@@ -387,8 +386,8 @@ SYSTEM_FUNCTION(KZADO_SetRecordSet) {
     const Counted<IDispatch> recordset(dispatcher ? dispatcher->dispatch() : nullptr);
     Counted<IRecordsetBridge> bridge = newBridge();
     const bool isDone = isRecordset(recordset.get()) && bridge->SetDispatch(recordset.get()) >= 0;
-    ob_set_result_set(session, object, bridge.detach());
-    return giveInteger(session, isDone ? succeeded : failed);
+    const bool isKept = ob_set_result_set(session, object, bridge.detach());
+    return giveInteger(session, isDone && isKept ? succeeded : failed);
 }
 
 SYSTEM_FUNCTION(KZADO_GetRecordSet) {   // (ref OleObject)
@@ -410,6 +409,6 @@ SYSTEM_FUNCTION(KZADO_SetResultSet) {
     const Counted<IResultSet> rows(ob_get_result_set(session, given));
     Counted<IRecordsetBridge> bridge = newBridge();
     const bool isDone = rows && bridge->CopyFrom(rows.get()) >= 0;
-    ob_set_result_set(session, object, bridge.detach());
-    return giveInteger(session, isDone ? succeeded : failed);
+    const bool isKept = ob_set_result_set(session, object, bridge.detach());
+    return giveInteger(session, isDone && isKept ? succeeded : failed);
 }

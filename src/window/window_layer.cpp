@@ -6,6 +6,7 @@
 #include "foundation/files/settings.h"
 #include "foundation/process/attach.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/late/machine_library.h"
 #include "platform/lock.h"
@@ -18,6 +19,7 @@
 #include "toolkit/windows/classes.h"
 #include "window/active_objects.h"
 #include "window/controls/procedures.h"
+#include "window/running_controls.h"
 #include "window/runtime.h"
 #include "window/windows/opening.h"
 
@@ -44,6 +46,10 @@ constinit CRITICAL_SECTION classes_lock;
 constinit int32_t sessions = 0;           // with a window layer
 constinit bool has_windows = false;       // somebody has looked for a window class
 constinit uint16_t descriptor_atom = 0;   // stays: windows of a session that was left behind still bear it
+
+struct Offered {   // by a session
+    FNX_CLASSFACTORIES* controls = nullptr;
+};
 
 void registerClasses() {   // under the lock. A name that is taken still: a window has kept its class alive
     if (!has_windows || sessions == 0) return;
@@ -102,12 +108,14 @@ FN_RUNTIME_DATA* FN_Init(obThis* session, STG_CONTEXT* context, HMODULE executab
     // A host in whose process the session runs has a message loop of its own.
     if (!isInProcess) session->script_flags |= yield_dispatches;
     KZC_Initialize(executable);
+    partOf<Offered>(session).controls = FNX_RegisterClassFactories();
     return data;
 }
 
 int32_t FN_Uninit(obThis* session) {
     FN_RUNTIME_DATA* data = session->window_data;
     if (!data) return 1;
+    FNX_RevokeClassFactories(std::exchange(partOf<Offered>(session).controls, nullptr));
     {
         Locked guard(classes_lock);
         if (--sessions == 0 && has_windows) {

@@ -5,6 +5,7 @@
 #include "../window/fixture.h"
 #include "engine/presentation_engine.h"
 #include "platform/testing.h"
+#include "velmorandine/automation_objects.h"
 #include "window/presentations/presentations.h"
 #include "window/presentations/rowscape_access.h"
 
@@ -95,4 +96,63 @@ TEST(OutsideCode, ReplacesAPresentation) {
         EXPECT_EQ(application.call("main", "Rows"), "1");
         SendMessageA(parent, WM_CLOSE, 0, 0);
     }});
+}
+
+// An argument that the called object changes.
+automation::Value variable(VARTYPE type, void* value) {
+    automation::Value made;
+    made.type = VT_BYREF | type;
+    made.reference = value;
+    return made;
+}
+
+TEST(OutsideCode, FindsARowscapeByAutomation) {
+    using automation::Object;
+    const TemporaryFolder settings;
+    testing_platform::setSettingsRoot(settings.path());
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n integer Width = 2600\n integer Height = 1600\nend type\n"
+          "type list from Rowscape within main\n integer Width = 2200\n integer Height = 1200\nend type\n"
+          "event list.Constructor ()\n this.Create(\"column(name=name) column(name=due type=date heading=When)\")\n"
+          " this.InsertRow(0)\n this.InsertRow(0)\n this.SetItem(2, 1, Fill(\"x\", 300))\n"
+          " this.SetItem(2, 2, Date(2001, 3, 5))\nend event\n"}});
+    application.run({[&] {
+        const HWND window = application.window("list");
+        const Object all = Object::create("Velmorandine.Access");
+        IDispatch* found = nullptr;
+        const auto access = [&](const char* name, HWND of) {
+            return all.call("GetControlAccess", of, name, variable(VT_DISPATCH, &found)).as<bool>();
+        };
+        EXPECT_EQ(all.call("ClassName", window).as<std::string>(), "list");
+        EXPECT_FALSE(access("Velmorandine.RichTextAccess", window));
+        EXPECT_FALSE(access("Velmorandine.RowscapeAccess", application.window("main")));
+        EXPECT_FALSE(access("Velmorandine.Access", window));
+        EXPECT_EQ(found, nullptr);
+        EXPECT_TRUE(access("{4E1B7C22-93D5-4A6F-B208-5C71E63D0205}", window));
+        ASSERT_TRUE(access("Velmorandine.RowscapeAccess", window));   // the variable's old object ends
+        const Object list(found);
+        found->Release();
+
+        EXPECT_EQ(list.call("GetRowCount").as<int32_t>(), 2);
+        list.call("SetCurrentRow", 2);
+        list.call("SetCurrentColumn", 1);
+        EXPECT_EQ(list.call("GetItemString").as<std::string>(), std::string(300, 'x'));
+        EXPECT_EQ(list.call("Describe", "due.heading").as<std::string>(), "When");
+        int32_t parts[7];
+        automation::Value out[7];
+        for (int i = 0; i < 7; ++i) out[i] = variable(VT_I4, &parts[i]);
+        EXPECT_TRUE(
+            list.call("GetItemDateTime", 2, 2, out[0], out[1], out[2], out[3], out[4], out[5], out[6]).as<bool>());
+        EXPECT_EQ(std::vector<int32_t>(parts, parts + 7), (std::vector<int32_t>{2001, 2, 5, 0, 0, 0, 0}));
+
+        const Object none = Object::create("Velmorandine.RowscapeAccess");
+        EXPECT_EQ(none.call("GetRowCount").as<int32_t>(), 0);
+        EXPECT_TRUE(none.call("GetItemString").isNothing());
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        EXPECT_EQ(list.call("GetRowCount").as<int32_t>(), 0);   // its window has ended
+    }});
+    EXPECT_THROW(Object::create("Velmorandine.RowscapeAccess"), automation::Failure);
+    testing_platform::setSettingsRoot("");
 }

@@ -21,8 +21,8 @@ int32_t generate(obThis* session, Call& call) {
     if (!variable || !ob_instantiate_system_object(session, result_set_class, &object) || !object)
         return giveLong(session, -1);
     IResultSet* const rows = makeResultSet(*call, buffer);
-    ob_set_result_set(session, object, rows);
-    return giveLong(session, rows && ot_assign_ref_obinst(session, variable, object, 0, result_set_class) ? 1 : -1);
+    const bool isKept = rows && ob_set_result_set(session, object, rows);
+    return giveLong(session, isKept && ot_assign_ref_obinst(session, variable, object, 0, result_set_class) ? 1 : -1);
 }
 
 }   // namespace

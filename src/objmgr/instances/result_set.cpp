@@ -7,6 +7,7 @@
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/near.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -30,13 +31,19 @@ IResultSet* ob_get_result_set(obThis* session, ob_obinst* instance) {
     return kept().addresses.contains(address) ? nearPointer<IResultSet>(address) : nullptr;
 }
 
-void ob_set_result_set(obThis* session, ob_obinst* instance, IResultSet* rows) {
-    IResultSet* const before = ob_get_result_set(session, instance);
-    {
+int32_t ob_set_result_set(obThis* session, ob_obinst* instance, IResultSet* rows) {
+    const bool isDone = withinMemory(false, [&] {
         const Locked locked(kept().lock);
         if (rows) kept().addresses.insert(nearAddress(rows));
-        if (before) kept().addresses.erase(nearAddress(before));
+        return true;
+    });
+    IResultSet* const before = ob_get_result_set(session, instance);
+    ob_set_ulong_field(session, instance, field_of_rows, isDone ? nearAddress(rows) : 0);
+    if (before) {
+        const Locked locked(kept().lock);
+        kept().addresses.erase(nearAddress(before));
     }
-    ob_set_ulong_field(session, instance, field_of_rows, nearAddress(rows));
     if (before) before->Release();
+    if (!isDone) rows->Release();
+    return isDone;
 }

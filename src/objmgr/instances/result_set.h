@@ -30,5 +30,6 @@ protected:
 // The rows of an object of the class ResultSet, which keeps their address in a field. Scripts can write that, too, so it counts only
 // when it was stored here. Null for none.
 KZ_API IResultSet* ob_get_result_set(obThis* session, ob_obinst* instance);
-// Takes over the reference to the rows, which lie below 4 GB, and releases those before. Null is none.
-KZ_API void ob_set_result_set(obThis* session, ob_obinst* instance, IResultSet* rows);
+// Takes over the reference to the rows, which lie below 4 GB, and releases those before. Null is none. 0 without memory, and then
+// there are none, either.
+KZ_API int32_t ob_set_result_set(obThis* session, ob_obinst* instance, IResultSet* rows);

@@ -164,15 +164,15 @@ int32_t ServerSession::writeTypeLibrary(const std::string& id, const std::string
 }
 
 int32_t ServerSession::versionNumber(float& version) {
-    version = 8;
+    version = static_cast<float>(ole::version.major);
     return 0;
 }
 
 int32_t ServerSession::versionParts(int32_t& major, int32_t& minor, int32_t& fix, int32_t& build, int32_t& edition) {
-    major = 8;
-    minor = 0;
-    fix = 4;
-    build = 10656;
-    edition = 0x20010;
+    major = ole::version.major;
+    minor = ole::version.minor;
+    fix = ole::version.fix;
+    build = ole::version.build;
+    edition = ole::version.edition;
     return 0;
 }
