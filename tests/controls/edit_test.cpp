@@ -218,6 +218,22 @@ TEST_F(EditControl, PlacesItsTextAsToldByTheProgram) {
     EXPECT_EQ(placeOf(4).x, 7 + 150);
 }
 
+TEST_F(EditControl, KeysAndClicksGoWhereHebrewIsSeen) {
+    make(0, "שלום");
+    press("home left left");
+    EXPECT_EQ(shown(), "של|ום");
+    press("right shift+left");
+    EXPECT_EQ(shown(), "ש[ל]ום");
+    const int32_t right = placeOf(0).x;
+    EXPECT_GT(right, placeOf(2).x);
+    click(onScreen(3, 5));
+    serveMessages();
+    EXPECT_EQ(shown(), "שלום|");
+    click(onScreen(right + 5, 5));
+    serveMessages();
+    EXPECT_EQ(shown(), "|שלום");
+}
+
 TEST_F(EditControl, SharesTheClipboard) {
     make(ES_AUTOHSCROLL, "one two");
     press("ctrl+a ctrl+c end ctrl+v");

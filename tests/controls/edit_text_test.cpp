@@ -53,6 +53,26 @@ TEST(EditText, IsWrappedBetweenWords) {
     }
 }
 
+// Hebrew letters are 20 wide, others 10.
+TEST(EditText, PlacesFollowTheOrderSeen) {
+    EditText text;
+    text.setRules(rules(0));
+    text.replace(0, 0, "אב 12\r\nab אב");   // seen as "12 בא" and "ab בא"
+    EXPECT_EQ(text.width(0), 70);
+    EXPECT_EQ(text.width(1), 70);
+    struct {
+        size_t line, position;
+        int32_t x;
+    } places[] = {{0, 0, 70}, {0, 2, 50}, {0, 4, 30}, {0, 6, 10}, {1, 9, 0}, {1, 11, 20}, {1, 14, 50}};
+    for (const auto& place : places) {
+        EXPECT_EQ(text.xOf(place.line, place.position), place.x) << place.position;
+        EXPECT_EQ(text.positionAt(place.line, place.x - (place.line == 0 && place.position < 5)), place.position);
+    }
+    EXPECT_EQ(text.xOf(1, 16), 30);   // where the next letter will stand
+    EXPECT_TRUE(text.isReadFromRight(0));
+    EXPECT_FALSE(text.isReadFromRight(1));
+}
+
 // A change lays out only some lines; the result must be that of laying out all.
 TEST(EditText, HasTheSameLinesHoweverItWasChanged) {
     {

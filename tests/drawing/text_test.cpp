@@ -336,6 +336,7 @@ TEST(Text, HebrewAndArabicRunFromTheRight) {
         {"אבג", {"ג", "ב", "א"}},
         {"ab אב 12", {"a", "b", " ", "1", "2", " ", "ב", "א"}},
         {"אב (ab) 12.", {".", "1", "2", " ", "(", "a", "b", ")", " ", "ב", "א"}},
+        {"שָב", {"ב", "ָ", "ש"}},                                       // points stand over what follows
         {"سلام", {"\xEF\xBB\xA1", "\xEF\xBB\xBC", "\xEF\xBA\xB3"}},   // joined; lam and alef are one
     };
     for (const auto& expected : cases) {

@@ -332,6 +332,35 @@ TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
                  });
 }
 
+TEST(LetterTest, KeysAndClicksGoWhereHebrewIsSeen) {
+    expectLetter({}, "", [&](Application& application) {
+        const HWND letter = application.window("letter");
+        const auto caretAfter = [&](int32_t key) {
+            typeKey(key);
+            serveMessages();
+            POINT place;
+            GetCaretPos(&place);
+            return place;
+        };
+        SetForegroundWindow(application.window("main"));
+        SetFocus(letter);
+        typeText("שלום לך");
+        const POINT first = caretAfter(VK_HOME);
+        EXPECT_LT(caretAfter(VK_LEFT).x, first.x);
+        typeText("1");
+        POINT last = caretAfter(VK_END);
+        EXPECT_LT(last.x, first.x);
+        caretAfter(VK_HOME);
+        ClientToScreen(letter, &last);
+        click({last.x + 1, last.y + 5});
+        typeText("2");
+        serveMessages();
+        char text[40];
+        GetWindowTextA(letter, text, sizeof text);
+        EXPECT_STREQ(text, "ש1לום לך2");
+    });
+}
+
 TEST(LetterTest, ScriptsHearWhatHappensAndMayStopIt) {
     const TemporaryFolder folder;
     setenv("HOME", folder.path().c_str(), 1);

@@ -10,6 +10,7 @@
 #include "control/words.h"
 #include "platform/text.h"
 #include "toolkit/controls.h"
+#include "toolkit/fonts/letter_order.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/user.h"
@@ -56,13 +57,15 @@ bool Control::pressKey(int32_t key) {
     const auto lineEnds = [&](bool isEnd) {
         const Laid& laid = editor_->lines()[caret.paragraph];
         const Line& line = laid.lines[lineOf(laid, caret.offset)];
-        return Position{caret.paragraph,
-                        isEnd ? editor_->layouter().offsetAt(story[caret.paragraph], line, INT32_MAX / 2) : line.from};
+        const Paragraph& paragraph = story[caret.paragraph];
+        return Position{caret.paragraph, isEnd ? editor_->layouter().endOf(paragraph, line) : line.from};
     };
     const auto page = [&] {
         const int32_t height = std::max(editor_->layouter().fonts.of(editor_->typingFormat()).ascent, 1);
         return std::max(parts_.text.height() / height - 2, 1);
     };
+    if ((key == VK_LEFT || key == VK_RIGHT) && platform::drawing::beginsAtRight(story[caret.paragraph].text))
+        key = key == VK_LEFT ? VK_RIGHT : VK_LEFT;
     switch (key) {
     case VK_LEFT:
         if (control)

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
-#include "platform/text.h"
+#include "toolkit/fonts/letter_order.h"
 
 namespace richtext {
+
+using platform::drawing::LetterOrder;
+using platform::drawing::visitLetters;
 
 namespace {
 
@@ -76,11 +79,14 @@ private:
             if (!piece.run->object) {
                 const auto xAt = [&](uint32_t offset) {
                     const uint32_t bytes = std::clamp(offset, piece.from, piece.to) - piece.from;
-                    return scaledX(piece.x +
-                                   layouter_.fonts.widthOf(layouter_.fonts.of(format), piece.shown.substr(0, bytes)));
+                    const int32_t passed =
+                        layouter_.fonts.widthOf(layouter_.fonts.of(format), piece.shown.substr(0, bytes));
+                    return scaledX(piece.runsLeft ? piece.x + piece.width - passed : piece.x + passed);
                 };
-                part.left = xAt(selected_.from);
-                if (selected_.to < piece.to) part.right = xAt(selected_.to);
+                int32_t& begin = piece.runsLeft ? part.right : part.left;
+                int32_t& end = piece.runsLeft ? part.left : part.right;
+                begin = xAt(selected_.from);
+                if (selected_.to < piece.to) end = xAt(selected_.to);
             }
             const int32_t level = SaveDC(canvas_.context);
             IntersectClipRect(canvas_.context, part.left, part.top, part.right, part.bottom);
@@ -112,27 +118,23 @@ private:
         if (!canvas_.ink.showsBlanks) return;
         int32_t x = piece.x;
         const Font& measured = layouter_.fonts.of(piece.run->format);
-        for (size_t i = 0; i < shown.size();) {
-            const auto [code, size] = platform::characterIn(shown, i);
+        visitLetters(shown, LetterOrder::seen, false, [&](uint32_t code, size_t, size_t) {
             const int32_t width = layouter_.fonts.widthOf(measured, code);
             const int32_t dot = scaledX(x + width / 2), middle = base_ - font.ascent / 3;
             if (code == ' ') fill(canvas_.context, {dot, middle, dot + 1, middle + 1}, mark_color);
             x += width;
-            i += size;
-        }
+        });
     }
 
     std::vector<int32_t> distances(const Piece& piece, std::string_view shown) {   // from each byte to the next
         std::vector<int32_t> all(shown.size());
         const Font& measured = layouter_.fonts.of(piece.run->format);
         int32_t x = piece.x;
-        for (size_t i = 0; i < shown.size();) {
-            const auto [code, size] = platform::characterIn(shown, i);
+        visitLetters(shown, LetterOrder::seen, false, [&](uint32_t code, size_t i, size_t) {
             const int32_t next = x + layouter_.fonts.widthOf(measured, code);
             all[i] = scaledX(next) - scaledX(x);
             x = next;
-            i += size;
-        }
+        });
         return all;
     }
 

@@ -4,10 +4,12 @@
 #include <cstring>
 
 #include "controls/fonts/fonts.h"
-#include "platform/text.h"
+#include "toolkit/fonts/letter_order.h"
 #include "toolkit/window.h"
 
 namespace richtext {
+
+using namespace platform::drawing;
 
 Fonts::~Fonts() {
     if (context_) DeleteDC(context_);
@@ -61,11 +63,7 @@ int32_t Fonts::widthOfOther(const Font& font, uint32_t code) {
 
 int32_t Fonts::widthOf(const Font& font, std::string_view text) {
     int32_t width = 0;
-    for (size_t i = 0; i < text.size();) {
-        const auto [code, size] = platform::characterIn(text, i);
-        width += widthOf(font, code);
-        i += size;
-    }
+    visitLetters(text, LetterOrder::typed, false, [&](uint32_t code, size_t, size_t) { width += widthOf(font, code); });
     return width;
 }
 

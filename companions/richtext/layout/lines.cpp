@@ -1,10 +1,14 @@
 #include "layout/lines.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/text.h"
+#include "toolkit/fonts/letter_order.h"
 
 namespace richtext {
+
+using namespace platform::drawing;
 
 namespace {
 
@@ -12,6 +16,10 @@ constexpr std::string_view empty_field = "\xE2\x80\x82\xE2\x80\x82";   // two bl
 
 bool endsLine(char c) {
     return c == '\v' || c == '\n';
+}
+
+std::string_view withoutEnd(std::string_view text) {
+    return !text.empty() && endsLine(text.back()) ? text.substr(0, text.size() - 1) : text;
 }
 
 }   // namespace
@@ -172,11 +180,87 @@ Laid Layouter::lay(const Paragraph& paragraph) {
     allowBreak();
     end(here, false);
     laid.height = top + fonts.ofTwips(format.after);
+    for (Line& each : laid.lines)
+        if (isOrdered(paragraph, each)) placeOrdered(paragraph, each);
     return laid;
 }
 
-void Layouter::walk(const Paragraph& paragraph, const Line& line, bool words,
-                    const std::function<void(const Piece&)>& visit) {
+bool Layouter::isOrdered(const Paragraph& paragraph, const Line& line) const {
+    if (runsFromRight(std::string_view(paragraph.text).substr(line.from, line.to - line.from))) return true;
+    return std::ranges::any_of(paragraph.runs,
+                               [](const Run& run) { return run.object && runsFromRight(run.object->data); });
+}
+
+void Layouter::placeOrdered(const Paragraph& paragraph, Line& line) {
+    int32_t right = line.left;
+    walk(paragraph, line, false, [&](const Piece& piece) { right = piece.x + piece.width; });
+    const int32_t saved = line.width + line.spread - (right - line.left);
+    if (line.spread) {
+        line.spread = std::max(line.spread + saved, 0);
+        return;
+    }
+    line.width -= saved;
+    if (paragraph.format.aligned == Aligned::center) line.left += saved / 2;
+    if (paragraph.format.aligned == Aligned::right) line.left += saved;
+}
+
+void Layouter::walk(const Paragraph& paragraph, const Line& line, bool words, const Visit& visit) {
+    if (isOrdered(paragraph, line))
+        walkOrdered(paragraph, line, words, visit);
+    else
+        walkTyped(paragraph, line, words, visit);
+}
+
+// The pieces as typed are cut where the direction changes, and visited in the order in which their letters are seen.
+void Layouter::walkOrdered(const Paragraph& paragraph, const Line& line, bool words, const Visit& visit) {
+    constexpr std::string_view picture_sign = "\xEF\xBF\xBC";
+    std::string text, mirrored;
+    std::vector<Piece> typed;
+    std::vector<size_t> starts;   // of the pieces in `text`
+    walkTyped(paragraph, line, words, [&](const Piece& piece) {
+        starts.push_back(text.size());
+        typed.push_back(piece);
+        text += piece.kind == Piece::picture ? picture_sign : piece.shown;
+    });
+    starts.push_back(text.size());
+    const auto letters = lettersOf(text, LetterOrder::seen, beginsAtRight(paragraph.text));
+    int32_t x = line.left;
+    for (size_t i = 0; i < letters.size();) {
+        const bool runsLeft = letters[i].runsLeft;
+        const size_t index = static_cast<size_t>(std::ranges::upper_bound(starts, letters[i].at) - starts.begin()) - 1;
+        size_t from = letters[i].at, to = from + letters[i].size;
+        mirrored.clear();
+        do {
+            from = std::min<size_t>(from, letters[i].at);
+            to = std::max<size_t>(to, letters[i].at + letters[i].size);
+            char bytes[4];
+            mirrored.append(bytes, platform::putCharacter(bytes, letters[i].code));
+            ++i;
+        } while (i < letters.size() && letters[i].runsLeft == runsLeft && letters[i].at >= starts[index] &&
+                 letters[i].at < starts[index + 1] &&
+                 (runsLeft ? letters[i].at + letters[i].size == from : letters[i].at == to));
+
+        Piece piece = typed[index];
+        piece.x = x;
+        piece.runsLeft = runsLeft;
+        if (piece.kind == Piece::text) {
+            const Font& font = fonts.of(piece.run->format);
+            const int32_t spread = piece.width - fonts.widthOf(font, withoutEnd(piece.shown));   // after its last blank
+            piece.shown = std::string_view(text).substr(from, to - from);
+            piece.width = fonts.widthOf(font, withoutEnd(piece.shown)) + (to == starts[index + 1] ? spread : 0);
+            if (!piece.run->object) {
+                piece.from += static_cast<uint32_t>(from - starts[index]);
+                piece.to = piece.from + static_cast<uint32_t>(to - from);
+            }
+            // Signs without a letter beside them don't tell their direction when they are drawn.
+            if (runsLeft && !runsFromRight(piece.shown)) piece.shown = mirrored;
+        }
+        visit(piece);
+        x += piece.width;
+    }
+}
+
+void Layouter::walkTyped(const Paragraph& paragraph, const Line& line, bool words, const Visit& visit) {
     int32_t x = line.left, spread = line.spread, blanks = 0;
     words |= spread > 0;
     if (spread) {   // the blanks before the last word
@@ -235,7 +319,7 @@ void Layouter::walk(const Paragraph& paragraph, const Line& line, bool words,
                 if (blank < length) length = blank + 1;
             }
             const std::string_view part = text.substr(0, length);
-            int32_t width = fonts.widthOf(font, endsLine(part.back()) ? part.substr(0, part.size() - 1) : part);
+            int32_t width = fonts.widthOf(font, withoutEnd(part));
             if (spread && blanks && part.back() == ' ' && from >= firstBlank) {
                 const int32_t more = spread / blanks--;
                 spread -= more;
@@ -253,48 +337,57 @@ void Layouter::walk(const Paragraph& paragraph, const Line& line, bool words,
 
 int32_t Layouter::xOf(const Paragraph& paragraph, const Line& line, uint32_t offset) {
     int32_t x = line.left;
+    int64_t last = -1;   // where the nearest piece before the place begins
     walk(paragraph, line, false, [&](const Piece& piece) {
-        if (piece.from >= offset) return;
-        if (piece.to <= offset || piece.run->object)
-            x = piece.x + piece.width;
-        else
-            x = piece.x + fonts.widthOf(fonts.of(piece.run->format), piece.shown.substr(0, offset - piece.from));
+        if (piece.from >= offset) {
+            if (last < 0 && piece.from == line.from && piece.runsLeft) x = piece.x + piece.width;
+            return;
+        }
+        if (piece.from < last) return;
+        last = piece.from;
+        int32_t passed = piece.width;
+        if (piece.to > offset && !piece.run->object)
+            passed = fonts.widthOf(fonts.of(piece.run->format), piece.shown.substr(0, offset - piece.from));
+        x = piece.runsLeft ? piece.x + piece.width - passed : piece.x + passed;
     });
     return x;
 }
 
 uint32_t Layouter::offsetAt(const Paragraph& paragraph, const Line& line, int32_t x) {
     uint32_t best = line.from;
+    bool isFirst = true;
     walk(paragraph, line, false, [&](const Piece& piece) {
+        if (std::exchange(isFirst, false) && piece.runsLeft) best = piece.to;
         if (piece.x > x) return;
         if (x >= piece.x + piece.width) {
-            best = piece.to;
+            best = piece.runsLeft ? piece.from : piece.to;
             return;
         }
+        const int32_t passed = piece.runsLeft ? piece.x + piece.width - x : x - piece.x;
         if (piece.kind != Piece::text || piece.run->object) {
-            best = x * 2 < piece.x * 2 + piece.width ? piece.from : piece.to;
+            best = passed * 2 < piece.width ? piece.from : piece.to;
             return;
         }
         const Font& font = fonts.of(piece.run->format);
-        int32_t at = piece.x;
+        int32_t at = 0;
         best = piece.from;
-        for (size_t i = 0; i < piece.shown.size();) {
-            const auto [code, size] = platform::characterIn(piece.shown, i);
+        visitLetters(piece.shown, LetterOrder::typed, false, [&](uint32_t code, size_t place, size_t size) {
             const int32_t width = fonts.widthOf(font, code);
-            if (x * 2 < at * 2 + width) break;
+            if (passed * 2 >= at * 2 + width) best = piece.from + static_cast<uint32_t>(place + size);
             at += width;
-            i += size;
-            best = piece.from + static_cast<uint32_t>(i);
-        }
+        });
     });
-    // Behind the last character of a wrapped line stands the caret of the next one.
+    return best < line.to ? best : endOf(paragraph, line);
+}
+
+// Behind the last character of a wrapped line stands the caret of the next one.
+uint32_t Layouter::endOf(const Paragraph& paragraph, const Line& line) const {
     const std::string& text = paragraph.text;
-    best = std::min(best, line.to);
-    if (best == line.to && line.to > line.from && line.to < text.size()) {
+    if (line.to > line.from && line.to < text.size()) {
         const uint32_t last = platform::characterStart(text.c_str(), line.to - 1);
         if (text[last] == ' ' || endsLine(text[last])) return last;
     }
-    return best;
+    return line.to;
 }
 
 std::shared_ptr<const Object> Layouter::objectAt(const Paragraph& paragraph, const Line& line, int32_t x) {

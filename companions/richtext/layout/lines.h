@@ -2,6 +2,9 @@
 //
 // A line keeps only where it begins and ends, and its measures. What stands where within it is found again by `walk`, which drawing, the
 // caret and the mouse need for the lines on the screen alone. All measures are those of the fonts: pixels or twips.
+//
+// Lines are broken by the widths of single letters and ordered then, where letters run from right to left; such letters are joined within
+// one format.
 
 #pragma once
 
@@ -40,6 +43,7 @@ struct Piece {   // of a line, in one format
     std::string_view shown;
     uint32_t from, to;   // what it stands for in the paragraph
     int32_t x, width;
+    bool runsLeft = false;   // its first character stands at its right end
 };
 
 class Layouter {
@@ -55,11 +59,17 @@ public:
     void walk(const Paragraph& paragraph, const Line& line, bool words, const std::function<void(const Piece&)>& visit);
     int32_t xOf(const Paragraph& paragraph, const Line& line, uint32_t offset);
     uint32_t offsetAt(const Paragraph& paragraph, const Line& line,
-                      int32_t x);   // the nearest place between characters
+                      int32_t x);                                         // the nearest place between characters
+    uint32_t endOf(const Paragraph& paragraph, const Line& line) const;   // where the caret stands at its end
     // The object at x, or null.
     std::shared_ptr<const Object> objectAt(const Paragraph& paragraph, const Line& line, int32_t x);
 
 private:
+    using Visit = std::function<void(const Piece&)>;
+    bool isOrdered(const Paragraph& paragraph, const Line& line) const;   // not seen as it was typed
+    void walkTyped(const Paragraph& paragraph, const Line& line, bool words, const Visit& visit);
+    void walkOrdered(const Paragraph& paragraph, const Line& line, bool words, const Visit& visit);
+    void placeOrdered(const Paragraph& paragraph, Line& line);   // by the widths that its letters have together
     std::string_view shownText(const Object& object);
     int32_t nextTab(const ParagraphFormat& format, int32_t x) const;
 

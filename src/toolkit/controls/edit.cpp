@@ -285,6 +285,7 @@ void Edit::useRules() {
     EditRules rules = text_.rules();
     rules.hasLines = hasLines();
     rules.wrapAt = hasLines() && !scrollsSideways() ? std::max(1, format_.width()) : 0;
+    rules.isReadFromRight = GetWindowLongA(window_, GWL_EXSTYLE) & WS_EX_RTLREADING;
     rules.hiddenBy = is(ES_PASSWORD) && !hasLines() ? passwordSign_ : 0;
     constexpr int64_t far_right = INT16_MAX;
     const auto pixels = [&](int64_t units) {

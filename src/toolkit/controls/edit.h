@@ -72,6 +72,7 @@ class Edit : public Recorded<Edit> {
     void repaintBetween(size_t one, size_t other);
     void paint(HDC context, const RECT& part);
     void paintLine(HDC context, size_t line, int32_t top);
+    void paintLetters(HDC context, const std::vector<EditText::Seen>& letters, int32_t left, int32_t top);
 
     const HWND window_;
     uint32_t style_;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "toolkit/fonts/letter_order.h"
+
 namespace platform::controls {
 
 namespace {
@@ -31,6 +33,14 @@ void EditText::findWidest() {
 }
 
 size_t EditText::layOut(size_t start, int32_t& width) const {
+    const size_t next = breakLine(start, width);
+    size_t end = std::min(next, text_.size());
+    while (rules_.hasLines && end > start && (text_[end - 1] == '\n' || text_[end - 1] == '\r')) --end;
+    if (const auto letters = lettersSeen(start, end); !letters.empty()) width = letters.back().right;
+    return next;
+}
+
+size_t EditText::breakLine(size_t start, int32_t& width) const {
     const size_t size = text_.size();
     size_t breakAt = none;   // after the last blanks
     int32_t breakWidth = 0, x = 0, inkEnd = 0;
@@ -136,13 +146,56 @@ int32_t EditText::widthOfOther(uint32_t code) const {
     return place->second;
 }
 
+std::vector<EditText::Seen> EditText::lettersSeen(size_t start, size_t end) const {
+    const std::string_view text = std::string_view(text_).substr(start, end - start);
+    std::vector<Seen> seen;
+    if (rules_.hiddenBy || !drawing::runsFromRight(text)) return seen;
+    int32_t x = 0;
+    for (const auto& letter : drawing::lettersOf(text, drawing::LetterOrder::seen, rules_.isReadFromRight)) {
+        const size_t position = start + letter.at;
+        const int32_t width = letter.code == '\t' ? widthAt(position, x) : widthOf(letter.code);
+        seen.push_back({letter.code, position, position + letter.size, x, x + width, letter.runsLeft});
+        x += width;
+    }
+    return seen;
+}
+
+std::vector<EditText::Seen> EditText::lettersSeen(size_t line) const {
+    return lettersSeen(lineStart(line), lineEnd(line));
+}
+
+bool EditText::isReadFromRight(size_t line) const {
+    const std::string_view text = std::string_view(text_).substr(lineStart(line), lineEnd(line) - lineStart(line));
+    return !rules_.hiddenBy && drawing::runsFromRight(text) && (rules_.isReadFromRight || drawing::beginsAtRight(text));
+}
+
+int32_t EditText::Seen::xOf(size_t place) const {
+    const auto passed = static_cast<int32_t>((right - left) * static_cast<ptrdiff_t>(place - position) /
+                                             static_cast<ptrdiff_t>(end - position));
+    return runsLeft ? right - passed : left + passed;
+}
+
 int32_t EditText::xOf(size_t line, size_t position) const {
+    if (const auto letters = lettersSeen(line); !letters.empty()) {
+        // Before the letter that is there; at the line's end behind the last one.
+        const bool isAtEnd = position >= lineEnd(line);
+        for (const Seen& letter : letters)
+            if (letter.position <= position && (position < letter.end || (isAtEnd && letter.end == position)))
+                return letter.xOf(position);
+    }
     int32_t x = 0;
     for (size_t i = lines_[line].start; i < position; i += characterAt(i).size) x += widthAt(i, x);
     return x;
 }
 
 size_t EditText::positionAt(size_t line, int32_t wanted) const {
+    if (const auto letters = lettersSeen(line); !letters.empty()) {
+        const auto reaches = [&](const Seen& letter) { return wanted < letter.right; };
+        const auto found = std::ranges::find_if(letters, reaches);
+        const Seen& letter = found == letters.end() ? letters.back() : *found;
+        const bool isInLeftHalf = wanted < letter.left + (letter.right - letter.left + 1) / 2;
+        return isInLeftHalf == letter.runsLeft ? letter.end : letter.position;
+    }
     const size_t end = lineEnd(line);
     int32_t x = 0;
     size_t i = lines_[line].start;

@@ -4,6 +4,9 @@
 // any line of a long text is found at once. A change lays out only the lines that it touches: as soon as one begins where
 // one began before, the rest is the same and only moves.
 //
+// Lines are wrapped by the widths of single letters, which joined ones rarely exceed. Where letters run from right to left, a
+// line is ordered anew whenever somebody asks for a place in it.
+//
 // Positions are bytes from the beginning, and never lie within a character.
 
 #pragma once
@@ -26,8 +29,9 @@ struct EditRules {                                        // all widths in pixel
     std::function<int32_t(uint32_t code)> widthOfOther;   // is asked once for each of the others
     int32_t tabWidth = 1;                                 // from stop to stop, after the last of `tabStops`
     std::vector<int32_t> tabStops;
-    int32_t wrapAt = 0;      // 0: lines are as long as they are
-    bool hasLines = true;    // else line ends are characters like others
+    int32_t wrapAt = 0;     // 0: lines are as long as they are
+    bool hasLines = true;   // else line ends are characters like others
+    bool isReadFromRight = false;
     uint32_t hiddenBy = 0;   // what is shown for each character of a password
 };
 
@@ -56,6 +60,17 @@ public:
     size_t positionAt(size_t line, int32_t x) const;     // the place between characters that is nearest
     int32_t widthAt(size_t position, int32_t x) const;   // of the character there, when it begins at x
 
+    struct Seen {
+        uint32_t code;   // what is drawn
+        size_t position, end;
+        int32_t left, right;   // from the line's beginning
+        bool runsLeft;
+        int32_t xOf(size_t place) const;   // of a place within it
+    };
+    // From left to right; empty for a line without letters that run from the right.
+    std::vector<Seen> lettersSeen(size_t line) const;
+    bool isReadFromRight(size_t line) const;
+
     size_t next(size_t position) const;   // a line end is one character
     size_t previous(size_t position) const;
     size_t within(size_t position) const;   // the same, or the beginning of the character that it lies in
@@ -75,6 +90,8 @@ private:
     TextKind kindAt(size_t position) const;
     // Measures the line that begins at `start`; returns where the next one begins, or npos after the last.
     size_t layOut(size_t start, int32_t& width) const;
+    size_t breakLine(size_t start, int32_t& width) const;
+    std::vector<Seen> lettersSeen(size_t start, size_t end) const;
 
     void findWidest();
 

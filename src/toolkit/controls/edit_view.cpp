@@ -192,6 +192,27 @@ void Edit::paint(HDC context, const RECT& part) {
     RestoreDC(context, saved);
 }
 
+// Each letter by itself, on the grounds of all: a selection may lie in several parts.
+void Edit::paintLetters(HDC context, const std::vector<EditText::Seen>& letters, int32_t left, int32_t top) {
+    const bool showsSelection = hasFocus_ || is(ES_NOHIDESEL);
+    const COLORREF plain = GetTextColor(context);
+    const auto isSelected = [&](const EditText::Seen& letter) {
+        return showsSelection && from() < letter.end && letter.position < to();
+    };
+    for (const auto& letter : letters) {
+        const RECT box{left + letter.left, top, left + letter.right, top + lineHeight_};
+        if (isSelected(letter)) FillRect(context, &box, GetSysColorBrush(COLOR_HIGHLIGHT));
+    }
+    for (const auto& letter : letters) {
+        if (letter.code == '\t' || left + letter.right < format_.left || left + letter.left > format_.right) continue;
+        char bytes[4];
+        const auto size = static_cast<int32_t>(putCharacter(bytes, letter.code) - bytes);
+        SetTextColor(context, isSelected(letter) ? GetSysColor(COLOR_HIGHLIGHTTEXT) : plain);
+        TextOutA(context, left + letter.left, top, bytes, size);
+    }
+    SetTextColor(context, plain);
+}
+
 // In pieces that have one colour and no tab. What lies beside the format rectangle is only measured.
 void Edit::paintLine(HDC context, size_t line, int32_t top) {
     const bool showsSelection = hasFocus_ || is(ES_NOHIDESEL);
@@ -201,7 +222,12 @@ void Edit::paintLine(HDC context, size_t line, int32_t top) {
     const std::string_view all = text_.text();
     std::string hidden;
     int32_t x = lineX(line), relative = 0;
-    for (size_t i = text_.lineStart(line); i < end && x < format_.right;) {
+    const auto letters = text_.lettersSeen(line);
+    if (!letters.empty()) {
+        paintLetters(context, letters, x, top);
+        x += letters.back().right;
+    }
+    for (size_t i = letters.empty() ? text_.lineStart(line) : end; i < end && x < format_.right;) {
         const bool isSelected = from <= i && i < to;
         const size_t pieceEnd = std::min(end, isSelected ? to : i < from ? from : end);
         const size_t start = i;

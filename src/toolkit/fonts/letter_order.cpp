@@ -2,6 +2,8 @@
 
 #include <fribidi/fribidi.h>
 
+#include <numeric>
+
 #include "platform/late/late.h"
 #include "platform/text.h"
 
@@ -28,16 +30,29 @@ bool hasLettersFromRight(std::string_view text) {
     return false;
 }
 
-std::vector<OrderedLetter> lettersOf(std::string_view text, LetterOrder order, bool isReadFromRight) {
-    std::vector<OrderedLetter> letters;
+bool beginsAtRight(std::string_view text) {
+    if (!runsFromRight(text) || !canOrder()) return false;
     std::vector<FriBidiChar> codes;
     for (size_t i = 0; i < text.size();) {
         const auto [code, size] = characterIn(text, i);
-        letters.push_back({code, static_cast<uint32_t>(i), size, false});
         codes.push_back(code);
         i += size;
     }
-    if (letters.empty() || !canOrder()) return letters;
+    const auto count = static_cast<FriBidiStrIndex>(codes.size());
+    std::vector<FriBidiCharType> types(codes.size());
+    fribidi_get_bidi_types(codes.data(), count, types.data());
+    return fribidi_get_par_direction(types.data(), count) == FRIBIDI_PAR_RTL;
+}
+
+size_t orderLetters(std::string_view text, LetterOrder order, bool isReadFromRight, OrderedLetter* letters) {
+    std::vector<FriBidiChar> codes;
+    for (size_t i = 0; i < text.size();) {
+        const auto [code, size] = characterIn(text, i);
+        letters[codes.size()] = {code, static_cast<uint32_t>(i), size, false};
+        codes.push_back(code);
+        i += size;
+    }
+    if (codes.empty() || !canOrder()) return codes.size();
 
     const auto count = static_cast<FriBidiStrIndex>(codes.size());
     std::vector<FriBidiCharType> types(codes.size());
@@ -48,33 +63,33 @@ std::vector<OrderedLetter> lettersOf(std::string_view text, LetterOrder order, b
     fribidi_get_bracket_types(codes.data(), count, types.data(), brackets.data());
     FriBidiParType base = isReadFromRight ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_ON;
     if (!fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count, &base, levels.data()))
-        return letters;   // there is no memory
+        return codes.size();   // there is no memory
     fribidi_get_joining_types(codes.data(), count, joining.data());
     fribidi_join_arabic(types.data(), count, levels.data(), joining.data());
     fribidi_shape(FRIBIDI_FLAGS_DEFAULT | FRIBIDI_FLAGS_ARABIC, levels.data(), count, joining.data(), codes.data());
 
-    for (size_t i = 0; i < letters.size(); ++i) {
-        letters[i].code = codes[i];
-        letters[i].runsLeft = FRIBIDI_LEVEL_IS_RTL(levels[i]);
-        if (!i || codes[i - 1] != joined_to_next) continue;
-        letters[i].at = letters[i - 1].at;
-        letters[i].size += letters[i - 1].size;
-    }
-    const auto isGone = [](const OrderedLetter& letter) { return letter.code == joined_to_next; };
-    if (order == LetterOrder::typed) {
-        std::erase_if(letters, isGone);
-        return letters;
-    }
     std::vector<FriBidiStrIndex> places(codes.size());
-    for (size_t i = 0; i < places.size(); ++i) places[i] = static_cast<FriBidiStrIndex>(i);
-    if (!fribidi_reorder_line(FRIBIDI_FLAGS_DEFAULT, types.data(), count, 0, base, levels.data(), nullptr,
-                              places.data()))
-        return letters;
-    std::vector<OrderedLetter> seen;
-    seen.reserve(letters.size());
-    for (const FriBidiStrIndex place : places)
-        if (!isGone(letters[static_cast<size_t>(place)])) seen.push_back(letters[static_cast<size_t>(place)]);
-    return seen;
+    std::iota(places.begin(), places.end(), 0);
+    // Points have no width and are drawn over what follows: seen from the left, they stand before their letter.
+    constexpr FriBidiFlags points_first = 0;
+    if (order == LetterOrder::seen &&
+        !fribidi_reorder_line(points_first, types.data(), count, 0, base, levels.data(), nullptr, places.data()))
+        return codes.size();
+    const std::vector<OrderedLetter> typed(letters, letters + codes.size());
+    size_t filled = 0;
+    for (const FriBidiStrIndex place : places) {
+        const auto i = static_cast<size_t>(place);
+        if (codes[i] == joined_to_next) continue;
+        OrderedLetter letter = typed[i];
+        letter.code = codes[i];
+        letter.runsLeft = FRIBIDI_LEVEL_IS_RTL(levels[i]);
+        if (i && codes[i - 1] == joined_to_next) {
+            letter.at = typed[i - 1].at;
+            letter.size += typed[i - 1].size;
+        }
+        letters[filled++] = letter;
+    }
+    return filled;
 }
 
 }   // namespace platform::drawing

@@ -13,6 +13,10 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/text.h"
+
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 namespace platform::drawing {
 
 struct OrderedLetter {
@@ -32,6 +36,32 @@ inline bool runsFromRight(std::string_view text) {
     return highest >= first_of_hebrew && hasLettersFromRight(text);
 }
 
-std::vector<OrderedLetter> lettersOf(std::string_view text, LetterOrder order, bool isReadFromRight = false);
+bool beginsAtRight(std::string_view text);   // its first letter runs from right to left
+
+// Fills in at most one letter for each byte of the text; returns their number. The room is the caller's: modules have heaps of their own.
+size_t orderLetters(std::string_view text, LetterOrder order, bool isReadFromRight, OrderedLetter* letters);
+
+#pragma GCC visibility pop
+
+inline std::vector<OrderedLetter> lettersOf(std::string_view text, LetterOrder order, bool isReadFromRight = false) {
+    std::vector<OrderedLetter> letters(text.size());
+    letters.resize(orderLetters(text, order, isReadFromRight, letters.data()));
+    return letters;
+}
+
+// Calls `visit(code, at, size)` for each letter of any text.
+template <class Visit>
+void visitLetters(std::string_view text, LetterOrder order, bool isReadFromRight, Visit visit) {
+    if (runsFromRight(text)) {
+        for (const OrderedLetter& letter : lettersOf(text, order, isReadFromRight))
+            visit(letter.code, letter.at, letter.size);
+        return;
+    }
+    for (size_t i = 0; i < text.size();) {
+        const auto [code, size] = characterIn(text, i);
+        visit(code, i, size);
+        i += size;
+    }
+}
 
 }   // namespace platform::drawing

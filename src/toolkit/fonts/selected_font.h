@@ -61,7 +61,7 @@ public:
     int32_t walk(std::string_view text, LetterOrder order, Visit visit) const {
         int64_t right = 0;
         int32_t breaks = 0;
-        const auto pass = [&](uint32_t code, std::string_view typed) {
+        visitLetters(text, order, isReadFromRight_, [&](uint32_t code, size_t at, size_t size) {
             const int64_t left = right;
             right += font_.widthOf(code) + each_;
             if (code == ' ' && breaks < breaks_) {   // the rest of the division is spread evenly
@@ -69,18 +69,8 @@ public:
                 ++breaks;
             }
             right = std::clamp<int64_t>(right, -farthest, farthest);
-            visit(code, typed, static_cast<int32_t>(left), static_cast<int32_t>(right));
-        };
-        if (runsFromRight(text)) {
-            for (const OrderedLetter& letter : lettersOf(text, order, isReadFromRight_))
-                pass(letter.code, text.substr(letter.at, letter.size));
-        } else {
-            for (size_t i = 0; i < text.size();) {
-                const auto [code, size] = characterIn(text, i);
-                pass(code, text.substr(i, size));
-                i += size;
-            }
-        }
+            visit(code, text.substr(at, size), static_cast<int32_t>(left), static_cast<int32_t>(right));
+        });
         return static_cast<int32_t>(right);
     }
 
