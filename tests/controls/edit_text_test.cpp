@@ -44,6 +44,7 @@ TEST(EditText, IsWrappedBetweenWords) {
         {"one     two", "one     /two", 40},   // blanks hang over the edge
         {"abcdefgh ij", "abc/def/gh /ij", 35},
         {"a\tb\tc", "a\tb\t/c", 80},
+        {"سلام سلام", "سلام سلام", 130},   // lam and alef are one letter
     };
     for (const auto& expected : cases) {
         EditText text;
@@ -70,7 +71,7 @@ TEST(EditText, PlacesFollowTheOrderSeen) {
     }
     EXPECT_EQ(text.xOf(1, 16), 30);   // where the next letter will stand
     EXPECT_TRUE(text.isReadFromRight(0));
-    EXPECT_FALSE(text.isReadFromRight(1));
+    EXPECT_FALSE(text.isReadFromRight(9));
 }
 
 // A change lays out only some lines; the result must be that of laying out all.

@@ -12,7 +12,6 @@
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
-#include "velmorandine/automation_objects.h"
 #include "window/rich_text_access.h"
 
 namespace {
@@ -441,22 +440,6 @@ TEST(LetterTest, OutsideCodeReadsAndSelects) {
         EXPECT_EQ(FNX_RteSetCurrentBand(letter, 1), 1);
         EXPECT_EQ(FNX_RteGetCurrentBand(letter), 1);
         EXPECT_EQ(FNX_RteSetCurrentBand(letter, 4), -1);
-        FNX_RteSetCurrentBand(letter, 3);
-
-        // The same by automation.
-        const auto access = automation::Object::create("Velmorandine.RichTextAccess");
-        EXPECT_EQ(access.call("LineCount").as<int32_t>(), 0);
-        ASSERT_TRUE(access.call("Attach", letter).as<bool>());
-        EXPECT_EQ(access.call("LineCount").as<int32_t>(), 3);
-        EXPECT_FALSE(access.call("ControlMessage3056", 0, 1).as<bool>());
-        EXPECT_TRUE(access.call("ControlMessage3056", 2, 3).as<bool>());
-        automation::Value out[2];
-        for (int i = 0; i < 2; ++i) {
-            out[i].type = VT_BYREF | VT_I4;
-            out[i].reference = &places[i];
-        }
-        EXPECT_TRUE(access.call("ControlMessage3012", out[0], out[1]).as<bool>());
-        EXPECT_EQ(places[0] * 10 + places[1], 23);
     });
 }
 

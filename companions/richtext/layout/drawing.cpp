@@ -7,6 +7,7 @@
 namespace richtext {
 
 using platform::drawing::LetterOrder;
+using platform::drawing::Reading;
 using platform::drawing::visitLetters;
 
 namespace {
@@ -118,7 +119,7 @@ private:
         if (!canvas_.ink.showsBlanks) return;
         int32_t x = piece.x;
         const Font& measured = layouter_.fonts.of(piece.run->format);
-        visitLetters(shown, LetterOrder::seen, false, [&](uint32_t code, size_t, size_t) {
+        visitLetters(shown, LetterOrder::seen, Reading::by_first_letter, [&](uint32_t code, size_t, size_t) {
             const int32_t width = layouter_.fonts.widthOf(measured, code);
             const int32_t dot = scaledX(x + width / 2), middle = base_ - font.ascent / 3;
             if (code == ' ') fill(canvas_.context, {dot, middle, dot + 1, middle + 1}, mark_color);
@@ -130,7 +131,7 @@ private:
         std::vector<int32_t> all(shown.size());
         const Font& measured = layouter_.fonts.of(piece.run->format);
         int32_t x = piece.x;
-        visitLetters(shown, LetterOrder::seen, false, [&](uint32_t code, size_t i, size_t) {
+        visitLetters(shown, LetterOrder::seen, Reading::by_first_letter, [&](uint32_t code, size_t i, size_t) {
             const int32_t next = x + layouter_.fonts.widthOf(measured, code);
             all[i] = scaledX(next) - scaledX(x);
             x = next;

@@ -63,7 +63,8 @@ int32_t Fonts::widthOfOther(const Font& font, uint32_t code) {
 
 int32_t Fonts::widthOf(const Font& font, std::string_view text) {
     int32_t width = 0;
-    visitLetters(text, LetterOrder::typed, false, [&](uint32_t code, size_t, size_t) { width += widthOf(font, code); });
+    visitLetters(text, LetterOrder::typed, Reading::by_first_letter,
+                 [&](uint32_t code, size_t, size_t) { width += widthOf(font, code); });
     return width;
 }
 

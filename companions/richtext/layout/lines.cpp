@@ -56,6 +56,7 @@ Laid Layouter::lay(const Paragraph& paragraph) {
     int32_t ascent = 0, descent = 0, sinceAscent = 0, sinceDescent = 0;   // up to `breakable`, and from there on
     int32_t up = 0, down = 0;                                             // of the font
     int32_t top = fonts.ofTwips(format.before);
+    const std::vector<uint32_t> joined = joinedCodes(paragraph.text);
 
     const auto begin = [&](const Place& place) {
         line = {};
@@ -164,7 +165,8 @@ Laid Layouter::lay(const Paragraph& paragraph) {
             } else if (code == '\r') {
                 advance();
             } else {
-                const int32_t width = fonts.widthOf(font, code);
+                const uint32_t drawn = run.object || joined.empty() ? code : joined[start + i];
+                const int32_t width = drawn ? fonts.widthOf(font, drawn) : 0;
                 const bool isSquare = code >= 0x1100 && platform::isSquare(code);
                 if (isSquare && here.x > line.left) allowBreak();
                 if (here.x + width > most && here.x > line.left) wrap();
@@ -223,7 +225,8 @@ void Layouter::walkOrdered(const Paragraph& paragraph, const Line& line, bool wo
         text += piece.kind == Piece::picture ? picture_sign : piece.shown;
     });
     starts.push_back(text.size());
-    const auto letters = lettersOf(text, LetterOrder::seen, beginsAtRight(paragraph.text));
+    const auto letters =
+        lettersOf(text, LetterOrder::seen, beginsAtRight(paragraph.text) ? Reading::from_right : Reading::from_left);
     int32_t x = line.left;
     for (size_t i = 0; i < letters.size();) {
         const bool runsLeft = letters[i].runsLeft;
@@ -371,11 +374,12 @@ uint32_t Layouter::offsetAt(const Paragraph& paragraph, const Line& line, int32_
         const Font& font = fonts.of(piece.run->format);
         int32_t at = 0;
         best = piece.from;
-        visitLetters(piece.shown, LetterOrder::typed, false, [&](uint32_t code, size_t place, size_t size) {
-            const int32_t width = fonts.widthOf(font, code);
-            if (passed * 2 >= at * 2 + width) best = piece.from + static_cast<uint32_t>(place + size);
-            at += width;
-        });
+        visitLetters(piece.shown, LetterOrder::typed, Reading::by_first_letter,
+                     [&](uint32_t code, size_t place, size_t size) {
+                         const int32_t width = fonts.widthOf(font, code);
+                         if (passed * 2 >= at * 2 + width) best = piece.from + static_cast<uint32_t>(place + size);
+                         at += width;
+                     });
     });
     return best < line.to ? best : endOf(paragraph, line);
 }

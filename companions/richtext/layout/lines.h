@@ -3,8 +3,7 @@
 // A line keeps only where it begins and ends, and its measures. What stands where within it is found again by `walk`, which drawing, the
 // caret and the mouse need for the lines on the screen alone. All measures are those of the fonts: pixels or twips.
 //
-// Lines are broken by the widths of single letters and ordered then, where letters run from right to left; such letters are joined within
-// one format.
+// Where letters run from right to left, lines are broken first and ordered then. Arabic letters are joined within one format.
 
 #pragma once
 

@@ -32,7 +32,7 @@ bool isDown(int32_t key) {
 void Edit::pressKey(int32_t key) {
     const bool extend = isDown(VK_SHIFT), control = isDown(VK_CONTROL);
     const size_t line = caretLine();
-    if ((key == VK_LEFT || key == VK_RIGHT) && text_.isReadFromRight(line)) key = key == VK_LEFT ? VK_RIGHT : VK_LEFT;
+    if ((key == VK_LEFT || key == VK_RIGHT) && text_.isReadFromRight(caret_)) key = key == VK_LEFT ? VK_RIGHT : VK_LEFT;
     switch (key) {
     case VK_LEFT:
         if (control)
@@ -48,7 +48,7 @@ void Edit::pressKey(int32_t key) {
         break;
     case VK_UP:
     case VK_DOWN:
-        if (!hasLines()) return pressKey((key == VK_UP) != text_.isReadFromRight(line) ? VK_LEFT : VK_RIGHT);
+        if (!hasLines()) return pressKey((key == VK_UP) != text_.isReadFromRight(caret_) ? VK_LEFT : VK_RIGHT);
         moveLines(key == VK_UP ? -1 : 1, extend);
         break;
     case VK_PRIOR:

@@ -44,6 +44,9 @@ size_t EditText::breakLine(size_t start, int32_t& width) const {
     const size_t size = text_.size();
     size_t breakAt = none;   // after the last blanks
     int32_t breakWidth = 0, x = 0, inkEnd = 0;
+    // More than any line has that is wrapped: a long paragraph isn't joined anew for each.
+    constexpr size_t most_joined = 2000;
+    const auto joined = drawing::joinedCodes(std::string_view(text_).substr(start, rules_.wrapAt ? most_joined : 0));
     for (size_t i = start; i < size;) {
         const char byte = text_[i];
         if (rules_.hasLines && (byte == '\n' || (byte == '\r' && i + 1 < size && text_[i + 1] == '\n'))) {
@@ -51,7 +54,9 @@ size_t EditText::breakLine(size_t start, int32_t& width) const {
             return i + (byte == '\r' ? 2 : 1);
         }
         const auto [code, bytes] = characterAt(i);
-        const int32_t right = x + (rules_.hiddenBy || byte == '\t' ? widthAt(i, x) : widthOf(code));
+        const int32_t right = x + (rules_.hiddenBy || byte == '\t' ? widthAt(i, x)
+                                   : i - start < joined.size() ? (joined[i - start] ? widthOf(joined[i - start]) : 0)
+                                                               : widthOf(code));
         const bool blank = isBlank(byte), square = code >= 0x80 && isSquare(code);
         if (rules_.wrapAt && right > rules_.wrapAt && !blank && i > start) {
             if (square || breakAt == none) {   // also within a word that fills the line
@@ -150,8 +155,9 @@ std::vector<EditText::Seen> EditText::lettersSeen(size_t start, size_t end) cons
     const std::string_view text = std::string_view(text_).substr(start, end - start);
     std::vector<Seen> seen;
     if (rules_.hiddenBy || !drawing::runsFromRight(text)) return seen;
+    const auto reading = isReadFromRight(start) ? drawing::Reading::from_right : drawing::Reading::from_left;
     int32_t x = 0;
-    for (const auto& letter : drawing::lettersOf(text, drawing::LetterOrder::seen, rules_.isReadFromRight)) {
+    for (const auto& letter : drawing::lettersOf(text, drawing::LetterOrder::seen, reading)) {
         const size_t position = start + letter.at;
         const int32_t width = letter.code == '\t' ? widthAt(position, x) : widthOf(letter.code);
         seen.push_back({letter.code, position, position + letter.size, x, x + width, letter.runsLeft});
@@ -164,9 +170,13 @@ std::vector<EditText::Seen> EditText::lettersSeen(size_t line) const {
     return lettersSeen(lineStart(line), lineEnd(line));
 }
 
-bool EditText::isReadFromRight(size_t line) const {
-    const std::string_view text = std::string_view(text_).substr(lineStart(line), lineEnd(line) - lineStart(line));
-    return !rules_.hiddenBy && drawing::runsFromRight(text) && (rules_.isReadFromRight || drawing::beginsAtRight(text));
+// Its paragraph's first letter decides for all lines.
+bool EditText::isReadFromRight(size_t position) const {
+    if (rules_.hiddenBy) return false;
+    const size_t before = position && rules_.hasLines ? text_.rfind('\n', position - 1) : none;
+    const size_t start = before == none ? 0 : before + 1;
+    const std::string_view text = std::string_view(text_).substr(start, text_.find('\n', start) - start);
+    return rules_.isReadFromRight ? drawing::runsFromRight(text) : drawing::beginsAtRight(text);
 }
 
 int32_t EditText::Seen::xOf(size_t place) const {

@@ -4,8 +4,7 @@
 // any line of a long text is found at once. A change lays out only the lines that it touches: as soon as one begins where
 // one began before, the rest is the same and only moves.
 //
-// Lines are wrapped by the widths of single letters, which joined ones rarely exceed. Where letters run from right to left, a
-// line is ordered anew whenever somebody asks for a place in it.
+// Where letters run from right to left, a line is ordered anew whenever somebody asks for a place in it.
 //
 // Positions are bytes from the beginning, and never lie within a character.
 
@@ -69,7 +68,7 @@ public:
     };
     // From left to right; empty for a line without letters that run from the right.
     std::vector<Seen> lettersSeen(size_t line) const;
-    bool isReadFromRight(size_t line) const;
+    bool isReadFromRight(size_t position) const;   // the paragraph there, which has letters that run so
 
     size_t next(size_t position) const;   // a line end is one character
     size_t previous(size_t position) const;

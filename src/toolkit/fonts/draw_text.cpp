@@ -208,8 +208,8 @@ int32_t draw(HDC handle, std::string_view text, RECT& rectangle, uint32_t format
     if (!selected) return 0;
     Context& context = *selected.context;
     const RECT box = context.toPixels(rectangle);
-    const uint32_t alignment =
-        SetTextAlign(handle, format & DT_RTLREADING ? TA_RTLREADING : 0);   // the format says it all
+    const bool isReadFromRight = format & DT_RTLREADING || beginsAtRight(text);             // all its lines
+    const uint32_t alignment = SetTextAlign(handle, isReadFromRight ? TA_RTLREADING : 0);   // the format says it all
     TextBox lines(selected, text, box, format, tabLength);
     lines.run();
     SetTextAlign(handle, alignment);

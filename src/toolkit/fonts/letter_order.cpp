@@ -32,19 +32,16 @@ bool hasLettersFromRight(std::string_view text) {
 
 bool beginsAtRight(std::string_view text) {
     if (!runsFromRight(text) || !canOrder()) return false;
-    std::vector<FriBidiChar> codes;
     for (size_t i = 0; i < text.size();) {
         const auto [code, size] = characterIn(text, i);
-        codes.push_back(code);
+        const FriBidiCharType type = fribidi_get_bidi_type(code);
+        if (FRIBIDI_IS_LETTER(type)) return FRIBIDI_IS_RTL(type);
         i += size;
     }
-    const auto count = static_cast<FriBidiStrIndex>(codes.size());
-    std::vector<FriBidiCharType> types(codes.size());
-    fribidi_get_bidi_types(codes.data(), count, types.data());
-    return fribidi_get_par_direction(types.data(), count) == FRIBIDI_PAR_RTL;
+    return false;
 }
 
-size_t orderLetters(std::string_view text, LetterOrder order, bool isReadFromRight, OrderedLetter* letters) {
+size_t orderLetters(std::string_view text, LetterOrder order, Reading reading, OrderedLetter* letters) {
     std::vector<FriBidiChar> codes;
     for (size_t i = 0; i < text.size();) {
         const auto [code, size] = characterIn(text, i);
@@ -61,7 +58,9 @@ size_t orderLetters(std::string_view text, LetterOrder order, bool isReadFromRig
     std::vector<FriBidiJoiningType> joining(codes.size());
     fribidi_get_bidi_types(codes.data(), count, types.data());
     fribidi_get_bracket_types(codes.data(), count, types.data(), brackets.data());
-    FriBidiParType base = isReadFromRight ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_ON;
+    FriBidiParType base = reading == Reading::from_right  ? FRIBIDI_PAR_RTL
+                          : reading == Reading::from_left ? FRIBIDI_PAR_LTR
+                                                          : FRIBIDI_PAR_ON;
     if (!fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count, &base, levels.data()))
         return codes.size();   // there is no memory
     fribidi_get_joining_types(codes.data(), count, joining.data());

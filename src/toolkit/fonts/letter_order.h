@@ -26,6 +26,7 @@ struct OrderedLetter {
 };
 
 enum class LetterOrder { typed, seen };
+enum class Reading { by_first_letter, from_left, from_right };   // where a line begins
 
 // Whether the text has letters that run from right to left. Few texts have bytes that such a letter may begin with.
 bool hasLettersFromRight(std::string_view text);
@@ -39,22 +40,32 @@ inline bool runsFromRight(std::string_view text) {
 bool beginsAtRight(std::string_view text);   // its first letter runs from right to left
 
 // Fills in at most one letter for each byte of the text; returns their number. The room is the caller's: modules have heaps of their own.
-size_t orderLetters(std::string_view text, LetterOrder order, bool isReadFromRight, OrderedLetter* letters);
+size_t orderLetters(std::string_view text, LetterOrder order, Reading reading, OrderedLetter* letters);
 
 #pragma GCC visibility pop
 
-inline std::vector<OrderedLetter> lettersOf(std::string_view text, LetterOrder order, bool isReadFromRight = false) {
+inline std::vector<OrderedLetter> lettersOf(std::string_view text, LetterOrder order,
+                                            Reading reading = Reading::by_first_letter) {
     std::vector<OrderedLetter> letters(text.size());
-    letters.resize(orderLetters(text, order, isReadFromRight, letters.data()));
+    letters.resize(orderLetters(text, order, reading, letters.data()));
     return letters;
+}
+
+// What is drawn for the letter that begins at each byte, so that lines can be broken by true widths. No character (0) where
+// a letter is drawn together with the one before; nothing at all for texts that don't run from the right.
+inline std::vector<uint32_t> joinedCodes(std::string_view text) {
+    std::vector<uint32_t> codes;
+    if (!runsFromRight(text)) return codes;
+    codes.resize(text.size());
+    for (const OrderedLetter& letter : lettersOf(text, LetterOrder::typed)) codes[letter.at] = letter.code;
+    return codes;
 }
 
 // Calls `visit(code, at, size)` for each letter of any text.
 template <class Visit>
-void visitLetters(std::string_view text, LetterOrder order, bool isReadFromRight, Visit visit) {
+void visitLetters(std::string_view text, LetterOrder order, Reading reading, Visit visit) {
     if (runsFromRight(text)) {
-        for (const OrderedLetter& letter : lettersOf(text, order, isReadFromRight))
-            visit(letter.code, letter.at, letter.size);
+        for (const OrderedLetter& letter : lettersOf(text, order, reading)) visit(letter.code, letter.at, letter.size);
         return;
     }
     for (size_t i = 0; i < text.size();) {

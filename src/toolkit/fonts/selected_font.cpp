@@ -71,7 +71,7 @@ Selected::Selected(HDC handle) : context(contextOf(handle)) {
 }
 
 Line::Line(const Context& context, const SizedFont& font)
-    : font_(font), isReadFromRight_(context.textAlign & TA_RTLREADING) {
+    : font_(font), reading_(context.textAlign & TA_RTLREADING ? Reading::from_right : Reading::by_first_letter) {
     if (context.characterExtra) each_ = inPixels(context.characterExtra, context.widthInPixels(context.characterExtra));
     if (context.extraPixels && context.extraBreaks > 0) {
         extra_ = inPixels(context.extraPixels, context.widthInPixels(context.extraPixels));

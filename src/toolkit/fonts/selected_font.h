@@ -61,7 +61,7 @@ public:
     int32_t walk(std::string_view text, LetterOrder order, Visit visit) const {
         int64_t right = 0;
         int32_t breaks = 0;
-        visitLetters(text, order, isReadFromRight_, [&](uint32_t code, size_t at, size_t size) {
+        visitLetters(text, order, reading_, [&](uint32_t code, size_t at, size_t size) {
             const int64_t left = right;
             right += font_.widthOf(code) + each_;
             if (code == ' ' && breaks < breaks_) {   // the rest of the division is spread evenly
@@ -77,7 +77,7 @@ public:
 private:
     static constexpr int64_t farthest = 1 << 26;
     const SizedFont& font_;
-    const bool isReadFromRight_;
+    const Reading reading_;
     int32_t each_ = 0, extra_ = 0,
             breaks_ = 0;   // in pixels: after each character, and in all spread over so many spaces
 };
