@@ -83,7 +83,7 @@ void drawSheet(HDC context) {
         write(context, 2200, -200, "Łódź");
         SetTextColor(context, RGB(0, 0, 200));
         write(context, 4200, -200, "東京");
-        write(context, 5300, -200, "سلام");
+        write(context, 5300, -200, "مرحبا");
         SetTextColor(context, 0);
     }
     {
@@ -176,7 +176,7 @@ TEST(Pages, LookLikeTheScreenAndKeepTheirTexts) {
 
         std::string text = outputOf("pdftotext '" + file + "' -");
         std::erase(text, ' ');   // where the machine lacks a font, its signs stand apart
-        for (const char* expected : {"Müller", "Łódź", "東京", "سلام", "Upward"})
+        for (const char* expected : {"Müller", "Łódź", "東京", "مرحبا", "Upward"})
             EXPECT_NE(text.find(expected), std::string::npos) << expected << " in " << text;
 
         const int32_t width = orientation == DMORIENT_PORTRAIT ? 740 : 1070, height = 1810 - width, margin = 24;

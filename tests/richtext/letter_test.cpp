@@ -199,7 +199,7 @@ TEST(LetterTest, FieldsTakeRowsAndArePrintedForEach) {
     const TemporaryFolder folder;
     setenv("HOME", folder.path().c_str(), 1);
     expectLetter(
-        {{two_lines, "21"},
+        {{"letter.ReplaceText(\"שלום مرحبا~r~nthank you.\")", "31"},
          {"letter.InputFieldInsert(\"name\") + letter.InputFieldInsert(\"due\")", "2"},
          {"letter.InputFieldInsert(\"\")", "-1"},
          {"letter.InputFieldChangeData(\"name\", \"Smith\") + letter.InputFieldChangeData(\"other\", \"\")", "0"},
@@ -219,6 +219,7 @@ TEST(LetterTest, FieldsTakeRowsAndArePrintedForEach) {
           "String(letter.ScrollNextRow()) + String(letter.ScrollToRow(101)) + String(letter.Print())",
           "17Customer 78-11"}});
     const std::string texts = printedIn(folder.path());
+    for (const char* asTyped : {"שלום", "مرحبا"}) EXPECT_NE(texts.find(asTyped), std::string::npos) << asTyped;
     size_t pages = 0;
     for (size_t place = 0;
          (place = texts.find("Customer " + std::to_string(pages + 1) + "\n", place)) != std::string::npos; ++place)
