@@ -41,6 +41,7 @@ companions = {
     'driver-odbc': ['foundation', 'database'],
     'driver-trace': ['database'],
     'mail': ['platform', 'toolkit'],
+    'office': ['platform', 'ole'],
     'presentation': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'database', 'controls', 'window'],
     'richtext': ['platform', 'toolkit', 'foundation', 'objmgr', 'controls', 'window'],
 }

@@ -23,12 +23,14 @@ install_missing() {
     echo "Installing ${missing[*]}"
     "${as_root[@]}" apt-get update -qq
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    has_installed=1
 }
 
-# build FOLDER TARGET [cmake option ...]: builds what has changed of the target, with all cores.
+# build FOLDER TARGET [cmake option ...]: builds what has changed of the target, with all cores. What was installed just now may be
+# needed by a part that was left out before.
 build() {
     local folder=$1 target=$2
     shift 2
-    [ -f "$folder/build.ninja" ] || cmake -S . -B "$folder" -G Ninja "$@" >/dev/null
+    [ -f "$folder/build.ninja" ] && [ -z "${has_installed:-}" ] || cmake -S . -B "$folder" -G Ninja "$@" >/dev/null
     cmake --build "$folder" --target "$target"
 }

@@ -1,0 +1,104 @@
+#include "members.h"
+
+#include <com/sun/star/beans/MethodConcept.hpp>
+#include <com/sun/star/beans/PropertyConcept.hpp>
+#include <com/sun/star/beans/XExactName.hpp>
+#include <com/sun/star/beans/XIntrospectionAccess.hpp>
+#include <com/sun/star/beans/XPropertySet.hpp>
+#include <com/sun/star/script/XDefaultMethod.hpp>
+#include <com/sun/star/script/XDefaultProperty.hpp>
+
+using namespace office;
+using namespace com::sun::star;
+
+namespace {
+
+constexpr sal_Int32 usual_methods = beans::MethodConcept::ALL - beans::MethodConcept::DANGEROUS;
+
+const Member& memberOf(Office& office, const Reference<uno::XInterface>& object, DISPID id) {
+    const std::vector<Member>& members = office.kindOf(object).members;
+    if (id <= 0 || static_cast<size_t>(id) > members.size()) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
+    return members[static_cast<size_t>(id) - 1];
+}
+
+Reference<beans::XPropertySet> propertiesOf(Office& office, const Reference<uno::XInterface>& object) {
+    const auto access = office.introspection()->inspect(Any(object));
+    return Reference<beans::XPropertySet>(access->queryAdapter(cppu::UnoType<beans::XPropertySet>::get()),
+                                          uno::UNO_QUERY_THROW);
+}
+
+Reference<uno::XInterface> objectIn(const Any& value) {
+    Reference<uno::XInterface> object;
+    if (!(value >>= object) || !object.is()) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
+    return object;
+}
+
+// What stands for the object: its value, or with arguments one of its items.
+DISPID defaultMember(Office& office, const Reference<uno::XInterface>& object, bool hasArguments) {
+    OUString name = hasArguments ? OUString("Item") : OUString("Value");
+    if (hasArguments) {
+        if (const Reference<script::XDefaultMethod> chosen(object, uno::UNO_QUERY); chosen.is())
+            name = chosen->getDefaultMethodName();
+    } else if (const Reference<script::XDefaultProperty> chosen(object, uno::UNO_QUERY); chosen.is()) {
+        name = chosen->getDefaultPropertyName();
+    }
+    const DISPID id = findMember(office, object, name);
+    if (!id) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
+    return id;
+}
+
+}   // namespace
+
+DISPID office::findMember(Office& office, const Reference<uno::XInterface>& object, const OUString& name) {
+    Kind& kind = office.kindOf(object);
+    if (const auto known = kind.ids.find(name); known != kind.ids.end()) return known->second;
+    const auto access = office.introspection()->inspect(Any(object));
+    const OUString exact = Reference<beans::XExactName>(access, uno::UNO_QUERY_THROW)->getExactName(name);
+    Member member{exact, {}};
+    if (exact.isEmpty()) return 0;
+    if (access->hasMethod(exact, usual_methods)) {
+        member.method = access->getMethod(exact, usual_methods);
+        member.parameterCount = member.method->getParameterTypes().getLength();
+    } else if (!access->hasProperty(exact, beans::PropertyConcept::ALL - beans::PropertyConcept::DANGEROUS)) {
+        return 0;
+    }
+    kind.members.push_back(member);
+    return kind.ids[name] = static_cast<DISPID>(kind.members.size());
+}
+
+Any office::use(Office& office, const Reference<uno::XInterface>& object, DISPID id, Arguments arguments) {
+    if (id == DISPID_VALUE) id = defaultMember(office, object, !arguments.empty());
+    const Member member = memberOf(office, object, id);
+    Any result;
+    if (member.method.is() && (member.parameterCount || arguments.empty())) {
+        if (arguments.size() > static_cast<size_t>(member.parameterCount)) throw Refusal{DISP_E_BADPARAMCOUNT, {}};
+        uno::Sequence<Any> given(member.parameterCount);   // what the script left out is empty
+        std::copy(arguments.begin(), arguments.end(), given.getArray());
+        return member.method->invoke(Any(object), given);
+    }
+    result =
+        member.method.is() ? use(office, object, id, {}) : propertiesOf(office, object)->getPropertyValue(member.name);
+    return arguments.empty() ? result : use(office, objectIn(result), DISPID_VALUE, arguments);
+}
+
+void office::put(Office& office, const Reference<uno::XInterface>& object, DISPID id, Arguments subscripts,
+                 const Any& value) {
+    if (id == DISPID_VALUE && subscripts.empty()) id = defaultMember(office, object, false);
+    if (id == DISPID_VALUE || !subscripts.empty() || memberOf(office, object, id).method.is())
+        return put(office, objectIn(use(office, object, id, subscripts)), DISPID_VALUE, {}, value);
+    propertiesOf(office, object)->setPropertyValue(memberOf(office, object, id).name, value);
+}
+
+Any office::use(Office& office, const Any& object, const char* name, Arguments arguments) {
+    const auto target = objectIn(object);
+    const DISPID id = findMember(office, target, OUString::createFromAscii(name));
+    if (!id) throw Refusal{DISP_E_UNKNOWNNAME, {}};
+    return use(office, target, id, arguments);
+}
+
+void office::put(Office& office, const Any& object, const char* name, const Any& value) {
+    const auto target = objectIn(object);
+    const DISPID id = findMember(office, target, OUString::createFromAscii(name));
+    if (!id) throw Refusal{DISP_E_UNKNOWNNAME, {}};
+    put(office, target, id, {}, value);
+}

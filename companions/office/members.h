@@ -1,0 +1,22 @@
+// The members of the office's objects, by name. All functions run on the office's thread.
+
+#pragma once
+
+#include <span>
+
+#include "office.h"
+
+namespace office {
+
+using Arguments = std::span<const Any>;   // the first one first
+
+DISPID findMember(Office& office, const Reference<uno::XInterface>& object, const OUString& name);   // 0 for none
+// Calls a method or reads a property. DISPID_VALUE is the object's default member.
+Any use(Office& office, const Reference<uno::XInterface>& object, DISPID member, Arguments arguments);
+void put(Office& office, const Reference<uno::XInterface>& object, DISPID member, Arguments subscripts,
+         const Any& value);
+
+Any use(Office& office, const Any& object, const char* name, Arguments arguments = {});
+void put(Office& office, const Any& object, const char* name, const Any& value);
+
+}   // namespace office

@@ -1,0 +1,82 @@
+#include "object.h"
+
+#include "corrections.h"
+#include "values.h"
+
+using namespace office;
+using automation::Value;
+
+HRESULT Object::GetTypeInfoCount(uint32_t* out) {
+    if (out) *out = 0;
+    return out ? S_OK : E_INVALIDARG;
+}
+
+HRESULT Object::GetTypeInfo(uint32_t, LCID, ITypeInfo** out) {
+    if (out) *out = nullptr;
+    return E_NOTIMPL;
+}
+
+HRESULT Object::GetClassID(GUID* out) {
+    if (out) *out = {};
+    return E_NOTIMPL;
+}
+
+HRESULT Object::GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID, DISPID* out) {
+    if (reserved != IID_NULL) return DISP_E_UNKNOWNINTERFACE;
+    if (!names || !count || !out) return E_INVALIDARG;
+    std::fill_n(out, count, DISPID_UNKNOWN);
+    DISPID found = 0;
+    const HRESULT result = office_->call([&] { found = findMember(*office_, target_, textOf(names[0])); });
+    if (result < 0) return result;
+    if (found) out[0] = found;
+    return found && count == 1 ? S_OK : DISP_E_UNKNOWNNAME;   // the office knows no names of arguments
+}
+
+HRESULT Object::Invoke(DISPID member, const GUID& reserved, LCID, uint16_t flags, DISPPARAMS* arguments,
+                       VARIANT* result, EXCEPINFO* exception, uint32_t*) {
+    if (reserved != IID_NULL) return DISP_E_UNKNOWNINTERFACE;
+    if (!arguments) return E_INVALIDARG;
+    const bool isPut = flags & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF);
+    if (arguments->nameCount > isPut || (isPut && !arguments->count)) return DISP_E_NONAMEDARGS;
+    if (result) VariantInit(result);
+    OUString text;
+    const HRESULT done = office_->call(
+        [&] {
+            std::vector<Any> given;   // the first one first
+            for (uint32_t i = arguments->count; i-- > isPut;) given.push_back(toOffice(arguments->arguments[i]));
+            if (isPut) {
+                const Value value(static_cast<const VARIANT&>(arguments->arguments[0]));
+                const Any converted = toCells(value);
+                if (putCorrected(*office_, target_, member, converted)) return;
+                put(*office_, target_, member, given, converted);
+                if (given.empty()) formatDates(*office_, target_, value);
+                return;
+            }
+            Any made;
+            if (!useCorrected(*office_, target_, member, given, &made)) made = use(*office_, target_, member, given);
+            if (!result) return;
+            Value value = fromOffice(made, [&](const Reference<uno::XInterface>& object) {
+                automation::Counted<IDispatch> wrapped;
+                if (object.is()) *wrapped.out() = new Object(office_, object);
+                return automation::Object(wrapped.get());
+            });
+            std::swap(*result, static_cast<VARIANT&>(value));
+        },
+        &text);
+    if (done == DISP_E_EXCEPTION && exception) {
+        *exception = {};
+        exception->source = SysAllocStringUtf8("LibreOffice");
+        exception->description = newText(text);
+        exception->result = E_FAIL;
+    }
+    return done;
+}
+
+HRESULT Object::Load(const char16_t* path, uint32_t) {
+    if (!path) return E_INVALIDARG;
+    return office_->call([&] {
+        Reference<uno::XInterface> document;
+        if (!(open(*office_, target_, textOf(path)) >>= document) || !document.is()) throw Refusal{E_FAIL, {}};
+        target_ = document;
+    });
+}

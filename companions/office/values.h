@@ -1,0 +1,21 @@
+// Values between scripts and the office.
+
+#pragma once
+
+#include "office.h"
+#include "velmorandine/automation_objects.h"
+
+namespace office {
+
+OUString textOf(const char16_t* text);
+BSTR newText(const OUString& text);
+
+// An argument that was left out, or has no value yet, is empty. Dates and large numbers become such as cells take.
+Any toOffice(const VARIANT& value);
+// What cells get: a null empties them, and an array has rows.
+Any toCells(const VARIANT& value);
+// An array's bounds begin with 1, as those of cells. Objects are made by `wrap`.
+automation::Value fromOffice(const Any& value,
+                             const std::function<automation::Object(const Reference<uno::XInterface>&)>& wrap);
+
+}   // namespace office

@@ -1,0 +1,121 @@
+// Scripts drive LibreOffice by the names of the applications that they always used.
+
+#include <signal.h>
+#include <sys/wait.h>
+
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <thread>
+
+#include "fixture.h"
+#include "ole/delivered.h"
+#include "velmorandine/automation_objects.h"
+
+namespace {
+
+class OfficeTest : public Automation {
+protected:
+    void SetUp() override {
+        if (!std::filesystem::exists(PROGRAMS "/office80.dll")) GTEST_SKIP() << "built without libreoffice-dev";
+        std::filesystem::create_directory(temporary_);
+        setenv("TMPDIR", temporary_.c_str(), 1);
+        unsetenv("DISPLAY");
+    }
+    void TearDown() override {
+        if (IsSkipped()) return;
+        EXPECT_TRUE(waitUntil([&] { return officeProcess() == 0 && std::filesystem::is_empty(temporary_); }))
+            << "an office or its profile is left";
+    }
+
+    // What a script with an empty sheet returns.
+    static std::string drive(const std::string& statements) {
+        return run(
+            "OleObject excel, book, sheet\nexcel = create OleObject\n"
+            "if excel.NewObject(\"Excel.Application\") <> 0 then return \"no office\"\n"
+            "book = excel.Workbooks.Add()\nsheet = book.Worksheets(1)\n" +
+            statements);
+    }
+
+    static bool waitUntil(const std::function<bool()>& holds) {
+        for (int i = 0; i < 2000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(10)))
+            if (holds()) return true;
+        return false;
+    }
+    pid_t officeProcess() const {   // of this test; 0 for none
+        for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
+            std::ifstream file(entry.path() / "cmdline");
+            const std::string command(std::istreambuf_iterator<char>(file), {});
+            if (command.find(temporary_) != command.npos && std::string(command.c_str()).ends_with("soffice.bin"))
+                return std::stoi(entry.path().filename());
+        }
+        return 0;
+    }
+
+    const std::string temporary_ = folder() + "/temporary";
+};
+
+TEST_F(OfficeTest, CellsTakeAndGiveValues) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"sheet.Cells(2, 3).Value = 17.5\nsheet.Range(\"C3\").Formula = \"=C2*2\"\nreturn "
+         "String(sheet.cells(3, 3).value)",
+         "35"},
+        {"sheet.Cells(1, 1).Value = \"Größe 東京\"\nreturn sheet.Cells(1, 1).Value", "Größe 東京"},
+        {"sheet.Cells(1, 1).Value = Date(2026, 1, 15)\nreturn sheet.Cells(1, 1).Text", "2026-01-15"},
+        {"string none\nSetNull(none)\nsheet.Cells(1, 1).Value = 5\nsheet.Cells(1, 1).Value = none\nreturn "
+         "sheet.Cells(1, 1).Text + \"empty\"",
+         "empty"},
+        {"long grid[2, 3]\ngrid[2, 1] = 21\ngrid[1, 3] = 13\nsheet.Range(\"A1:C2\").Value = grid\n"
+         "return sheet.Range(\"A2\").Text + \" \" + sheet.Range(\"C1\").Text",
+         "21 13"},
+        {"sheet.Name = \"Prices\"\nreturn book.Worksheets(\"Prices\").Name", "Prices"},
+    };
+    std::string all, expected;
+    for (const auto& [statements, result] : cases) EXPECT_EQ(drive(statements), result) << statements;
+}
+
+TEST_F(OfficeTest, AFileGivesItsDocument) {
+    const std::string path = folder() + "/prices.xlsx";
+    EXPECT_EQ(drive("sheet.Cells(1, 1).Value = 4\nbook.SaveAs(\"" + path +
+                    "\")\nOleObject file\nfile = create OleObject\n" + "if file.OpenObject(\"" + path +
+                    "\") <> 0 then return \"not opened\"\n" + "return String(file.Worksheets(1).Cells(1, 1).Value)"),
+              "4");
+}
+
+TEST_F(OfficeTest, AnOfficeThatIsKilledOrStoppedGivesAnError) {
+    for (const int signal : {SIGKILL, SIGSTOP}) {
+        std::atomic<bool> isDone = false;
+        std::thread other([&] {
+            waitUntil([&] { return std::filesystem::exists(folder() + "/ready") || isDone; });
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));   // it is in the loop
+            if (const pid_t office = officeProcess()) kill(office, signal);
+        });
+        EXPECT_EQ(drive("book.SaveAs(\"" + folder() +
+                        "/ready\")\nexcel.SetAutomationTimeOut(1000)\n"
+                        "try\nwhile true\nsheet.Cells(1, 1).Value = 1\nend while\ncatch (OLERuntimeError e)\nend try\n"
+                        "excel.SetAutomationTimeOut(0)\n"
+                        "return String(excel.NewObject(\"Excel.Application\")) + String(excel.Workbooks.Count)"),
+                  "00");
+        isDone = true;
+        other.join();
+        std::filesystem::remove(folder() + "/ready");
+    }
+}
+
+TEST_F(OfficeTest, NothingIsLeftOfAnApplicationThatIsKilled) {
+    ole::enterDeliveredClasses();
+    const pid_t application = fork();
+    if (application == 0) {
+        const auto excel = automation::Object::create("Excel.Application");
+        std::ofstream(folder() + "/ready");
+        while (true) pause();
+    }
+    EXPECT_TRUE(waitUntil([&] { return std::filesystem::exists(folder() + "/ready"); }));
+    EXPECT_NE(officeProcess(), 0);
+    kill(application, SIGKILL);
+    waitpid(application, nullptr, 0);
+}
+
+}   // namespace
