@@ -1,0 +1,39 @@
+#!/usr/bin/env bash
+# written_letters.sh KZ SAMPLE: runs the sample that drives LibreOffice, and reads its spreadsheet and letters with other programs.
+set -euo pipefail
+kz=$1 sample=$2
+folder=$(mktemp -d)
+trap 'rm -r "$folder"' EXIT
+export VELMORANDINE_HOME=$folder/settings
+unset DISPLAY
+cd "$folder"
+"$kz" run "$sample" >output </dev/null
+diff output - <<'END'
+overdue.xlsx: 1,419.30
+Café Müller.docx
+Tanaka 東京.docx
+END
+ssconvert -T Gnumeric_stf:stf_csv overdue.xlsx overdue.csv 2>/dev/null
+diff overdue.csv - <<'END'
+Customer,Article,Due,Amount
+"Café Müller","Tablecloths, Größe 140",2026-01-15,119.40
+"Tanaka 東京",Teapots,2026-01-29,"1,280.00"
+"Café Müller",Napkins,2026-02-12,19.90
+Sum,,,"1,419.30"
+END
+python3 - >output <<'END'
+import re, zipfile
+for customer in 'Café Müller', 'Tanaka 東京':
+    text = zipfile.ZipFile(customer + '.docx').read('word/document.xml').decode()
+    for paragraph in re.findall(r'<w:p>.*?</w:p>', text):
+        print(''.join(re.findall(r'<w:t[^>]*>([^<]*)</w:t>', paragraph)))
+END
+diff -B output - <<'END'
+Dear Café Müller,
+we still wait for the payment of:
+Tablecloths, Größe 140, due on 2026-01-15: 119.40
+Napkins, due on 2026-02-12: 19.90
+Dear Tanaka 東京,
+we still wait for the payment of:
+Teapots, due on 2026-01-29: 1,280.00
+END
