@@ -133,6 +133,21 @@ TEST_F(Buttons, ShowThePointerAndTheFocus) {
 }
 
 // Without a ground of their own they show their parent's, and a new text replaces the old one.
+TEST_F(Buttons, FramesOfGroupsHaveTheirCaptionsAtTheRight) {
+    const uint32_t styles[] = {BS_GROUPBOX, BS_GROUPBOX | BS_RIGHT};
+    for (int32_t i = 0; i < 2; ++i) {
+        add(styles[i], "ab");   // from 10 to 130
+        serveMessages();
+        const Shot shot = shotOf(window);
+        RECT ink;
+        for (int32_t y = 24 * (i + 1); y < 24 * (i + 1) + 20; ++y)
+            for (int32_t x = 10; x < 130; ++x)
+                if ((shot.at(x, y) & 0xFF) < 0x40) ink = ink.with({x, y, x + 1, y + 1});
+        EXPECT_GT(ink.width(), 5);
+        EXPECT_EQ(ink.left > 70, i == 1);
+    }
+}
+
 TEST_F(Buttons, MayBeTransparent) {
     const WNDCLASSA colorful{.name = "colorful",
                              .procedure =
