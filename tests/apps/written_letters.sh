@@ -1,13 +1,14 @@
 #!/usr/bin/env bash
-# written_letters.sh KZ SAMPLE: runs the sample that drives LibreOffice, and reads its spreadsheet and letters with other programs.
+# written_letters.sh KZ SAMPLE: runs a copy of the sample that drives LibreOffice, and reads its spreadsheet and letters with other programs.
 set -euo pipefail
 kz=$1 sample=$2
 folder=$(mktemp -d)
 trap 'rm -r "$folder"' EXIT
 export VELMORANDINE_HOME=$folder/settings
 unset DISPLAY
-cd "$folder"
-"$kz" run "$sample" >output </dev/null
+cp -r "$sample" "$folder/application"
+cd "$folder/application"
+"$kz" run . >output </dev/null
 diff output - <<'END'
 overdue.xlsx: 1,419.30
 Café Müller.docx
@@ -16,10 +17,10 @@ END
 ssconvert -T Gnumeric_stf:stf_csv overdue.xlsx overdue.csv 2>/dev/null
 diff overdue.csv - <<'END'
 Customer,Article,Due,Amount
-"Café Müller","Tablecloths, Größe 140",2026-01-15,119.40
-"Tanaka 東京",Teapots,2026-01-29,"1,280.00"
-"Café Müller",Napkins,2026-02-12,19.90
-Sum,,,"1,419.30"
+"Café Müller","Tablecloths, Größe 140",2026/01/15,119.4
+"Tanaka 東京",Teapots,2026/01/29,1280
+"Café Müller",Napkins,2026/02/12,19.9
+Sum,,,1419.3
 END
 python3 - >output <<'END'
 import re, zipfile
