@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 
 #include "class_fields.h"
 #include "objmgr/errors.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
 #include "ole/status.h"
 #include "ole/storages.h"
@@ -250,14 +252,18 @@ SYSTEM_FUNCTION(fnRead) {
     if (arguments.anyNull()) return giveInteger(session, 0, true);
     KZROISTREAM* stream = streamOf(session, calledObject(session));
     if (!stream) return giveInteger(session, no_native_object);
-    std::string bytes(wanted, 0);
-    KZROI_STREAM_TRANSFER transfer{wanted, bytes.data(), 0};
+    const auto free = [session](OB_BLOB* blob) { ob_free_value(session, blob); };
+    std::unique_ptr<OB_BLOB, decltype(free)> blob(made(ob_alloc_blob(session, wanted)), free);
+    blob->bytes()[wanted] = 0;
+    KZROI_STREAM_TRANSFER transfer{wanted, blob->bytes(), 0};
     if (!variable || KZROI_StreamRead(stream, &transfer)) return giveInteger(session, read_failed);
     if (transfer.done == 0) return giveInteger(session, end_of_stream);
     if (variable->type == type_string)
-        assignText(session, variable, {bytes.data(), transfer.done});
+        assignText(session, variable, {reinterpret_cast<const char*>(blob->bytes()), transfer.done});
+    else if (transfer.done == wanted)
+        ot_assign_ref_blob(session, variable, blob.release(), 0);
     else
-        assignBlob(session, variable, bytes.data(), transfer.done);
+        assignBlob(session, variable, blob->bytes(), transfer.done);
     return giveInteger(session, static_cast<int32_t>(transfer.done));
 }
 

@@ -227,6 +227,48 @@ TEST_F(CompoundFile, StreamsBehaveLikeBytesInMemory) {
     }
 }
 
+// They are in the next file before it is saved: between each other, with gaps, and with copies that go their own ways.
+TEST_F(CompoundFile, LongStreamsBehaveLikeBytesInMemory) {
+    std::mt19937 random(7);
+    constexpr uint32_t most = 4'000'000;
+    const char16_t* names[] = {u"a", u"b"};
+    Contents expected;
+    Counted<IStorage> root = create();
+    for (int round = 0; round < 4; ++round) {
+        Counted<IStream> streams[2];
+        for (int i : {0, 1}) {
+            ASSERT_EQ(root->CreateStream(names[i], STGM_CREATE | exclusive, streams[i].out()), S_OK);
+            expected[names[i]].clear();
+        }
+        for (int step = 0; step < 60; ++step) {
+            const int i = static_cast<int>(random() % 2);
+            std::string& bytes = expected[names[i]];
+            const auto end = static_cast<uint32_t>(bytes.size());
+            const bool isCut = random() % 12 == 0 || end > most;
+            if (isCut) bytes.resize(random() % 2 ? random() % (end + 1) : end / 2 & ~4095u);
+            ASSERT_TRUE(!isCut || streams[i]->SetSize(bytes.size()) == S_OK);
+            const auto place = static_cast<uint32_t>(random() % 16 ? bytes.size() : random() % (bytes.size() + 1));
+            const std::string more = pattern(random() % 600'000, random());
+            ASSERT_EQ(streams[i]->Seek(place, 0, nullptr), S_OK);
+            ASSERT_EQ(streams[i]->Write(more.data(), static_cast<uint32_t>(more.size()), nullptr), S_OK);
+            bytes.replace(place, std::min(more.size(), bytes.size() - place), more);
+            ASSERT_TRUE(step % 10 || contentOf(streams[i].get()) == bytes) << round << " " << step;
+            if (step == 30) {
+                Counted<IStorage> copies;
+                ASSERT_EQ(root->CreateStorage(u"copies", STGM_CREATE | exclusive, copies.out()), S_OK);
+                ASSERT_EQ(root->CopyTo(copies.get()), S_OK);
+                ASSERT_EQ(copies->DestroyElement(u"copies"), S_OK);
+                for (const char16_t* name : names) expected[u"copies/" + std::u16string(name)] = expected[name];
+            }
+            ASSERT_TRUE(step != 45 || round % 2 || root->Commit() == S_OK);
+        }
+        for (Counted<IStream>& stream : streams) stream = {};
+        root = {};
+        ASSERT_TRUE(contents() == expected) << round;
+        root = open();
+    }
+}
+
 TEST(StreamInMemory, SeeksAndKeepsItsPositionOnFailure) {
     Counted<IStream> stream;
     ASSERT_EQ(CreateStreamOnMemory(stream.out()), S_OK);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/compound/draft.h"
 #include "platform/files/host_file.h"
 
 using namespace platform;
@@ -49,9 +50,22 @@ bool StoredBytes::read(uint32_t position, void* out, uint32_t size) const {
 
 // ---- with the changes in memory
 
+Page* PageMemory::take() {
+    if (free_.empty()) {
+        const size_t added = std::clamp<size_t>(count_, 1, most_in_block);
+        free_.reserve(count_ + added);   // so that `giveBack` needs no memory
+        blocks_.push_back(std::make_unique_for_overwrite<Page[]>(added));
+        for (size_t i = added; i-- > 0;) free_.push_back(&blocks_.back()[i]);
+        count_ += added;
+    }
+    Page* page = free_.back();
+    free_.pop_back();
+    return page;
+}
+
 Content::Content(const Content& other) : stored_(other.stored_), pages_(other.pages_.size()), size_(other.size_) {
     for (size_t index = 0; index < pages_.size(); ++index)
-        if (other.pages_[index]) pages_[index] = std::make_unique<Page>(*other.pages_[index]);
+        if (other.pages_[index]) *(pages_[index] = memory_.take()) = *other.pages_[index];
 }
 
 bool Content::readStored(uint32_t position, char* out, uint32_t size) const {
@@ -77,14 +91,26 @@ bool Content::read(uint32_t position, void* out, uint32_t size) const {
     return true;
 }
 
-Content::Page* Content::pageToChange(uint32_t index) {
+std::string_view Content::inMemory(uint32_t position) const {
+    const uint32_t first = position / page_size, within = position % page_size;
+    const Page* page = pageAt(first);
+    if (!page || position >= size_) return {};
+    uint32_t count = 1;
+    while (pageAt(first + count) == page + count) ++count;
+    return {page->data() + within, std::min(count * page_size - within, size_ - position)};
+}
+
+Page* Content::pageToChange(uint32_t index, bool isReplaced) {
     if (index >= pages_.size()) pages_.resize(index + 1);
     if (!pages_[index]) {
-        auto page = std::make_unique<Page>();
-        if (!readStored(index * page_size, page->data(), page_size)) return nullptr;
-        pages_[index] = std::move(page);
+        Page* page = memory_.take();
+        if (!isReplaced && !readStored(index * page_size, page->data(), page_size)) {
+            memory_.giveBack(page);
+            return nullptr;
+        }
+        pages_[index] = page;
     }
-    return pages_[index].get();
+    return pages_[index];
 }
 
 bool Content::write(uint32_t position, const void* data, uint32_t size) {
@@ -92,7 +118,7 @@ bool Content::write(uint32_t position, const void* data, uint32_t size) {
     while (size > 0) {
         uint32_t within = position % page_size;
         uint32_t part = std::min(size, page_size - within);
-        Page* page = pageToChange(position / page_size);
+        Page* page = pageToChange(position / page_size, part == page_size);
         if (!page) return false;
         std::memcpy(page->data() + within, source, part);
         source += part;
@@ -109,10 +135,49 @@ void Content::resize(uint32_t size) {
             Page& last = *pages_[size / page_size];
             std::fill(last.begin() + within, last.end(), 0);
         }
-        pages_.resize(std::min<size_t>(pages_.size(), (size + page_size - 1) / page_size));
+        for (const size_t kept = (size + page_size - 1) / page_size; pages_.size() > kept; pages_.pop_back())
+            if (pages_.back()) memory_.giveBack(pages_.back());
+        if (pages_.empty()) memory_.clear();
         stored_.cut(size);
     }
     size_ = size;
+}
+
+// ---- long streams
+
+bool Content::isLong() const {
+    constexpr uint32_t many = 256;   // pages
+    const uint32_t first = stored_.size() / page_size;
+    if ((stored_.size() && !ownsPlace_) || stored_.size() % page_size || size_ / page_size < first + many) return false;
+    for (uint32_t i = 0; i < many; ++i)
+        if (!pageAt(first + i)) return false;
+    return true;
+}
+
+void Content::moveTo(Draft& draft) {
+    const uint32_t first = stored_.size() / page_size, whole = size_ / page_size;
+    if (stored_.size() && !stored_.liesIn(draft.file.get())) return;   // in one that has come to nothing
+    if (lseek(**draft.file, draft.end, SEEK_SET) < 0) return;
+    if (!stored_.size()) stored_ = StoredBytes(draft.file);
+    ownsPlace_ = true;
+    uint32_t next = first;
+    while (next < whole && pageAt(next)) {
+        const std::string_view bytes = inMemory(next * page_size).substr(0, (whole - next) * page_size);
+        const auto size = static_cast<uint32_t>(bytes.size());
+        if (size > most_bytes - draft.end || !writeAll(**draft.file, bytes)) break;
+        stored_.append(draft.end, size);
+        draft.end += size;
+        next += size / page_size;
+    }
+    for (uint32_t i = next; i-- > first;)
+        memory_.giveBack(std::exchange(pages_[i], nullptr));   // the first is taken first
+}
+
+uint32_t Content::sizeIn(const Draft& draft) const {
+    const size_t pages = stored_.size() / page_size;
+    const bool isThere = ownsPlace_ && stored_.liesIn(draft.file.get()) && stored_.size() % page_size == 0;
+    const auto end = pages_.begin() + static_cast<ptrdiff_t>(std::min(pages, pages_.size()));
+    return isThere && std::all_of(pages_.begin(), end, [](const Page* page) { return !page; }) ? stored_.size() : 0;
 }
 
 }   // namespace compound

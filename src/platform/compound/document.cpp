@@ -8,7 +8,6 @@
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 #include "platform/files/sharing.h"
-#include "platform/files/successor.h"
 #include "platform/path.h"
 #include "platform/text.h"
 
@@ -85,17 +84,31 @@ HRESULT Document::open(const char16_t* path) {
     return readTree(file_, *root_);
 }
 
+bool Document::beginDraft() {
+    if (draft_) return true;
+    auto draft = std::make_unique<Draft>(path_);
+    if (!draft->successor || !*draft->file || !claimFile(*draft->successor, access_, share_))
+        return hostCallFailed(path_);
+    draft_ = std::move(draft);
+    return true;
+}
+
+void Document::hasWritten(Content& content) {
+    if (path_.empty() || !content.isLong()) return;
+    withinMemory([&] {   // else it stays where it is
+        if (beginDraft()) content.moveTo(*draft_);
+        return S_OK;
+    });
+}
+
 HRESULT Document::save() {
     if (!isChanged_ || path_.empty()) return S_OK;
-    const Writer writer(*root_);
-    Successor successor(path_);
-    if (!successor || !claimFile(*successor, access_, share_)) {
-        hostCallFailed(path_);
-        return resultOfLastError();
-    }
-    if (HRESULT written = writer.write(*successor); written != S_OK) return written;
-    if (!successor.replace()) return resultOfLastError();
-    file_ = std::make_shared<const Descriptor>(successor.giveUp());
+    if (!beginDraft()) return resultOfLastError();
+    const Writer writer(*root_, draft_.get());
+    const std::unique_ptr<Draft> draft = std::move(draft_);   // after a failure it may have the name already
+    if (HRESULT written = writer.write(*draft->successor); written != S_OK) return written;
+    if (!draft->successor.replace()) return resultOfLastError();
+    file_ = std::make_shared<const Descriptor>(draft->successor.giveUp());
     writer.moveInto(file_);
     isChanged_ = false;
     return S_OK;
@@ -103,6 +116,7 @@ HRESULT Document::save() {
 
 HRESULT Document::revert() {
     isChanged_ = false;
+    draft_.reset();
     while (!root_->members.empty()) root_->remove(root_->members.end() - 1);
     return file_ ? readTree(file_, *root_) : S_OK;
 }

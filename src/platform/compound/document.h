@@ -7,6 +7,7 @@
 #pragma once
 
 #include "platform/compound.h"
+#include "platform/compound/draft.h"
 #include "platform/compound/element.h"
 
 namespace compound {
@@ -26,15 +27,19 @@ public:
 
     const std::shared_ptr<Element>& root() const { return root_; }
     void changed() { isChanged_ = true; }
-    HRESULT save();     // does nothing when nothing was changed
-    HRESULT revert();   // to what the file holds
+    void hasWritten(Content& content);   // a stream of this document
+    HRESULT save();                      // does nothing when nothing was changed
+    HRESULT revert();                    // to what the file holds
 
 private:
+    bool beginDraft();   // false with the last error set
+
     bool isWritable_;
     bool isChanged_ = false;
     uint32_t access_, share_;   // in the words of platform/file.h
     std::string path_;          // the host's; empty for a document in memory
     std::shared_ptr<const platform::Descriptor> file_;
+    std::unique_ptr<Draft> draft_;   // null until it is needed
     std::shared_ptr<Element> root_ = std::make_shared<Element>();
 };
 

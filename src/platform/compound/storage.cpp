@@ -44,6 +44,7 @@ public:
         if (document_) document_->changed();
         return withinMemory([&] {
             if (!content().write(static_cast<uint32_t>(position_), data, size)) return STG_E_READFAULT;
+            if (document_) document_->hasWritten(content());
             position_ += size;
             if (written) *written = size;
             return S_OK;

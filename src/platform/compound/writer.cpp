@@ -42,9 +42,19 @@ public:
         });
     }
 
-    void add(const Content& content) {
-        addParts(content.size(),
-                 [&](uint32_t position, char* out, uint32_t part) { return content.read(position, out, part); });
+    void add(const Content& content, uint32_t begin) {
+        // What lies together in memory needs no copy, as long as whole sectors are written.
+        while (used_ % sector_size == 0 && result_ == S_OK) {
+            std::string_view bytes = content.inMemory(begin);
+            bytes = bytes.substr(0, bytes.size() - bytes.size() % sector_size);
+            if (bytes.size() < buffer_size) break;
+            flush();
+            write(bytes);
+            begin += static_cast<uint32_t>(bytes.size());
+        }
+        addParts(content.size() - begin, [&](uint32_t position, char* out, uint32_t part) {
+            return content.read(begin + position, out, part);
+        });
     }
 
     void fillSector(uint32_t size, char filler = 0) {
@@ -52,6 +62,11 @@ public:
         const uint32_t missing = size - used_ % size;
         addParts(missing,
                  [&](uint32_t, char* out, uint32_t part) { return std::memset(out, filler, part) != nullptr; });
+    }
+
+    void goTo(uint32_t offset) {
+        flush();
+        if (result_ == S_OK && lseek(descriptor_, offset, SEEK_SET) < 0) failed();
     }
 
     HRESULT finish() {
@@ -73,11 +88,17 @@ private:
     }
 
     void flush() {
-        if (result_ == S_OK && !writeAll(descriptor_, {buffer_.data(), used_})) {
-            hostCallFailed();
-            result_ = resultOfLastError();
-        }
+        write({buffer_.data(), used_});
         used_ = 0;
+    }
+
+    void write(std::string_view bytes) {
+        if (result_ == S_OK && !writeAll(descriptor_, bytes)) failed();
+    }
+
+    void failed() {
+        hostCallFailed();
+        result_ = resultOfLastError();
     }
 
     int descriptor_;
@@ -89,14 +110,6 @@ private:
 template <class Record>
 void addAll(Output& output, const std::vector<Record>& records) {
     output.add(records.data(), static_cast<uint32_t>(records.size() * sizeof(Record)));
-}
-
-void addStreams(Output& output, const std::vector<Element*>& elements, bool small) {
-    for (const Element* element : elements) {
-        if (element->isStorage || isSmall(*element) != small) continue;
-        output.add(element->content);
-        output.fillSector(small ? mini_sector_size : sector_size);
-    }
 }
 
 // The sectors of the table for which the header has no room; the last number leads to the next list.
@@ -126,7 +139,8 @@ DirectoryEntry entryOf(const Element& element) {
 
 }   // namespace
 
-Writer::Writer(Element& root) : elements_{&root}, directory_{entryOf(root)} {
+Writer::Writer(Element& root, const Draft* draft) : draft_(draft), elements_{&root}, directory_{entryOf(root)} {
+    if (draft_) table_.assign(draft_->end / sector_size - 1, free_sector);
     directory_[0].kind = root_entry;
     directory_[0].colour = black;
     listMembers();
@@ -158,18 +172,34 @@ uint32_t Writer::linkTree(uint32_t first, uint32_t count, uint32_t blackLevels) 
     return top;
 }
 
+uint32_t Writer::sizeInDraft(const Element& stream) const {
+    return draft_ && !isSmall(stream) ? stream.content.sizeIn(*draft_) : 0;
+}
+
+uint32_t Writer::placeStream(const Element& stream) {
+    uint32_t position = sizeInDraft(stream);
+    uint32_t start = addChain(table_, sectorsFor(stream.content.size() - position));
+    while (position > 0) {
+        position -= sector_size;
+        const uint32_t sector = stream.content.offsetInFile(position) / sector_size - 1;
+        table_[sector] = start;
+        start = sector;
+    }
+    return start;
+}
+
 void Writer::placeStreams() {
-    uint64_t sectors = 0;
+    uint64_t sectors = table_.size();
     for (uint32_t number = 0; number < elements_.size(); ++number) {
         const Element& element = *elements_[number];
         if (element.isStorage) continue;
         const uint32_t size = element.content.size();
-        sectors += sectorsFor(size);
+        sectors += sectorsFor(size - sizeInDraft(element));
         fits_ = fits_ && sectors < most_sectors;
         if (!fits_) return;
         directory_[number].size = size;
-        directory_[number].start = isSmall(element) ? addChain(miniTable_, sectorsFor(size, mini_sector_size))
-                                                    : addChain(table_, sectorsFor(size));
+        directory_[number].start =
+            isSmall(element) ? addChain(miniTable_, sectorsFor(size, mini_sector_size)) : placeStream(element);
     }
     const auto miniBytes = static_cast<uint32_t>(miniTable_.size() * mini_sector_size);
     directory_[0].size = miniBytes;
@@ -202,9 +232,15 @@ void Writer::placeTable() {
 HRESULT Writer::write(int descriptor) const {
     if (!fits_) return STG_E_MEDIUMFULL;
     Output output(descriptor);
+    output.goTo(0);
     output.add(&header_, sizeof header_);
-    addStreams(output, elements_, false);
-    addStreams(output, elements_, true);
+    if (draft_) output.goTo(draft_->end);
+    for (const bool small : {false, true})
+        for (const Element* element : elements_) {
+            if (element->isStorage || isSmall(*element) != small) continue;
+            output.add(element->content, sizeInDraft(*element));
+            output.fillSector(small ? mini_sector_size : sector_size);
+        }
     output.fillSector(sector_size);
     addAll(output, miniTable_);
     output.fillSector(sector_size, '\xFF');
@@ -221,9 +257,10 @@ void Writer::moveInto(const std::shared_ptr<const Descriptor>& file) const {
         if (elements_[number]->isStorage) continue;
         const DirectoryEntry& entry = directory_[number];
         StoredBytes bytes(file);
-        bytes.append(
-            entry.size < mini_limit ? miniStream + entry.start * mini_sector_size : streams + entry.start * sector_size,
-            entry.size);
+        if (entry.size < mini_limit) bytes.append(miniStream + entry.start * mini_sector_size, entry.size);
+        for (uint32_t sector = entry.start; bytes.size() < entry.size && entry.size >= mini_limit;
+             sector = table_[sector])
+            bytes.append(streams + sector * sector_size, std::min(entry.size - bytes.size(), sector_size));
         elements_[number]->content = Content(std::move(bytes));
     }
 }
