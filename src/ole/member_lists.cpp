@@ -68,10 +68,13 @@ std::string nameOf(ITypeInfo* type, DISPID member = DISPID_UNKNOWN) {
 
 constexpr uint16_t no_flags = 0;
 
-// `items` gets the names of an enumeration's items; it may be null.
-std::string describe(ITypeInfo* info, const TYPEDESC& type, uint16_t flags, std::vector<std::string>* items);
+// `items` gets the names of an enumeration's items; it may be null. `depth` counts the names that have led here.
+std::string describe(ITypeInfo* info, const TYPEDESC& type, uint16_t flags, std::vector<std::string>* items,
+                     int32_t depth = 0);
 
-std::string describeNamed(ITypeInfo* info, const TYPEDESC& type, std::vector<std::string>* items) {
+std::string describeNamed(ITypeInfo* info, const TYPEDESC& type, std::vector<std::string>* items, int32_t depth) {
+    constexpr int32_t deepest = 16;   // names may lead in a circle
+    if (depth > deepest) return "";
     constexpr uint32_t integer = 9022, object = 9032, other = 9029;
     Counted<ITypeInfo> named;
     const TYPEATTR* attributes = nullptr;
@@ -86,24 +89,25 @@ std::string describeNamed(ITypeInfo* info, const TYPEDESC& type, std::vector<std
     case TKIND_RECORD:
     case TKIND_DISPATCH:
     case TKIND_COCLASS: return text(object);
-    case TKIND_ALIAS: return describe(named.get(), attributes->alias.type, no_flags, nullptr);
+    case TKIND_ALIAS: return describe(named.get(), attributes->alias.type, no_flags, nullptr, depth + 1);
     default: return text(other);
     }
 }
 
-std::string describe(ITypeInfo* info, const TYPEDESC& type, uint16_t flags, std::vector<std::string>* items) {
+std::string describe(ITypeInfo* info, const TYPEDESC& type, uint16_t flags, std::vector<std::string>* items,
+                     int32_t depth) {
     constexpr uint32_t reference = 9100, array = 9101, pointer = 9026, characters = 9008;
     const bool isReference = flags & PARAMFLAG_FOUT || (!flags && type.type & VT_BYREF);
     const auto base = static_cast<VARTYPE>(type.type & VT_TYPEMASK);
     std::string name;
     bool isArray = type.type & VT_ARRAY;
     if (base == VT_PTR || base == VT_SAFEARRAY || base == VT_CARRAY) {
-        if (type.pointed) name = describe(info, *type.pointed, no_flags, nullptr);
+        if (type.pointed) name = describe(info, *type.pointed, no_flags, nullptr, depth);
         isArray |= base != VT_PTR;
         if (base == VT_PTR && (name == text(textOf(VT_UI1)) || name == text(textOf(VT_I1)))) name = text(characters);
         if (base == VT_PTR && name.empty()) name = text(pointer);
     } else if (base == VT_USERDEFINED) {
-        name = describeNamed(info, type, items);
+        name = describeNamed(info, type, items, depth);
     } else if (const uint32_t number = textOf(base)) {
         name = text(number);
     }
@@ -142,10 +146,11 @@ std::string lineOf(ITypeInfo* info, const FUNCDESC& function, const KZOLE_ENUMRE
     std::string line = withBlank(result) + shown[0];
     if (request.mode == KZOLE_ENUM_PROPERTIES) return line;
     line += "(";
+    std::string name = shown[0];   // stands for the new value of a property, which has no name of its own
     for (uint32_t i = 0; i < function.parameterCount; ++i) {
         const ELEMDESC& parameter = function.parameters[i];
-        line += (i ? ", " : "") + describe(info, parameter.type, parameter.flags, nullptr);
-        if (!shown[i + 1].empty()) line += " " + shown[i + 1];
+        if (!shown[i + 1].empty()) name = shown[i + 1];
+        line += (i ? ", " : "") + describe(info, parameter.type, parameter.flags, nullptr) + " " + name;
     }
     return line + ")";
 }

@@ -238,8 +238,9 @@ public:
         *out = 0;
         if (isNull) *isNull = 1;
         return tried([&] {
-            const Value value =
-                itemAt(row, column, [](uint16_t type) { return isNumber(type) || type == type_boolean; });
+            const Value value = itemAt(row, column, [](uint16_t type) {
+                return (isNumber(type) && type != type_decimal) || type == type_boolean;
+            });
             if (value.isNothing()) return;
             *out = value.as<double>();
             if (isNull) *isNull = 0;
@@ -355,7 +356,8 @@ constexpr int32_t succeeded = 1, failed = -1;
 HRESULT KZOLE_GetResultSetDispatch(obThis* session, ob_obinst* instance, IDispatch** out) {
     *out = nullptr;
     return withinMemory(E_OUTOFMEMORY, [&]() -> HRESULT {
-        const Counted<IResultSet> rows(ob_get_result_set(session, instance));
+        Counted<IResultSet> rows;
+        *rows.out() = ob_get_result_set(session, instance);
         if (!rows) return E_FAIL;
         if (const auto bridge = platform::query<IRecordsetBridge>(rows.get())) return bridge->GetDispatch(out);
         const Counted<IRecordsetBridge> copy = newBridge();
@@ -406,7 +408,8 @@ SYSTEM_FUNCTION(KZADO_SetResultSet) {
     ob_obinst* given = Arguments(session, count).object();
     ob_obinst* object = calledObject(session);
     if (!given || !object) return fail(session, error_null_object);
-    const Counted<IResultSet> rows(ob_get_result_set(session, given));
+    Counted<IResultSet> rows;
+    *rows.out() = ob_get_result_set(session, given);
     Counted<IRecordsetBridge> bridge = newBridge();
     const bool isDone = rows && bridge->CopyFrom(rows.get()) >= 0;
     const bool isKept = ob_set_result_set(session, object, bridge.detach());

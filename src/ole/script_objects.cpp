@@ -322,7 +322,7 @@ private:
             const uint32_t position = use.given.count - 1 - i;
             VARIANT subscript = {};
             if (VariantChangeType(&subscript, &use.given.arguments[position], VT_I4) < 0) {
-                if (use.badArgument) *use.badArgument = position;
+                if (use.badArgument) *use.badArgument = position + 1;   // its place, from 1
                 return DISP_E_TYPEMISMATCH;
             }
             int32_t lower = 1, upper = INT32_MAX;   // one without bounds grows when an item is stored
@@ -356,7 +356,6 @@ private:
         Arguments arguments(session, count);
         for (uint32_t i = count; i-- > 0;) {
             if (arguments.add(&given[i], !blobs.empty() && blobs[i])) continue;
-            if (use.badArgument) *use.badArgument = i;
             return problem(use, Problem::notConverted);
         }
         arguments.generalizeNulls();

@@ -55,7 +55,8 @@ class ControlAccess : public Access<Self> {
 public:
     bool attach(HWND window) {
         window_ = window;
-        return this->window();
+        window_ = this->window();
+        return window_;
     }
     HWND window() const {   // 0 when there is none
         const FN_CTLDATA* control = FNX_IsVelObject(window_) ? FN_CtlFromHwnd(window_) : nullptr;
@@ -221,8 +222,8 @@ public:
     }
 
     bool getCurrentBand(int32_t& band) {
-        band = window() ? FNX_RteGetCurrentBand(window()) : -1;
-        return band != -1;
+        band = window() ? FNX_RteGetCurrentBand(window()) : 0;
+        return window() && band != -1;
     }
     bool setCurrentBand(int32_t band) { return window() && FNX_RteSetCurrentBand(window(), band) != -1; }
 

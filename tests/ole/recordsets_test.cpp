@@ -3,6 +3,8 @@
 #include "ole/recordsets.h"
 #include "../presentation/fixture.h"
 #include "class_fields.h"
+#include "sessions/process_manager.h"
+#include "sessions/shared_objects.h"
 #include "velmorandine/automation_objects.h"
 
 namespace {
@@ -110,8 +112,10 @@ TEST_F(Recordsets, OfOthersAreReadByTheTypesOfTheirFields) {
     Counted<IDispatch> other;
     *other.out() = new Other({{6, Value(money)}, {6, Value::null()}, {3, 7}, {11, true}, {999, 1}, {20, int64_t{1}}});
     ob_obinst* const instance = KZADO_CreateResultSetFromDISPATCH(application.session(), other.get());
-    IResultSet* const rows = ob_get_result_set(application.session(), instance);
-    ASSERT_NE(rows, nullptr);
+    Counted<IResultSet> rows;
+    *rows.out() = ob_get_result_set(application.session(), instance);
+    ASSERT_TRUE(rows);
+    ob_set_result_set(application.session(), instance, nullptr);   // whoever reads them has them
 
     Counted<IDecimal> decimal;
     Counted<IString> text;
@@ -130,11 +134,42 @@ TEST_F(Recordsets, OfOthersAreReadByTheTypesOfTheirFields) {
     EXPECT_EQ(rows->GetNumber(1, 4, &number, &isNull), S_OK);
     EXPECT_EQ(number, -1);
     EXPECT_EQ(rows->GetString(1, 3, text.out()), E_INVALIDARG);
+    EXPECT_EQ(rows->GetNumber(1, 1, &number, &isNull), E_INVALIDARG);   // a double would lose digits
     EXPECT_EQ(rows->GetNumber(1, 5, &number, &isNull), E_FAIL);
     EXPECT_EQ(rows->GetNumber(1, 6, &number, &isNull), E_INVALIDARG);
     EXPECT_EQ(rows->GetNumber(2, 3, &number, &isNull), E_INVALIDARG);
     EXPECT_EQ(rows->GetNumber(0, 3, &number, &isNull), E_INVALIDARG);
     EXPECT_EQ(rows->GetNumber(1, 7, &number, &isNull), E_INVALIDARG);
+}
+
+// Another session sees the same rows, as long as the ResultSet has them.
+TEST_F(Recordsets, AreSharedBetweenSessions) {
+    const char* const create = "store = create DataStore\n store.Create(\"column(name=id type=long)\")\n";
+    Compiled application(Compiled::Sources{
+        {"n_application.sra", "global type n_application from Application\nend type\n"},
+        {"n_reader.sru", std::string("global type n_reader from NonVisualObject\n ResultSet Kept\nend type\n"
+                                     "public function string Read (ResultSet rows)\n DataStore store\n Kept = rows\n") +
+                             create +
+                             "if store.CreateFrom(rows) <> 1 then return \"none\"\n"
+                             "return String(store.GetItemNumber(2, 1))\nend function\n"
+                             "public function string Again ()\n return Read(Kept)\nend function\n"},
+        {"n_test.sru", std::string("global type n_test from NonVisualObject\nend type\n"
+                                   "public function string f ()\n n_reader reader\n DataStore store\n"
+                                   "ResultSet rows\n string text\n") +
+                           create +
+                           "store.ImportString(\"1~n27\")\n store.GenerateResultSet(rows)\n"
+                           "SharedObjectRegister(\"n_reader\", \"reader\")\n SharedObjectGet(\"reader\", reader)\n"
+                           "text = reader.Read(rows)\n SetNull(rows)\n text += \" \" + reader.Again()\n"
+                           "store.GenerateResultSet(rows)\n text += \" \" + reader.Read(rows)\n rows.DestroyResult()\n"
+                           "return text + \" \" + reader.Again()\nend function\n"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    ASSERT_EQ(ob_register_runtime_thread(session), 1);
+    FN_Init(session, session->heap, 0, 1);
+    EXPECT_EQ(application.call("n_test", "f"), "27 27 27 none");
+    ob_shared_object_cleanup(session);
+    FN_Uninit(session);
+    ob_destroy_process_mgr();
 }
 
 }   // namespace

@@ -94,6 +94,14 @@ public function string DrivePay (string className)
    string answer
    return String(Connected(className).Pay("2.5", "rent", ref answer)) + answer
 end function
+public function long SizeOf (blob data)
+   return Len(data)
+end function
+public function string DriveWithObjects (string className)
+   OleObject other
+   other = Connected(className)
+   return String(other.RateOf(Connected("Shop.Sample"))) + String(other.SizeOf(Blob("abc")) = Len(Blob("abc")))
+end function
 public function long Problem (string className)
    try
       Connected(className).Share(0)
@@ -211,6 +219,14 @@ TEST_F(Server, SubscriptsChooseItems) {
     EXPECT_NE(problemOf([&] { object.get("Table", 1); }), "none");
     EXPECT_NE(problemOf([&] { object.get("Names", 4); }), "none");
     EXPECT_EQ(problemOf([&] { object.get("Owner", 1); }), "Property accessed as array is not an array.");
+
+    Value subscripts[] = {Value("one"), Value(2)};   // the last one first
+    DISPPARAMS given = {subscripts, nullptr, 2, 0};
+    uint32_t badArgument = 0;
+    EXPECT_EQ(object.get()->Invoke(numberOf(object, u"table"), IID_NULL, 0, DISPATCH_PROPERTYGET, &given, nullptr,
+                                   nullptr, &badArgument),
+              DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(badArgument, 1u);   // its place, from 1
 }
 
 TEST_F(Server, ArgumentsByReferenceComeBack) {
@@ -284,6 +300,13 @@ TEST_F(Server, TellsWhoItIs) {
     server_.set("LibraryList", "other.kzl");
     EXPECT_EQ(server_.get("LibraryList").as<std::string>(), "other.kzl");
     EXPECT_EQ(server_.call("CreateObject", "n_stock").as<Object>().call("Count", 1).as<int32_t>(), 2);
+
+    DISPPARAMS none = {};
+    EXPECT_EQ(server_.get()->Invoke(1, IDispatch::id, 0, DISPATCH_PROPERTYGET, &none, nullptr, nullptr, nullptr),
+              E_INVALIDARG);
+    const Object other = Object::create("Velmorandine.Application");
+    other.set("LibraryList", ";;" + stockLibrary() + ";");
+    EXPECT_TRUE(other.call("CreateObject", "n_stock").as<Object>());
 }
 
 TEST_F(Server, RegisteredClassesAreCreatedByTheirName) {
@@ -312,6 +335,9 @@ TEST_F(Server, RegisteredClassesAreCreatedByTheirName) {
     EXPECT_EQ(DllGetClassObject(classId, IClassFactory::id, &first), S_OK);
     EXPECT_EQ(DllGetClassObject(classId, IClassFactory::id, &second), S_OK);
     EXPECT_EQ(first, second);
+    void* none = nullptr;
+    EXPECT_EQ(DllGetClassObject(classId, IDispatch::id, &none), E_NOINTERFACE);
+    EXPECT_EQ(DllGetClassObject(IDispatch::id, IDispatch::id, &none), E_FAIL);   // an unknown class, whatever is asked
     EXPECT_EQ(DllCanUnloadNow(), S_FALSE);
     static_cast<IClassFactory*>(first)->Release();
     static_cast<IClassFactory*>(second)->Release();
@@ -356,6 +382,7 @@ TEST_F(Server, ClassesDescribeThemselvesForTheRegistry) {
     EXPECT_NE(lines.find("double pay(double amount, string note, REF string answer)\n"), std::string::npos) << lines;
     EXPECT_NE(lines.find("end()\n"), std::string::npos);
     EXPECT_NE(lines.find("\ntwice(REF any numbers)\n"), std::string::npos);
+    EXPECT_TRUE(lines.starts_with("owner(string owner)\n")) << lines;   // how it is set
     lines.clear();
     request.mode = KZOLE_ENUM_PROPERTIES;
     EXPECT_EQ(KZOLE_EnumClassMembers(id.c_str(), &request), 0);
@@ -364,6 +391,27 @@ TEST_F(Server, ClassesDescribeThemselvesForTheRegistry) {
     EXPECT_EQ(KZOLE_EnumClassMembers("{11111111-2222-3333-4444-555555555555}", &request) >> 16, -4150);
     // A script that drives the class knows what its functions take.
     EXPECT_EQ(object.call("DrivePay", "Shop.Depot").as<std::string>(), "2.5rent!");
+    EXPECT_EQ(object.call("DriveWithObjects", "Shop.Depot").as<std::string>(), "1true");
+}
+
+TEST_F(Server, NamesOfTypesMayLeadInCircles) {
+    const std::string id = "{11111111-2222-3333-4444-AAAAAAAAAAAA}", library = "{11111111-2222-3333-4444-BBBBBBBBBBBB}";
+    enter("CLSID\\" + id + "\\TypeLib", library);
+    enter("TypeLib\\" + library + "\\1.0\\9\\Win32", folder() + "/circle.tlb");
+    std::ofstream(folder() + "/circle.tlb")
+        << "library Circle " << library << " 1.0\n"
+        << "alias Money " << library << " double\nalias First " << library << " Second\nalias Second " << library
+        << " First*\ndispatch DCircle " << library << "\n   variable 1 First Endless\n   variable 2 Money Price\n"
+        << "class Circle " << id << "\n   implements DCircle default\n";
+    std::string lines;
+    KZOLE_ENUMREQUEST request = {KZOLE_ENUM_PROPERTIES,
+                                 [](const char* line, void* all) {
+                                     *static_cast<std::string*>(all) += std::string(line) + "\n";
+                                     return 0;
+                                 },
+                                 &lines, 0, nullptr};
+    EXPECT_EQ(KZOLE_EnumClassMembers(id.c_str(), &request), 0);
+    EXPECT_NE(lines.find("double Price\n"), std::string::npos) << lines;
 }
 
 TEST_F(Server, ScriptsDriveScriptsOfOthers) {

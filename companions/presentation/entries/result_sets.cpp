@@ -5,6 +5,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/references.h"
 #include "rows/result_set.h"
+#include "velmorandine/counted.h"
 
 using namespace presentation;
 using namespace sysfunc;
@@ -39,7 +40,8 @@ SYSTEM_FUNCTION(RS_CreateFrom_RS) {
     Arguments arguments(session, count);
     ob_obinst* object = arguments.object();
     if (arguments.anyNull() || !object) return giveNull(session, type_long);
-    IResultSet* const rows = ob_get_result_set(session, object);
+    automation::Counted<IResultSet> rows;
+    *rows.out() = ob_get_result_set(session, object);
     const Held target = calledOrNewPresentation(session);
-    return giveLong(session, target && rows && takeResultSet(*target, *rows).empty() ? 1 : -1);
+    return giveLong(session, target && rows && takeResultSet(*target, *rows.get()).empty() ? 1 : -1);
 }

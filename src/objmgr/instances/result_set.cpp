@@ -28,7 +28,9 @@ IResultSet* ob_get_result_set(obThis* session, ob_obinst* instance) {
     if (!instance) return nullptr;
     const uint32_t address = ob_get_ulong_field(session, instance, field_of_rows);
     const Locked locked(kept().lock);
-    return kept().addresses.contains(address) ? nearPointer<IResultSet>(address) : nullptr;
+    IResultSet* const rows = kept().addresses.contains(address) ? nearPointer<IResultSet>(address) : nullptr;
+    if (rows) rows->AddRef();
+    return rows;
 }
 
 int32_t ob_set_result_set(obThis* session, ob_obinst* instance, IResultSet* rows) {
@@ -37,13 +39,13 @@ int32_t ob_set_result_set(obThis* session, ob_obinst* instance, IResultSet* rows
         if (rows) kept().addresses.insert(nearAddress(rows));
         return true;
     });
-    IResultSet* const before = ob_get_result_set(session, instance);
+    const uint32_t before = ob_get_ulong_field(session, instance, field_of_rows);
     ob_set_ulong_field(session, instance, field_of_rows, isDone ? nearAddress(rows) : 0);
-    if (before) {
+    const bool wasKept = [&] {
         const Locked locked(kept().lock);
-        kept().addresses.erase(nearAddress(before));
-    }
-    if (before) before->Release();
+        return kept().addresses.erase(before) > 0;
+    }();
+    if (wasKept) nearPointer<IResultSet>(before)->Release();
     if (!isDone) rows->Release();
     return isDone;
 }

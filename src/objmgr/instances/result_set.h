@@ -28,7 +28,7 @@ protected:
 };
 
 // The rows of an object of the class ResultSet, which keeps their address in a field. Scripts can write that, too, so it counts only
-// when it was stored here. Null for none.
+// when it was stored here. With a reference for the caller, since the object's session may let go of them meanwhile. Null for none.
 KZ_API IResultSet* ob_get_result_set(obThis* session, ob_obinst* instance);
 // Takes over the reference to the rows, which lie below 4 GB, and releases those before. Null is none. 0 without memory, and then
 // there are none, either.

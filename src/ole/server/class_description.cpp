@@ -174,6 +174,13 @@ private:
         return element;
     }
 
+    TypeLibrary::Element elementFor(ob_group_class_id type) const {   // of a single value
+        OB_DATA_NODE cell = {};
+        cell.type = type.handle;
+        cell.flags = ot_default_node_flags(session_, type);
+        return elementOf(cell);
+    }
+
     void addFunction(const RT_ROUTINE_INFO& info) {
         const int32_t number = members_.numberOf(info.name);
         std::string name = info.name;
@@ -187,15 +194,13 @@ private:
         if (overloads) name += "@" + std::to_string(out_.members.size());
         TypeLibrary::Member& member = add(name.c_str(), overloadOf(number, overloads), DISPATCH_METHOD);
         if (info.returnType) {
-            OB_DATA_NODE returned = {};
-            returned.type = info.returnType;
-            returned.flags = ot_default_node_flags(session_, {info.groupId, info.returnType});
-            member.result = elementOf(returned);
+            member.result = elementFor({info.groupId, info.returnType});
             member.result.flags = PARAMFLAG_FRETVAL;
         }
         for (uint32_t i = 0; i < info.argumentCount; ++i) {
             const OB_DATA_NODE& argument = info.arguments[i];
-            TypeLibrary::Element parameter = elementOf(argument);
+            const bool isPlain = !argument.isReference() && !argument.isArray();
+            TypeLibrary::Element parameter = isPlain ? elementFor({info.groupId, argument.type}) : elementOf(argument);
             parameter.name = info.argumentNames[i] ? info.argumentNames[i] : "";
             parameter.flags = PARAMFLAG_FIN;
             if (argument.isReference()) {

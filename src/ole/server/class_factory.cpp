@@ -56,11 +56,11 @@ private:
 HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** out) {
     if (!out) return E_POINTER;
     *out = nullptr;
-    if (id != IID_IUnknown && id != IClassFactory::id) return E_NOINTERFACE;
     return withinMemory([&] {
         if (classId != application_class &&
             platform::classesText("CLSID\\" + platform::idText(classId) + "\\Velmorandine\\ClassName").empty())
             return E_FAIL;
+        if (id != IID_IUnknown && id != IClassFactory::id) return E_NOINTERFACE;
         const bool isBegun = currentApplication();
         Application* own = application();
         if (!own) return E_FAIL;

@@ -68,6 +68,7 @@ ServerSession::~ServerSession() {
 HRESULT ServerSession::Invoke(DISPID member, const GUID& reserved, LCID language, uint16_t flags, DISPPARAMS* arguments,
                               VARIANT* result, EXCEPINFO* exception, uint32_t* badArgument) {
     constexpr uint32_t first_of_scripts = 0x80040200;
+    if (reserved != IID_NULL) return E_INVALIDARG;
     raised_ = 0;
     const HRESULT answer =
         Automated::Invoke(member, reserved, language, flags, arguments, result, exception, badArgument);
