@@ -32,6 +32,7 @@ public:
    n_stock Next
    any Thing
    blob Picture
+   ErrorAction Mood
    privatewrite long Sold = 7
    event long Ring ()
    event long TakenIntoUse () for kzm_component_activate
@@ -387,6 +388,8 @@ TEST_F(Server, ClassesDescribeThemselvesForTheRegistry) {
     request.mode = KZOLE_ENUM_PROPERTIES;
     EXPECT_EQ(KZOLE_EnumClassMembers(id.c_str(), &request), 0);
     EXPECT_NE(lines.find("string owner\n"), std::string::npos) << lines;
+    for (const char* line : {"\nint mood\n", "OleObject classdefinition\n"})
+        EXPECT_NE(lines.find(line), std::string::npos) << lines;
     EXPECT_EQ(lines.find("secret"), std::string::npos);
     EXPECT_EQ(KZOLE_EnumClassMembers("{11111111-2222-3333-4444-555555555555}", &request) >> 16, -4150);
     // A script that drives the class knows what its functions take.

@@ -115,7 +115,7 @@ int32_t ole::writeRegistryScript(const RegistryScript& script, const std::string
 namespace {
 
 VARTYPE typeOf(const OB_DATA_NODE& cell) {
-    const bool isItem = cell.isClassType() && cell.style() != ptr_style && !cell.isArray() && !cell.isReference();
+    const bool isItem = cell.isClassType() && cell.flags & cell_enum && !cell.isArray() && !cell.isReference();
     return isItem ? VT_I2 : variantTypeOf(cell.type);   // of an enumeration: a number
 }
 
