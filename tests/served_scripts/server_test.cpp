@@ -13,6 +13,7 @@
 #include "ole/server/host_functions.h"
 #include "ole/server/object_control.h"
 #include "ole/server/registration.h"
+#include "sessions/runtime_data.h"
 #include "velmorandine/automation_objects.h"
 
 using automation::Failure;
@@ -467,6 +468,25 @@ TEST_F(Server, HostsCallScriptsWithValues) {
     EXPECT_EQ(KZOLE_SetSecureMode(session, 0), 0);
     const char* const libraries[] = {stockLibrary().c_str()};
     EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "n_stock", libraries, 1), 0);
+}
+
+TEST_F(Server, HostsFindApplicationsAndStartTimers) {
+    Compiled application(Compiled::Sources{
+        {"n_application.sra", "global type n_application from Application\nend type\n"},
+        {"w_main.srw", "global type w_main from Window\nend type\nevent long Timer ()\nreturn 0\nend event\n"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    const std::string file = application.library();
+    const char* const libraries[] = {"none.kzl", file.c_str()};
+    EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "n_application", libraries, 2), 1);
+    EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "n_application", libraries, 1), 0);
+    EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "w_main", libraries, 2), 0);
+
+    FN_Init(session, session->heap, 0, 1);
+    ob_obinst* window = nullptr;
+    ASSERT_EQ(rt_create_obinst(session, "w_main", &window), 1);
+    EXPECT_EQ(KZOLE_InvokeKZTimer(session, window, 0, 1), 1);
+    FN_Uninit(session);
 }
 
 TEST_F(Server, NothingIsLeftOfManyObjects) {
