@@ -85,6 +85,8 @@ Place placeOf(IKZISession* session);   // starts the run time; false when that f
 
 // A copy. `group` is that in which the type of the cell counts.
 int32_t wrapValue(const Place& place, const OB_DATA_NODE& cell, uint16_t group, IKZIValue** out);
+// The same with what a call has returned. A text is taken over, and the cell is null then.
+int32_t wrapResult(const Place& place, OB_DATA_NODE& result, uint16_t group, IKZIValue** out);
 bool cellOf(IKZIValue* value, OB_DATA_NODE** out);
 
 // What our own values tell beside their cell.
@@ -94,6 +96,13 @@ public:
     virtual uint16_t groupOfType() = 0;   // also `calls::group_of_any_class`
 };
 uint16_t groupOfType(IKZIValue* value, const OB_DATA_NODE& cell);
+
+// What our own arguments tell at once. False when the value isn't one of ours.
+class KnownArgument : public KZIObject {
+public:
+    static constexpr KZIID id = native_ids::of(8, 7);
+    virtual bool read(OB_DATA_NODE** cell, uint16_t* group, int32_t* mode) = 0;
+};
 
 obThis* templateSession();                                   // an empty one, which lasts; null when it can't be made
 bool hasTemplateSessions();                                  // whether one was made for any session

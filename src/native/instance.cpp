@@ -61,16 +61,20 @@ public:
     Arguments& operator=(const Arguments&) = delete;
 
     bool add(IKZIArgument* argument) {
-        Counted<IKZIValue> value;
         OB_DATA_NODE* from = nullptr;
+        uint16_t group = no_group;
         int32_t mode = 0;
-        if (!argument || argument->GetValue(value.out()) < 0 || !cellOf(value.get(), &from) ||
-            argument->GetMode(&mode) < 0)
-            return false;
+        if (const auto known = query<KnownArgument>(argument); !known || !known->read(&from, &group, &mode)) {
+            Counted<IKZIValue> value;
+            if (!argument || argument->GetValue(value.out()) < 0 || !cellOf(value.get(), &from) ||
+                argument->GetMode(&mode) < 0)
+                return false;
+            group = groupOfType(value.get(), *from);
+        }
         OB_DATA_NODE& cell = cells_[count_];
         cell = *from;
         const RT_REFERENCE_TARGET target = {nullptr, from};
-        const uint16_t group = groups_[count_] = groupOfType(value.get(), *from);
+        groups_[count_] = group;
         if (mode == argument_by_reference) {
             if (!rtReferenceArgCreate(session_, &cell, &target)) return false;
             cell.reference->group = group;
@@ -238,8 +242,8 @@ private:
                 IKZIValue** result, calls::RepeatedCall* repeated = nullptr) {   // an RT_CALL_STATUS
         ScriptError error;
         const int32_t status = subject_.call(name, arguments, groups, count, repeated, &error,
-                                             [&](const OB_DATA_NODE& returned, uint16_t group) {
-                                                 return !result || wrapValue(place_, returned, group, result) >= 0;
+                                             [&](OB_DATA_NODE& returned, uint16_t group) {
+                                                 return !result || wrapResult(place_, returned, group, result) >= 0;
                                              });
         isSound(error);
         return status;

@@ -2,8 +2,8 @@
 
 #include <cstring>
 #include <memory>
-#include <optional>
 #include <string>
+#include <string_view>
 
 #include "foundation/text/multibyte.h"
 #include "native/lists.h"
@@ -16,14 +16,14 @@ namespace {
 class Text final : public Object<Text, IKZIString> {
 public:
     explicit Text(const char* text) {
-        if (text) text_ = text;
+        if (text) set(text);
     }
-    explicit Text(std::string text) : text_(std::move(text)) {}
+    explicit Text(std::string_view text) { set(text); }
 
-    int32_t GetText(const char** out) override { return answer(text_ ? text_->c_str() : nullptr, out); }
-    int32_t GetLength(int32_t* out) override { return answer(length(), out); }
+    int32_t GetText(const char** out) override { return answer(text_, out); }
+    int32_t GetLength(int32_t* out) override { return answer(length_, out); }
     int32_t GetChar(uint32_t position, char* out) override {
-        return position < length() ? answer((*text_)[position], out) : KZRESULT_FAIL;
+        return position < length_ ? answer(text_[position], out) : KZRESULT_FAIL;
     }
 
     int32_t Append(IKZIString* other) override {
@@ -31,7 +31,7 @@ public:
         if (!other) return 0;
         if (other->GetText(&text) < 0) return KZRESULT_FAIL;
         return attempt([&] {
-            if (text && *text) text_ = text_.value_or("") + text;   // the other one may be this one
+            if (text && *text) set(std::string(view()) + text);   // the other one may be this one
             return 0;
         });
     }
@@ -41,32 +41,43 @@ public:
         if (!other) return 0;
         if (other->GetText(&text) < 0) return KZRESULT_FAIL;
         if (!text || !*text) return 0;
-        if (position < 0 || static_cast<size_t>(position) >= length()) return KZRESULT_FAIL;
+        if (position < 0 || static_cast<size_t>(position) >= length_) return KZRESULT_FAIL;
         return attempt([&] {
-            text_ =
-                text_->substr(0, static_cast<size_t>(position)) + text + text_->substr(static_cast<size_t>(position));
+            set(std::string(view()).insert(static_cast<size_t>(position), text));
             return 0;
         });
     }
     int32_t Substring(int32_t start, int32_t end, IKZIString** out) override {
-        if (!text_ || start < 0 || start >= end || static_cast<size_t>(end) >= length()) return KZRESULT_FAIL;
+        if (!text_ || start < 0 || start >= end || static_cast<size_t>(end) >= length_) return KZRESULT_FAIL;
         return attempt([&] {
-            return create<Text>(out, text_->substr(static_cast<size_t>(start), static_cast<size_t>(end - start)));
+            return create<Text>(out, view().substr(static_cast<size_t>(start), static_cast<size_t>(end - start)));
         });
     }
-    int32_t Clone(IKZIString** out) override { return CreateKZIString(text_ ? text_->c_str() : nullptr, out); }
+    int32_t Clone(IKZIString** out) override { return CreateKZIString(text_, out); }
     int32_t IsNull(int32_t* out) override { return answer(!text_, out); }
     int32_t Compare(IKZIString* other, int32_t* out) override {
         const char* text = textOf(other);
         if (!text_ || !text) return KZRESULT_FAIL;
-        const int32_t order = text::compareText(text_->c_str(), text);
+        const int32_t order = text::compareText(text_, text);
         return answer((order > 0) - (order < 0), out);
     }
 
 private:
-    size_t length() const { return text_ ? text_->size() : 0; }
+    std::string_view view() const { return {text_ ? text_ : "", length_}; }
+    void set(std::string_view text) {   // which isn't a part of this one
+        std::unique_ptr<char[]> block(text.size() < sizeof few_ ? nullptr : new char[text.size() + 1]);
+        char* const to = block ? block.get() : few_;
+        std::memcpy(to, text.data(), text.size());
+        to[text.size()] = 0;
+        block_ = std::move(block);
+        text_ = to;
+        length_ = text.size();
+    }
 
-    std::optional<std::string> text_;
+    const char* text_ = nullptr;
+    size_t length_ = 0;
+    std::unique_ptr<char[]> block_;   // of a long text
+    char few_[40];                    // a short one, which needs no memory of its own
 };
 
 // The record is that of cells with bytes. One more byte follows them, which is 0.

@@ -14,6 +14,7 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/texts.h"
 #include "objmgr/values/types.h"
+#include "objmgr/values/value_data.h"
 #include "velmorandine/inspection.h"
 
 using namespace native;
@@ -92,6 +93,11 @@ bool isNumber(const OB_DATA_NODE& cell) {
     return arrays::isPlainNumber(cell.type) && !cell.isArray() && !cell.isReference();
 }
 
+bool hasText(const OB_DATA_NODE& cell) {
+    return cell.type == type_string && cell.style() == ptr_style && cell.value && !cell.isNull() &&
+           !(cell.flags & (cell_array | cell_passing));
+}
+
 class Value final : public Object<Value, IKZIValue, IKZIValueCell, TypedCell>, Follower {
 public:
     Value(const Place& place, const TypeRow& row)
@@ -102,7 +108,20 @@ public:
         : Follower(isNumber(cell) ? nullptr : place.runtime), place_(place), group_(group) {
         if (!copyCell(place_.runtime, &cell_, &cell)) throw std::bad_alloc();
     }
-    ~Value() { freeCell(place_.runtime, &cell_); }
+    struct Taken {
+        OB_DATA_NODE& text;
+    };
+    Value(const Place& place, Taken taken, uint16_t group)
+        : Follower(place.runtime), place_(place), group_(group), cell_(taken.text) {
+        taken.text.value = 0;
+        taken.text.setNull(true);
+    }
+    ~Value() {
+        if (hasText(cell_))
+            kzstg_fee(place_.runtime->heap, cell_.text);   // always a block of its own
+        else
+            freeCell(place_.runtime, &cell_);
+    }
     static void operator delete(Value* value, std::destroying_delete_t) {
         const Place place = value->place_;
         value->~Value();
@@ -339,15 +358,15 @@ int32_t Value::Set(IKZIValue* value) {
     }
 }
 
-class Argument final : public Object<Argument, IKZIArgument> {
+class Argument final : public Object<Argument, IKZIArgument, KnownArgument> {
 public:
-    Argument(Counted<IKZIValue> value, int32_t mode) : value_(std::move(value)), mode_(mode) {}
+    Argument(Counted<IKZIValue> value, int32_t mode) : mode_(mode) { hold(std::move(value)); }
 
     int32_t GetValue(IKZIValue** out) override { return handOut(value_.get(), out); }
     int32_t SetValue(IKZIValue* value) override {
         if (!value || mode_ == argument_readonly) return KZRESULT_FAIL;
         if (mode_ == argument_by_value) return value_->Set(value);
-        value_ = Counted(value);
+        hold(Counted(value));
         return 0;
     }
     int32_t GetMode(int32_t* out) override { return answer(mode_, out); }
@@ -357,28 +376,52 @@ public:
         if (!out || value_->Clone(copy.out()) < 0) return KZRESULT_FAIL;
         return create<Argument>(out, std::move(copy), mode_);
     }
+    bool read(OB_DATA_NODE** cell, uint16_t* group, int32_t* mode) override {
+        if (!cell_) return false;
+        *cell = cell_;
+        *group = groupOfType(value_.get(), *cell_);
+        *mode = mode_;
+        return true;
+    }
 
 private:
+    void hold(Counted<IKZIValue> value) {
+        value_ = std::move(value);
+        cell_ = nullptr;
+        if (query<TypedCell>(value_.get())) cellOf(value_.get(), &cell_);
+    }
+
     Counted<IKZIValue> value_;
+    OB_DATA_NODE* cell_ = nullptr;   // of the value, if that is one of ours: such a cell never moves
     const int32_t mode_;
 };
 
 }   // namespace
 
-int32_t native::wrapValue(const Place& place, const OB_DATA_NODE& cell, uint16_t group, IKZIValue** out) {
+template <class From>
+static int32_t makeValue(const Place& place, From&& from, uint16_t group, IKZIValue** out) {
     if (!out) return KZRESULT_FAIL;
     *out = nullptr;
     void* spare = place.takeSpare();
-    if (!spare) return create<Value>(out, place, cell, group);
+    if (!spare) return create<Value>(out, place, from, group);
     return attempt([&] {
         try {
-            *out = new (spare) Value(place, cell, group);
+            *out = new (spare) Value(place, from, group);
         } catch (...) {
             place.keepSpare(spare);
             throw;
         }
         return 0;
     });
+}
+
+int32_t native::wrapValue(const Place& place, const OB_DATA_NODE& cell, uint16_t group, IKZIValue** out) {
+    return makeValue(place, cell, group, out);
+}
+int32_t native::wrapResult(const Place& place, OB_DATA_NODE& result, uint16_t group, IKZIValue** out) {
+    if (hasText(result) && values::ownsData(place.runtime, &result))
+        return makeValue(place, Value::Taken{result}, group, out);
+    return makeValue(place, result, group, out);
 }
 
 int32_t CreateKZIValue(int32_t type, IKZISession* session, IKZIValue** out) {

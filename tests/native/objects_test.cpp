@@ -62,6 +62,8 @@ TEST(NativeObjects, ChangeTexts) {
     EXPECT_EQ(string->Append(string.get()), 0);
     EXPECT_EQ(string->Append(nullptr), 0);
     EXPECT_EQ(read(string), "abcXdefabcXdef");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(string->Append(string.get()), 0);   // a long one lies elsewhere
+    EXPECT_EQ(read(string), "abcXdefabcXdefabcXdefabcXdefabcXdefabcXdefabcXdefabcXdef");
     int32_t number = 0;
     EXPECT_EQ(text("abc")->Compare(text("abd").get(), &number), 0);
     EXPECT_EQ(number, -1);

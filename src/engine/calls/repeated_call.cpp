@@ -1,6 +1,5 @@
 #include "engine/calls/repeated_call.h"
 
-#include <optional>
 #include <utility>
 
 #include "engine/calls/call_stack.h"
@@ -30,37 +29,23 @@ bool isSimple(uint16_t type, bool isArray) {
     return !isArray && (arrays::isPlainNumber(type) || type == type_string);
 }
 
-// The arguments as a routine's variables take them: a text that the caller keeps is copied, unless the routine only reads it.
-class Passed {
+// Frees the texts that the caller has given away. The routine's variables hold them, too, or have only read them.
+class GivenTexts {
 public:
-    Passed(obThis* session, const OB_DATA_NODE* arguments, int32_t count, uint32_t readOnly)
-        : session_(session), count_(count) {
-        for (int32_t i = 0; i < count; ++i) {
-            cells_[i] = arguments[i];
-            const bool isLent = cells_[i].flags & cell_passing, isOnlyRead = readOnly >> i & 1;
-            cells_[i].flags &= ~cell_passing;
-            if (isOnlyRead) cells_[i].flags |= cell_readonly;
-            if (cells_[i].type != type_string || !cells_[i].value) continue;
-            if (isLent && !isOnlyRead && !(cells_[i].text = texts::share(session, arguments[i].text)))
-                isComplete_ = false;
-            isOwn_[i] = !isLent || !isOnlyRead;
-        }
-    }
-    ~Passed() {   // what no variable has taken over
+    GivenTexts(obThis* session, const OB_DATA_NODE* arguments, int32_t count)
+        : session_(session), arguments_(arguments), count_(count) {}
+    ~GivenTexts() {
         for (int32_t i = 0; i < count_; ++i)
-            if (isOwn_[i] && cells_[i].value) kzstg_fee(session_->heap, cells_[i].text);
+            if (arguments_[i].type == type_string && arguments_[i].value && !(arguments_[i].flags & cell_passing))
+                kzstg_fee(session_->heap, arguments_[i].text);
     }
-    Passed(const Passed&) = delete;
-    Passed& operator=(const Passed&) = delete;
-
-    OB_DATA_NODE* cells() { return cells_; }
-    bool isComplete() const { return isComplete_; }   // there was memory
+    GivenTexts(const GivenTexts&) = delete;
+    GivenTexts& operator=(const GivenTexts&) = delete;
 
 private:
     obThis* session_;
+    const OB_DATA_NODE* arguments_;
     int32_t count_;
-    OB_DATA_NODE cells_[PreparedCall::few];
-    bool isOwn_[PreparedCall::few] = {}, isComplete_ = true;
 };
 
 }   // namespace
@@ -126,6 +111,24 @@ bool RepeatedCall::find(obThis* session, ob_obinst* instance, const char* name, 
     return true;
 }
 
+// The arguments become variables of the new frame, which share the texts that they may change. False without memory.
+bool RepeatedCall::fillVariables(obThis* session, const OB_DATA_NODE* arguments) const {
+    OB_DATA_NODE* registers = session->interpreter->registers;
+    for (int32_t i = 0; i < count_; ++i) {
+        const uint32_t place = code_->registers[i];
+        if (place == frames::no_register) continue;
+        const bool isOnlyRead = readOnly_ >> i & 1;
+        uint32_t word = arguments[i].value;
+        if (types_[i] == type_string && word && !isOnlyRead) {
+            word = nearAddress(texts::share(session, arguments[i].text));
+            if (!word) return false;
+        }
+        const uint32_t flags = arguments[i].flags & ~cell_passing;
+        registers[place].set(word, static_cast<uint16_t>(flags | (isOnlyRead ? cell_readonly : 0)), types_[i]);
+    }
+    return true;
+}
+
 // As `calls::run` for a script, without what it does for objects and references. The caller holds the object.
 int32_t RepeatedCall::run(obThis* session, ob_obinst* instance, const OB_DATA_NODE* arguments) {
     const OutsideCall outside(session, 1);
@@ -134,22 +137,15 @@ int32_t RepeatedCall::run(obThis* session, ob_obinst* instance, const OB_DATA_NO
         const CallFrame frame(session, instance);
         if (!frame) return;
         session->return_set = 0;
-        std::optional<Passed> passed;
-        if (hasTexts_) passed.emplace(session, arguments, count_, readOnly_);
-        if (passed && !passed->isComplete()) return static_cast<void>(rt_error(session, error_no_memory));
-        if (!frames::open(session, code_, instance, passed ? passed->cells() : nullptr,
-                          passed ? static_cast<uint32_t>(count_) : 0))
-            return;
-        OB_DATA_NODE* registers = session->interpreter->registers;
-        for (int32_t i = 0; i < count_ && !passed; ++i)
-            if (const uint32_t place = code_->registers[i]; place != frames::no_register)
-                registers[place].set(arguments[i].value,
-                                     (arguments[i].flags & ~cell_passing) | (readOnly_ >> i & 1 ? cell_readonly : 0),
-                                     types_[i]);
+        const GivenTexts given(session, arguments, hasTexts_ ? count_ : 0);
+        if (!frames::open(session, code_, instance, nullptr, static_cast<uint32_t>(count_))) return;
+        const bool isComplete = fillVariables(session, arguments);
         ++session->active_calls;
         session->current_routine = code_->routine;
-        HRESULT result;
-        {
+        HRESULT result = not_started;
+        if (!isComplete) {
+            rt_error(session, error_no_memory);
+        } else {
             const CurrentGroup current(session, code_->group);
             result = rt_execute_pcode(session, entry_, code_->routine->pcode);
         }

@@ -21,6 +21,7 @@ public:
 
 private:
     bool find(obThis* session, ob_obinst* instance, const char* name, const OB_DATA_NODE* arguments, int32_t count);
+    bool fillVariables(obThis* session, const OB_DATA_NODE* arguments) const;
     bool isTheSame(const OB_RUNTIME_CLASS* type, const OB_DATA_NODE* arguments, int32_t count) const;
 
     const OB_RUNTIME_CLASS* type_ = nullptr;   // of the object; null before the function was found

@@ -193,6 +193,7 @@ KZ_API void ot_free_expr_stack(obThis* session) {
 
 // ---- frames
 
+// Without arguments the first variables are left empty, for the caller to fill.
 bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DATA_NODE* arguments, uint32_t count) {
     InterpreterState& state = *session->interpreter;
     OB_DATA_NODE* registers = placeForNext(session);
@@ -225,7 +226,7 @@ bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DA
         else
             clear(registers[owner->place]);
     if (!stored && !session->exception) rt_error(session, error_no_memory);
-    for (uint32_t i = 0; stored && i < std::min(count, code->variableCount); ++i)
+    for (uint32_t i = 0; stored && arguments && i < std::min(count, code->variableCount); ++i)
         if (code->registers[i] != no_register)
             stored = store(session, *code, registers[code->registers[i]], arguments[i]);
     session->current_routine = caller;
