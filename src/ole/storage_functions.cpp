@@ -12,6 +12,8 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
 #include "ole/status.h"
 #include "ole/storages.h"
 
@@ -76,6 +78,13 @@ template <class Call>
 int32_t withStream(obThis* session, Call call) {
     KZROISTREAM* stream = streamOf(session, calledObject(session));
     return stream ? giveStatus(session, call(stream)) : giveInteger(session, no_native_object);
+}
+
+void setCharacters(obThis* session, ob_narray* characters, std::string_view bytes) {
+    ot_array_reset_values(session, characters, 1);
+    for (uint32_t i = 0; i < bytes.size(); ++i)
+        if (OB_DATA_NODE* item = ot_array_index(session, characters, i))
+            item->set(static_cast<uint8_t>(bytes[i]), item->flags & ~cell_null, type_character);
 }
 
 }   // namespace
@@ -217,7 +226,6 @@ SYSTEM_FUNCTION(fnOpenStm) {
     if (arguments.hasMore()) opening.share = arguments.item();
     if (arguments.anyNull()) return giveInteger(session, 0, true);
     opening.parent = storageOf(session, storage);
-    if (!opening.parent) return giveInteger(session, no_native_object);
     return withStream(session, [&](KZROISTREAM* stream) {
         const int32_t status = KZROI_StreamOpen(stream, &opening);
         if (!status) ob_set_obinst_field(session, calledObject(session), OleStreamBase::Storage, storage);
@@ -247,6 +255,8 @@ SYSTEM_FUNCTION(fnSeek) {
 SYSTEM_FUNCTION(fnRead) {
     Arguments arguments(session, count);
     OT_REFPAK* variable = arguments.variable();
+    OB_DATA_NODE* target = variable ? references::target(session, variable) : nullptr;
+    ob_narray* characters = target && target->isArray() ? target->array.get() : nullptr;
     uint32_t wanted = longest_read;
     if (arguments.hasMore()) wanted = std::min(static_cast<uint32_t>(arguments.number()), longest_read);
     if (arguments.anyNull()) return giveInteger(session, 0, true);
@@ -258,8 +268,11 @@ SYSTEM_FUNCTION(fnRead) {
     KZROI_STREAM_TRANSFER transfer{wanted, blob->bytes(), 0};
     if (!variable || KZROI_StreamRead(stream, &transfer)) return giveInteger(session, read_failed);
     if (transfer.done == 0) return giveInteger(session, end_of_stream);
-    if (variable->type == type_string)
-        assignText(session, variable, {reinterpret_cast<const char*>(blob->bytes()), transfer.done});
+    const std::string_view bytes(reinterpret_cast<const char*>(blob->bytes()), transfer.done);
+    if (characters)
+        setCharacters(session, characters, bytes);
+    else if (variable->type == type_string)
+        assignText(session, variable, bytes);
     else if (transfer.done == wanted)
         ot_assign_ref_blob(session, variable, blob.release(), 0);
     else

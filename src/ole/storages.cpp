@@ -107,6 +107,10 @@ std::string narrow(const char16_t* text) {
     return result;
 }
 
+bool isSameName(std::u16string_view a, std::u16string_view b) {
+    return !compound::nameBefore(a, b) && !compound::nameBefore(b, a);
+}
+
 // STGM_ bits; nothing for a number that means none.
 std::optional<uint32_t> accessBits(int32_t access) {
     switch (access) {
@@ -128,6 +132,7 @@ std::optional<uint32_t> shareBits(int32_t share) {
     }
 }
 
+constexpr HRESULT no_such_folder = static_cast<HRESULT>(0x80030000 | ERROR_PATH_NOT_FOUND);
 constexpr HRESULT too_many_open_files = static_cast<HRESULT>(0x80030000 | ERROR_TOO_MANY_OPEN_FILES);
 
 int32_t codeOfMember(HRESULT result) {
@@ -227,6 +232,8 @@ int32_t KZROISTORAGE::open(KZROI_STORAGE_OPENING& opening) {
 }
 
 int32_t KZROISTORAGE::openFile(KZROI_STORAGE_OPENING& opening, uint32_t mode) {
+    const uint32_t attributes = GetFileAttributesA(opening.name);
+    if (attributes != ~uint32_t{0} && attributes & FILE_ATTRIBUTE_DIRECTORY) return no_storage_file;
     const std::u16string path = wide(opening.name);
     Counted<IStorage> file;
     HRESULT result = STG_E_FILENOTFOUND;
@@ -236,7 +243,8 @@ int32_t KZROISTORAGE::openFile(KZROI_STORAGE_OPENING& opening, uint32_t mode) {
         opening.isNew = true;
         result = StgCreateDocfile(path.c_str(), mode | STGM_CREATE, file.out());
     }
-    if (result == STG_E_INVALIDHEADER) return no_storage_file;
+    if (result == STG_E_INVALIDHEADER || result == STG_E_INVALIDNAME || result == no_such_folder)
+        return no_storage_file;
     if (result != S_OK) return storage_not_opened;
     enter(std::move(file), nullptr, opening.name);
     return 0;
@@ -286,6 +294,13 @@ int32_t KZROISTORAGE::saveAs(const KZROI_STORAGE_COPY& copy) {
     if (copy.parent && !copy.parent->content()) return target_is_closed;
     constexpr uint32_t mode = STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
     const std::u16string name = wide(copy.name);
+    for (const KZROISTORAGE* outer = copy.parent; outer; outer = outer->parent_.get())
+        if (outer == this) return not_copied;   // into itself
+    // An open storage can't make room for a copy: this one may lie there.
+    if (copy.parent && std::ranges::any_of(copy.parent->storages_, [&](const KZROISTORAGE* open) {
+            return isSameName(wide(open->name_), name);
+        }))
+        return target_access_denied;
     const bool isNewFile = !copy.parent && GetFileAttributesA(copy.name) == ~uint32_t{0};
     Counted<IStorage> target;
     if (const int32_t failed =
@@ -422,7 +437,7 @@ int32_t KZROI_StorageMemberExists(KZROISTORAGE* storage, const char* name, int32
         *out = 0;
         for (uint32_t index = 0; !*out && storage->content()->GetElement(index, member, &isStorage, &size) == S_OK;
              ++index)
-            *out = !compound::nameBefore(member, wanted) && !compound::nameBefore(wanted, member);
+            *out = isSameName(member, wanted);
         return 0;
     });
 }

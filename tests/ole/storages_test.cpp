@@ -64,6 +64,9 @@ TEST_F(Storages, TellWhatFails) {
     const std::pair<const char*, const char*> cases[] = {
         {"String(root.Open(file, StorageRead))", "-1"},
         {"String(root.Open(\"/letter.txt\"))", "-1"},
+        {"String(root.Open(\"/letter.none/x.ole\"))", "-1"},
+        {"String(root.Open(\"\"))", "-1"},
+        {"String(root.Open(\"/tmp\"))", "-1"},
         {"String(root.Save())", "-1"},
         {"String(root.Open(file)) + String(a.Open(root, \"x\")) + String(a.Open(root, \"x\"))", "00-3"},
         {"String(root.Open(file)) + String(a.Open(root, \"x\", StorageRead))", "0-1"},
@@ -79,6 +82,7 @@ TEST_F(Storages, TellWhatFails) {
          "000-1"},
         {"String(a.Open(inner, \"x\"))", "-4"},
         {"String(root.SaveAs(file))", "-1"},
+        {"String(root.Open(file)) + String(root.SaveAs(\"r\", root)) + String(root.Save())", "0-90"},
         {"String(root.Open(file)) + String(root.SaveAs(\"/none/x.ole\"))", "0-9"},
         {"String(a.Read(text)) + String(a.Write(\"\"))", "-1-1"},
     };
@@ -89,6 +93,22 @@ TEST_F(Storages, TellWhatFails) {
         EXPECT_EQ(run("return " + statement), expected) << expression;
         std::remove(file().c_str());
     }
+}
+
+TEST_F(Storages, TakeArraysOfCharacters) {
+    EXPECT_EQ(run("character some[]\nroot.Open(file)\na.Open(root, \"x\")\n"
+                  "some = \"abc\"\nsize = a.Write(some)\na.Seek(0)\nsome = \"\"\n"
+                  "size = 10 * size + a.Read(some, 2)\n"
+                  "text = some\nreturn String(size) + text"),
+              "32ab");
+}
+
+TEST_F(Storages, NeverReplaceThemselves) {
+    EXPECT_EQ(run("root.Open(file)\ninner.Open(\"Objects\", StorageReadWrite, ShareExclusive, root)\n"
+                  "a.Open(inner, \"x\")\na.Write(\"kept\")\na.Close()\n"
+                  "size = inner.SaveAs(\"objects\", root)\n"
+                  "a.Open(inner, \"x\")\na.Read(text)\nreturn String(size) + text"),
+              "-7kept");
 }
 
 TEST_F(Storages, GoOnInTheCopyThatWasSaved) {
