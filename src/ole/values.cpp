@@ -132,7 +132,7 @@ OB_DATA_NODE* resolved(obThis* session, OB_DATA_NODE* cell) {
 int32_t convertOut(obThis* session, OB_DATA_NODE* cell, VARIANT* out, bool wrapObjects, bool forWriting) {
     *out = {};
     if (!cell) return unsupported_value;
-    if (cell->isNull() || cell->type == type_any) {
+    if (cell->isNull() || (cell->type == type_any && !cell->isArray())) {
         out->type = VT_NULL;
         return done;
     }

@@ -50,6 +50,9 @@ TEST_F(Automation, NumbersThatScriptsDontHaveArrive) {
 
 TEST_F(Automation, ArraysKeepTheirItemsInOrder) {
     EXPECT_EQ(run("long x[5 to 7]\nreturn sample.Form(x)"), "i4[0 to 2]");
+    EXPECT_EQ(run("any x[], y\nx[1] = 7\nx[2] = \"b\"\ny = sample.Echo(x)\nx = y\n"
+                  "return sample.Form(x) + \" \" + String(x[1]) + x[2]"),
+              "variant[0 to 1] 7b");
     EXPECT_EQ(run("string x[]\nx = {\"a\", \"b\", \"ö\"}\nreturn sample.Joined(x)"), "a;b;ö;");
     EXPECT_EQ(run("long x[2, 3]\nany y\nx[2, 1] = 21\nx[1, 2] = 12\ny = sample.Echo(x)\nx = y\n"
                   "return sample.Form(x) + \" \" + String(x[2, 1]) + \" \" + String(x[1, 2])"),
