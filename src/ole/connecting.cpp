@@ -119,7 +119,8 @@ int32_t KZROIDISPATCHER::newRemote(const char* serverName, const char* className
     if (!serverName || !*serverName) return no_server_name;
     if (!className || !*className) return unknown_class;
     if (!platform::isThisMachine(serverName)) return server_unavailable;
-    return openNew(className);
+    const int32_t code = openNew(className);
+    return code == not_dispatchable ? int32_t{remote_not_dispatchable} : code;
 }
 
 int32_t KZROIDISPATCHER::openRemote(const char* serverName, const char* fileName, const char* className) {
@@ -127,7 +128,15 @@ int32_t KZROIDISPATCHER::openRemote(const char* serverName, const char* fileName
     if (!fileName || !*fileName) return no_such_file;
     if (!serverName || !*serverName) return no_server_name;
     if (!platform::isThisMachine(serverName)) return server_unavailable;
-    return open(fileName, className);
+    // From afar less can be told apart.
+    switch (const int32_t code = open(fileName, className)) {
+    case no_such_file: return file_not_opened;
+    case open_not_created:
+    case not_of_files:
+    case file_refused: return not_running;
+    case open_not_dispatchable: return remote_not_dispatchable;
+    default: return code;
+    }
 }
 
 bool KZROIDISPATCHER::isOfTransaction() const {

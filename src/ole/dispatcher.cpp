@@ -168,9 +168,15 @@ HRESULT KZROIDISPATCHER::invoke(DISPID member, uint16_t flags, DISPPARAMS& argum
     uint32_t begin = 0;
     bool isRepeated = false;
     do {
+        bool hasAnswered = false;
         done = platform::callOutside(DISP_E_EXCEPTION, [&] {
-            return called->Invoke(member, IID_NULL, language, flags, &arguments, result, error, &badArgument);
+            const HRESULT answer =
+                called->Invoke(member, IID_NULL, language, flags, &arguments, result, error, &badArgument);
+            hasAnswered = true;
+            return answer;
         });
+        if (!hasAnswered)
+            *error = {UINT16_MAX, nullptr, nullptr, nullptr, 0, E_UNEXPECTED};   // it has thrown something
         if (done == RPC_E_SERVERCALL_RETRYLATER && !std::exchange(isRepeated, true)) begin = GetTickCount();
     } while (done == RPC_E_SERVERCALL_RETRYLATER && waitToTryAgain(GetTickCount() - begin));
     becomeCurrent();

@@ -2,6 +2,7 @@
 
 #include "ole/application.h"
 #include "ole/dispatcher.h"
+#include "ole/member_lists.h"
 #include "platform/components.h"
 #include "platform/registry.h"
 #include "toolkit/list_controls.h"
@@ -86,6 +87,25 @@ int32_t KZROI_DispatcherSetProperty(KZROIDISPATCHER* dispatcher, const KZROI_PRO
 int32_t KZROI_DispatcherCallMethod(KZROIDISPATCHER* dispatcher, const KZROI_METHOD_USE* use) {
     if (!use) return status(dispatcher ? null_request : no_dispatcher);
     return useMember(dispatcher, use->session, &KZROIDISPATCHER::callMethod, {use->name, {}, use->arguments});
+}
+
+int32_t KZROI_DispatcherListBox(KZROIDISPATCHER* dispatcher, const KZROI_MEMBER_LISTING* listing) {
+    if (!dispatcher) return status(no_dispatcher);
+    const platform::Counted<IDispatch> object(dispatcher->dispatch());
+    if (!object) return status(nothing_to_list);
+    if (!listing) return status(null_request);
+    if (!listing->window) return status(no_list);
+    return withinMemory(status(out_of_memory), [&] {
+        SendMessageA(listing->window, listing->isCombo ? CB_RESETCONTENT : LB_RESETCONTENT, 0, 0);
+        platform::Counted<ITypeInfo> info;
+        const HRESULT result = platform::callOutside(
+            E_UNEXPECTED, [&] { return object->GetTypeInfo(0, LOCALE_SYSTEM_DEFAULT, info.out()); });
+        if (result < 0 || !info) return status(no_type_library);
+        for (const std::string& line : membersOf(info.get(), listing->filter))
+            SendMessageA(listing->window, listing->isCombo ? CB_ADDSTRING : LB_ADDSTRING, 0,
+                         reinterpret_cast<intptr_t>(line.c_str()));
+        return 0;
+    });
 }
 
 int32_t KZROI_DispatcherClassNameListBox(void*, HWND list, int32_t isCombo) {

@@ -41,5 +41,13 @@ struct KZROI_METHOD_USE {
 };
 KZ_API int32_t KZROI_DispatcherCallMethod(KZROIDISPATCHER* dispatcher, const KZROI_METHOD_USE* use);
 
+struct KZROI_MEMBER_LISTING {
+    HWND window;
+    int32_t isCombo;
+    int32_t filter;   // 0 methods, 2 properties, 7 all with the variables, else all functions
+};
+// Fills a list box or a combo box with the members of the connected object.
+KZ_API int32_t KZROI_DispatcherListBox(KZROIDISPATCHER* dispatcher, const KZROI_MEMBER_LISTING* listing);
+
 // Fills a list box or a combo box with the names of all classes that are registered, and selects the first one.
 KZ_API int32_t KZROI_DispatcherClassNameListBox(void* unused, HWND list, int32_t isCombo);

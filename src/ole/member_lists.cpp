@@ -132,13 +132,23 @@ bool isExcluded(const std::string& name, const char* const* excluded) {
     return false;
 }
 
-// Empty for one that the request leaves out.
-std::string lineOf(ITypeInfo* info, const FUNCDESC& function, const KZOLE_ENUMREQUEST& request) {
+// Of a function, and then of its parameters; empty for one without.
+std::vector<std::string> namesOf(ITypeInfo* info, const FUNCDESC& function) {
     std::vector<BSTR> names(function.parameterCount + 1);
     uint32_t count = 0;
     info->GetNames(function.member, names.data(), static_cast<uint32_t>(names.size()), &count);
     std::vector<std::string> shown;
     for (const BSTR name : names) shown.push_back(platform::takeUtf8(name));
+    return shown;
+}
+
+std::string describeParameter(ITypeInfo* info, const ELEMDESC& parameter, const std::string& name) {
+    return describe(info, parameter.type, parameter.flags, nullptr) + (name.empty() ? "" : " " + name);
+}
+
+// Empty for one that the request leaves out.
+std::string lineOf(ITypeInfo* info, const FUNCDESC& function, const KZOLE_ENUMREQUEST& request) {
+    const std::vector<std::string> shown = namesOf(info, function);
     if (shown[0].empty() || isExcluded(shown[0], request.excluded)) return "";
 
     std::string result = describe(info, function.result.type, PARAMFLAG_FIN, nullptr);
@@ -148,9 +158,8 @@ std::string lineOf(ITypeInfo* info, const FUNCDESC& function, const KZOLE_ENUMRE
     line += "(";
     std::string name = shown[0];   // stands for the new value of a property, which has no name of its own
     for (uint32_t i = 0; i < function.parameterCount; ++i) {
-        const ELEMDESC& parameter = function.parameters[i];
         if (!shown[i + 1].empty()) name = shown[i + 1];
-        line += (i ? ", " : "") + describe(info, parameter.type, parameter.flags, nullptr) + " " + name;
+        line += (i ? ", " : "") + describeParameter(info, function.parameters[i], name);
     }
     return line + ")";
 }
@@ -216,6 +225,32 @@ int32_t visitInterfaces(ITypeInfo* type, KZOLE_ENUMREQUEST& request) {
 }
 
 }   // namespace
+
+std::vector<std::string> ole::membersOf(ITypeInfo* info, int32_t filter) {
+    constexpr size_t long_enough = 1000;
+    std::vector<std::string> lines;
+    const TYPEATTR* attributes = nullptr;
+    if (info->GetTypeAttr(&attributes) < 0) return lines;
+    for (uint32_t i = 0; i < attributes->functionCount; ++i) {
+        const FUNCDESC* function = nullptr;
+        if (info->GetFuncDesc(i, &function) < 0) continue;
+        if (filter == methods_alone && function->invokeKind != DISPATCH_METHOD) continue;
+        if (filter == properties_alone && function->invokeKind != DISPATCH_PROPERTYGET) continue;
+        const std::vector<std::string> names = namesOf(info, *function);
+        std::string line = names[0];
+        for (uint32_t k = 0; k < function->parameterCount && line.size() <= long_enough; ++k) {
+            line += (k ? ", " : "(") + describeParameter(info, function->parameters[k], names[k + 1]);
+            if (line.size() > long_enough) line += "...";
+        }
+        lines.push_back(line + (function->parameterCount ? ")" : ""));
+    }
+    if (filter != properties_alone && filter != with_variables) return lines;
+    for (uint32_t i = 0; i < attributes->variableCount; ++i) {
+        const VARDESC* variable = nullptr;
+        if (info->GetVarDesc(i, &variable) >= 0) lines.push_back(nameOf(info, variable->member));
+    }
+    return lines;
+}
 
 int32_t KZOLE_EnumClassMembers(const char* classId, KZOLE_ENUMREQUEST* request) {
     if (!classId || !request || !request->callback || request->mode < 0 || request->mode > KZOLE_COUNT_PROPERTIES)

@@ -4,6 +4,9 @@
 
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "velmorandine/automation.h"
 
 enum KZOLE_ENUM_MODE : int32_t {
@@ -25,3 +28,13 @@ struct KZOLE_ENUMREQUEST {
 
 // The result of the last call, -1, or a status (status.h) for a class that has no type library.
 KZ_API int32_t KZOLE_EnumClassMembers(const char* classId, KZOLE_ENUMREQUEST* request);
+
+namespace ole {
+
+// Filters for the members of an object; any other number lists all functions.
+inline constexpr int32_t methods_alone = 0, properties_alone = 2, with_variables = 7;
+
+// Lines like "Price(string Article, REF long Number)".
+std::vector<std::string> membersOf(ITypeInfo* info, int32_t filter);
+
+}   // namespace ole

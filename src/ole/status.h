@@ -28,6 +28,7 @@ enum Code : int32_t {
     not_of_files = -4125,
     file_refused = -6122,
     no_server_name = -4169,
+    remote_not_dispatchable = -4170,
     server_unavailable = -4180,
     source_not_connected = -4181,
     source_no_object = -4182,
@@ -38,6 +39,7 @@ enum Code : int32_t {
     // calling
     no_dispatcher = -4072,
     null_request = -4074,
+    no_list = -4075,
     not_connected = -4076,
     method_without_name = -4077,
     method_unknown = -4078,
@@ -57,6 +59,7 @@ enum Code : int32_t {
     method_bad_count = -4132,
     method_bad_type = -4133,
     no_native_pointer = -6195,
+    nothing_to_list = -6101,
 
     no_type_library = -4150,
     type_library_not_loaded = -4151,
@@ -95,6 +98,7 @@ constexpr int32_t connectNumber(ConnectForm form, int32_t code) {
     case done: return 0;
     case is_of_control: return -1;
     case no_server_name: return -11;
+    case remote_not_dispatchable: return -12;
     case server_unavailable: return -14;
     case no_transaction: return -15;
     case not_in_transaction: return -16;

@@ -32,6 +32,10 @@ TEST_F(Automation, ConnectingTellsWhatIsWrong) {
         {"OpenObject(\"" + folder() + "/good.other\")", "-7"},
         {"NewRemoteObject(\"localhost\", \"Shop.Sample\")", "0"},
         {"NewRemoteObject(\"elsewhere.example\", \"Shop.Sample\")", "-14"},
+        {"OpenRemoteObject(\"localhost\", \"" + folder() + "/good.sample\", \"Shop.Sample\")", "0"},
+        {"OpenRemoteObject(\"localhost\", \"" + folder() + "/none.sample\")", "-7"},
+        {"OpenRemoteObject(\"localhost\", \"" + folder() + "/good.sample\", \"Shop.Missing\")", "-5"},
+        {"OpenRemoteObject(\"localhost\", \"\")", "-6"},
         {"NewRemoteObject(\"\", \"Shop.Sample\")", "-11"},
     };
     for (const auto& [call, number] : cases)
@@ -92,6 +96,10 @@ TEST_F(Automation, EventsDecideWhatFollowsAnError) {
     EXPECT_EQ(
         run(book, "", exceptionEvent("action = ErrorSubstitute\nreturnvalue = source + \": \" + description + \" \"")),
         "Book: The invoice is booked already. 1");
+    EXPECT_EQ(run("return sample.Crash()", "",
+                  exceptionEvent("action = ErrorSubstitute\n"
+                                 "returnvalue = String(resultcode) + \" \" + String(exceptioncode) + description")),
+              "65535 65535Component died, exception caught by Velmorandine");
     EXPECT_EQ(run("sample.Book()\nreturn String(sample.Booked)", "",
                   exceptionEvent("if this.Booked < 3 then action = ErrorRetry else action = ErrorIgnore")),
               "3");

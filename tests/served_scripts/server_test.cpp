@@ -8,12 +8,15 @@
 #include <thread>
 
 #include "../ole/fixture.h"
+#include "ole/dispatcher_functions.h"
 #include "ole/member_lists.h"
 #include "ole/script_objects.h"
 #include "ole/server/host_functions.h"
 #include "ole/server/object_control.h"
 #include "ole/server/registration.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/list_controls.h"
+#include "toolkit/window.h"
 #include "velmorandine/automation_objects.h"
 
 using automation::Failure;
@@ -372,6 +375,23 @@ TEST_F(Server, ClassesDescribeThemselvesForTheRegistry) {
     EXPECT_EQ(type->GetIDsOfNames(&name, 1, &number), S_OK);
     EXPECT_EQ(number, numberOf(depot, name));
     type->Release();
+
+    KZROIDISPATCHER* dispatcher = nullptr;
+    KZROI_DispatcherCreate(&dispatcher);
+    const HWND list = CreateWindowExA(0, "LISTBOX", "", WS_POPUP, 0, 0, 50, 50, 0, 0, nullptr, nullptr);
+    const auto isListed = [&](int32_t filter, const char* line) {
+        const KZROI_MEMBER_LISTING listing = {list, 0, filter};
+        EXPECT_EQ(KZROI_DispatcherListBox(dispatcher, &listing), 0);
+        return SendMessageA(list, LB_FINDSTRINGEXACT, UINTPTR_MAX, reinterpret_cast<intptr_t>(line)) >= 0;
+    };
+    EXPECT_EQ(KZROI_DispatcherListBox(dispatcher, nullptr) >> 16, -6101);
+    EXPECT_EQ(KZROI_DispatcherOpenNew(dispatcher, "Shop.Depot"), 0);
+    EXPECT_TRUE(isListed(0, "pay(double amount, string note, REF string answer)"));
+    EXPECT_FALSE(isListed(0, "owner"));
+    EXPECT_TRUE(isListed(2, "owner"));
+    EXPECT_FALSE(isListed(2, "end"));
+    KZROI_DispatcherDestroy(dispatcher);
+    DestroyWindow(list);
 
     std::string lines;
     KZOLE_ENUMREQUEST request = {KZOLE_ENUM_FUNCTIONS,
