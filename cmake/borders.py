@@ -38,7 +38,7 @@ rooms = {
 companions = {
     'compiler': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database'],
     'display': ['toolkit'],
-    'driver-odbc': ['foundation', 'database'],
+    'driver-odbc': ['platform', 'foundation', 'database'],
     'driver-trace': ['database'],
     'mail': ['platform', 'toolkit'],
     'office': ['platform', 'ole'],

@@ -1,16 +1,11 @@
 #include "connection_string.h"
 
 #include "connection.h"
+#include "platform/blanks.h"
 
 namespace odbc {
 
 namespace {
-
-std::string_view trimmed(std::string_view text) {
-    while (text.starts_with(' ')) text.remove_prefix(1);
-    while (text.ends_with(' ')) text.remove_suffix(1);
-    return text;
-}
 
 bool areSame(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
@@ -23,8 +18,8 @@ bool findField(std::string_view text, See see) {
         const std::string_view field = text.substr(0, text.find(';'));
         text.remove_prefix(std::min(field.size() + 1, text.size()));
         const size_t sign = std::min(field.find('='), field.size());
-        if (!trimmed(field).empty() &&
-            see(trimmed(field.substr(0, sign)), trimmed(field.substr(std::min(sign + 1, field.size())))))
+        if (!platform::trimmed(field).empty() && see(platform::trimmed(field.substr(0, sign)),
+                                                     platform::trimmed(field.substr(std::min(sign + 1, field.size())))))
             return true;
     }
     return false;

@@ -10,16 +10,12 @@
 #include "database/sql_text.h"
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
+#include "platform/blanks.h"
 #include "platform/within_memory.h"
 
 using namespace database;
 
 namespace {
-
-std::string trimmed(std::string text) {
-    while (!text.empty() && isBlank(text.back())) text.pop_back();
-    return text;
-}
 
 // Up to the next comma, or one of the words, outside brackets and quotes. `start` is where the text begins.
 const char* endOfItem(const char* start, const char* at, std::initializer_list<std::string_view> words) {
@@ -80,7 +76,7 @@ public:
         const char* start = text_.c_str();
         if (!*at_ || isKeywordAt(start, at_, "from") || isKeywordAt(start, at_, "into")) return false;
         const char* end = endOfItem(start, at_, {"from", "into"});
-        item = trimmed(std::string(at_, end));
+        item = platform::trimmed({at_, end});
         at_ = *end == ',' ? skipBlanks(end + 1) : end;
         return !item.empty();
     }
@@ -230,7 +226,7 @@ KZ_API int32_t DBI_ParseColSubset(DBI_TRANS_BLOCK* block, const char* text, SH_L
         for (at = skipBlanks(skipBlanks(at + 5) + 2); *at;) {
             const char* end = isOrder ? endOfItem(start, at, {"asc", "desc", "union", "for"})
                                       : endOfItem(start, at, {"having", "order", "union", "for"});
-            const std::string item = trimmed(std::string(at, end));
+            const std::string item(platform::trimmed({at, end}));
             if (item.empty()) break;
             if (!isOrder && DBI_DoCompareFirst(item.c_str(), "all")) {   // the first column may follow without a comma
                 items.add("all");
@@ -285,7 +281,7 @@ public:
             if (!comparison) throw Fault{at};
             at = skipBlanks(at + std::strlen(comparison));
             end = endOfValue(at, std::strstr(comparison, "between") != nullptr);
-            const std::string right = trimmed(std::string(at, end));
+            const std::string right(platform::trimmed({at, end}));
             if (right.empty()) throw Fault{at};
             at = skipBlanks(end);
             while (*at == ')' && depth) --depth, at = skipBlanks(at + 1);

@@ -33,18 +33,6 @@ const char* findEntry(const char* name) {
     return found;
 }
 
-// The command line as one text, with quotes around arguments that hold spaces.
-std::string joinedArguments() {
-    std::ifstream file("/proc/self/cmdline", std::ios::binary);
-    std::string line;
-    for (std::string argument; std::getline(file, argument, '\0');) {
-        bool quoted = argument.empty() || argument.find(' ') != std::string::npos;
-        if (!line.empty()) line += ' ';
-        line += quoted ? '"' + argument + '"' : argument;
-    }
-    return line;
-}
-
 }   // namespace
 
 uint32_t GetEnvironmentVariableA(const char* name, char* buffer, uint32_t size) {
@@ -69,13 +57,6 @@ int32_t SetEnvironmentVariableA(const char* name, const char* value) {
         int result = value ? setenv(known.c_str(), value, 1) : unsetenv(known.c_str());
         if (result == 0) return 1;
         return refuse(ERROR_INVALID_PARAMETER);
-    });
-}
-
-const char* GetCommandLineA() {
-    return withinMemory("", [] {
-        static const std::string& line = *new std::string(joinedArguments());
-        return line.c_str();
     });
 }
 

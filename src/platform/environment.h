@@ -9,5 +9,4 @@ int32_t SetEnvironmentVariableA(const char* name, const char* value);           
 namespace platform {
 bool hasVariableLike(const char* beginning);   // any whose name begins so
 }
-const char* GetCommandLineA();
 uint32_t GetVersion();   // the operating environment's version; low byte major: 4

@@ -21,14 +21,6 @@ HRESULT ArrayBoundsDefinition::getUpperBound(int32_t& out) const {
     out = upper_;
     return S_OK;
 }
-HRESULT ArrayBoundsDefinition::setLowerBound(int32_t value) {
-    lower_ = value;
-    return S_OK;
-}
-HRESULT ArrayBoundsDefinition::setUpperBound(int32_t value) {
-    upper_ = value;
-    return S_OK;
-}
 
 CardinalityDefinition::CardinalityDefinition(TypeInfoSession& types, uint16_t group, uint16_t ownerGroup,
                                              const OB_ARRAY_DEF* bounds)

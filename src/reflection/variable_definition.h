@@ -33,8 +33,6 @@ public:
     ob_class_hndl scriptClass() const override { return system_classes::ArrayBounds::class_code; }
     HRESULT getLowerBound(int32_t& out) const;
     HRESULT getUpperBound(int32_t& out) const;
-    HRESULT setLowerBound(int32_t value);
-    HRESULT setUpperBound(int32_t value);
 
 private:
     int32_t lower_, upper_;

@@ -18,8 +18,6 @@ int32_t ImmSetConversionStatus(HIMC context, uint32_t conversion, uint32_t sente
 inline constexpr uint32_t GCS_RESULTREADSTR = 0x0200;
 int32_t ImmGetCompositionStringA(HIMC context, uint32_t kind, void* buffer, uint32_t size);   // bytes, without a NUL
 int32_t ImmSetCompositionFontA(HIMC context, const LOGFONTA* font);
-inline constexpr uint32_t IME_KHOTKEY_ENGLISH = 0x52;
-int32_t ImmSimulateHotKey(HWND window, uint32_t key);
 
 inline constexpr uint32_t WM_IME_NOTIFY = 0x0282;
 

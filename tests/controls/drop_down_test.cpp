@@ -13,10 +13,9 @@
 #include "platform/counted.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
-#include "window/pictures/image_browser.h"
 #include "window/pictures/resource_cache.h"
 #include "window/toolbars/button_palette.h"
-#include "window/toolbars/color_well.h"
+#include "window/toolbars/choices.h"
 #include "window/toolbars/tool_set.h"
 
 namespace {

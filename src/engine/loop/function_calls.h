@@ -21,9 +21,6 @@ inline constexpr uint64_t usual_kind = headWord(cell_style | cell_array | cell_n
 inline bool isUsualText(uint64_t cell) {
     return !((cell ^ text_head) & usual_kind);
 }
-inline bool isUsualLong(uint64_t cell) {
-    return !((cell ^ long_head) & usual_kind);
-}
 
 // Reads the arguments, and gives the text that a function makes a place until it is stored.
 class Call {

@@ -167,19 +167,6 @@ char* append(obThis* session, char* text, const char* piece, uint32_t pieceLengt
     return to;
 }
 
-char* replacePart(obThis* session, char* text, size_t offset, size_t count, std::string_view by) {
-    const size_t old = length(text), now = old - count + by.size();
-    // What is appended gives the room, and is overwritten.
-    if (isShared(text) || now >= roomOf(text))
-        text = append(session, text, by.data(), static_cast<uint32_t>(by.size()));
-    if (!text) return nullptr;
-    std::memmove(text + offset + by.size(), text + offset + count, old - offset - count);
-    std::memcpy(text + offset, by.data(), by.size());
-    text[now] = 0;
-    if (uint32_t* known = knownLength(text)) *known = static_cast<uint32_t>(now);
-    return text;
-}
-
 char* replace(obThis* session, char* text, std::string_view by) {
     constexpr uint32_t most_unused = 1024;
     const auto size = static_cast<uint32_t>(by.size() + 1);

@@ -50,8 +50,6 @@ char* own(obThis* session, char* text);
 // The text, which may have moved. The piece may be a part of the text. Null when memory runs out or the text would be
 // longer than 4 GB; it is as it was then.
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength);
-// As `append`, with the piece in place of `count` bytes. It must not be a part of the text.
-char* replacePart(obThis* session, char* text, size_t offset, size_t count, std::string_view by);
 // The end of a text, when that many bytes more may be written there in place. Null for all texts that need a longer way.
 char* endWithRoom(char* text, uint32_t bytes);
 // A block with the new text, which may be a part of the old one: the same block when it fits, else another, and the old

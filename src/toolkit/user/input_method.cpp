@@ -79,10 +79,6 @@ int32_t ImmSetCompositionFontA(HIMC context, const LOGFONTA* font) {
     return with(context, [=](Method&) { return font != nullptr; });
 }
 
-int32_t ImmSimulateHotKey(HWND window, uint32_t key) {
-    return IsWindow(window) && key == IME_KHOTKEY_ENGLISH && with(only_context, [](Method&) { return 1; });
-}
-
 void testing_platform::setInputMethod(bool present, const std::string& reading) {
     auto& method = lasting<Method>();
     Locked guard(method.lock);

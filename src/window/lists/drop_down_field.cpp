@@ -1,6 +1,7 @@
 // The field of a drop-down list: what is typed and selected there, and the clipboard. Lists without such a field answer -1.
 // Positions and lengths are bytes, as `Len` counts.
 
+#include "foundation/text/names.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/text.h"
@@ -134,7 +135,7 @@ HWND application::FN_FindChildByClass(HWND window, const char* name) {
     for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
         char found[32] = "";
         GetClassNameA(child, found, sizeof found);
-        if (lstrcmpiA(found, name) == 0) return child;
+        if (text::isSameName(found, name)) return child;
     }
     return 0;
 }

@@ -1,4 +1,4 @@
-#include "window/pictures/image_browser.h"
+#include "window/toolbars/choices.h"
 
 #include <strings.h>
 
@@ -13,6 +13,7 @@
 #include "toolkit/input.h"
 #include "toolkit/window.h"
 #include "window/pictures/resource_cache.h"
+#include "window/toolbars/tool_items.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "controls/fonts/fonts.h"
 #include "controls/pictures/picture.h"
 #include "foundation/process/attach.h"
+#include "foundation/text/names.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
 #include "platform/text.h"
@@ -72,10 +73,6 @@ HGDIOBJ named(obThis* session, Kind kind, const char* name, Load&& load) {
     return loaded.handle;
 }
 
-bool equalNames(const char* a, const char* b) {
-    return lstrcmpiA(a, b) == 0;
-}
-
 bool isStockName(const char* name) {
     return std::strchr(name, '!');
 }
@@ -120,13 +117,13 @@ HBITMAP bitmapOf(obThis* session, HWND window, const char* name, Kind kind) {
 
 Loaded loadIcon(obThis* session, HWND window, const char* name, bool isSmall) {
     const FN_RUNTIME_DATA* data = session->window_data;
-    if (equalNames(name, "none!")) return {};
-    if (data && (equalNames(name, "application!") || equalNames(name, "appicon!")))
+    if (text::isSameName(name, "none!")) return {};
+    if (data && (text::isSameName(name, "application!") || text::isSameName(name, "appicon!")))
         return {.handle = isSmall ? data->smallIcon : data->icon, .isShared = true};
     const int32_t width = GetSystemMetrics(isSmall ? SM_CXSMICON : SM_CXICON);
     const int32_t height = GetSystemMetrics(isSmall ? SM_CYSMICON : SM_CYICON);
     constexpr uint32_t no_symbol = 300;
-    const uint32_t id = equalNames(name, "nosymbol!") ? no_symbol : isStockName(name) ? FN_ResGetIconID(name) : 0;
+    const uint32_t id = text::isSameName(name, "nosymbol!") ? no_symbol : isStockName(name) ? FN_ResGetIconID(name) : 0;
     if (id) {
         const HMODULE module = isOfSystem(id) ? nullptr : process::libraryModule();
         return {.handle = isSmall ? LoadImageA(module, resourceName(id), IMAGE_ICON, width, height, 0)
@@ -139,7 +136,7 @@ Loaded loadIcon(obThis* session, HWND window, const char* name, bool isSmall) {
 }
 
 Loaded loadCursor(obThis* session, HWND window, const char* name) {
-    const uint32_t id = equalNames(name, "nosymbol!") ? IDC_NO : isStockName(name) ? FN_ResGetCursorID(name) : 0;
+    const uint32_t id = text::isSameName(name, "nosymbol!") ? IDC_NO : isStockName(name) ? FN_ResGetCursorID(name) : 0;
     if (id)
         return {.handle = LoadCursorA(isOfSystem(id) ? nullptr : process::libraryModule(), resourceName(id)),
                 .isShared = true};
@@ -155,7 +152,7 @@ void chooseAlphabet(LOGFONTA& font) {
     const size_t length = strnlen(font.face, sizeof font.face);
     for (const auto& [ending, characters] : alphabets) {
         const size_t size = std::strlen(ending);
-        if (length <= size || !equalNames(font.face + length - size, ending)) continue;
+        if (length <= size || !text::isSameName(font.face + length - size, ending)) continue;
         font.charSet = characters;
         return;
     }
@@ -173,7 +170,7 @@ namespace {
 
 uint32_t idOf(std::span<const FN_STOCK_PICTURE> table, const char* name) {
     for (const FN_STOCK_PICTURE& row : table)
-        if (equalNames(row.name, name)) return row.id;
+        if (text::isSameName(row.name, name)) return row.id;
     return 0;
 }
 

@@ -1,6 +1,7 @@
 // What scripts do with the pages of a tab control: open and close them, move them, select one. Tabs count from 1 there.
 
 #include "controls/tabs/tab_control.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instances.h"
@@ -86,7 +87,7 @@ int32_t tabNamed(obThis* session, FN_CTLDATA& tabs, const char* className) {
     int32_t tab = 0;
     for (const FN_CTLDATA* page = tabs.firstChild; page; page = page->nextSibling, ++tab) {
         const char* name = ob_class_name(session, ob_get_obinst_runtime_class(page->instance)->id());
-        if (name && !lstrcmpiA(name, className)) return tab;
+        if (text::isSameName(name, className)) return tab;
     }
     return -1;
 }

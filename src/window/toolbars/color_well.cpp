@@ -1,4 +1,4 @@
-#include "window/toolbars/color_well.h"
+#include "window/toolbars/choices.h"
 
 #include <algorithm>
 
@@ -10,6 +10,7 @@
 #include "controls/tooltip.h"
 #include "foundation/process/attach.h"
 #include "platform/resources.h"
+#include "window/toolbars/drop_down.h"
 
 using namespace choices;
 

@@ -14,17 +14,10 @@
 
 #include "platform/within_memory.h"
 #include "toolkit/message.h"
+#include "window/toolbars/choices.h"
 #include "window/toolbars/tool_items.h"
 
 namespace choices {
-
-struct Button {   // of the toolbar, from which it drops
-    FN_TOOLSET* toolbar = nullptr;
-    HWND owner = 0;   // hears of the choice
-    uint16_t id = 0;
-    RECT place;              // on the screen
-    int32_t direction = 0;   // 1 to the left of it, 2 above, 3 to the right, else below
-};
 
 class DropDown {
 public:
