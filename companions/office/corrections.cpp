@@ -25,19 +25,19 @@ constexpr struct {
     {".docx", "MS Word 2007 XML"},       {".doc", "MS Word 97"},
 };
 
-OUString nameOf(Office& office, const Reference<uno::XInterface>& object, DISPID member) {
+OUString nameOf(Office& office, const Target& object, DISPID member) {
     const std::vector<Member>& members = office.kindOf(object).members;
     return member > 0 && static_cast<size_t>(member) <= members.size() ? members[static_cast<size_t>(member) - 1].name
                                                                        : OUString();
 }
 
-bool isApplication(Office& office, const Reference<uno::XInterface>& object) {
+bool isApplication(Office& office, const Target& object) {
     return findMember(office, object, "Quit") != 0;
 }
 
 // The workbook or letter itself, by its title.
-Reference<frame::XStorable> documentOf(Office& office, const Reference<uno::XInterface>& object) {
-    const OUString name = use(office, Any(object), "Name").get<OUString>();
+Reference<frame::XStorable> documentOf(Office& office, const Target& object) {
+    const OUString name = use(office, Any(object.object), "Name").get<OUString>();
     const auto all = office.desktop()->getComponents()->createEnumeration();
     while (all->hasMoreElements()) {
         const Any document = all->nextElement();
@@ -47,7 +47,7 @@ Reference<frame::XStorable> documentOf(Office& office, const Reference<uno::XInt
     throw Refusal{DISP_E_EXCEPTION, "The document isn't open."};
 }
 
-bool saveAs(Office& office, const Reference<uno::XInterface>& object, Arguments arguments) {
+bool saveAs(Office& office, const Target& object, Arguments arguments) {
     OUString path;
     if (arguments.empty() || !(arguments[0] >>= path)) return false;
     const auto* found = std::ranges::find_if(filters, [&](const auto& filter) {
@@ -75,8 +75,7 @@ OUString office::addressOf(const OUString& path) {
     return address;
 }
 
-bool office::useCorrected(Office& office, const Reference<uno::XInterface>& object, DISPID member, Arguments arguments,
-                          Any* result) {
+bool office::useCorrected(Office& office, const Target& object, DISPID member, Arguments arguments, Any* result) {
     const OUString name = nameOf(office, object, member);
     if (name == "Quit" && !office.process().isSeen()) {   // it would ask a person whether to save
         office.process().end();
@@ -103,7 +102,7 @@ bool office::useCorrected(Office& office, const Reference<uno::XInterface>& obje
     return false;
 }
 
-bool office::putCorrected(Office& office, const Reference<uno::XInterface>& object, DISPID member, const Any& value) {
+bool office::putCorrected(Office& office, const Target& object, DISPID member, const Any& value) {
     bool isVisible = false;
     if (nameOf(office, object, member) != "Visible" || !isApplication(office, object)) return false;
     sal_Int32 number = 0;
@@ -112,14 +111,15 @@ bool office::putCorrected(Office& office, const Reference<uno::XInterface>& obje
     return true;
 }
 
-void office::formatDates(Office& office, const Reference<uno::XInterface>& cells, const VARIANT& value) {
+void office::formatDates(Office& office, const Target& cells, const VARIANT& value) {
     if (value.type != VT_DATE || !findMember(office, cells, "NumberFormat")) return;
     const bool hasTime = value.date != std::floor(value.date);
-    put(office, Any(cells), "NumberFormat", Any(hasTime ? OUString("yyyy-mm-dd hh:mm:ss") : OUString("yyyy-mm-dd")));
+    put(office, Any(cells.object), "NumberFormat",
+        Any(hasTime ? OUString("yyyy-mm-dd hh:mm:ss") : OUString("yyyy-mm-dd")));
 }
 
-Any office::open(Office& office, const Reference<uno::XInterface>& application, const OUString& path) {
+Any office::open(Office& office, const Target& application, const OUString& path) {
     const char* collection = findMember(office, application, "Workbooks") ? "Workbooks" : "Documents";
     const Any address(addressOf(path));
-    return use(office, use(office, Any(application), collection), "Open", {&address, 1});
+    return use(office, use(office, Any(application.object), collection), "Open", {&address, 1});
 }

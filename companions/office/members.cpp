@@ -5,6 +5,8 @@
 #include <com/sun/star/beans/XExactName.hpp>
 #include <com/sun/star/beans/XIntrospectionAccess.hpp>
 #include <com/sun/star/beans/XPropertySet.hpp>
+#include <com/sun/star/lang/XTypeProvider.hpp>
+#include <com/sun/star/reflection/XIdlClass.hpp>
 #include <com/sun/star/script/XDefaultMethod.hpp>
 #include <com/sun/star/script/XDefaultProperty.hpp>
 
@@ -15,31 +17,44 @@ namespace {
 
 constexpr sal_Int32 usual_methods = beans::MethodConcept::ALL - beans::MethodConcept::DANGEROUS;
 
-const Member& memberOf(Office& office, const Reference<uno::XInterface>& object, DISPID id) {
+const Member& memberOf(Office& office, const Target& object, DISPID id) {
     const std::vector<Member>& members = office.kindOf(object).members;
     if (id <= 0 || static_cast<size_t>(id) > members.size()) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
     return members[static_cast<size_t>(id) - 1];
 }
 
-Reference<beans::XPropertySet> propertiesOf(Office& office, const Reference<uno::XInterface>& object) {
-    const auto access = office.introspection()->inspect(Any(object));
+Reference<beans::XPropertySet> propertiesOf(Office& office, const Target& object) {
+    const auto access = office.introspection()->inspect(Any(object.object));
     return Reference<beans::XPropertySet>(access->queryAdapter(cppu::UnoType<beans::XPropertySet>::get()),
                                           uno::UNO_QUERY_THROW);
 }
 
-Reference<uno::XInterface> objectIn(const Any& value) {
+Target objectIn(const Any& value) {
     Reference<uno::XInterface> object;
     if (!(value >>= object) || !object.is()) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
     return object;
 }
 
+// Null for a property that the object offers in another way than as an attribute.
+Reference<reflection::XIdlField2> fieldOf(Office& office, const Target& object, const OUString& name) {
+    const Reference<lang::XTypeProvider> provider(object.object, uno::UNO_QUERY);
+    if (!provider.is()) return {};
+    for (const uno::Type& type : provider->getTypes()) {
+        const auto described = office.reflection()->forName(type.getTypeName());
+        if (!described.is()) continue;
+        const Reference<reflection::XIdlField2> field(described->getField(name), uno::UNO_QUERY);
+        if (field.is()) return field;
+    }
+    return {};
+}
+
 // What stands for the object: its value, or with arguments one of its items.
-DISPID defaultMember(Office& office, const Reference<uno::XInterface>& object, bool hasArguments) {
+DISPID defaultMember(Office& office, const Target& object, bool hasArguments) {
     OUString name = hasArguments ? OUString("Item") : OUString("Value");
     if (hasArguments) {
-        if (const Reference<script::XDefaultMethod> chosen(object, uno::UNO_QUERY); chosen.is())
+        if (const Reference<script::XDefaultMethod> chosen(object.object, uno::UNO_QUERY); chosen.is())
             name = chosen->getDefaultMethodName();
-    } else if (const Reference<script::XDefaultProperty> chosen(object, uno::UNO_QUERY); chosen.is()) {
+    } else if (const Reference<script::XDefaultProperty> chosen(object.object, uno::UNO_QUERY); chosen.is()) {
         name = chosen->getDefaultPropertyName();
     }
     const DISPID id = findMember(office, object, name);
@@ -49,24 +64,27 @@ DISPID defaultMember(Office& office, const Reference<uno::XInterface>& object, b
 
 }   // namespace
 
-DISPID office::findMember(Office& office, const Reference<uno::XInterface>& object, const OUString& name) {
+DISPID office::findMember(Office& office, const Target& object, const OUString& name) {
     Kind& kind = office.kindOf(object);
     if (const auto known = kind.ids.find(name); known != kind.ids.end()) return known->second;
-    const auto access = office.introspection()->inspect(Any(object));
+    const auto access = office.introspection()->inspect(Any(object.object));
     const OUString exact = Reference<beans::XExactName>(access, uno::UNO_QUERY_THROW)->getExactName(name);
-    Member member{exact, {}};
+    Member member;
+    member.name = exact;
     if (exact.isEmpty()) return 0;
     if (access->hasMethod(exact, usual_methods)) {
         member.method = access->getMethod(exact, usual_methods);
         member.parameterCount = member.method->getParameterTypes().getLength();
     } else if (!access->hasProperty(exact, beans::PropertyConcept::ALL - beans::PropertyConcept::DANGEROUS)) {
         return 0;
+    } else {
+        member.field = fieldOf(office, object, exact);
     }
     kind.members.push_back(member);
     return kind.ids[name] = static_cast<DISPID>(kind.members.size());
 }
 
-Any office::use(Office& office, const Reference<uno::XInterface>& object, DISPID id, Arguments arguments) {
+Any office::use(Office& office, const Target& object, DISPID id, Arguments arguments) {
     if (id == DISPID_VALUE) id = defaultMember(office, object, !arguments.empty());
     const Member member = memberOf(office, object, id);
     Any result;
@@ -74,19 +92,27 @@ Any office::use(Office& office, const Reference<uno::XInterface>& object, DISPID
         if (arguments.size() > static_cast<size_t>(member.parameterCount)) throw Refusal{DISP_E_BADPARAMCOUNT, {}};
         uno::Sequence<Any> given(member.parameterCount);   // what the script left out is empty
         std::copy(arguments.begin(), arguments.end(), given.getArray());
-        return member.method->invoke(Any(object), given);
+        return member.method->invoke(Any(object.object), given);
     }
-    result =
-        member.method.is() ? use(office, object, id, {}) : propertiesOf(office, object)->getPropertyValue(member.name);
+    if (member.method.is())
+        result = use(office, object, id, {});
+    else if (member.field.is())
+        result = member.field->get(Any(object.object));
+    else
+        result = propertiesOf(office, object)->getPropertyValue(member.name);
     return arguments.empty() ? result : use(office, objectIn(result), DISPID_VALUE, arguments);
 }
 
-void office::put(Office& office, const Reference<uno::XInterface>& object, DISPID id, Arguments subscripts,
-                 const Any& value) {
+void office::put(Office& office, const Target& object, DISPID id, Arguments subscripts, const Any& value) {
     if (id == DISPID_VALUE && subscripts.empty()) id = defaultMember(office, object, false);
     if (id == DISPID_VALUE || !subscripts.empty() || memberOf(office, object, id).method.is())
         return put(office, objectIn(use(office, object, id, subscripts)), DISPID_VALUE, {}, value);
-    propertiesOf(office, object)->setPropertyValue(memberOf(office, object, id).name, value);
+    const Member member = memberOf(office, object, id);
+    Any changed(object.object);
+    if (member.field.is())
+        member.field->set(changed, value);
+    else
+        propertiesOf(office, object)->setPropertyValue(member.name, value);
 }
 
 Any office::use(Office& office, const Any& object, const char* name, Arguments arguments) {

@@ -10,11 +10,10 @@ namespace office {
 
 using Arguments = std::span<const Any>;   // the first one first
 
-DISPID findMember(Office& office, const Reference<uno::XInterface>& object, const OUString& name);   // 0 for none
+DISPID findMember(Office& office, const Target& object, const OUString& name);   // 0 for none
 // Calls a method or reads a property. DISPID_VALUE is the object's default member.
-Any use(Office& office, const Reference<uno::XInterface>& object, DISPID member, Arguments arguments);
-void put(Office& office, const Reference<uno::XInterface>& object, DISPID member, Arguments subscripts,
-         const Any& value);
+Any use(Office& office, const Target& object, DISPID member, Arguments arguments);
+void put(Office& office, const Target& object, DISPID member, Arguments subscripts, const Any& value);
 
 Any use(Office& office, const Any& object, const char* name, Arguments arguments = {});
 void put(Office& office, const Any& object, const char* name, const Any& value);

@@ -77,6 +77,6 @@ HRESULT Object::Load(const char16_t* path, uint32_t) {
     return office_->call([&] {
         Reference<uno::XInterface> document;
         if (!(open(*office_, target_, textOf(path)) >>= document) || !document.is()) throw Refusal{E_FAIL, {}};
-        target_ = document;
+        target_ = Target(document);
     });
 }

@@ -17,7 +17,7 @@ public:
 class Object final : public automation::CountedObject<Object, IDispatch, IPersistFile, OfficeObject> {
 public:
     Object(std::shared_ptr<Office> office, Reference<uno::XInterface> target)
-        : office_(std::move(office)), target_(std::move(target)) {}
+        : office_(std::move(office)), target_(target) {}
 
     HRESULT GetTypeInfoCount(uint32_t* out) override;
     HRESULT GetTypeInfo(uint32_t index, LCID language, ITypeInfo** out) override;
@@ -32,11 +32,11 @@ public:
     HRESULT Load(const char16_t* path, uint32_t mode) override;
     HRESULT Save(const char16_t*, int32_t) override { return E_NOTIMPL; }
 
-    const Reference<uno::XInterface>& target() const override { return target_; }
+    const Reference<uno::XInterface>& target() const override { return target_.object; }
 
 private:
     const std::shared_ptr<Office> office_;   // lives longer than the next one
-    Reference<uno::XInterface> target_;
+    Target target_;
 };
 
 }   // namespace office
