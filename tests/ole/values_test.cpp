@@ -48,6 +48,12 @@ TEST_F(Automation, NumbersThatScriptsDontHaveArrive) {
         EXPECT_EQ(run("return String(sample.Number(" + std::to_string(type) + "))"), text) << type;
 }
 
+TEST_F(Automation, TinyNumbersInTextsAreNotNothing) {
+    EXPECT_EQ(run("double x\nsample.Rate = \"1.5e-40\"\nx = sample.Rate\nsample.Rate = \"0.0\"\n"
+                  "return String(x = 1.5e-40) + String(sample.Rate)"),
+              "true0");
+}
+
 TEST_F(Automation, ArraysKeepTheirItemsInOrder) {
     EXPECT_EQ(run("long x[5 to 7]\nreturn sample.Form(x)"), "i4[0 to 2]");
     EXPECT_EQ(run("any x[], y\nx[1] = 7\nx[2] = \"b\"\ny = sample.Echo(x)\nx = y\n"

@@ -162,10 +162,11 @@ bool readNumber(const VARIANT& value, Number* out) {
         const std::string text = utf8Of(value.text);
         const std::string_view number = trimmed(text);
         out->exact = exactOf(number);
-        if (out->exact) return true;
+        if (out->exact && out->exact->magnitude) return true;
         const std::optional<double> floating = floatingOf(number);
         out->floating = floating.value_or(0);
-        return floating.has_value();
+        if (out->floating != 0) out->exact.reset();   // too small for the places of an exact one
+        return out->exact || floating;
     }
     default: return false;
     }
