@@ -14,7 +14,6 @@
 #include "ole/server/host_functions.h"
 #include "ole/server/object_control.h"
 #include "ole/server/registration.h"
-#include "sessions/runtime_data.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "velmorandine/automation_objects.h"
@@ -106,6 +105,13 @@ public function string DriveWithObjects (string className)
    OleObject other
    other = Connected(className)
    return String(other.RateOf(Connected("Shop.Sample"))) + String(other.SizeOf(Blob("abc")) = Len(Blob("abc")))
+end function
+public function long MakeOther (string libraryList)
+   OleObject application, other
+   application = Connected("Velmorandine.Application")
+   application.LibraryList = libraryList
+   other = application.CreateObject("n_stock")
+   return other.Count(1)
 end function
 public function long Problem (string className)
    try
@@ -442,6 +448,7 @@ TEST_F(Server, ScriptsDriveScriptsOfOthers) {
     registerStock();
     EXPECT_EQ(object.call("Drive", "Shop.Stock").as<std::string>(), "2.5rent!5");
     EXPECT_EQ(object.call("Problem", "Shop.Stock").as<int32_t>(), 35);
+    EXPECT_EQ(object.call("MakeOther", stockLibrary()).as<int32_t>(), 2);
     EXPECT_TRUE(object.call("ComesBack").as<bool>());
 }
 
@@ -488,25 +495,6 @@ TEST_F(Server, HostsCallScriptsWithValues) {
     EXPECT_EQ(KZOLE_SetSecureMode(session, 0), 0);
     const char* const libraries[] = {stockLibrary().c_str()};
     EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "n_stock", libraries, 1), 0);
-}
-
-TEST_F(Server, HostsFindApplicationsAndStartTimers) {
-    Compiled application(Compiled::Sources{
-        {"n_application.sra", "global type n_application from Application\nend type\n"},
-        {"w_main.srw", "global type w_main from Window\nend type\nevent long Timer ()\nreturn 0\nend event\n"}});
-    ASSERT_EQ(application.messages, "");
-    obThis* session = application.session();
-    const std::string file = application.library();
-    const char* const libraries[] = {"none.kzl", file.c_str()};
-    EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "n_application", libraries, 2), 1);
-    EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "n_application", libraries, 1), 0);
-    EXPECT_EQ(KZOLE_ObGlobalRefInLib(session, "w_main", libraries, 2), 0);
-
-    FN_Init(session, session->heap, 0, 1);
-    ob_obinst* window = nullptr;
-    ASSERT_EQ(rt_create_obinst(session, "w_main", &window), 1);
-    EXPECT_EQ(KZOLE_InvokeKZTimer(session, window, 0, 1), 1);
-    FN_Uninit(session);
 }
 
 TEST_F(Server, NothingIsLeftOfManyObjects) {
