@@ -99,7 +99,6 @@ public:
     void formatParagraphs(const std::function<void(ParagraphFormat&)>& change);
 
     bool canUndo() const { return !done_.empty(); }
-    bool canRedo() const { return !undone_.empty(); }
     bool undo() { return goBack(done_, undone_); }
     bool redo() { return goBack(undone_, done_); }
 

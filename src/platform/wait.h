@@ -14,7 +14,6 @@ inline constexpr uint32_t WAIT_FAILED = 0xFFFFFFFF;
 
 HANDLE CreateEventA(int32_t manualReset, int32_t signalled);   // 0 on failure
 int32_t SetEvent(HANDLE event);
-int32_t ResetEvent(HANDLE event);
 HANDLE CreateSemaphoreA(int32_t initial, int32_t maximum);
 int32_t ReleaseSemaphore(HANDLE semaphore, int32_t count, int32_t* previous);
 HANDLE CreateMutexA(int32_t ownedByCaller);

@@ -48,7 +48,6 @@ intptr_t DefDlgProcA(HWND dialog, uint32_t message, uintptr_t word, intptr_t val
 HWND GetNextDlgTabItem(HWND dialog, HWND control, int32_t previous);   // 0 as control: the first one
 HWND GetNextDlgGroupItem(HWND dialog, HWND control, int32_t previous);
 int32_t MapDialogRect(HWND dialog, RECT* rectangle);   // from dialog units to pixels
-uint32_t GetDialogBaseUnits();                         // 4 by 8 units of the system's font, in two halves
 intptr_t SendDlgItemMessageA(HWND dialog, int32_t id, uint32_t message, uintptr_t word, intptr_t value);
 int32_t SetDlgItemTextA(HWND dialog, int32_t id, const char* text);
 int32_t GetDlgItemTextA(HWND dialog, int32_t id, char* text, int32_t size);

@@ -60,7 +60,6 @@ int32_t SetWindowOrgEx(HDC context, int32_t x, int32_t y, POINT* before);   // `
 int32_t SetWindowExtEx(HDC context, int32_t x, int32_t y, SIZE* before);
 int32_t SetViewportOrgEx(HDC context, int32_t x, int32_t y, POINT* before);
 int32_t SetViewportExtEx(HDC context, int32_t x, int32_t y, SIZE* before);
-int32_t GetWindowOrgEx(HDC context, POINT* origin);
 int32_t GetViewportOrgEx(HDC context, POINT* origin);
 int32_t LPtoDP(HDC context, POINT* points, int32_t count);
 int32_t DPtoLP(HDC context, POINT* points, int32_t count);
@@ -99,13 +98,11 @@ COLORREF GetBkColor(HDC context);
 COLORREF GetNearestColor(HDC context, COLORREF color);
 inline constexpr int32_t TRANSPARENT = 1, OPAQUE = 2;
 int32_t SetBkMode(HDC context, int32_t mode);   // for text, hatches and the gaps of dotted lines
-int32_t GetBkMode(HDC context);
 // How pens and brushes mix with what is there: the 16 operations from R2_BLACK to R2_WHITE.
 inline constexpr int32_t R2_BLACK = 1, R2_NOTMERGEPEN = 2, R2_MASKNOTPEN = 3, R2_NOTCOPYPEN = 4, R2_MASKPENNOT = 5,
                          R2_NOT = 6, R2_XORPEN = 7, R2_NOTMASKPEN = 8, R2_MASKPEN = 9, R2_NOTXORPEN = 10, R2_NOP = 11,
                          R2_MERGENOTPEN = 12, R2_COPYPEN = 13, R2_MERGEPENNOT = 14, R2_MERGEPEN = 15, R2_WHITE = 16;
 int32_t SetROP2(HDC context, int32_t mode);
-int32_t GetROP2(HDC context);
 
 // ---- shapes: the pen draws their outline, the brush fills them ---------------------------------------------------
 
@@ -244,22 +241,18 @@ HRGN CreateRectRgn(int32_t left, int32_t top, int32_t right, int32_t bottom);
 HRGN CreateRectRgnIndirect(const RECT* rectangle);
 HRGN CreateRoundRectRgn(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t width, int32_t height);
 HRGN CreateEllipticRgn(int32_t left, int32_t top, int32_t right, int32_t bottom);
-HRGN CreatePolygonRgn(const POINT* points, int32_t count, int32_t mode);
-int32_t SetRectRgn(HRGN region, int32_t left, int32_t top, int32_t right, int32_t bottom);
 int32_t CombineRgn(HRGN result, HRGN first, HRGN second, int32_t mode);
 int32_t OffsetRgn(HRGN region, int32_t x, int32_t y);
 int32_t EqualRgn(HRGN first, HRGN second);
 int32_t GetRgnBox(HRGN region, RECT* box);
 int32_t PtInRegion(HRGN region, int32_t x, int32_t y);
-int32_t RectInRegion(HRGN region, const RECT* rectangle);
 int32_t FillRgn(HDC context, HRGN region, HBRUSH brush);
 int32_t FrameRgn(HDC context, HRGN region, HBRUSH brush, int32_t width, int32_t height);
 int32_t InvertRgn(HDC context, HRGN region);
 
 // A context's clip region is in pixels and copied from the region; 0 clips nothing.
 int32_t SelectClipRgn(HDC context, HRGN region);
-int32_t GetClipRgn(HDC context, HRGN region);   // 0 when there is none, 1 when copied, -1 on failure
-int32_t GetClipBox(HDC context, RECT* box);     // in logical units, together with what is visible
+int32_t GetClipBox(HDC context, RECT* box);   // in logical units, together with what is visible
 int32_t IntersectClipRect(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom);
 int32_t ExcludeClipRect(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom);
 int32_t OffsetClipRgn(HDC context, int32_t x, int32_t y);
@@ -274,8 +267,6 @@ struct PALETTEENTRY {
 HPALETTE CreatePalette(const PALETTEENTRY* entries, uint32_t count);
 HPALETTE SelectPalette(HDC context, HPALETTE palette, int32_t background);
 uint32_t RealizePalette(HDC context);
-uint32_t GetPaletteEntries(HPALETTE palette, uint32_t first, uint32_t count, PALETTEENTRY* entries);
-int32_t SetPaletteEntries(HPALETTE palette, uint32_t first, uint32_t count, const PALETTEENTRY* entries);
 uint32_t GetNearestPaletteIndex(HPALETTE palette, COLORREF color);
 constexpr COLORREF PALETTEINDEX(uint16_t index) {   // a colour that the context's palette tells
     return 0x01000000 | index;

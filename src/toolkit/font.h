@@ -64,7 +64,6 @@ uint32_t GetTabbedTextExtentA(HDC context, const char* text, int32_t length, int
 inline constexpr uint32_t TA_LEFT = 0, TA_UPDATECP = 1, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8,
                           TA_BASELINE = 24, TA_RTLREADING = 256;
 uint32_t SetTextAlign(HDC context, uint32_t alignment);   // the old one
-uint32_t GetTextAlign(HDC context);
 int32_t SetTextJustification(HDC context, int32_t extra,
                              int32_t breaks);   // extra pixels, spread over this many spaces
 int32_t SetTextCharacterExtra(HDC context, int32_t extra);

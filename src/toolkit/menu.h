@@ -45,10 +45,8 @@ int32_t RemoveMenu(HMENU menu, uint32_t position, uint32_t flags);   // leaves t
 int32_t DeleteMenu(HMENU menu, uint32_t position, uint32_t flags);
 int32_t EnableMenuItem(HMENU menu, uint32_t position, uint32_t flags);   // returns the old state, or -1
 int32_t CheckMenuItem(HMENU menu, uint32_t position, uint32_t flags);    // returns the old state, or -1
-int32_t SetMenuDefaultItem(HMENU menu, uint32_t position, uint32_t byPosition);
-int32_t SetMenuItemBitmaps(HMENU menu, uint32_t position, uint32_t flags, HBITMAP unchecked, HBITMAP checked);
-int32_t GetMenuItemCount(HMENU menu);                   // -1 for no menu
-uint32_t GetMenuItemID(HMENU menu, int32_t position);   // 0xFFFFFFFF for one that opens a menu
+int32_t GetMenuItemCount(HMENU menu);                                    // -1 for no menu
+uint32_t GetMenuItemID(HMENU menu, int32_t position);                    // 0xFFFFFFFF for one that opens a menu
 HMENU GetSubMenu(HMENU menu, int32_t position);
 uint32_t GetMenuState(HMENU menu, uint32_t position,
                       uint32_t flags);   // for one that opens a menu its count in the high byte

@@ -72,7 +72,6 @@ void showBoxes(bool show);   // message boxes open as windows, which input can a
 void hideDisplay();
 void useDisplay();
 void useDisplay(platform::presenting::Presenter& presenter);   // the test's own
-uint32_t shownCursor();   // the IDC_ number of the pointer's shape; 0 for another or none
 int32_t beepsSoFar();
 
 }   // namespace testing_platform

@@ -116,18 +116,6 @@ int32_t SetWindowPos(HWND window, HWND insertAfter, int32_t x, int32_t y, int32_
                      uint32_t flags);
 int32_t MoveWindow(HWND window, int32_t x, int32_t y, int32_t width, int32_t height, int32_t repaint);
 int32_t BringWindowToTop(HWND window);
-namespace platform {
-
-struct MovedWindow {
-    HWND window, insertAfter;
-    RECT place;
-    uint32_t flags;
-};
-
-bool moveTogether(const MovedWindow* moved, uint32_t count);   // several at once, painted after the last has moved
-
-}   // namespace platform
-
 inline constexpr int32_t SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOWMINIMIZED = 2, SW_SHOWMAXIMIZED = 3,
                          SW_SHOWNOACTIVATE = 4, SW_SHOW = 5, SW_MINIMIZE = 6, SW_SHOWMINNOACTIVE = 7, SW_SHOWNA = 8,
                          SW_RESTORE = 9, SW_SHOWDEFAULT = 10;
@@ -144,7 +132,6 @@ struct WINDOWPLACEMENT {
     RECT normal;
 };
 int32_t GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement);
-int32_t SetWindowPlacement(HWND window, const WINDOWPLACEMENT* placement);
 
 int32_t GetWindowRect(HWND window, RECT* rectangle);   // on the screen
 int32_t GetClientRect(HWND window, RECT* rectangle);   // from 0, 0
@@ -202,10 +189,8 @@ inline constexpr uint32_t DCX_WINDOW = 0x01, DCX_CACHE = 0x02, DCX_CLIPCHILDREN 
 // The window's styles don't count, only the flags. Without DCX_CLIPCHILDREN it draws over the children. `clip` may be 0.
 HDC GetDCEx(HWND window, HRGN clip, uint32_t flags);
 int32_t ReleaseDC(HWND window, HDC context);
-HWND WindowFromDC(HDC context);
 
 int32_t InvalidateRect(HWND window, const RECT* rectangle, int32_t erase);   // null is the whole client area
-int32_t InvalidateRgn(HWND window, HRGN region, int32_t erase);
 int32_t ValidateRect(HWND window, const RECT* rectangle);
 int32_t ValidateRgn(HWND window, HRGN region);
 int32_t GetUpdateRect(HWND window, RECT* rectangle, int32_t erase);   // 0 when nothing waits to be painted
@@ -256,7 +241,6 @@ int32_t SetScrollPos(HWND window, int32_t bar, int32_t position, int32_t redraw)
 int32_t GetScrollPos(HWND window, int32_t bar);
 int32_t ShowScrollBar(HWND window, int32_t bar, int32_t show);
 inline constexpr uint32_t ESB_ENABLE_BOTH = 0, ESB_DISABLE_BOTH = 3;
-int32_t EnableScrollBar(HWND window, int32_t bar, uint32_t arrows);
 
 // ---- measures and colours of the system -------------------------------------------------------------------------------
 

@@ -152,10 +152,6 @@ int32_t SetEvent(HANDLE event) {
     return setSignalled(event, true);
 }
 
-int32_t ResetEvent(HANDLE event) {
-    return setSignalled(event, false);
-}
-
 HANDLE CreateSemaphoreA(int32_t initial, int32_t maximum) {
     if (initial < 0 || maximum <= 0 || initial > maximum) return refuse(ERROR_INVALID_PARAMETER);
     return handle_table::insert(new (std::nothrow) Semaphore(initial, maximum));

@@ -34,11 +34,6 @@ int32_t MapDialogRect(HWND dialog, RECT* rectangle) {
     return 1;
 }
 
-uint32_t GetDialogBaseUnits() {
-    const Units units = unitsOf(0);
-    return halves(units.across, units.down);
-}
-
 intptr_t SendDlgItemMessageA(HWND dialog, int32_t id, uint32_t message, uintptr_t word, intptr_t value) {
     const HWND control = GetDlgItem(dialog, id);
     return control ? SendMessageA(control, message, word, value) : 0;

@@ -67,17 +67,6 @@ int32_t SelectClipRgn(HDC handle, HRGN region) {
     });
 }
 
-int32_t GetClipRgn(HDC handle, HRGN region) {
-    const Context* context = contextOf(handle);
-    auto* result = findAs<RegionThing>(region);
-    if (!context || !result) return -1;
-    if (!context->clip) return 0;
-    return withinMemory(-1, [&] {
-        result->region = *context->clip;
-        return 1;
-    });
-}
-
 int32_t GetClipBox(HDC handle, RECT* box) {
     Context* context = contextOf(handle);
     if (!context || !box) return ERROR_REGION;

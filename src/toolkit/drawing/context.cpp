@@ -244,17 +244,9 @@ int32_t SetBkMode(HDC context, int32_t mode) {
     return change(context, &State::backMode, mode, Call::set_back_mode);
 }
 
-int32_t GetBkMode(HDC context) {
-    return tell(context, &State::backMode);
-}
-
 int32_t SetROP2(HDC context, int32_t mode) {
     if (mode < R2_BLACK || mode > R2_WHITE) return platform::refuse(ERROR_INVALID_PARAMETER);
     return change(context, &State::mixMode, mode, Call::set_mix_mode);
-}
-
-int32_t GetROP2(HDC context) {
-    return tell(context, &State::mixMode);
 }
 
 int32_t SetPolyFillMode(HDC context, int32_t mode) {

@@ -102,7 +102,6 @@ struct Paint {   // a colour, or a pattern of 8 x 8 that repeats from `origin` o
     POINT origin;
     HBRUSH brush = 0;   // that it comes from, if any
 };
-void fillSpan(Context& context, int32_t y, int32_t left, int32_t right, const Paint& paint);
 void fillRectangle(Context& context, const RECT& box, const Paint& paint);
 
 }   // namespace platform::drawing

@@ -119,10 +119,6 @@ void fillRegion(Context& context, const Region& region, const Paint& paint, int3
     for (const RECT& box : region.rectangles()) fillBox(context, box, paint, operation);
 }
 
-void fillSpan(Context& context, int32_t y, int32_t left, int32_t right, const Paint& paint) {
-    fillRectangle(context, {left, y, right, y + 1}, paint);
-}
-
 void fillRectangle(Context& context, const RECT& box, const Paint& paint) {
     fillBox(context, box.movedBy(-context.origin.x, -context.origin.y), paint, context.mixMode - 1);
 }

@@ -119,26 +119,6 @@ HRGN CreateEllipticRgn(int32_t left, int32_t top, int32_t right, int32_t bottom)
     return makeRounded(box, box.width(), box.height());
 }
 
-HRGN CreatePolygonRgn(const POINT* points, int32_t count, int32_t mode) {
-    if (!points || count < 3 || (mode != ALTERNATE && mode != WINDING))
-        return static_cast<HRGN>(platform::refuse(ERROR_INVALID_PARAMETER));
-    return withinMemory(0u, [&] {
-        std::vector<POINT> corners(points, points + count);
-        for (POINT& corner : corners)
-            corner = {std::clamp(corner.x, -far_away, far_away), std::clamp(corner.y, -far_away, far_away)};
-        Spans spans;
-        addPolygon(spans, corners.data(), count, mode, {-32768, -32768, 32767, 32767});
-        return addRegion(regionOf(spans));
-    });
-}
-
-int32_t SetRectRgn(HRGN handle, int32_t left, int32_t top, int32_t right, int32_t bottom) {
-    auto* region = findAs<RegionThing>(handle);
-    if (!region) return 0;
-    region->region = Region(ordered(left, top, right, bottom));
-    return 1;
-}
-
 int32_t CombineRgn(HRGN result, HRGN first, HRGN second, int32_t mode) {
     auto* target = findAs<RegionThing>(result);
     const auto* a = findAs<RegionThing>(first);
@@ -181,11 +161,6 @@ int32_t GetRgnBox(HRGN handle, RECT* box) {
 int32_t PtInRegion(HRGN handle, int32_t x, int32_t y) {
     const auto* region = findAs<RegionThing>(handle);
     return region && region->region.contains({x, y});
-}
-
-int32_t RectInRegion(HRGN handle, const RECT* rectangle) {
-    const auto* region = findAs<RegionThing>(handle);
-    return region && rectangle && region->region.touches(*rectangle);
 }
 
 int32_t FillRgn(HDC handle, HRGN region, HBRUSH brush) {

@@ -151,25 +151,6 @@ uint32_t RealizePalette(HDC handle) {
     return 0;   // no colour of the screen ever changes for it
 }
 
-uint32_t GetPaletteEntries(HPALETTE handle, uint32_t first, uint32_t count, PALETTEENTRY* entries) {
-    const auto* palette = findAs<Palette>(handle);
-    if (!palette) return 0;
-    const auto size = static_cast<uint32_t>(palette->entries.size());
-    if (!entries) return size;
-    if (first >= size) return 0;
-    count = std::min(count, size - first);
-    std::copy_n(palette->entries.begin() + first, count, entries);
-    return count;
-}
-
-int32_t SetPaletteEntries(HPALETTE handle, uint32_t first, uint32_t count, const PALETTEENTRY* entries) {
-    auto* palette = findAs<Palette>(handle);
-    if (!palette || !entries || palette->system || first >= palette->entries.size()) return 0;
-    count = std::min(count, static_cast<uint32_t>(palette->entries.size()) - first);
-    std::copy_n(entries, count, palette->entries.begin() + first);
-    return static_cast<int32_t>(count);
-}
-
 uint32_t GetNearestPaletteIndex(HPALETTE handle, COLORREF color) {
     const auto* palette = findAs<Palette>(handle);
     if (!palette) return 0xFFFFFFFF;   // no colour

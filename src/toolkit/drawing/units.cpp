@@ -158,13 +158,6 @@ int32_t SetViewportExtEx(HDC context, int32_t x, int32_t y, SIZE* before) {
     return setExtent(context, &Context::viewportExtent, {x, y}, before, Call::set_viewport_extent);
 }
 
-int32_t GetWindowOrgEx(HDC handle, POINT* origin) {
-    const Context* context = contextOf(handle);
-    if (!context || !origin) return 0;
-    *origin = context->windowOrigin;
-    return 1;
-}
-
 int32_t GetViewportOrgEx(HDC handle, POINT* origin) {
     const Context* context = contextOf(handle);
     if (!context || !origin) return 0;

@@ -188,8 +188,3 @@ uint32_t SetTextAlign(HDC handle, uint32_t alignment) {
     context->records(Call::set_text_align, {static_cast<int32_t>(alignment)});
     return std::exchange(context->textAlign, alignment);
 }
-
-uint32_t GetTextAlign(HDC handle) {
-    const Context* context = contextOf(handle);
-    return context ? context->textAlign : UINT32_MAX;
-}

@@ -253,26 +253,6 @@ int32_t CheckMenuItem(HMENU menu, uint32_t position, uint32_t flags) {
     return setBits(menu, position, flags, MF_CHECKED);
 }
 
-int32_t SetMenuDefaultItem(HMENU menu, uint32_t position, uint32_t byPosition) {
-    Locked guard(menus_lock);
-    Items* const items = find(menu);
-    if (!items) return refuse(ERROR_INVALID_HANDLE);
-    const bool none = position == UINT32_MAX;
-    const Place place = none ? Place{} : findItem(menu, position, byPosition ? MF_BYPOSITION : MF_BYCOMMAND);
-    if (!none && place.items != items) return 0;   // there is none, or only further below
-    for (Item& item : *items) item.flags &= ~MF_DEFAULT;
-    if (place) place->flags |= MF_DEFAULT;
-    return 1;
-}
-
-int32_t SetMenuItemBitmaps(HMENU menu, uint32_t position, uint32_t flags, HBITMAP unchecked, HBITMAP checked) {
-    return withItem(menu, position, flags, 0, [&](const Place& place) {
-        place->unchecked = unchecked;
-        place->checked = checked;
-        return 1;
-    });
-}
-
 int32_t GetMenuItemCount(HMENU menu) {
     Locked guard(menus_lock);
     if (const Items* items = find(menu)) return static_cast<int32_t>(items->size());

@@ -210,10 +210,6 @@ int32_t InvalidateRect(HWND window, const RECT* rectangle, int32_t erase) {
     return RedrawWindow(window, rectangle, 0, RDW_INVALIDATE | (erase ? RDW_ERASE : 0));
 }
 
-int32_t InvalidateRgn(HWND window, HRGN region, int32_t erase) {
-    return RedrawWindow(window, nullptr, region, RDW_INVALIDATE | (erase ? RDW_ERASE : 0));
-}
-
 int32_t ValidateRect(HWND window, const RECT* rectangle) {
     return RedrawWindow(window, rectangle, 0, RDW_VALIDATE | RDW_NOCHILDREN | (rectangle ? 0 : RDW_NOFRAME));
 }

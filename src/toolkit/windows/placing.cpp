@@ -306,12 +306,3 @@ int32_t MoveWindow(HWND window, int32_t x, int32_t y, int32_t width, int32_t hei
 int32_t BringWindowToTop(HWND window) {
     return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
 }
-
-bool platform::moveTogether(const MovedWindow* moved, uint32_t count) {
-    bool all = true;
-    for (uint32_t i = 0; i < count; ++i) {
-        const auto& [window, insertAfter, place, flags] = moved[i];
-        all &= SetWindowPos(window, insertAfter, place.left, place.top, place.width(), place.height(), flags) != 0;
-    }
-    return all;
-}

@@ -157,22 +157,3 @@ int32_t ShowScrollBar(HWND window, int32_t bar, int32_t show) {
     if (bar == SB_CTL) return IsWindow(window) ? (ShowWindow(window, show ? SW_SHOW : SW_HIDE), 1) : 0;
     return showBars(window, styleOf(bar), show);
 }
-
-int32_t EnableScrollBar(HWND handle, int32_t bar, uint32_t arrows) {
-    const uint32_t disabled = arrows & ESB_DISABLE_BOTH;
-    int32_t changed = 0;
-    for (const int32_t each : {SB_HORZ, SB_VERT, SB_CTL}) {
-        if (each != bar && (bar != SB_BOTH || each == SB_CTL)) continue;
-        const bool isChange = withinMemory(false, [&] {
-            Locked guard(tables_lock);
-            Window* window = find(handle);
-            return window &&
-                   std::exchange(paintOf(*window).bars[static_cast<size_t>(each)].disabledArrows, disabled) != disabled;
-        });
-        if (!isChange) continue;
-        changed = 1;
-        if (each == SB_CTL) EnableWindow(handle, disabled != ESB_DISABLE_BOTH);
-        paintScrollBar(handle, each);
-    }
-    return changed;
-}

@@ -214,18 +214,3 @@ int32_t GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement) {
     placement->normal = state ? found->normalPlace : found->place;
     return 1;
 }
-
-int32_t SetWindowPlacement(HWND window, const WINDOWPLACEMENT* placement) {
-    const RECT& normal = placement->normal;
-    {
-        Locked guard(tables_lock);
-        Window* found = find(window);
-        if (!found) return 0;
-        found->normalPlace = normal;
-        found->wasMaximised = placement->flags & 2;
-    }
-    if (!(look(window).style & (WS_MINIMIZE | WS_MAXIMIZE)))
-        MoveWindow(window, normal.left, normal.top, normal.width(), normal.height(), 1);
-    ShowWindow(window, static_cast<int32_t>(placement->showCommand));
-    return 1;
-}

@@ -160,8 +160,3 @@ testing_platform::LiveCounts testing_platform::liveCounts() {
     const auto [contexts, objects] = drawing::countThings();
     return {windows::countOfWindows(), contexts, objects, menus::countOfMenus()};
 }
-
-uint32_t testing_platform::shownCursor() {
-    const auto* icon = drawing::findAs<drawing::Icon>(GetCursor());
-    return icon ? icon->number : 0;
-}

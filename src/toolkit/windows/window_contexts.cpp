@@ -196,8 +196,3 @@ int32_t ReleaseDC(HWND, HDC context) {
     if (!released) return 0;
     return released->window ? closeWindowContext(context) : DeleteDC(context);
 }
-
-HWND WindowFromDC(HDC context) {
-    const platform::drawing::Context* found = platform::drawing::contextOf(context);
-    return found ? found->window : 0;
-}
