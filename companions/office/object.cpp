@@ -1,5 +1,7 @@
 #include "object.h"
 
+#include <exception>
+
 #include "corrections.h"
 #include "values.h"
 
@@ -21,7 +23,8 @@ HRESULT Object::GetClassID(GUID* out) {
     return E_NOTIMPL;
 }
 
-HRESULT Object::GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID, DISPID* out) {
+HRESULT Object::GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID,
+                              DISPID* out) try {
     if (reserved != IID_NULL) return DISP_E_UNKNOWNINTERFACE;
     if (!names || !count || !out) return E_INVALIDARG;
     std::fill_n(out, count, DISPID_UNKNOWN);
@@ -30,10 +33,12 @@ HRESULT Object::GetIDsOfNames(const GUID& reserved, const char16_t* const* names
     if (result < 0) return result;
     if (found) out[0] = found;
     return found && count == 1 ? S_OK : DISP_E_UNKNOWNNAME;   // the office knows no names of arguments
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }
 
 HRESULT Object::Invoke(DISPID member, const GUID& reserved, LCID, uint16_t flags, DISPPARAMS* arguments,
-                       VARIANT* result, EXCEPINFO* exception, uint32_t*) {
+                       VARIANT* result, EXCEPINFO* exception, uint32_t*) try {
     if (reserved != IID_NULL) return DISP_E_UNKNOWNINTERFACE;
     if (!arguments) return E_INVALIDARG;
     const bool isPut = flags & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF);
@@ -70,13 +75,17 @@ HRESULT Object::Invoke(DISPID member, const GUID& reserved, LCID, uint16_t flags
         exception->result = E_FAIL;
     }
     return done;
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }
 
-HRESULT Object::Load(const char16_t* path, uint32_t) {
+HRESULT Object::Load(const char16_t* path, uint32_t) try {
     if (!path) return E_INVALIDARG;
     return office_->call([&] {
         Reference<uno::XInterface> document;
         if (!(open(*office_, target_, textOf(path)) >>= document) || !document.is()) throw Refusal{E_FAIL, {}};
         target_ = Target(document);
     });
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }

@@ -65,9 +65,11 @@ public:
     HRESULT SetSize(uint64_t size) override {
         if (HRESULT refused = refusal(STGM_READ); refused != S_OK) return refused;
         if (size > most_bytes) return STG_E_MEDIUMFULL;
-        content().resize(static_cast<uint32_t>(size));
-        if (document_) document_->changed();
-        return S_OK;
+        return withinMemory([&] {
+            content().resize(static_cast<uint32_t>(size));
+            if (document_) document_->changed();
+            return S_OK;
+        });
     }
 
     HRESULT GetSize(uint64_t* size) override {

@@ -126,9 +126,11 @@ int32_t EnumFontsA(HDC handle, const char* face, FONTENUMPROCA procedure, intptr
 int32_t GetTextExtentPoint32A(HDC handle, const char* text, int32_t length, SIZE* size) {
     const Selected selected(handle);
     if (!selected || !size) return 0;
-    const int32_t width = Line(*selected.context, *selected.font).width(textOf(text, length));
-    *size = {widthInUnits(*selected.context, width), heightInUnits(*selected.context, selected.font->height())};
-    return 1;
+    return withinMemory(0, [&] {
+        const int32_t width = Line(*selected.context, *selected.font).width(textOf(text, length));
+        *size = {widthInUnits(*selected.context, width), heightInUnits(*selected.context, selected.font->height())};
+        return 1;
+    });
 }
 
 int32_t GetTextExtentPointA(HDC context, const char* text, int32_t length, SIZE* size) {
@@ -139,21 +141,23 @@ int32_t GetTextExtentExPointA(HDC handle, const char* text, int32_t length, int3
                               int32_t* ends, SIZE* size) {
     const Selected selected(handle);
     if (!selected) return 0;
-    int32_t count = 0, done = 0;
-    bool fits = true;
-    const int32_t width = Line(*selected.context, *selected.font)
-                              .walk(textOf(text, length), LetterOrder::typed,
-                                    [&](uint32_t, std::string_view typed, int32_t, int32_t right) {
-                                        right = widthInUnits(*selected.context, right);
-                                        fits = fits && (!fitting || right <= maximum);
-                                        for (size_t bytes = typed.size(); bytes; --bytes, ++done)
-                                            if (ends && fits) ends[done] = right;
-                                        if (fits) count = done;
-                                    });
-    if (fitting) *fitting = count;
-    if (size)
-        *size = {widthInUnits(*selected.context, width), heightInUnits(*selected.context, selected.font->height())};
-    return 1;
+    return withinMemory(0, [&] {
+        int32_t count = 0, done = 0;
+        bool fits = true;
+        const int32_t width = Line(*selected.context, *selected.font)
+                                  .walk(textOf(text, length), LetterOrder::typed,
+                                        [&](uint32_t, std::string_view typed, int32_t, int32_t right) {
+                                            right = widthInUnits(*selected.context, right);
+                                            fits = fits && (!fitting || right <= maximum);
+                                            for (size_t bytes = typed.size(); bytes; --bytes, ++done)
+                                                if (ends && fits) ends[done] = right;
+                                            if (fits) count = done;
+                                        });
+        if (fitting) *fitting = count;
+        if (size)
+            *size = {widthInUnits(*selected.context, width), heightInUnits(*selected.context, selected.font->height())};
+        return 1;
+    });
 }
 
 int32_t GetCharWidthA(HDC handle, uint32_t first, uint32_t last, int32_t* widths) {
