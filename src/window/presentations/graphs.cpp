@@ -88,7 +88,8 @@ void readAxis(obThis* session, const filling::Fields& graph, uint32_t field, GRA
     axis.step = part->real(GrAxis::Step);
     axis.setting5 = static_cast<int16_t>(part->number(GrAxis::Setting5));
     axis.setting6 = static_cast<int16_t>(part->number(GrAxis::Setting6));
-    for (uint32_t i = 0; i < std::size(axis.settings); ++i) axis.settings[i] = part->number(GrAxis::Setting7 + i);
+    for (uint32_t i = 0; i < std::extent_v<decltype(axis.settings)>; ++i)
+        axis.settings[i] = part->number(GrAxis::Setting7 + i);
     GRAPH_LOOK look;
     readLook(session, *part.operator->(), GrAxis::LabelAttributes, look);
     axis.labelLook = look;
