@@ -203,6 +203,7 @@ int32_t rtdb_start(obThis* session, ob_obinst* transaction) {
         if (!succeeded(session, block, transaction, false)) return giveUp();
         ask(block, DBI_REQUEST::connected);
     }
+    if (!isNew) block->returnData = nullptr;   // the last user's, and his thread may have ended
     block->session = session;
     if (!attach(session, block, transaction, autoCommit, false)) return giveUp(), rt_error(session, error_no_memory);
     takeReturnData(session, block, transaction);
