@@ -277,7 +277,7 @@ OB_VAR_INFO* listFields(obThis* session, ob_obinst* instance, int32_t onlyInObje
     });
 }
 
-// The first pass of the two lists of a class: null for what is no class.
+// The fields of a class that a list takes; null for what is no class.
 template <class Accepts>
 OB_VAR_INFO* listClassFields(obThis* session, ob_group_class_id type, uint32_t* count, Accepts accepts) {
     *count = 0;

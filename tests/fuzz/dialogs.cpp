@@ -10,6 +10,7 @@
 #include <memory>
 #include <random>
 
+#include "../known_leaks.h"
 #include "toolkit/dialog.h"
 #include "toolkit/input.h"
 #include "toolkit/testing_screen.h"
@@ -43,13 +44,6 @@ intptr_t procedure(HWND, uint32_t message, uintptr_t, intptr_t) {
 }
 
 }   // namespace
-
-#ifdef KZ_SANITIZE
-// The library that finds the machine's fonts loses a little at its first search.
-extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig.so";
-}
-#endif
 
 int main(int count, char** words) {
     const int rounds = count > 1 ? std::atoi(words[1]) : 3000;

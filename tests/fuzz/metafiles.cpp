@@ -11,6 +11,7 @@
 #include <random>
 #include <string>
 
+#include "../known_leaks.h"
 #include "toolkit/drawing/objects.h"
 #include "toolkit/font.h"
 #include "toolkit/metafile.h"

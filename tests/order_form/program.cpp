@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "../known_leaks.h"
 #include "order_form.h"
 #include "platform/global.h"
 #include "platform/path.h"

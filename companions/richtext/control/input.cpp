@@ -10,26 +10,14 @@
 #include "control/words.h"
 #include "platform/text.h"
 #include "toolkit/controls.h"
+#include "toolkit/editing_keys.h"
 #include "toolkit/fonts/letter_order.h"
-#include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/user.h"
 
+using namespace platform::editing;
+
 namespace richtext {
-
-namespace {
-
-constexpr uint32_t drag_timer = 1, drag_interval = 50;   // milliseconds
-
-// What keys with Control write.
-constexpr uint32_t select_all = 1, copy_character = 3, erase_back = 8, line_feed = 10, enter = 13, paste_character = 22,
-                   cut_character = 24, redo_character = 25, undo_character = 26, erase_word_back = 127;
-
-bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
-
-}   // namespace
 
 void Control::toggle(Style style) {
     if (!isChangeable()) return;

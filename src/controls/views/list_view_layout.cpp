@@ -325,7 +325,8 @@ intptr_t ListView::arrangeBy(uint32_t way) {
 
 bool ListView::moveItem(int32_t index, POINT point) {
     if (!isItem(index) || hasRows()) return false;
-    const POINT place = placeAt(point);
+    constexpr int32_t farthest = 1 << 24;   // sums with what lies around an icon still fit
+    const POINT place = placeAt({std::clamp(point.x, -farthest, farthest), std::clamp(point.y, -farthest, farthest)});
     if (place != item(index).place) {
         item(index).place = place;
         arePlaced_ = true;

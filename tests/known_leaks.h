@@ -1,0 +1,10 @@
+// For the one source of a test program that has its `main`: what other libraries lose is no fault of ours.
+
+#pragma once
+
+#ifdef KZ_SANITIZE
+// The library that finds the machine's fonts loses a little at its first search.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig.so";
+}
+#endif
