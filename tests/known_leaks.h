@@ -3,8 +3,11 @@
 #pragma once
 
 #ifdef KZ_SANITIZE
-// The library that finds the machine's fonts loses a little at its first search.
+// The library that finds the machine's fonts loses a little at its first search, and those of LibreOffice what they keep until the end.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig.so";
+    return "leak:libfontconfig.so\nleak:libuno_";
+}
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_options() {
+    return "print_suppressions=0";   // tests read what programs print
 }
 #endif

@@ -88,11 +88,13 @@ void ListView::selectRange() {
         const int32_t first = std::min(anchor_, focus_), last = std::max(anchor_, focus_);
         return selectWhere([=](int32_t index) { return index >= first && index <= last; });
     }
+    layOut();
     const Places from = placesOf(anchor_), to = placesOf(focus_);
     selectWithin(from.icon.with(from.label).with(to.icon).with(to.label));
 }
 
 void ListView::selectWithin(const RECT& place) {   // in the content
+    layOut();   // items may have come since the pointer was pressed
     selectWhere([&](int32_t index) {
         const Places places = placesOf(index);
         return !places.icon.within(place).isEmpty() || !places.label.within(place).isEmpty();

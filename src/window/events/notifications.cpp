@@ -61,7 +61,8 @@ void goToNextField(HWND field) {
     FN_PostMessageQueued(field, WM_KEYDOWN, VK_TAB, 0);
 }
 
-// What the window layer does at a notification, whether or not the object has an event for it.
+// What the window layer does at a notification, whether or not the object has an event for it. The field that loses the focus may be
+// gone after its event Modified, so it is looked at no more.
 void followNotification(const FN_CTLDATA& control, uint32_t code) {
     switch (control.kind()) {
     case kind_drop_down:
@@ -70,7 +71,7 @@ void followNotification(const FN_CTLDATA& control, uint32_t code) {
     case kind_edit:
         if (code == EN_SETFOCUS) chooseKeyboard(control, control.window);
         if (code == EN_KILLFOCUS) FN_EditNotifyModified(control.window, control.window, edit_modified);
-        if (control.type() == class_masked_field && code == masked_field_is_full) goToNextField(control.window);
+        if (code == masked_field_is_full && control.type() == class_masked_field) goToNextField(control.window);
         break;
     case kind_list_view:
         if (code == drag_drop_code) FN_ListViewDragItems(control.window);
