@@ -94,7 +94,7 @@ void ListView::selectRange() {
 }
 
 void ListView::selectWithin(const RECT& place) {   // in the content
-    layOut();   // items may have come since the pointer was pressed
+    layOut();                                      // items may have come since the pointer was pressed
     selectWhere([&](int32_t index) {
         const Places places = placesOf(index);
         return !places.icon.within(place).isEmpty() || !places.label.within(place).isEmpty();
