@@ -47,7 +47,8 @@ protected:
     pid_t officeProcess() const {   // of this test; 0 for none
         for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
             std::ifstream file(entry.path() / "cmdline");
-            const std::string command(std::istreambuf_iterator<char>(file), {});
+            std::string command;
+            std::getline(file, command);   // empty for a process that has ended meanwhile
             if (command.find(temporary_) != command.npos && std::string(command.c_str()).ends_with("soffice.bin"))
                 return std::stoi(entry.path().filename());
         }
