@@ -259,7 +259,7 @@ private:
         OB_DATA_NODE* cell = ob_get_field_data(session, subject_.instance(), static_cast<uint32_t>(field));
         if (!cell) return DISP_E_MEMBERNOTFOUND;
         if (use.given.count) {
-            uint32_t item;
+            uint32_t item = 0;
             if (const HRESULT failure = findItem(*cell, use, 0, &item); failure < 0) return failure;
             cell = ot_array_index(session, cell->array, item);
             if (!cell) return DISP_E_BADINDEX;
