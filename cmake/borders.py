@@ -27,11 +27,12 @@ rooms = {
     'reflection': ['foundation', 'objmgr', 'engine', 'sessions'],
     'debug': ['platform', 'foundation', 'objmgr', 'engine', 'sessions', 'reflection'],
     'native': ['platform', 'foundation', 'objmgr', 'engine', 'sessions', 'reflection'],
-    'appserver': ['platform', 'foundation', 'objmgr'],
+    'distrib': ['platform', 'foundation', 'objmgr', 'engine', 'sessions'],
+    'appserver': ['platform', 'foundation', 'objmgr', 'engine', 'sessions', 'distrib'],
     'database': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
     'controls': ['platform', 'toolkit', 'foundation', 'objmgr'],
     'ole': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'native'],
-    'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls', 'ole'],
+    'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls', 'ole', 'distrib'],
 }
 
 # Companions call the run time's exported functions, whose headers these rooms have.

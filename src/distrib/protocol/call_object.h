@@ -1,0 +1,53 @@
+// Calls of objects at the other end of a connection, as messages.
+//
+// A proxy's call (`sessions/remote_call.h`) is written as a request and sent through the session handle; its reply comes back through
+// the session's queue. At the other end the same object is made over the request that came in, and carries the result back.
+
+#pragma once
+
+#include "distrib/protocol/session_protocol.h"
+#include "sessions/remote_call.h"
+#include "sessions/session_object.h"
+
+struct DKZ_RemoteSession;
+
+// What gives a call's message to those who send it.
+struct DkzMessageAccess : IUnknown {
+    static const GUID id;
+
+    virtual HRESULT GetMessage(SMIMSG** out) = 0;   // counted
+    virtual HRESULT ReadReply(HRESULT waitResult, SMIMSG* message) = 0;
+
+protected:
+    ~DkzMessageAccess() = default;
+};
+
+// What a reply's request gives to the call that waited for it.
+struct DkzReplyHolder : IUnknown {
+    static const GUID id;
+
+    virtual HRESULT GetMessage(SMIMSG** out) = 0;   // counted
+    virtual HRESULT ReleaseMessage() = 0;
+
+protected:
+    ~DkzReplyHolder() = default;
+};
+
+struct DkzCallObject : ob_remote_call {
+    // At the called end: the rest of a request, whose target the service has found already.
+    virtual HRESULT ReadRequest(uint8_t kind, uint8_t version, DataIter* reader, ob_instance_handle* target) = 0;
+
+protected:
+    ~DkzCallObject() = default;
+};
+
+// The factory that a session handle gives to proxies. Neither handle nor session object nor connection is counted.
+ob_remote_call_factory* makeCallObjectFactory(DKZ_RemoteSession* handle, ob_session_object* session,
+                                              SMI_CONNECTION* connection);
+
+// A call over a request that came in; counted. Null when there is no memory.
+DkzCallObject* makeServerCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection,
+                              SMIMSG* request);
+
+// The object manager's request that carries out the call in its session: what the service posts. Counted.
+ob_request* makeCallRequest(DkzCallObject* call, uint8_t kind);

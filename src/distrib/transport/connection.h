@@ -1,0 +1,80 @@
+// One end of a connection, whatever carries its messages.
+//
+// It sends messages and hands replies to those who wait for them, and requests to the service whose number they have. A client's is
+// made by the service manager and connected by the name of a driver; a server's is made by its listener for each client that the driver
+// lets in. `ProcessMessage` and `ConnectionLost` come from the driver's threads; nothing else does.
+
+#pragma once
+
+#include "distrib/transport/errors.h"
+#include "distrib/transport/message.h"
+#include "distrib/transport/property_list.h"
+#include "distrib/transport/trace_options.h"
+#include "velmorandine/transport.h"
+
+struct ob_session_object;
+
+// What a connection's requests are for; one object a connection.
+struct SMI_SERVICE : IUnknown {   // counted
+    virtual void deleteThis(int32_t flags) = 0;
+    virtual HRESULT HandleRequest(SMIMSG* message) = 0;   // on the transport's thread
+    virtual void ConnectionLost(int32_t isClient) = 0;
+    virtual void Shutdown(const char* clientId /* or null */) = 0;   // by an administrator, or for idleness
+    virtual int32_t CheckIdle(int32_t timeOut) = 0;                  // 1: may be shut down
+    virtual void SetTraceOptions(TraceOptions* trace) = 0;
+    virtual HRESULT UseSession(ob_session_object* session) = 0;   // once
+
+protected:
+    ~SMI_SERVICE() = default;
+};
+
+// Those who wait for replies. The one whose call is the innermost gets its reply first.
+struct SMI_REPLY_QUEUE : IUnknown {   // counted
+    virtual void deleteThis(int32_t flags) = 0;
+    virtual HRESULT RegisterWaiter(uint32_t sequenceNumber) = 0;   // before the request is sent
+    virtual HRESULT PostReply(uint32_t sequenceNumber, int32_t more, SMIMSG* message) = 0;
+    virtual HRESULT WaitReply(uint32_t sequenceNumber,
+                              SMIMSG** out) = 0;   // counted; a failure and null when the wait was ended
+    virtual HRESULT CancelAll() = 0;               // waits of this connection
+
+protected:
+    ~SMI_REPLY_QUEUE() = default;
+};
+
+struct SMI_CONNECTION : SMI_ENDPOINT {
+    virtual HRESULT CreateMessage(SMIMSG** out) = 0;   // counted
+    virtual HRESULT SendMessage(SMIMSG* message, int32_t replyWanted) = 0;
+    virtual HRESULT WaitForReply(uint32_t sequenceNumber, SMIMSG** out) = 0;   // counted
+    virtual HRESULT SetReplyQueue(SMI_REPLY_QUEUE* queue) = 0;
+    virtual SMI_REPLY_QUEUE* GetReplyQueue() = 0;
+    virtual HRESULT Disconnect() = 0;
+    virtual HRESULT WaitForDisconnect() = 0;
+    virtual HRESULT Close() = 0;
+    virtual HRESULT Shutdown(const char* clientId) = 0;
+    virtual HRESULT Connect() = 0;   // to where the properties say
+    virtual HRESULT SetService(uint8_t id, SMI_SERVICE* service) = 0;
+    virtual HRESULT GetService(uint8_t id, SMI_SERVICE** out) = 0;   // not counted; null for none
+    virtual HRESULT GetListener(SMI_LISTENER** out) = 0;             // counted; null for a client's
+    virtual HRESULT GetOwner(void** out) = 0;
+    // From now on it uses its owner's error record, properties and traces.
+    virtual HRESULT SetOwnerState(void* owner, SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties,
+                                  TraceOptions* trace) = 0;
+    virtual HRESULT AttachDriver(SMI_DRIVER_CONNECTION* driver) = 0;
+    virtual HRESULT SetTraceOptions(TraceOptions* trace) = 0;
+    virtual HRESULT SetErrorInfo(const RT_ERROR_STRUCT* error) = 0;
+    virtual HRESULT GetErrorInfo(RT_ERROR_STRUCT* out) = 0;   // its texts stay with the connection
+    virtual HRESULT AddObject(
+        IUnknown* object) = 0;   // held for the other side until it lets go, or the connection ends
+    virtual HRESULT RemoveObject(IUnknown* object) = 0;
+    virtual HRESULT RemoveAllObjects() = 0;
+    virtual HRESULT Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener) = 0;
+    virtual HRESULT StopAccepting() = 0;
+    virtual int32_t IsAccepting() = 0;
+    virtual HRESULT ProcessMessage(SMIMSG* message) = 0;
+    virtual HRESULT ConnectionLost() = 0;
+    virtual HRESULT PostReply(SMIMSG* message, int32_t second, int32_t more) = 0;
+    virtual int32_t CheckIdle(int32_t timeOut, int32_t* remaining) = 0;
+
+protected:
+    ~SMI_CONNECTION() = default;
+};
