@@ -130,6 +130,8 @@ struct SMI_MESSAGE_SINK {
     virtual DataBlob* CreateMessage(uint32_t size) = 0;      // with a reference; null when there is no memory
     virtual HRESULT ProcessMessage(DataBlob* message) = 0;   // `smi_conversation_ended`: nothing more is read
     virtual void ConnectionLost() = 0;
+    // The longest message that the connection takes now, in bytes; it closes one that announces more.
+    virtual uint32_t GetMessageLimit() { return 16 << 20; }
 
 protected:
     ~SMI_MESSAGE_SINK() = default;
