@@ -38,6 +38,7 @@ rooms = {
 # Companions call the run time's exported functions, whose headers these rooms have.
 companions = {
     'compiler': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database'],
+    'corvane': ['platform', 'foundation', 'objmgr', 'appserver'],
     'display': ['toolkit'],
     'driver-odbc': ['platform', 'foundation', 'database'],
     'driver-trace': ['database'],

@@ -92,7 +92,10 @@ function(add_companion module folder address)
     target_include_directories(${module} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/companions/${folder}
                                ${CMAKE_BINARY_DIR}/generated)
     target_link_libraries(${module} PRIVATE rari80)
-    target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc -Wl,--no-undefined
+    if(NOT "SHARED_CXX" IN_LIST ARGN)
+        target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc)
+    endif()
+    target_link_options(${module} PRIVATE -Wl,--no-undefined
                         -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/companions.map -Wl,-Ttext-segment=${address}
                         -Wl,-z,nodelete)   # sessions keep addresses of its functions
     set_target_properties(${module} PROPERTIES PREFIX "" SUFFIX ".dll" BUILD_RPATH_USE_ORIGIN ON)

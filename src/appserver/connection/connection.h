@@ -1,0 +1,41 @@
+// The connection to an application server: what stands behind a script's `Connection` whose driver is "Corvane".
+//
+// Its settings, its error record and its script's object belong to the connection object that made it (distrib/connections). Some are
+// made without a script's `Connection`: for the broker's object, for questions of secured connections, and for hosted components.
+
+#pragma once
+
+#include "appserver/client_library/stream.h"
+#include "appserver/session_link.h"
+#include "distrib/connections/dkz_connection.h"
+
+struct CorvClientSession;
+
+struct CorvConnection : IDkzConnection {
+    int32_t requestMode = 0;   // 0: whoever calls waits for the reply
+
+    virtual ob_session_object* getSession() = 0;
+    virtual TraceOptions* getTrace() = 0;
+    virtual CorvClientSession* getClientSession() = 0;   // null while it isn't connected
+    virtual HRESULT executeRequest(ob_request* request) = 0;
+    // A call has ended with that error. The script's event Error may give a result in its place; else the exception is thrown in the
+    // session. *handled becomes 1 when the call is to be taken for done.
+    virtual HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* handled, OB_DATA_NODE* result, int32_t raise,
+                                    ob_obinst* exception) = 0;
+
+protected:
+    ~CorvConnection() = default;
+};
+
+// Without a reference; null without memory. The script's `Connection` and the owner, an object of the broker's class, may be null.
+CorvConnection* makeCorvConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance,
+                                   ob_obinst* owner);
+// One that is connected to nobody, for proxies of references that were had elsewhere. Each with one reference.
+HRESULT CorvConnection_Create(ob_session_object* session, CorvConnection** out, CorvClientSession** outSession,
+                              ob_obinst* owner);
+
+// Within a server, as the user whose call runs. The object belongs to nobody yet.
+HRESULT CorvConnection_CreateInstanceInServer(ob_session_object* session, const char* componentName,
+                                              const char* className, ob_obinst** out);
+HRESULT CorvConnection_LookupInServer(ob_session_object* session, const char* className, const char* componentName,
+                                      ob_obinst** out, const char* homeInterface /* or null */);
