@@ -26,6 +26,7 @@ struct DKZ_Connection : IDkzConnection {
     virtual HRESULT StopServer() = 0;
     virtual HRESULT GetConnectionInfo(std::vector<session_protocol::ConnectionInfo>* out) = 0;
     virtual HRESULT GetSessionInfo() = 0;
+    virtual DKZ_RemoteSession* GetRemoteSession() = 0;   // not counted; null while not connected
 
 protected:
     ~DKZ_Connection() = default;

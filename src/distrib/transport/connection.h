@@ -67,6 +67,7 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
         IUnknown* object) = 0;   // held for the other side until it lets go, or the connection ends
     virtual HRESULT RemoveObject(IUnknown* object) = 0;
     virtual HRESULT RemoveAllObjects() = 0;
+    virtual int32_t HoldsObject(IUnknown*) { return 0; }   // 1 for one that was added
     virtual HRESULT Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener) = 0;
     virtual HRESULT StopAccepting() = 0;
     virtual int32_t IsAccepting() = 0;
