@@ -40,11 +40,12 @@ companions = {
     'compiler': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database'],
     'corvane': ['platform', 'foundation', 'objmgr', 'appserver'],
     'display': ['toolkit'],
+    'documents': ['platform', 'toolkit', 'ole'],
     'driver-odbc': ['platform', 'foundation', 'database'],
     'driver-trace': ['database'],
     'mail': ['platform', 'toolkit'],
     'office': ['platform', 'ole'],
-    'presentation': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'database', 'controls', 'window'],
+    'presentation': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'database', 'controls', 'ole', 'window'],
     'richtext': ['platform', 'toolkit', 'foundation', 'objmgr', 'controls', 'window'],
 }
 

@@ -36,6 +36,12 @@ enum Code : int32_t {
     no_transaction = -4184,
     not_in_transaction = -4185,
 
+    // controls
+    no_control = -4008,        // null
+    no_object = -4105,         // the control is empty
+    not_implemented = -4109,   // the object doesn't do this
+    still_in_place = -4149,    // the object refuses to leave
+
     // calling
     no_dispatcher = -4072,
     null_request = -4074,

@@ -1,13 +1,16 @@
 #include "platform/compound/document.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/compound/reader.h"
 #include "platform/compound/writer.h"
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 #include "platform/files/sharing.h"
+#include "platform/global.h"
 #include "platform/path.h"
 #include "platform/text.h"
 
@@ -82,6 +85,42 @@ HRESULT Document::open(const char16_t* path) {
     path_ = withoutLinks(wanted);
     file_ = std::make_shared<const Descriptor>(std::move(file));
     return readTree(file_, *root_);
+}
+
+HRESULT Document::openBytes(const void* bytes, uint32_t size) {
+    Descriptor file(memfd_create("storage", MFD_CLOEXEC));
+    if (!file) return hostCallFailed(), resultOfLastError();
+    for (uint32_t written = 0; written < size;) {
+        const ssize_t part = ::write(*file, static_cast<const char*>(bytes) + written, size - written);
+        if (part <= 0) return hostCallFailed(), resultOfLastError();
+        written += static_cast<uint32_t>(part);
+    }
+    file_ = std::make_shared<const Descriptor>(std::move(file));
+    return readTree(file_, *root_);
+}
+
+HRESULT Document::writeBytes(HGLOBAL* out) {
+    const Descriptor file(memfd_create("storage", MFD_CLOEXEC));
+    if (!file) return hostCallFailed(), resultOfLastError();
+    if (const HRESULT written = Writer(*root_).write(*file); written != S_OK) return written;
+    struct stat status;
+    if (fstat(*file, &status) != 0) return hostCallFailed(), resultOfLastError();
+    const auto size = static_cast<uint32_t>(status.st_size);
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, size);
+    auto* const bytes = static_cast<char*>(block ? GlobalLock(block) : nullptr);
+    uint32_t read = 0;
+    while (bytes && read < size) {
+        const ssize_t part = pread(*file, bytes + read, size - read, read);
+        if (part <= 0) break;
+        read += static_cast<uint32_t>(part);
+    }
+    if (block) GlobalUnlock(block);
+    if (bytes && read == size) {
+        *out = block;
+        return S_OK;
+    }
+    GlobalFree(block);
+    return bytes ? STG_E_READFAULT : E_OUTOFMEMORY;
 }
 
 bool Document::beginDraft() {

@@ -24,11 +24,13 @@ public:
     // One of these comes first. Without a path, a new document lives in memory alone.
     HRESULT create(const char16_t* path, bool mayReplace);
     HRESULT open(const char16_t* path);
+    HRESULT openBytes(const void* bytes, uint32_t size);   // copies them; the document lives in memory
 
     const std::shared_ptr<Element>& root() const { return root_; }
     void changed() { isChanged_ = true; }
     void hasWritten(Content& content);   // a stream of this document
     HRESULT save();                      // does nothing when nothing was changed
+    HRESULT writeBytes(HGLOBAL* out);    // all of it, as a file has it
     HRESULT revert();                    // to what the file holds
 
 private:

@@ -278,3 +278,19 @@ HRESULT CreateStreamOnMemory(IStream** out) {
         return S_OK;
     });
 }
+
+HRESULT StgOpenStorageOnBytes(const void* bytes, uint32_t size, IStorage** out) {
+    return compound::openDocument(STGM_READWRITE, out,
+                                  [&](compound::Document& document) { return document.openBytes(bytes, size); });
+}
+
+HRESULT StgWriteToGlobal(IStorage* storage, HGLOBAL* out) {
+    *out = 0;
+    return withinMemory([&] {
+        auto document = std::make_shared<compound::Document>(STGM_READWRITE);
+        const Counted<IStorage> copy(new compound::Storage(document, document->root(), STGM_READWRITE));
+        copy->Release();   // the maker's reference
+        const HRESULT result = storage->CopyTo(copy.get());
+        return result == S_OK ? document->writeBytes(out) : result;
+    });
+}
