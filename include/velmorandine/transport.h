@@ -9,8 +9,9 @@
 // and a script loads it with the `DriverName` "Serial@serial.so". Both give an object with one reference, or null. They are called
 // under the lock of the service manager: they must not wait for another thread.
 //
-// A driver that fails says so to its owner with `RaiseError`; what its operations return counts for nothing. Its threads hand over
-// what they receive through the sink:
+// A driver that fails says so to its owner with `RaiseError`, on the thread that called it; what its operations return counts for
+// nothing. Its threads hand over what they receive through the sink, and keep a reference to the owner while they run. Of a long
+// message it takes room piece by piece, since its announced length may be a lie:
 //
 //     DataBlob* message = sink->CreateMessage(size);
 //     shmi_DataBlob_DoingBlockWrite(message);                      // it takes the bytes as they were sent, from the first one on
@@ -130,6 +131,7 @@ struct SMI_MESSAGE_SINK {
     virtual DataBlob* CreateMessage(uint32_t size) = 0;      // with a reference; null when there is no memory
     virtual HRESULT ProcessMessage(DataBlob* message) = 0;   // `smi_conversation_ended`: nothing more is read
     virtual void ConnectionLost() = 0;
+    virtual void ConnectionEnded() {}   // the other side has ended it in order, and not as an answer to `Disconnect`
     // The longest message that the connection takes now, in bytes; it closes one that announces more.
     virtual uint32_t GetMessageLimit() { return 16 << 20; }
 
@@ -158,8 +160,12 @@ struct SMI_DRIVER_CONNECTION : IUnknown {                                       
     virtual HRESULT SetOwner(SMI_CONNECTION* owner) = 0;   // and traces go where the owner's go
     virtual HRESULT Send(DataBlob* message) = 0;
     virtual HRESULT SetMessageSink(SMI_MESSAGE_SINK* sink) = 0;   // as long as the owner
-    virtual HRESULT Disconnect() = 0;
-    virtual HRESULT WaitForDisconnect() = 0;   // until the other side has ended too
+    virtual HRESULT
+    Disconnect() = 0;   // from any thread, also the driver's own. Soon over, whether the other side answers or not
+    virtual HRESULT WaitForDisconnect() = 0;   // until the other side has ended too, at most some seconds
+    virtual int32_t GetPeerAddress(char* /* buffer */, int32_t /* size */) {
+        return 0;
+    }   // as a text; 0 when it has none
 
 protected:
     ~SMI_DRIVER_CONNECTION() = default;

@@ -3,6 +3,9 @@
 // It sends messages and hands replies to those who wait for them, and requests to the service whose number they have. A client's is
 // made by the service manager and connected by the name of a driver; a server's is made by its listener for each client that the driver
 // lets in. `ProcessMessage` and `ConnectionLost` come from the driver's threads; nothing else does.
+//
+// Only questions that were asked on a connection are answered by it: other replies are dropped. When it is lost or disconnected, the
+// waits for its replies end, and no others.
 
 #pragma once
 
@@ -32,6 +35,7 @@ protected:
 struct SMI_REPLY_QUEUE : IUnknown {   // counted
     virtual void deleteThis(int32_t flags) = 0;
     virtual HRESULT RegisterWaiter(uint32_t sequenceNumber) = 0;   // before the request is sent
+    // Without a message the wait ends once it has taken the replies that are there: no more will come.
     virtual HRESULT PostReply(uint32_t sequenceNumber, int32_t more, SMIMSG* message) = 0;
     virtual HRESULT WaitReply(uint32_t sequenceNumber,
                               SMIMSG** out) = 0;   // counted; a failure and null when the wait was ended
@@ -75,7 +79,23 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual HRESULT ConnectionLost() = 0;
     virtual HRESULT PostReply(SMIMSG* message, int32_t second, int32_t more) = 0;
     virtual int32_t CheckIdle(int32_t timeOut, int32_t* remaining) = 0;
+    // A listener's connection is a stranger's until the application has let the client in: it may send 16 MB at most, and ends after
+    // 30 seconds. The service says when that changes.
+    virtual void LetIn() = 0;
+    virtual int32_t IsLetIn() = 0;   // 1 at the client's end
+    virtual int32_t GetPeerAddress(char* buffer,
+                                   int32_t size) = 0;   // for traces; "?" and 0 when the driver knows none
 
 protected:
     ~SMI_CONNECTION() = default;
 };
+
+inline constexpr GUID IID_smi_connection = {
+    0x2F81C3D4, 0x9A06, 0x4C57, {0xB1, 0x3E, 0x60, 0x2D, 0x95, 0xF7, 0x48, 0xCA}};
+
+// A server that can't read or serve a request answers it with a code and a text, under a service number of its own. For such a reply
+// these go into the connection's error record, and the result is `smi_error_of_server`; for any other it is S_OK. `WaitForReply`
+// does this by itself.
+HRESULT readTransportError(SMI_CONNECTION* connection, SMIMSG* reply);
+
+SMI_REPLY_QUEUE* makeReplyQueue();   // with one reference; null when there is no memory

@@ -7,6 +7,7 @@
 
 #include "objmgr/values/cell.h"
 #include "platform/com.h"
+#include "platform/lock.h"
 
 enum SMI_CODE : HRESULT {
     smi_internal = static_cast<HRESULT>(0x80042001),
@@ -56,7 +57,10 @@ enum SMI_CODE : HRESULT {
     smi_error_ignored = 0x00042134,   // by the script's event Error
 };
 
-// The last error of a connection or listener. Its owner's lock guards it.
+uint32_t errorNumberOf(HRESULT code);   // as scripts see it: 50 to 92
+
+// The last error of a connection or listener. Transport threads write it while the session reads: it has a lock of its own, and
+// texts that were handed out last until some more errors have come.
 class SMI_ERROR_INFO {
 public:
     void set(HRESULT code, ...);   // and what the code's text is filled with; a success clears the record
@@ -64,15 +68,22 @@ public:
     void set(const RT_ERROR_STRUCT& error);     // copied; the code becomes E_FAIL
     void getInfo(RT_ERROR_STRUCT* out) const;   // its texts stay here
 
-    HRESULT code() const { return code_; }
-    uint32_t number() const { return number_; }
-    const char* text() const { return hasText_ ? text_.c_str() : nullptr; }
+    HRESULT code() const;
+    uint32_t number() const;    // as scripts see it: 50 to 92
+    const char* text() const;   // null for none
 
 private:
+    struct Texts {
+        std::string text, window, object, event;
+    };
+
+    void put(HRESULT code, uint32_t number, uint16_t line, Texts* texts);   // null for none
+
+    mutable CRITICAL_SECTION lock_;
     HRESULT code_ = S_OK;
-    uint32_t number_ = 0;   // as scripts see it: 50 to 92
-    bool hasText_ = false;
-    std::string text_;
+    uint32_t number_ = 0;
     uint16_t line_ = 0;
-    std::string window_, object_, event_;
+    bool hasText_ = false;
+    Texts texts_[4];   // the current one and those before it
+    uint32_t current_ = 0;
 };

@@ -24,6 +24,7 @@ struct SMI_LISTENER : SMI_ENDPOINT {
     virtual HRESULT CreateSession(ob_session_object** out) = 0;   // counted; with a thread of its own
     virtual int32_t OpenConnection(SMI_DRIVER_CONNECTION* driver) = 0;
     virtual HRESULT RemoveConnection(SMI_CONNECTION* connection) = 0;
+    virtual void ClientLetIn(SMI_CONNECTION* connection) = 0;   // by the connection
 
 protected:
     ~SMI_LISTENER() = default;

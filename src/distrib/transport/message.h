@@ -29,6 +29,10 @@ public:
     virtual HRESULT InitReply(uint8_t service, int32_t second, uint32_t sequenceNumber,
                               int32_t more);   // of the request
 
+    // Of a request that nobody answers, so that nobody keeps its number for the reply.
+    void expectNoReply() { isAnswered_ = false; }
+    bool isAnswered() const { return isAnswered_; }
+
 private:
     enum class Header : uint8_t { none, valid };
 
@@ -36,6 +40,7 @@ private:
     HRESULT writeHeader(uint8_t flags, uint8_t service, uint32_t sequenceNumber);
 
     Header header_ = Header::none;
+    bool isAnswered_ = true;
     uint8_t flags_ = 0;
     uint8_t service_ = 0;
     uint32_t sequenceNumber_ = 0;
