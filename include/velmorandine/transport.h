@@ -131,7 +131,8 @@ struct SMI_MESSAGE_SINK {
     virtual DataBlob* CreateMessage(uint32_t size) = 0;      // with a reference; null when there is no memory
     virtual HRESULT ProcessMessage(DataBlob* message) = 0;   // `smi_conversation_ended`: nothing more is read
     virtual void ConnectionLost() = 0;
-    virtual void ConnectionEnded() {}   // the other side has ended it in order, and not as an answer to `Disconnect`
+    // The other side has said goodbye: it answers nothing more. When the owner doesn't disconnect soon, `ConnectionLost` follows.
+    virtual void ConnectionEnded() {}
     // The longest message that the connection takes now, in bytes; it closes one that announces more.
     virtual uint32_t GetMessageLimit() { return 16 << 20; }
 

@@ -91,11 +91,15 @@ public:
     HRESULT AddObject(IUnknown* object) override;
     HRESULT RemoveObject(IUnknown* object) override;
     HRESULT RemoveAllObjects() override;
+    int32_t HoldsObject(IUnknown* object) override {
+        Locked locked(lock_);
+        return objects_.contains(object);
+    }
     HRESULT Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener) override;
     HRESULT StopAccepting() override;
     int32_t IsAccepting() override { return isAccepting_; }
     HRESULT ProcessMessage(SMIMSG* message) override;
-    HRESULT ConnectionLost() override { return lose(nullptr, false); }
+    HRESULT ConnectionLost() override { return lose(nullptr); }
     HRESULT PostReply(SMIMSG* message, int32_t second, int32_t more) override;
     int32_t CheckIdle(int32_t timeOut, int32_t* remaining) override;
     void LetIn() override;
@@ -106,7 +110,8 @@ public:
     SMIMSG* newMessage(uint32_t size);
     bool isConnectedBy(SMI_DRIVER_CONNECTION* driver);
     // Null: whatever driver there is. One that has been replaced ends nothing.
-    HRESULT lose(SMI_DRIVER_CONNECTION* driver, bool inOrder);
+    HRESULT lose(SMI_DRIVER_CONNECTION* driver);
+    void expectNoReplies(SMI_DRIVER_CONNECTION* driver);
 
 private:
     struct Ending {   // what is left to do for whoever has ended the connection
@@ -160,10 +165,10 @@ HRESULT MessageSink::ProcessMessage(DataBlob* message) {
     return owner_->ProcessMessage(static_cast<SMIMSG*>(message));
 }
 void MessageSink::ConnectionLost() {
-    owner_->lose(driver_, false);
+    owner_->lose(driver_);
 }
 void MessageSink::ConnectionEnded() {
-    owner_->lose(driver_, true);
+    owner_->expectNoReplies(driver_);
 }
 uint32_t MessageSink::GetMessageLimit() {
     return owner_->IsLetIn() ? client_limit : stranger_limit;
@@ -605,16 +610,24 @@ HRESULT Connection::WaitForDisconnect() {
                isAccepting_ ? &SMI_DRIVER_CONNECTION::WaitForDisconnect : &SMI_DRIVER_CONNECTION::Disconnect);
 }
 
-HRESULT Connection::lose(SMI_DRIVER_CONNECTION* driver, bool inOrder) {
+void Connection::expectNoReplies(SMI_DRIVER_CONNECTION* driver) {
+    std::vector<uint32_t> questions;
+    {
+        Locked locked(lock_);
+        if (driver_.get() != driver) return;
+        std::swap(questions, questions_);
+    }
+    endWaits(questions);
+}
+
+HRESULT Connection::lose(SMI_DRIVER_CONNECTION* driver) {
     Ending ending;
     if (!takeDriver(driver, &ending)) return S_OK;
     StopAccepting();
     endWaits(ending.questions);
-    const bool isClient = !listener_;
     const HRESULT result = withinMemory([&] {
-        if (isClient && inOrder) return S_OK;   // the server has said why in a message
         for (const auto& service : services())
-            if (service) service->ConnectionLost(isClient);
+            if (service) service->ConnectionLost(!listener_);
         return S_OK;
     });
     // The error record belongs to those who hear of the loss.

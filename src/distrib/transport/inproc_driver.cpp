@@ -22,11 +22,12 @@ using platform::Counted;
 
 namespace {
 
+constexpr std::chrono::seconds patience(5);   // with a side that doesn't disconnect when the other one has
 constexpr int32_t send_line = 26302, read_line = 26304;
 
 class End final : public platform::CountedObject<End, SMI_DRIVER_CONNECTION> {
 public:
-    explicit End(SMI_CONNECTION* owner) : owner_(owner) {}
+    explicit End(SMI_CONNECTION* owner) : isAccepted_(!owner), owner_(owner) {}
 
     int32_t GetMessageText(int32_t, char*, int32_t) override { return 0; }
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
@@ -66,6 +67,7 @@ private:
     void read();
     bool process(DataBlob* message);
 
+    const bool isAccepted_;   // at the listener's side; then its owner comes later
     Counted<SMI_CONNECTION> owner_;
     SMI_MESSAGE_SINK* sink_ = nullptr;
     uint32_t reader_ = 0;   // its thread
@@ -208,7 +210,13 @@ void End::read() {
         }
         if (isListening) isListening = process(message.get());
     }
-    sink_->ConnectionEnded();
+    if (!isAccepted_) {
+        // A client that hears the last reply and the goodbye at once is about to disconnect itself.
+        sink_->ConnectionEnded();
+        std::unique_lock locked(lock_);
+        if (changed_.wait_for(locked, patience, [&] { return isClosed_; })) return;
+    }
+    sink_->ConnectionLost();
 }
 
 // False when nothing more is to be processed.
@@ -247,7 +255,6 @@ void End::peerHasEnded() {
 }
 
 HRESULT End::WaitForDisconnect() {
-    constexpr std::chrono::seconds patience(5);
     if (GetCurrentThreadId() != reader_) {
         std::unique_lock locked(lock_);
         changed_.wait_for(locked, patience, [&] { return isClosed_ || hasPeerEnded_; });

@@ -234,10 +234,12 @@ bool StreamConnection::endByGoodbye(Frame frame) {
     if (frame == Frame::goodbye && !isClosing_) say(Frame::answer, 0);
     endReading();
     if (isExpected) return false;
-    if (isAccepted_)
+    if (isAccepted_) {
         sink_->ConnectionLost();
-    else
+    } else {
+        sink_->ConnectionEnded();
         readers_.remindIn(patience_at_end, this);
+    }
     return false;
 }
 
