@@ -194,7 +194,7 @@ public:
     virtual HRESULT Uncache(uint32_t connection) = 0;
     virtual HRESULT GetCached(uint32_t index, FORMATETC* out, uint32_t* connection) = 0;   // S_FALSE past the last one
     virtual HRESULT InitCache(IDataObject* source) = 0;                                    // takes its pictures
-    virtual HRESULT SetData(const FORMATETC* format, STGMEDIUM* data, int32_t takeOver) = 0;
+    virtual HRESULT SetCachedData(const FORMATETC* format, STGMEDIUM* data, int32_t takeOver) = 0;
 };
 
 inline constexpr uint32_t OLEUPDATE_ALWAYS = 1, OLEUPDATE_ONCALL = 3;

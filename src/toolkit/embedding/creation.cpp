@@ -1,110 +1,159 @@
-// Objects of other programs: not there yet.
+// Making, loading, saving and running embedded objects.
 
-#include "toolkit/embedding.h"
+#include "platform/compound.h"
+#include "platform/file.h"
+#include "toolkit/embedding/embedded_object.h"
 
-HRESULT OleCreate(const GUID&, IOleClientSite*, IStorage*, IOleObject**) {
-    return E_NOTIMPL;
+using namespace platform;
+using embedding::EmbeddedObject;
+
+namespace {
+
+// With a reference for the caller.
+Counted<EmbeddedObject> newObject(const GUID& classId) {
+    Counted<EmbeddedObject> made;
+    *made.out() = new EmbeddedObject(classId);
+    return made;
 }
-HRESULT OleCreateFromFile(const char16_t*, IOleClientSite*, IStorage*, IOleObject**) {
-    return E_NOTIMPL;
+
+HRESULT handOut(Counted<EmbeddedObject>& made, IOleClientSite* site, IOleObject** out) {
+    if (site) made->SetClientSite(site);
+    *out = made.detach();
+    return S_OK;
 }
-HRESULT OleCreateLink(const char16_t*, const char16_t*, IOleClientSite*, IStorage*, IOleObject**) {
-    return E_NOTIMPL;
+
+}   // namespace
+
+HRESULT OleCreate(const GUID& classId, IOleClientSite* site, IStorage* storage, IOleObject** out) {
+    if (!storage || !out) return E_INVALIDARG;
+    *out = nullptr;
+    return withinMemory([&] {
+        GUID used = classId;
+        OleGetAutoConvert(classId, &used);
+        Counted<EmbeddedObject> made = newObject(used);
+        HRESULT result = storage->SetClass(used);
+        if (result >= 0) result = made->InitNew(storage);
+        if (result >= 0 && site) result = made->SetClientSite(site);
+        if (result >= 0) result = made->Run();
+        if (result < 0) return result;
+        made->refreshPictures();
+        return handOut(made, nullptr, out);
+    });
 }
-HRESULT OleCreateFromData(IDataObject*, IOleClientSite*, IStorage*, IOleObject**) {
-    return E_NOTIMPL;
+
+// The program reads the file and writes the object's storage. It need not run any longer.
+HRESULT OleCreateFromFile(const char16_t* file, IOleClientSite* site, IStorage* storage, IOleObject** out) {
+    if (!file || !storage || !out) return E_INVALIDARG;
+    *out = nullptr;
+    return withinMemory([&] {
+        GUID classId;
+        HRESULT result = GetClassFile(file, &classId);
+        if (result < 0) return result == MK_E_UNAVAILABLE ? REGDB_E_CLASSNOTREG : result;
+        Counted<IPersistFile> document;
+        result = CoCreateInstance(classId, IPersistFile::id, reinterpret_cast<void**>(document.out()));
+        if (result < 0) return result;
+        result = callOutside(E_UNEXPECTED, [&] {
+            const HRESULT loaded = document->Load(file, STGM_READ);
+            const auto stored = query<IPersistStorage>(document.get());
+            if (loaded < 0 || !stored) return loaded < 0 ? loaded : E_NOINTERFACE;
+            const HRESULT saved = OleSave(stored.get(), storage, 0);
+            return saved < 0 ? saved : stored->SaveCompleted(nullptr);
+        });
+        if (result < 0) return result;
+        Counted<EmbeddedObject> made = newObject(classId);
+        if ((result = made->Load(storage)) < 0) return result;
+        made->pictures().refresh(document.get());
+        made->pictures().save(storage);
+        callOutside(E_UNEXPECTED, [&] {
+            if (const auto object = query<IOleObject>(document.get())) object->Close(OLECLOSE_NOSAVE);
+            return S_OK;
+        });
+        return handOut(made, site, out);
+    });
 }
-HRESULT OleCreateLinkFromData(IDataObject*, IOleClientSite*, IStorage*, IOleObject**) {
-    return E_NOTIMPL;
+
+HRESULT OleCreateLink(const char16_t* file, const char16_t* item, IOleClientSite* site, IStorage* storage,
+                      IOleObject** out) {
+    if (!file || !storage || !out) return E_INVALIDARG;
+    *out = nullptr;
+    return withinMemory([&] {
+        GUID classId;
+        HRESULT result = GetClassFile(file, &classId);
+        if (result < 0) return result == MK_E_UNAVAILABLE ? REGDB_E_CLASSNOTREG : result;
+        Counted<EmbeddedObject> made = newObject(classId);
+        made->linkTo(file, item);
+        result = storage->SetClass(classId);
+        if (result >= 0) result = made->InitNew(storage);
+        if (result >= 0) result = made->Run();   // tells whether the item is there, and what it looks like
+        if (result < 0) return result;
+        made->refreshPictures();
+        made->Close(OLECLOSE_NOSAVE);
+        return handOut(made, site, out);
+    });
 }
-HRESULT OleQueryCreateFromData(IDataObject*) {
-    return E_NOTIMPL;
+
+HRESULT OleCreateDefaultHandler(const GUID& classId, IOleObject** out) {
+    *out = nullptr;
+    return withinMemory([&] {
+        *out = new EmbeddedObject(classId);
+        return S_OK;
+    });
 }
-HRESULT OleQueryLinkFromData(IDataObject*) {
-    return E_NOTIMPL;
+
+HRESULT OleLoad(IStorage* storage, IOleClientSite* site, IOleObject** out) {
+    if (!storage || !out) return E_INVALIDARG;
+    *out = nullptr;
+    return withinMemory([&] {
+        GUID classId;
+        HRESULT result = storage->GetClass(&classId);
+        if (result >= 0 && classId == IID_NULL) result = REGDB_E_CLASSNOTREG;
+        if (result < 0) return result;
+        Counted<EmbeddedObject> made = newObject(classId);
+        result = made->Load(storage);
+        return result < 0 ? result : handOut(made, site, out);
+    });
 }
-HRESULT OleCreateDefaultHandler(const GUID&, IOleObject**) {
-    return E_NOTIMPL;
+
+HRESULT OleSave(IPersistStorage* object, IStorage* storage, int32_t sameAsLoad) {
+    if (!object || !storage) return E_INVALIDARG;
+    return callOutside(E_UNEXPECTED, [&] {
+        GUID classId;
+        HRESULT result = object->GetClassID(&classId);
+        if (result >= 0) result = storage->SetClass(classId);
+        if (result >= 0) result = object->Save(storage, sameAsLoad);
+        return result < 0 ? result : storage->Commit();
+    });
 }
-HRESULT OleLoad(IStorage*, IOleClientSite*, IOleObject**) {
-    return E_NOTIMPL;
+
+// ---- running
+
+HRESULT OleRun(IUnknown* object) {
+    return callOutside(E_UNEXPECTED, [&] {
+        const auto runnable = query<IRunnableObject>(object);
+        return runnable ? runnable->Run() : S_OK;
+    });
 }
-HRESULT OleSave(IPersistStorage*, IStorage*, int32_t) {
-    return E_NOTIMPL;
+
+int32_t OleIsRunning(IUnknown* object) {
+    int32_t isRunning = 0;
+    callOutside(E_UNEXPECTED, [&] {
+        const auto runnable = query<IRunnableObject>(object);
+        isRunning = object && (!runnable || runnable->IsRunning());
+        return S_OK;
+    });
+    return isRunning;
 }
-HRESULT GetClassFile(const char16_t*, GUID*) {
-    return E_NOTIMPL;
+
+HRESULT OleLockRunning(IUnknown* object, int32_t lock, int32_t lastUnlockCloses) {
+    return callOutside(E_UNEXPECTED, [&] {
+        const auto runnable = query<IRunnableObject>(object);
+        return runnable ? runnable->LockRunning(lock, lastUnlockCloses) : S_OK;
+    });
 }
-HRESULT OleGetAutoConvert(const GUID&, GUID*) {
-    return E_NOTIMPL;
+
+HRESULT OleDraw(IUnknown* object, uint32_t aspect, HDC context, const RECT* bounds) {
+    return callOutside(E_UNEXPECTED, [&] {
+        const auto view = query<IViewObject>(object);
+        return view ? view->Draw(aspect, context, bounds) : E_NOINTERFACE;
+    });
 }
-HRESULT OleDoAutoConvert(IStorage*, GUID*) {
-    return E_NOTIMPL;
-}
-HRESULT OleRegGetUserType(const GUID&, uint32_t, BSTR*) {
-    return E_NOTIMPL;
-}
-HRESULT OleRegGetMiscStatus(const GUID&, uint32_t, uint32_t*) {
-    return E_NOTIMPL;
-}
-HRESULT OleRun(IUnknown*) {
-    return E_NOTIMPL;
-}
-int32_t OleIsRunning(IUnknown*) {
-    return 0;
-}
-HRESULT OleLockRunning(IUnknown*, int32_t, int32_t) {
-    return E_NOTIMPL;
-}
-HRESULT OleDraw(IUnknown*, uint32_t, HDC, const RECT*) {
-    return E_NOTIMPL;
-}
-HGLOBAL OleGetIconOfClass(const GUID&, const char16_t*, int32_t) {
-    return 0;
-}
-HGLOBAL OleGetIconOfFile(const char16_t*, int32_t) {
-    return 0;
-}
-HGLOBAL OleMetafilePictFromIconAndLabel(HICON, const char16_t*, const char16_t*, uint32_t) {
-    return 0;
-}
-void OleFreeMetafilePict(HGLOBAL) {}
-void ReleaseStgMedium(STGMEDIUM*) {}
-HRESULT OleDuplicateMedium(const STGMEDIUM*, uint32_t, STGMEDIUM*) {
-    return E_NOTIMPL;
-}
-IEnumFORMATETC* OleFormatEnumerator(const FORMATETC*, uint32_t) {
-    return nullptr;
-}
-HOLEMENU OleCreateMenuDescriptor(HMENU, const OLEMENUGROUPWIDTHS*) {
-    return 0;
-}
-HRESULT OleDestroyMenuDescriptor(HOLEMENU) {
-    return E_NOTIMPL;
-}
-HRESULT OleSetMenuDescriptor(HOLEMENU, HWND, HWND) {
-    return E_NOTIMPL;
-}
-bool OleUIAddVerbMenu(IOleObject*, HMENU, uint32_t, uint32_t, uint32_t, HMENU*) {
-    return false;
-}
-HRESULT OleCreatePropertyFrame(HWND, const char16_t*, uint32_t, IUnknown* const*, uint32_t, const GUID*, LCID) {
-    return E_NOTIMPL;
-}
-uint32_t OleUIEditLinks(HWND, IOleUILinkContainer*, uint32_t) {
-    return 0;
-}
-bool OleUIUpdateLinks(IOleUILinkContainer*, HWND, const char16_t*, uint32_t) {
-    return false;
-}
-uint32_t OleUIPasteSpecial(OLEUIPASTESPECIAL*) {
-    return 0;
-}
-namespace platform {
-HGLOBAL makeObjectDescriptor(const ObjectDescriptor&) {
-    return 0;
-}
-bool readObjectDescriptor(HGLOBAL, ObjectDescriptor*) {
-    return false;
-}
-}   // namespace platform

@@ -1,0 +1,224 @@
+#include "toolkit/embedding/pictures.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/components.h"
+#include "platform/counted.h"
+#include "platform/global.h"
+#include "toolkit/recordings/call.h"
+#include "toolkit/screen.h"
+#include "toolkit/user.h"
+#include "toolkit/window.h"
+
+namespace platform::embedding {
+
+namespace {
+
+constexpr int32_t units_per_inch = 2540;   // hundredths of a millimetre
+
+// A context on a bitmap of its own.
+class Canvas {
+public:
+    explicit Canvas(SIZE size) {
+        const HDC screen = GetDC(0);
+        context = CreateCompatibleDC(screen);
+        bitmap = CreateCompatibleBitmap(screen, std::max(size.cx, 1), std::max(size.cy, 1));
+        ReleaseDC(0, screen);
+        before_ = SelectObject(context, bitmap);
+        const RECT all{0, 0, size.cx, size.cy};
+        FillRect(context, &all, GetStockObject(WHITE_BRUSH));
+    }
+    Canvas(const Canvas&) = delete;
+    Canvas& operator=(const Canvas&) = delete;
+    ~Canvas() {
+        SelectObject(context, before_);
+        DeleteDC(context);
+        if (bitmap) DeleteObject(bitmap);
+    }
+    HBITMAP take() {
+        SelectObject(context, before_);
+        return std::exchange(bitmap, 0);
+    }
+
+    HDC context = 0;
+    HBITMAP bitmap = 0;
+
+private:
+    HGDIOBJ before_ = 0;
+};
+
+// ---- into another metafile
+
+using drawing::Call;
+
+bool setsMapping(Call call) {
+    switch (call) {
+    case Call::set_map_mode:
+    case Call::set_window_origin:
+    case Call::set_window_extent:
+    case Call::set_viewport_origin:
+    case Call::set_viewport_extent: return true;
+    default: return false;
+    }
+}
+
+struct Window {
+    POINT origin;
+    SIZE extent;
+};
+int32_t findWindow(HDC, HANDLETABLE*, const METARECORD* record, int32_t, intptr_t value) {
+    auto& window = *reinterpret_cast<Window*>(value);
+    const auto call = static_cast<Call>(record->function);
+    const auto at = [&](uint32_t index) { return static_cast<int16_t>(record->parameters[index]); };
+    if (record->size < 5) return 1;
+    if (call == Call::set_window_origin) window.origin = {at(1), at(0)};
+    if (call == Call::set_window_extent) window.extent = {at(1), at(0)};
+    return 1;
+}
+int32_t playWithinWindow(HDC context, HANDLETABLE* table, const METARECORD* record, int32_t objects, intptr_t) {
+    if (!setsMapping(static_cast<Call>(record->function)))
+        PlayMetaFileRecord(context, table, record, static_cast<uint32_t>(objects));
+    return 1;
+}
+
+// The recording is played later, at a size that nobody knows yet. So records may go into it only when they count in its own units.
+void drawIntoRecording(const Picture& picture, HDC context, const RECT& bounds) {
+    Window window{{}, picture.size()};
+    EnumMetaFile(0, picture.metafile(), findWindow, reinterpret_cast<intptr_t>(&window));
+    if (bounds == RECT{window.origin.x, window.origin.y, window.origin.x + window.extent.cx,
+                       window.origin.y + window.extent.cy}) {
+        EnumMetaFile(context, picture.metafile(), playWithinWindow, 0);
+        return;
+    }
+    constexpr int32_t finer = 2;
+    const SIZE pixels = pixelsOf(picture.size());
+    const Canvas canvas({pixels.cx * finer, pixels.cy * finer});
+    picture.draw(canvas.context, {0, 0, pixels.cx * finer, pixels.cy * finer});
+    StretchBlt(context, bounds.left, bounds.top, bounds.width(), bounds.height(), canvas.context, 0, 0,
+               pixels.cx * finer, pixels.cy * finer, SRCCOPY);
+}
+
+}   // namespace
+
+SIZE unitsOf(SIZE pixels) {
+    return {MulDiv(pixels.cx, units_per_inch, screen_pixels_per_inch),
+            MulDiv(pixels.cy, units_per_inch, screen_pixels_per_inch)};
+}
+
+SIZE pixelsOf(SIZE size) {
+    return {MulDiv(size.cx, screen_pixels_per_inch, units_per_inch),
+            MulDiv(size.cy, screen_pixels_per_inch, units_per_inch)};
+}
+
+void Picture::draw(HDC context, const RECT& bounds) const {
+    if (!metafile_ || bounds.isEmpty()) return;
+    if (GetDeviceCaps(context, TECHNOLOGY) == DT_METAFILE) return drawIntoRecording(*this, context, bounds);
+    const int32_t level = SaveDC(context);
+    if (!level) return;
+    IntersectClipRect(context, bounds.left, bounds.top, bounds.right, bounds.bottom);
+    POINT corners[] = {{bounds.left, bounds.top}, {bounds.right, bounds.bottom}};
+    LPtoDP(context, corners, 2);
+    SetMapMode(context, MM_ANISOTROPIC);
+    SetWindowOrgEx(context, 0, 0, nullptr);   // for a metafile that says nothing of its units
+    SetWindowExtEx(context, std::max(size_.cx, 1), std::max(size_.cy, 1), nullptr);
+    SetViewportOrgEx(context, corners[0].x, corners[0].y, nullptr);
+    SetViewportExtEx(context, corners[1].x - corners[0].x, corners[1].y - corners[0].y, nullptr);
+    PlayMetaFile(context, metafile_);
+    RestoreDC(context, level);
+}
+
+HGLOBAL Picture::block() const {
+    const uint32_t size = metafile_ ? GetMetaFileBitsEx(metafile_, 0, nullptr) : 0;
+    if (!size) return 0;
+    return withinMemory(HGLOBAL{0}, [&] {
+        std::vector<char> bytes(size);
+        GetMetaFileBitsEx(metafile_, size, bytes.data());
+        const METAFILEPICT picture{MM_ANISOTROPIC, size_.cx, size_.cy, SetMetaFileBitsEx(size, bytes.data())};
+        const HGLOBAL block = picture.metafile ? GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, sizeof picture) : 0;
+        if (auto* const place = static_cast<METAFILEPICT*>(block ? GlobalLock(block) : nullptr)) {
+            *place = picture;
+            GlobalUnlock(block);
+        } else if (picture.metafile) {
+            DeleteMetaFile(picture.metafile);
+        }
+        return block;
+    });
+}
+
+HBITMAP Picture::bitmap() const {
+    const SIZE pixels = pixelsOf(size_);
+    Canvas canvas(pixels);
+    draw(canvas.context, {0, 0, pixels.cx, pixels.cy});
+    return canvas.take();
+}
+
+Picture pictureInBlock(HGLOBAL block) {
+    const auto* const there = static_cast<const METAFILEPICT*>(block ? GlobalLock(block) : nullptr);
+    if (!there) return {};
+    const METAFILEPICT picture = GlobalSize(block) >= sizeof picture ? *there : METAFILEPICT{};
+    GlobalUnlock(block);
+    const uint32_t size = GetMetaFileBitsEx(picture.metafile, 0, nullptr);
+    if (!size) return {};
+    return withinMemory(Picture(), [&] {
+        std::vector<char> bytes(size);
+        GetMetaFileBitsEx(picture.metafile, size, bytes.data());
+        return Picture(SetMetaFileBitsEx(size, bytes.data()), {std::abs(picture.width), std::abs(picture.height)});
+    });
+}
+
+HGLOBAL copyOfPicture(HGLOBAL block) {
+    return pictureInBlock(block).block();
+}
+
+Picture pictureOfBitmap(HBITMAP bitmap) {
+    BITMAP shape{};
+    if (!GetObjectA(bitmap, sizeof shape, &shape) || shape.width < 1 || shape.height < 1) return {};
+    const HDC screen = GetDC(0), source = CreateCompatibleDC(screen);
+    ReleaseDC(0, screen);
+    const HGDIOBJ before = SelectObject(source, bitmap);
+    const HDC recording = CreateMetaFile(nullptr);
+    SetWindowOrgEx(recording, 0, 0, nullptr);
+    SetWindowExtEx(recording, shape.width, shape.height, nullptr);
+    BitBlt(recording, 0, 0, shape.width, shape.height, source, 0, 0, SRCCOPY);
+    SelectObject(source, before);
+    DeleteDC(source);
+    return {CloseMetaFile(recording), unitsOf({shape.width, shape.height})};
+}
+
+Picture pictureOf(IUnknown* object, uint32_t aspect) {
+    const auto data = query<IDataObject>(object);
+    for (const auto& [format, media] : {std::pair{CF_METAFILEPICT, TYMED_MFPICT}, {CF_BITMAP, TYMED_GDI}}) {
+        const FORMATETC wanted{format, aspect, -1, media};
+        STGMEDIUM got;
+        if (!data || callOutside(E_UNEXPECTED, [&] { return data->GetData(&wanted, &got); }) < 0) continue;
+        Picture picture = got.kind == TYMED_MFPICT ? pictureInBlock(got.memory)
+                          : got.kind == TYMED_GDI  ? pictureOfBitmap(got.bitmap)
+                                                   : Picture();
+        ReleaseStgMedium(&got);
+        if (picture) return picture;
+    }
+    // Objects draw in pixels, whatever they are drawn on.
+    const auto view = query<IViewObject>(object);
+    SIZE size;
+    if (!view || callOutside(E_UNEXPECTED, [&] { return view->GetExtent(aspect, &size); }) < 0) return {};
+    const SIZE pixels = pixelsOf(size);
+    const RECT all{0, 0, pixels.cx, pixels.cy};
+    if (all.isEmpty()) return {};
+    const HDC recording = CreateMetaFile(nullptr);
+    SetWindowOrgEx(recording, 0, 0, nullptr);
+    SetWindowExtEx(recording, pixels.cx, pixels.cy, nullptr);
+    const HRESULT drawn = callOutside(E_UNEXPECTED, [&] { return view->Draw(aspect, recording, &all); });
+    Picture picture(CloseMetaFile(recording), size);
+    return drawn < 0 ? Picture() : std::move(picture);
+}
+
+}   // namespace platform::embedding
+
+void OleFreeMetafilePict(HGLOBAL block) {
+    if (const auto* const there = static_cast<const METAFILEPICT*>(block ? GlobalLock(block) : nullptr)) {
+        if (GlobalSize(block) >= sizeof *there) DeleteMetaFile(there->metafile);
+        GlobalUnlock(block);
+    }
+    GlobalFree(block);
+}
