@@ -119,6 +119,14 @@ protected:
     ~SMI_ENDPOINT() = default;
 };
 
+// What a driver in a module knows of its owner: both begin with it.
+inline SMI_ENDPOINT* endpointOf(SMI_CONNECTION* owner) {
+    return reinterpret_cast<SMI_ENDPOINT*>(owner);
+}
+inline SMI_ENDPOINT* endpointOf(SMI_LISTENER* owner) {
+    return reinterpret_cast<SMI_ENDPOINT*>(owner);
+}
+
 // ---- what a driver gets
 
 struct SMI_CONNECT_INFO {
