@@ -7,6 +7,7 @@
 #include "sessions/session_calls.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -23,6 +24,7 @@
 #include "sessions/dispatch.h"
 #include "sessions/interface_ids.h"
 #include "sessions/lifetime.h"
+#include "sessions/parcels.h"
 #include "sessions/process_manager.h"
 #include "sessions/request_queue.h"
 
@@ -33,15 +35,8 @@ using session_calls::Parcel;
 constexpr int32_t error_outside_function = 20535, error_outside_property = 20539, error_null_object = 20502;
 constexpr char unknown_name[] = "<unknown>";
 
-struct Discard {
-    void operator()(Parcel* parcel) const { session_calls::discard(parcel); }
-};
-using ParcelPtr = std::unique_ptr<Parcel, Discard>;
-
-ParcelPtr packed(obThis* session, const OB_DATA_NODE& cell) {
-    Parcel* parcel = nullptr;
-    if (session_calls::pack(session, &cell, &parcel) < 0) throw std::bad_alloc();
-    return ParcelPtr(parcel);
+void packInto(obThis* session, const OB_DATA_NODE& cell, Parcel& out) {
+    if (session_calls::pack(session, &cell, {}, &out) < 0) throw std::bad_alloc();
 }
 
 // An error of the called side, as the caller gets it.
@@ -120,7 +115,7 @@ public:
         obThis* session = caller_->getSession();
         arguments_.clear();
         return withinMemory([&] {
-            for (const OB_DATA_NODE& argument : sources_) arguments_.push_back(packed(session, argument));
+            for (const OB_DATA_NODE& argument : sources_) packInto(session, argument, arguments_.emplace_back());
             isPrepared_ = true;
             return S_OK;
         });
@@ -131,8 +126,8 @@ public:
     HRESULT reply(OB_DATA_NODE* result, int32_t freeResult) override {
         obThis* session = target_->getSession();
         const bool isPacked = !isReplyWanted_ || withinMemory(false, [&] {
-            if (result) result_ = packed(session, *result);
-            for (OB_DATA_NODE* variable : variables_) returned_.push_back(packed(session, *variable));
+            if (result) packInto(session, *result, result_.emplace());
+            for (OB_DATA_NODE* variable : variables_) packInto(session, *variable, returned_.emplace_back());
             return true;
         });
         if (result && freeResult) ot_free_out_node(session, result);
@@ -185,7 +180,7 @@ public:
         for (size_t i = 0; i < arguments_.size(); ++i) {
             OB_DATA_NODE& cell = (*out)[i];
             cell = {};
-            if (session_calls::unpack(session, arguments_[i].get(), true, &cell) < 0) return E_FAIL;
+            if (session_calls::unpack(session, arguments_[i], true, &cell) < 0) return E_FAIL;
             if (cell.isReference() && !withinMemory(false, [&] {
                     variables_.push_back(cell.reference->cell);
                     return true;
@@ -204,7 +199,7 @@ public:
         for (const OB_DATA_NODE& source : sources_) {
             if (!source.isReference() || next >= returned_.size()) continue;
             OB_DATA_NODE value = {};
-            if (session_calls::unpack(session, returned_[next++].get(), false, &value) >= 0)
+            if (session_calls::unpack(session, returned_[next++], false, &value) >= 0)
                 session_calls::writeBack(session, &source, &value);
         }
         return S_OK;
@@ -217,7 +212,7 @@ public:
             std::exchange(error_, nullptr)->raise(session);
             return S_OK;
         }
-        return result_ ? session_calls::unpack(session, result_.get(), false, out) : S_OK;
+        return result_ ? session_calls::unpack(session, *result_, false, out) : S_OK;
     }
 
 private:
@@ -247,10 +242,10 @@ private:
     int32_t isReplyWanted_ = 0;
     bool isPrepared_ = false, hasReplied_ = false;
     std::vector<OB_DATA_NODE> sources_;      // the caller's cells, borrowed
-    std::vector<ParcelPtr> arguments_;       // for the other side
+    std::vector<Parcel> arguments_;          // for the other side
     std::vector<OB_DATA_NODE*> variables_;   // of the other side, for what was passed by reference
-    std::vector<ParcelPtr> returned_;        // their values, for the caller
-    ParcelPtr result_;
+    std::vector<Parcel> returned_;           // their values, for the caller
+    std::optional<Parcel> result_;
     std::unique_ptr<CarriedError> error_;
 };
 

@@ -46,6 +46,11 @@ enum AccessLevel : uint8_t { refused = 0, connected = 1, administrator = 2 };
 
 inline constexpr uint8_t stream_version = 0;
 
+// What `ReadHeader` finds wrong, as the error "E07" tells it. Elsewhere the same numbers mean other faults.
+inline constexpr HRESULT header_wrong_length = static_cast<HRESULT>(0x80042065),
+                         header_wrong_signature = static_cast<HRESULT>(0x80042066),
+                         header_no_reply = static_cast<HRESULT>(0x80042067);
+
 struct ConnectionInfo {   // of one client, as its server reports it
     bool busy = false;    // its session runs a script, or has requests waiting
     std::string connectionName, computerName, userName, userId,
@@ -65,6 +70,8 @@ struct SessionRequest {   // what a client tells of itself
 
 const char* nameOf(uint8_t kind);          // for traces
 std::string clientIdOf(obThis* session);   // "{…}"; the call chain that its session is in now
+
+uint32_t sessionIdOf(obThis* session);   // a running number, by which others speak of it
 
 // ---- headers
 
