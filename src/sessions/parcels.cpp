@@ -108,14 +108,24 @@ void packObject(obThis* session, const OB_DATA_NODE& cell, const Packing& packin
     if (details.owner->getInstanceHandle(instance, &details.handle) < 0) throw std::bad_alloc();
 }
 
-void packArray(obThis* session, ob_narray* array, const Packing& packing, Parcel& out) {
+void packArray(obThis* session, const OB_DATA_NODE& cell, const Packing& packing, Parcel& out) {
     out.kind = Parcel::array;
-    if (!array) return;
+    ob_narray* array = cell.isNull() ? nullptr : cell.array.get();
+    if (!array && !packing.leavesProcess) return;
     Parcel::Details& details = out.more();
-    details.className = nameOf(session, array->type);
+    const uint16_t unnamed =
+        packing.group != no_group || !session->current_group ? packing.group : session->current_group->id;
+    const ob_group_class_id type = array ? array->type : ob_group_class_id{unnamed, cell.type};
+    if (isClass(type.handle)) {
+        details.className = nameOf(session, type);
+        details.itemKind = ob_is_class_enum(session, type)           ? Parcel::enumeration
+                           : obIsClassAutoinstantiate(session, type) ? Parcel::copied_object
+                                                                     : Parcel::object;
+    }
     if (packing.asClassName) details.asClassName = packing.asClassName;
-    out.cell.type = array->type.handle;
-    out.cell.flags = array->flags;
+    out.cell.type = type.handle;
+    out.cell.flags = array ? array->flags : 0;
+    if (!array) return;
     if (array->isBounded()) details.bounds.assign(array->bounds(), array->bounds() + array->dimensions);
     const uint32_t count = array->isBounded() ? ob_narray_element_count(session, array) : array->itemCount();
     if (isPlainNumber(array->type.handle)) {
@@ -136,11 +146,13 @@ void packCell(obThis* session, const OB_DATA_NODE& cell, const Packing& packing,
         Parcel::Details& details = out.more();
         details.className = nameOf(session, {cell.reference->group, cell.reference->type});
         if (packing.asClassName) details.asClassName = packing.asClassName;
-        if (const OB_DATA_NODE* target = references::target(session, cell.reference))
+        if (const OB_DATA_NODE* target = references::target(session, cell.reference)) {
+            out.cell.flags = target->flags;
             packCell(session, *target, {packing.asClassName, packing.leavesProcess, cell.reference->group},
                      details.items.emplace_back());
+        }
     } else if (cell.isArray()) {
-        packArray(session, cell.isNull() ? nullptr : cell.array.get(), packing, out);
+        packArray(session, cell, packing, out);
     } else if (cell.isClassType() && cell.style() == ptr_style) {
         packObject(session, cell, packing, out);
     } else if (cell.isClassType()) {
@@ -246,7 +258,7 @@ bool Unpacking::copy(const Parcel& parcel, ob_group_class_id type, OB_DATA_NODE&
         isWhole = details.items[i].kind != Parcel::reference && cell(details.items[i], value, &group);
         if (!isWhole) break;
         const OB_DATA_NODE* field = ob_instance_lv(session_, instance, i);
-        isWhole = field && conform(session_, value, group, runtime->group, *field) &&
+        isWhole = field && conform(session_, value, group, Place::of(runtime->group, *field)) &&
                   ob_set_field(session_, instance, i, &value) >= 0;
         if (!isWhole || value.type == type_decimal || value.type == type_double) drop(session_, value);
         if (!isWhole) fail(UnpackFault::field_refused, name, i);
@@ -432,21 +444,38 @@ HRESULT unpack(obThis* session, const Parcel& parcel, bool holds, OB_DATA_NODE* 
     return result;
 }
 
-bool conform(obThis* session, OB_DATA_NODE& value, uint16_t group, OB_GROUP* placeGroup, const OB_DATA_NODE& place) {
-    if (value.isNull()) return !value.isReference();
-    if (place.isArray()) {
-        OB_DATA_NODE asked = place;
-        uint32_t count = 0;
-        ob_narray* known = ot_get_array_values(session, &asked, &count);
-        if (known && known->isBounded())
-            return value.isArray() && value.array && value.array->isBounded() && haveSameBounds(*value.array, *known) &&
-                   (isClass(known->type.handle) ? isClass(value.array->type.handle) &&
-                                                      ob_is_class_descendant(session, known->type, value.array->type)
-                                                : value.array->type.handle == known->type.handle);
+Place Place::of(OB_GROUP* group, const OB_DATA_NODE& variable) {
+    Place place = {group, variable.type, variable.isArray()};
+    ob_narray* array =
+        place.isArray && !variable.isNull() && variable.style() == ptr_style ? variable.array.get() : nullptr;
+    if (array && array->isBounded()) place.bounds.assign(array->bounds(), array->bounds() + array->dimensions);
+    return place;
+}
+
+bool conform(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& place) {
+    if (value.isReference()) return false;
+    if (place.type == type_any && !place.isArray) {
+        types::noteGroup(value, group);
+        return true;
     }
-    OB_PROTO_ARG declared = {no_position, no_position, place.type, place.isArray()};
+    if (value.isNull()) {
+        const uint16_t flags = ot_default_node_flags(session, {place.group ? place.group->id : no_group, place.type});
+        value.set(0, (place.isArray ? array_flags : flags) | cell_null, place.type);
+        return true;
+    }
+    if (!place.bounds.empty()) {
+        ob_narray* array = value.isArray() ? value.array.get() : nullptr;
+        const auto isEqual = [](OB_ARRAY_DIM a, OB_ARRAY_DIM b) { return a.lower == b.lower && a.upper == b.upper; };
+        return array && array->isBounded() &&
+               std::equal(place.bounds.begin(), place.bounds.end(), array->bounds(),
+                          array->bounds() + array->dimensions, isEqual) &&
+               (isClass(place.type) ? isClass(array->type.handle) &&
+                                          ob_is_class_descendant(session, {place.group->id, place.type}, array->type)
+                                    : array->type.handle == place.type);
+    }
+    OB_PROTO_ARG declared = {no_position, no_position, place.type, place.isArray};
     bool replaced = false;
-    return calls::convert(session, value, group, {placeGroup, &declared}, true, &replaced);
+    return calls::convert(session, value, group, {place.group, &declared}, true, &replaced);
 }
 
 HRESULT writeBack(obThis* session, const OB_DATA_NODE* reference, OB_DATA_NODE* value) {

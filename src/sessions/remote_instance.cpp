@@ -42,7 +42,7 @@ char* copyOf(const char* text) {
 
 class Sent {
 public:
-    explicit Sent(OB_OBJECT_REMOTE& proxy) : proxy_(proxy) {
+    explicit Sent(OB_OBJECT_REMOTE& proxy) : session_(proxy.session), link_(proxy.link), proxy_(session_, &proxy) {
         void* factory = nullptr;
         if (proxy.link->QueryInterface(IID_ob_remote_call_factory, &factory) < 0) return;
         auto* maker = static_cast<ob_remote_call_factory*>(factory);
@@ -52,6 +52,7 @@ public:
     }
     ~Sent() {
         if (call_) call_->Release();
+        proxy_.letGo();
     }
     Sent(const Sent&) = delete;
     Sent& operator=(const Sent&) = delete;
@@ -59,42 +60,40 @@ public:
     ob_remote_call* operator->() const { return call_; }
     explicit operator bool() const { return call_ != nullptr; }
 
-    // Prepares the call and sends it; waits for the answer unless it is posted.
+    // Prepares the call and sends it; waits for the answer unless it is posted. The answer may be to do it again.
     HRESULT run(int32_t operation, bool waits = true) {
         call_->setOperation(operation);
-        HRESULT result = call_->prepare();
-        if (result < 0) return result;
         const platform::Counted<ob_inproc_request> request(operation == call_invoke
                                                                ? ob_inproc_call_request_init(call_, waits)
                                                                : ob_inproc_request_init(call_, operation));
         if (!request) return E_OUTOFMEMORY;
-        HRESULT waitResult = S_OK;
-        platform::Counted<ob_request> reply;
-        result = session_calls::send(proxy_.session, proxy_.link, request.get(), &waitResult, reply.out());
-        return waits && operation != call_release ? request->importReply(waitResult, reply.get()) : result;
+        HRESULT result = call_->prepare();   // with the request's number
+        if (result < 0) return result;
+        do {
+            HRESULT waitResult = S_OK;
+            platform::Counted<ob_request> reply;
+            result = session_calls::send(session_, link_.get(), request.get(), &waitResult, reply.out());
+            if (waits && operation != call_release) result = request->importReply(waitResult, reply.get());
+        } while (result == ob_retry && proxy_);
+        return result;
     }
+    // Whatever was executed meanwhile may have ended it.
+    bool isProxyThere() const { return proxy_; }
 
 private:
-    OB_OBJECT_REMOTE& proxy_;
+    obThis* session_;
+    platform::Counted<ob_session_link> link_;
+    HeldObject proxy_;
     ob_remote_call* call_ = nullptr;   // counted
 };
 
 // ---- arguments
 
-// Objects may be passed when another session can use them: those that nobody sees.
 bool mayCross(obThis* session, const OB_DATA_NODE& argument) {
-    constexpr ob_class_hndl unseen[] = {system_classes::NonVisualObject::class_code,
-                                        system_classes::ResultSet::class_code, system_classes::CORBAObject::class_code,
-                                        system_classes::ResultSets::class_code};
     if (!argument.holdsObject() || argument.isNull() || !argument.instance) return true;
     OB_RUNTIME_CLASS* type = nullptr;
     argument.instance->getRuntimeClass(&type);
-    if (!type || ob_is_rtinst_autoinstantiate(session, argument.instance)) return true;
-    OB_GROUP* group = type->group;
-    const ob_class_hndl system = ob_get_ancestor_system_class(session, &group, type->handle);
-    for (ob_class_hndl one : unseen)
-        if (one == system) return true;
-    return false;
+    return !type || ob_is_rtinst_autoinstantiate(session, argument.instance) || sessions::mayCross(session, *type);
 }
 
 // What is passed by value was given away: it ends with the call, once it has been copied to the other side.
@@ -193,6 +192,17 @@ void freeRetired(obThis* session, const EXPR_STACK_NODE* top) {
 }
 
 }   // namespace
+
+bool sessions::mayCross(obThis* session, const OB_RUNTIME_CLASS& type) {
+    constexpr ob_class_hndl unseen[] = {system_classes::NonVisualObject::class_code,
+                                        system_classes::ResultSet::class_code, system_classes::CORBAObject::class_code,
+                                        system_classes::ResultSets::class_code};
+    OB_GROUP* group = type.group;
+    const ob_class_hndl system = ob_get_ancestor_system_class(session, &group, type.handle);
+    for (ob_class_hndl one : unseen)
+        if (one == system) return true;
+    return false;
+}
 
 void sessions::forgetReadValues(obThis* session) {
     while (partOf<ReadValues>(session).retired) freeRetired(session, nullptr);
@@ -340,14 +350,16 @@ HRESULT OB_OBJECT_REMOTE::getField(uint32_t index, OB_DATA_NODE* out) {
 }
 
 HRESULT OB_OBJECT_REMOTE::read(uint32_t index, const EXPR_STACK_NODE* place, const ReadValue** out) {
+    obThis* asking = session;   // the proxy may end meanwhile
     Sent sent(*this);
     if (!sent) return E_FAIL;
     sent->setPropertyIndex(static_cast<uint16_t>(index));
     HRESULT result = sent.run(call_get_property);
     if (result < 0) {
-        notDone(session, error_outside_property);
+        notDone(asking, error_outside_property);
         return result;
     }
+    if (!sent.isProxyThere()) return E_FAIL;
     if (index >= fieldCapacity) {
         const uint32_t capacity = index + 15;
         auto** grown = static_cast<ReadValue**>(KzHeap_malloc(capacity * sizeof(ReadValue*)));
@@ -377,6 +389,7 @@ int32_t OB_OBJECT_REMOTE::fieldLvalue(uint32_t index, OB_DATA_NODE** out) {
 }
 
 HRESULT OB_OBJECT_REMOTE::setField(uint32_t index, OB_DATA_NODE* source) {
+    obThis* asking = session;   // the proxy may end meanwhile
     HRESULT result = E_FAIL;
     if (Sent sent(*this); sent) {
         sent->setPropertyIndex(static_cast<uint16_t>(index));
@@ -384,11 +397,11 @@ HRESULT OB_OBJECT_REMOTE::setField(uint32_t index, OB_DATA_NODE* source) {
         result = sent.run(call_set_property);
         OB_DATA_NODE none;
         if (result < 0)
-            notDone(session, error_outside_property);
+            notDone(asking, error_outside_property);
         else
             sent->getResult(&none);   // or the error
     }
-    ot_free_out_node(session, source);
+    ot_free_out_node(asking, source);
     return result;
 }
 

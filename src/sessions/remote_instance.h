@@ -27,6 +27,9 @@ inline namespace sessions {
 
 void forgetReadValues(obThis* session);   // at the end of a run: no expression is left
 
+// Whether other sessions may use objects of the class: those that nobody sees, and that are no connection to something else.
+bool mayCross(obThis* session, const OB_RUNTIME_CLASS& type);
+
 }   // namespace sessions
 
 struct OB_OBJECT_REMOTE final : OB_OBJECT {

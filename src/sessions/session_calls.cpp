@@ -329,9 +329,12 @@ private:
         const char* name = nullptr;
         OB_DATA_NODE* arguments = nullptr;
         call_->getArgumentCount(&count);
+        // First, since a call from another process finds its routine by them.
+        const HRESULT taken = call_->takeArguments(&arguments);
+        if (taken < 0) return fail(session, error_outside_function);
+        if (taken == ob_nothing_called) return call_->reply(nullptr, 0);
         call_->getRoutine(&row, &replyWanted);
         call_->getRoutineName(&name, &replyWanted);
-        if (call_->takeArguments(&arguments) < 0) return fail(session, error_outside_function);
 
         const HeldObject held(session, target);
         const session_calls::ErrorsReturned returned(session);
@@ -355,37 +358,25 @@ private:
             session->last_return_cell = nullptr;   // its value ends here
             call_->reply(&result, 1);
         }
-        freeArguments(session, arguments, count);
+        session_calls::freeArguments(session, arguments, count);
         if (--session->active_calls == 0) rt_hit_level_0(session);
         return done;
     }
     HRESULT setProperty(obThis* session, ob_obinst* target) {
         uint16_t field = 0;
         OB_DATA_NODE* value = nullptr;
-        call_->getPropertyIndex(&field);
-        if (call_->takeArguments(&value) < 0 || !value) return fail(session, error_outside_property);
+        if (call_->getPropertyIndex(&field) < 0 || call_->takeArguments(&value) < 0 || !value)
+            return fail(session, error_outside_property);
         const HRESULT done = target->setField(field, value);
-        freeArguments(session, value, 1);
+        session_calls::freeArguments(session, value, 1);
         return done < 0 ? fail(session, error_outside_property) : call_->reply(nullptr, 0);
     }
     HRESULT getProperty(obThis* session, ob_obinst* target) {
         uint16_t field = 0;
         OB_DATA_NODE value = {};
-        call_->getPropertyIndex(&field);
-        if (target->getField(field, &value) < 0) return fail(session, error_outside_property);
+        if (call_->getPropertyIndex(&field) < 0 || target->getField(field, &value) < 0)
+            return fail(session, error_outside_property);
         return call_->reply(&value, 0);
-    }
-
-    // Whoever got them has references of its own to objects, and has freed what it didn't only read.
-    static void freeArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t count) {
-        for (uint16_t i = 0; i < count; ++i)
-            if (arguments[i].isReference())
-                references::release(session, arguments[i].reference);
-            else if (arguments[i].holdsObject())
-                ob_clear_instance_ref(session, &arguments[i].instance);
-            else if (arguments[i].flags & cell_passing)
-                calls::release(session, arguments[i]);
-        kzstg_fee(session->heap, arguments);
     }
 
     void failWithException(obThis* session) {
@@ -418,25 +409,22 @@ private:
 template <class Post>
 HRESULT sendAndWait(obThis* session, const void* answerer, ob_request* request, HRESULT* waitResult, ob_request** reply,
                     Post&& post) {
-    for (;;) {
-        GUID chain;
-        ob_get_request_chain_id(session, &chain);
-        request->setChainId(&chain);
-        *reply = nullptr;
-        const bool waits = request->isSynchronous();
-        if (waits && (*waitResult = ob_push_reply_wait(session, request->getSequenceNumber())) < 0) return *waitResult;
-        if (waits) nameAnswerer(session, answerer);
-        const HRESULT posted = post();
-        if (!waits) return *waitResult = posted;
-        if (posted < 0) {   // nobody else will answer
-            const platform::Counted<ob_request> own(new (std::nothrow) Reply(request->getSequenceNumber()));
-            if (!own || ob_add_request(session, own.get()) < 0) ob_end_session_waits(session);
-        }
-        *waitResult = ob_wait_for_reply(session, reply);
-        if (posted < 0 && *waitResult >= 0) *waitResult = posted;
-        if (*waitResult != ob_retry) return *waitResult;
-        if (*reply) (*reply)->Release();
+    GUID chain;
+    ob_get_request_chain_id(session, &chain);
+    request->setChainId(&chain);
+    *reply = nullptr;
+    const bool waits = request->isSynchronous();
+    if (waits && (*waitResult = ob_push_reply_wait(session, request->getSequenceNumber())) < 0) return *waitResult;
+    if (waits) nameAnswerer(session, answerer);
+    const HRESULT posted = post();
+    if (!waits) return *waitResult = posted;
+    if (posted < 0) {   // nobody else will answer
+        const platform::Counted<ob_request> own(new (std::nothrow) Reply(request->getSequenceNumber()));
+        if (!own || ob_add_request(session, own.get()) < 0) ob_end_session_waits(session);
     }
+    *waitResult = ob_wait_for_reply(session, reply);
+    if (posted < 0 && *waitResult >= 0) *waitResult = posted;
+    return *waitResult;
 }
 
 }   // namespace
@@ -450,6 +438,18 @@ ob_inproc_request* ob_inproc_call_request_init(ob_remote_call* call, int32_t rep
 }
 
 namespace session_calls {
+
+// Whoever got them has references of its own to objects, and has freed what it didn't only read.
+void freeArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t count) {
+    for (uint16_t i = 0; i < count; ++i)
+        if (arguments[i].isReference())
+            references::release(session, arguments[i].reference);
+        else if (arguments[i].holdsObject())
+            ob_clear_instance_ref(session, &arguments[i].instance);
+        else if (arguments[i].flags & cell_passing)
+            calls::release(session, arguments[i]);
+    kzstg_fee(session->heap, arguments);
+}
 
 HRESULT reply(ob_session_object* caller, uint32_t sequenceNumber) {
     const platform::Counted<ob_request> reply(new (std::nothrow) Reply(sequenceNumber));

@@ -1,18 +1,111 @@
-// Calls over a connection: not built yet.
+// The frame of calls over a connection: who makes them, and what both ends have in common.
 
 #include "distrib/protocol/call_object.h"
 
+#include <new>
+
+#include "distrib/protocol/connection_call.h"
+#include "platform/near.h"
 #include "sessions/interface_ids.h"
+#include "sessions/session_calls.h"
 
 const GUID DkzMessageAccess::id = IID_ob_message_access;
 const GUID DkzReplyHolder::id = IID_ob_reply_holder;
 
-ob_remote_call_factory* makeCallObjectFactory(DKZ_RemoteSession*, ob_session_object*, SMI_CONNECTION*) {
-    return nullptr;
+// ---- counting
+
+ConnectionCall::ConnectionCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection)
+    : handle_(handle), own_(session), connection_(connection) {}
+
+HRESULT ConnectionCall::QueryInterface(const GUID& id, void** out) {
+    *out = id == DkzMessageAccess::id ? static_cast<DkzMessageAccess*>(this) : nullptr;
+    if (!*out) return E_NOINTERFACE;
+    AddRef();
+    return S_OK;
 }
-DkzCallObject* makeServerCall(DKZ_RemoteSession*, ob_session_object*, SMI_CONNECTION*, SMIMSG*) {
-    return nullptr;
+
+uint32_t ConnectionCall::AddRef() {
+    const int32_t count = __atomic_add_fetch(&count_, 1, __ATOMIC_SEQ_CST);
+    trace(trace_ref_count, calls_traces::add_reference, "DkzCallObject", nearAddress(this), count);
+    return static_cast<uint32_t>(count);
 }
-ob_request* makeCallRequest(DkzCallObject*, uint8_t) {
-    return nullptr;
+
+uint32_t ConnectionCall::Release() {
+    const int32_t left = __atomic_sub_fetch(&count_, 1, __ATOMIC_SEQ_CST);
+    trace(trace_ref_count, calls_traces::release, "DkzCallObject", nearAddress(this), left);
+    if (left == 0) delete this;
+    return static_cast<uint32_t>(left);
+}
+
+// ---- messages
+
+HRESULT ConnectionCall::GetMessage(SMIMSG** out) {
+    *out = platform::Counted(message_).detach();
+    return *out ? S_OK : E_FAIL;
+}
+
+ValueContext ConnectionCall::context() const {
+    return {connection_.get(), connection_->GetTraceOptions(), session_protocol::sessionIdOf(session()), handle_.get()};
+}
+
+HRESULT ConnectionCall::report(const session_calls::UnpackFault& fault) {
+    using Fault = session_calls::UnpackFault;
+    const char* name = fault.name.c_str();
+    switch (fault.kind) {
+    case Fault::unknown_class: return fail(smi_unknown_class, name);
+    case Fault::unknown_enumeration: return fail(smi_unknown_enumeration, name);
+    case Fault::field_count: return fail(smi_field_count, name, fault.found, fault.expected);
+    case Fault::not_created: return fail(smi_no_object_made, name);
+    case Fault::field_refused: return fail(smi_field_refused, fault.found, name);
+    default: return fail(smi_bad_message, E_FAIL);
+    }
+}
+
+// ---- who makes them
+
+namespace {
+
+class Factory final : public platform::CountedObject<Factory, ob_remote_call_factory> {
+public:
+    Factory(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection)
+        : handle_(handle), session_(session), connection_(connection) {}
+
+    HRESULT QueryInterface(const GUID&, void** out) override {
+        *out = nullptr;
+        return E_NOINTERFACE;
+    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
+    HRESULT createCall(ob_session_object*, ob_remote_call** out) override {
+        *out = makeClientCall(handle_, session_, connection_);
+        return *out ? S_OK : E_OUTOFMEMORY;
+    }
+
+private:
+    // The handle owns this one, and lives no longer than the other two.
+    DKZ_RemoteSession* handle_;
+    ob_session_object* session_;
+    SMI_CONNECTION* connection_;
+};
+
+}   // namespace
+
+ob_remote_call_factory* makeCallObjectFactory(DKZ_RemoteSession* handle, ob_session_object* session,
+                                              SMI_CONNECTION* connection) {
+    return new (std::nothrow) Factory(handle, session, connection);
+}
+
+ob_request* makeCallRequest(DkzCallObject* call, uint8_t kind) {
+    using namespace session_protocol;
+    ob_request* request = nullptr;
+    switch (kind) {
+    case invoke:
+    case invoke_async: request = ob_inproc_call_request_init(call, kind == invoke); break;
+    case get_property: request = ob_inproc_request_init(call, call_get_property); break;
+    case set_property: request = ob_inproc_request_init(call, call_set_property); break;
+    case delete_instance: request = ob_inproc_request_init(call, call_destroy); break;
+    case release_instance: request = ob_inproc_request_init(call, call_release); break;
+    default: break;
+    }
+    if (request) request->AddRef();
+    return request;
 }

@@ -34,7 +34,8 @@ protected:
 };
 
 struct DkzCallObject : ob_remote_call {
-    // At the called end: the rest of a request, whose target the service has found already.
+    // At the called end, on the session's thread: the rest of a request, whose target the service has found already. A failure stands
+    // in the connection's error record, and the service answers with that.
     virtual HRESULT ReadRequest(uint8_t kind, uint8_t version, DataIter* reader, ob_instance_handle* target) = 0;
 
 protected:
@@ -49,5 +50,5 @@ ob_remote_call_factory* makeCallObjectFactory(DKZ_RemoteSession* handle, ob_sess
 DkzCallObject* makeServerCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection,
                               SMIMSG* request);
 
-// The object manager's request that carries out the call in its session: what the service posts. Counted.
+// The object manager's request that carries out the call in its session, and sends the reply. Counted.
 ob_request* makeCallRequest(DkzCallObject* call, uint8_t kind);

@@ -1,0 +1,328 @@
+// The end that calls: writes the request, reads the reply, and gives the script what came back.
+//
+// A failure goes through the connection's owner first, whose event may ignore it, have the call done again or give a value in its
+// place. What an answer says is believed no more than a request: results and variables get values of their declared types alone.
+
+#include <new>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "distrib/protocol/connection_call.h"
+#include "distrib/protocol/items.h"
+#include "distrib/protocol/value_trace.h"
+#include "objmgr/classes/fields.h"
+#include "objmgr/classes/function_tables.h"
+#include "objmgr/errors.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/session/session.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
+#include "sessions/session_calls.h"
+
+using namespace session_protocol;
+using session_calls::Place;
+
+namespace {
+
+struct CalledRoutine {
+    std::string name, signature;
+    Place result;
+};
+
+class ClientCall final : public ConnectionCall {
+public:
+    using ConnectionCall::ConnectionCall;
+    ~ClientCall() override { dropResult(); }
+
+    HRESULT setOperation(int32_t operation) override {
+        operation_ = operation;
+        return S_OK;
+    }
+    HRESULT setTarget(ob_obinst* proxy) override {
+        remoteId_ = static_cast<uint32_t>(static_cast<ob_remote_instance*>(proxy)->getRemoteId());
+        return proxy->getRuntimeClass(&type_);   // which outlives the proxy
+    }
+    HRESULT setRoutine(ob_vtable_id row, int32_t replyWanted) override {
+        row_ = row;
+        isReplyWanted_ = replyWanted;
+        return S_OK;
+    }
+    HRESULT setRoutineName(const char* name, int32_t replyWanted) override {
+        return withinMemory([&] {
+            routine_.name = name;
+            return setRoutine(ob_vtable_id::none, replyWanted);
+        });
+    }
+    HRESULT setPropertyIndex(uint16_t field) override {
+        field_ = field;
+        return S_OK;
+    }
+    HRESULT setArguments(uint16_t count, OB_DATA_NODE* arguments) override {
+        return withinMemory([&] {
+            arguments_.assign(arguments, arguments + count);
+            return S_OK;
+        });
+    }
+    HRESULT prepare() override {
+        return withinMemory([&] { return write(); });
+    }
+
+    HRESULT importReply(HRESULT waitResult, ob_request* reply) override;
+    HRESULT ReadReply(HRESULT waitResult, SMIMSG* message) override;
+    HRESULT getResult(OB_DATA_NODE* out) override;
+
+private:
+    HRESULT write();
+    HRESULT writeInvoke(ItemWriter& items);
+    HRESULT writeProperty(ItemWriter& items, bool isSet);
+    HRESULT writeArgument(const OB_DATA_NODE& value, const char* asClassName);
+    HRESULT read(SMIMSG* message);
+    HRESULT readResult(DataIter& reader);
+    HRESULT readVariables(DataIter& reader);
+    HRESULT handleFailure(HRESULT code);
+    void dropResult();
+    uint32_t ownId() const { return sessionIdOf(session()); }
+
+    int32_t operation_ = 0;
+    uint32_t remoteId_ = 0;
+    OB_RUNTIME_CLASS* type_ = nullptr;
+    ob_vtable_id row_ = ob_vtable_id::none;
+    CalledRoutine routine_;   // a name alone for a call by name
+    int32_t isReplyWanted_ = 1;
+    uint16_t field_ = no_symbol;
+    std::vector<OB_DATA_NODE> arguments_;   // the caller's cells, borrowed
+    OB_DATA_NODE result_ = {};              // registered with an object in it, which may end before it is asked for
+    bool hasResult_ = false;
+};
+
+// ---- the request
+
+HRESULT ClientCall::write() {
+    constexpr Kind kinds[] = {invoke, set_property, get_property, delete_instance, release_instance};
+    if (operation_ < call_invoke || operation_ > call_release || !type_) return fail(smi_internal);
+    const Kind kind = operation_ == call_invoke && !isReplyWanted_ ? invoke_async : kinds[operation_ - call_invoke];
+    HRESULT result = connection_->CreateMessage(message_.out());
+    if (result >= 0) result = WriteRequestHeader(message_.get(), kind, sequenceNumber_);
+    if (result < 0) return result;
+    ItemWriter items(message_.get());
+    items.text(clientIdOf(session())).number(remoteId_);
+    const ValueTrace values(connection_->GetTraceOptions());
+    switch (operation_) {
+    case call_invoke: result = writeInvoke(items); break;
+    case call_set_property:
+    case call_get_property: result = writeProperty(items, operation_ == call_set_property); break;
+    case call_destroy:
+        trace(trace_object_life, calls_traces::destroy_object, ownId(), remoteId_);
+        values.line("Write Destroy Request: %u", remoteId_);
+        break;
+    default:
+        trace(trace_object_life, calls_traces::release_object, ownId(), remoteId_);
+        values.line("Write Release Request: %u", remoteId_);
+        break;
+    }
+    return result < 0 ? result : items.result();
+}
+
+HRESULT ClientCall::writeArgument(const OB_DATA_NODE& value, const char* asClassName) {
+    Parcel parcel;
+    const HRESULT result = session_calls::pack(session(), &value, {asClassName, true}, &parcel);
+    return result < 0 ? result : writeValue(context(), message_.get(), parcel);
+}
+
+HRESULT ClientCall::writeInvoke(ItemWriter& items) {
+    if (row_ != ob_vtable_id::none) {
+        OB_GROUP* group = type_->group;
+        ob_class_hndl type = type_->handle;
+        const ob_proto_entry* entry = ob_get_prototype(session(), &group, &type, row_);
+        if (!entry) return fail(smi_internal);
+        routine_ = {group->types->classTexts->textAt(entry->proto->name),
+                    group->types->argumentTexts->textAt(entry->proto->signature),
+                    {group, entry->proto->return_type}};
+    }
+    const auto count = static_cast<uint16_t>(arguments_.size());
+    trace(trace_object_calls, calls_traces::invoke, ownId(), remoteId_, routine_.name.c_str(),
+          routine_.signature.c_str(), count, isReplyWanted_ ? "SYNCHRONOUS" : "ASYNCHRONOUS");
+    const ValueTrace values(connection_->GetTraceOptions());
+    values.line("Write Invoke Request: %u.%s(%s)", remoteId_, routine_.name.c_str(), routine_.signature.c_str());
+    const ValueTrace::Nested nested(values);
+    items.text(routine_.name).text(routine_.signature).word(count);
+    const char* next = routine_.signature.c_str();
+    std::string className;
+    nextArgumentClassName(&next, &className);   // of the result
+    for (const OB_DATA_NODE& argument : arguments_)
+        if (const HRESULT result = writeArgument(argument, nextArgumentClassName(&next, &className)); result < 0)
+            return result;
+    return S_OK;
+}
+
+HRESULT ClientCall::writeProperty(ItemWriter& items, bool isSet) {
+    uint32_t count = 0;
+    int32_t status = 0;
+    OB_FIELD_INFO* fields = ob_get_type_field_info(session(), type_->group, type_->handle, &count, &status, 1);
+    if (!fields || field_ >= count || (isSet && arguments_.size() != 1)) {
+        kzstg_fee(session()->heap, fields);
+        return fail(smi_internal);
+    }
+    const OB_FIELD_INFO field = fields[field_];   // its texts are the class tables'
+    kzstg_fee(session()->heap, fields);
+    routine_.result = {type_->group, field.type, (field.flags & cell_array) != 0};
+    if (routine_.result.isArray && field.bounds && field.bounds->isBounded())
+        routine_.result.bounds.assign(field.bounds->bounds(), field.bounds->bounds() + field.bounds->dimensions());
+    const char* found = ot_get_class_name(session(), type_->group, field.type);
+    const std::string typeName = found ? found : "";
+    trace(trace_object_calls, isSet ? calls_traces::set_property : calls_traces::get_property, ownId(), remoteId_,
+          field.name, typeName.c_str());
+    const ValueTrace values(connection_->GetTraceOptions());
+    values.line(isSet ? "Write SetProp Request: %u.%s(%s)" : "Write GetProp Request: %u.%s(%s)", remoteId_, field.name,
+                typeName.c_str());
+    const ValueTrace::Nested nested(values);
+    items.text(field.name).text(typeName);
+    return isSet ? writeArgument(arguments_[0], typeName.c_str()) : S_OK;
+}
+
+// ---- the reply
+
+HRESULT ClientCall::importReply(HRESULT waitResult, ob_request* reply) {
+    platform::Counted<SMIMSG> message;
+    const platform::Counted<DkzReplyHolder> holder = platform::query<DkzReplyHolder>(reply);
+    if (holder) holder->GetMessage(message.out());
+    const HRESULT result = ReadReply(waitResult, message.get());
+    if (holder) holder->ReleaseMessage();
+    handle_->endCall();   // may disconnect, and then ends the proxies
+    return result;
+}
+
+HRESULT ClientCall::ReadReply(HRESULT waitResult, SMIMSG* message) {
+    dropResult();
+    HRESULT result = S_OK;
+    if (waitResult == ob_wait_ended)
+        result = fail(smi_ended_abnormally);
+    else if (waitResult < 0)   // nothing was sent: the connection knows why
+        result = connection_->GetErrorCode() < 0 ? waitResult : fail(smi_internal);
+    else
+        result = withinMemory([&] { return read(message); });
+    return result < 0 ? handleFailure(result) : result;
+}
+
+HRESULT ClientCall::handleFailure(HRESULT code) {
+    void* owner = nullptr;
+    connection_->GetOwner(&owner);
+    if (!owner) return code;
+    int32_t retry = 0;
+    OB_DATA_NODE given = null_any;
+    const HRESULT result = static_cast<DKZ_Connection*>(owner)->HandleError(code, &retry, &given, 1);
+    if (retry) return ob_retry;
+    if (result < 0) return result;
+    result_ = given;
+    if (result_.holdsObject() && result_.instance)
+        ob_insert_instance_ref(session(), result_.instance, &result_.instance);
+    hasResult_ = true;
+    return result;
+}
+
+HRESULT ClientCall::read(SMIMSG* message) {
+    int32_t isReply = 0, second = 0, more = 0;
+    uint8_t version = 0, kind = 0;
+    platform::Counted<DataIter> reader;
+    if (!message || message->GetFlags(&isReply, &second, &more) < 0 || !isReply ||
+        ReadHeader(message, &version, &kind, reader.out()) < 0)
+        return fail(smi_internal);
+    HRESULT result = S_OK;
+    switch (kind) {
+    case reply_ok: return S_OK;
+    case reply_error:
+        result = ReadErrorReply(connection_.get(), reader.get());
+        if (result >= 0) return smi_error_of_server;
+        break;
+    case reply_result:
+        result = readResult(*reader.get());
+        if (result >= 0) result = readVariables(*reader.get());
+        break;
+    default: return fail(smi_internal);
+    }
+    if (result == blob_too_short) return fail(smi_incomplete);
+    return result;
+}
+
+HRESULT ClientCall::readResult(DataIter& reader) {
+    const ValueTrace values(connection_->GetTraceOptions());
+    values.line("Read Invoke Reply:");
+    const ValueTrace::Nested nested(values);
+    Parcel parcel;
+    HRESULT result = readValue(context(), &reader, false, &parcel);
+    if (result < 0) return result;
+    uint16_t group = no_group;
+    session_calls::UnpackFault fault;
+    if (parcel.kind == Parcel::object && parcel.details && parcel.details->asClassName.empty() &&
+        isClass(routine_.result.type))   // an object of a class that is known over there alone
+        if (const char* name = ot_get_class_name(session(), routine_.result.group, routine_.result.type))
+            parcel.details->asClassName = name;
+    result = session_calls::unpack(session(), parcel, false, &result_, &group, &fault);
+    if (result < 0) return fault.kind == fault.none ? result : report(fault);
+    if (!session_calls::conform(session(), result_, group, routine_.result)) {
+        ot_free_out_node(session(), &result_);
+        result_ = {};
+        return fail(smi_bad_message, E_FAIL);
+    }
+    if (result_.holdsObject() && result_.instance)
+        ob_insert_instance_ref(session(), result_.instance, &result_.instance);
+    hasResult_ = true;
+    return S_OK;
+}
+
+// Those that were passed by reference, in the order of the arguments.
+HRESULT ClientCall::readVariables(DataIter& reader) {
+    uint32_t count = 0;
+    HRESULT result = reader.GetULong(&count);
+    const ValueTrace values(connection_->GetTraceOptions());
+    values.line("Read Returned Reference Args: (%u)", count);
+    const ValueTrace::Nested nested(values);
+    for (const OB_DATA_NODE& argument : arguments_) {
+        if (result < 0 || !count) return result;
+        if (!argument.isReference()) continue;
+        --count;
+        Parcel parcel;
+        result = readValue(context(), &reader, false, &parcel);
+        if (result < 0) return result;
+        OB_DATA_NODE value = {};
+        uint16_t group = no_group;
+        session_calls::UnpackFault fault;
+        result = session_calls::unpack(session(), parcel, false, &value, &group, &fault);
+        if (result < 0) return fault.kind == fault.none ? result : report(fault);
+        const OT_REFPAK* packet = argument.reference;
+        const OB_DATA_NODE* target = references::target(session(), packet);
+        if (!target) return fail(smi_internal);
+        Place place = Place::of(
+            packet->group == no_group ? session()->current_group : groupOf(session(), packet->group), *target);
+        if (packet->type == type_any) place = {};
+        if (!session_calls::conform(session(), value, group, place)) {
+            ot_free_out_node(session(), &value);
+            return fail(smi_bad_message, E_FAIL);
+        }
+        session_calls::writeBack(session(), &argument, &value);
+    }
+    return result < 0 || !count ? result : fail(smi_bad_message, E_FAIL);
+}
+
+HRESULT ClientCall::getResult(OB_DATA_NODE* out) {
+    *out = null_any;
+    if (!std::exchange(hasResult_, false)) return S_OK;   // it gave none
+    *out = result_;
+    if (result_.holdsObject() && result_.instance) ob_clear_instance_ref_no_del(session(), &result_.instance);
+    result_ = {};
+    return S_OK;
+}
+
+void ClientCall::dropResult() {
+    if (std::exchange(hasResult_, false)) ot_free_out_node(session(), &result_);
+    result_ = {};
+}
+
+}   // namespace
+
+ConnectionCall* makeClientCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection) {
+    return new (std::nothrow) ClientCall(handle, session, connection);
+}
