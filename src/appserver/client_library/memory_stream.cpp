@@ -92,7 +92,9 @@ struct MemoryOperations {
             client.written.clear();
             client.server_(server, client.operation_.c_str());
             client.readable = std::move(server.written);
-            client.status = server.hasUserException_ ? static_cast<int32_t>(corv_user_exception) : server.status;
+            client.status = server.status == corv_ok && server.hasUserException_                ? corv_user_exception
+                            : server.status == corv_user_exception && !server.hasUserException_ ? corv_unknown
+                                                                                                : server.status;
             client.hasNoBody = client.status > corv_user_exception;
         } catch (const std::exception&) {
             client.status = corv_no_memory;

@@ -1,0 +1,15 @@
+// A stream over the values of a message: at both ends of a call the same operations, on what is to be sent and on what has come.
+
+#pragma once
+
+#include "appserver/client_library/stream.h"
+#include "values.h"
+
+struct BrokerStream : CorvStream {
+    values::Reader in;
+    values::Writer out;
+    bool isServer = false;
+    bool hasUserException = false;   // what is written is one, its id first
+
+    BrokerStream(void (*invoke)(CorvStream*), void (*end)(CorvStream*));
+};

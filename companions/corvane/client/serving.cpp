@@ -1,0 +1,284 @@
+// Objects of a server: what comes for them from the broker goes to their makers' functions.
+//
+// Clients may be anybody. Connections that say nothing hold no thread, and a message that stops half-way is given up after a time.
+
+#include <sys/random.h>
+#include <sys/resource.h>
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <cstring>
+#include <mutex>
+
+#include <omniORB4/CORBA.h>
+#include <omniORB4/callDescriptor.h>
+#include <omniORB4/callHandle.h>
+#include <omniORB4/omniIOR.h>
+
+#include "appserver/client_library/serving.h"
+#include "broker.h"
+#include "broker_stream.h"
+#include "call_context.h"
+#include "references.h"
+
+namespace {
+
+std::mutex guard;   // of all here
+std::condition_variable callEnded;
+bool isOpen = false, isClosing = false;
+uint32_t runningCalls = 0;
+PortableServer::POA_ptr unnamedPlace, namedPlace;
+
+thread_local const char* clientAddress = "";
+// The exception that a call throws; the broker asks for the list of those that are allowed when the call is over.
+thread_local std::string thrownId;
+thread_local const char* allowedExceptions[1];
+
+class ThrownException final : public CORBA::UserException {
+public:
+    explicit ThrownException(const values::Writer& members) : members_(members) {}
+
+    void _raise() const override { throw *this; }
+    const char* _name() const override { return "UserException"; }
+    const char* _rep_id() const override { return thrownId.c_str(); }
+
+private:
+    CORBA::Exception* _NP_duplicate() const override { return new ThrownException(*this); }
+    const char* _NP_typeId() const override { return "Exception/UserException/Thrown"; }
+    const char* _NP_repoId(int* size) const override {
+        *size = static_cast<int>(thrownId.size() + 1);
+        return thrownId.c_str();
+    }
+    void _NP_marshal(cdrStream& stream) const override { members_.send(stream, true); }
+
+    values::Writer members_;
+};
+
+struct ServerStream final : BrokerStream {
+    // Its end is the server's, and so is the moment when the reply leaves.
+    ServerStream() : BrokerStream([](CorvStream*) {}, [](CorvStream*) {}) { isServer = true; }
+};
+
+// One call that has come, while the broker works on it.
+class Arrival final : public omniCallDescriptor {
+public:
+    Arrival(CorvServant* servant, const char* operation, bool isFromOutside)
+        : omniCallDescriptor(serve, operation, std::strlen(operation) + 1, false, allowedExceptions, 1, true),
+          servant_(servant),
+          isFromOutside_(isFromOutside) {}
+
+    void unmarshalArguments(cdrStream& stream) override {
+        stream_.in.receive(stream, servant_->mostBytes ? servant_->mostBytes : SIZE_MAX);
+    }
+    void marshalReturnedValues(cdrStream& stream) override { stream_.out.send(stream); }
+
+private:
+    static void serve(omniCallDescriptor* descriptor, omniServant*) {
+        auto& arrival = *static_cast<Arrival*>(descriptor);
+        ServerStream& stream = arrival.stream_;
+        {
+            call_context::OfRequest context(arrival.isFromOutside_);
+            arrival.servant_->call(arrival.servant_, &stream, arrival.op());
+        }
+        if (stream.status > corv_user_exception || (stream.status && !stream.hasUserException))
+            broker::raise(stream.status);
+        if (!stream.hasUserException) return;
+        thrownId = stream.out.firstText();
+        if (thrownId.empty()) broker::raise(corv_unknown);
+        allowedExceptions[0] = thrownId.c_str();
+        throw ThrownException(stream.out);
+    }
+
+    CorvServant* servant_;
+    bool isFromOutside_;
+    ServerStream stream_;
+};
+
+// Counts the call, as long as the server takes any.
+class RunningCall {
+public:
+    RunningCall() {
+        std::lock_guard lock(guard);
+        if (isClosing) throw CORBA::TRANSIENT(0, CORBA::COMPLETED_NO);
+        ++runningCalls;
+    }
+    ~RunningCall() {
+        std::lock_guard lock(guard);
+        if (--runningCalls == 0) callEnded.notify_all();
+    }
+    RunningCall(const RunningCall&) = delete;
+    RunningCall& operator=(const RunningCall&) = delete;
+};
+
+class ServedObject final : public PortableServer::ServantBase {
+public:
+    explicit ServedObject(CorvServant* servant) : servant_(servant) {}
+    ~ServedObject() override {
+        if (servant_->removed) servant_->removed(servant_);
+    }
+
+    CORBA::Boolean _dispatch(omniCallHandle& handle) override {
+        const char* operation = handle.operation_name();
+        for (const char* ofBroker : {"_is_a", "_non_existent", "_interface", "_component", "_repository_id"})
+            if (std::strcmp(operation, ofBroker) == 0) return false;   // whoever called this answers them
+        if (std::strcmp(operation, references::is_shared) == 0 ||
+            std::strcmp(operation, references::client_is_done) == 0) {
+            omniCallDescriptor nothing(ignore, operation, 0, false, nullptr, 0, true);
+            handle.upcall(this, nothing);
+            if (std::strcmp(operation, references::is_shared) == 0)
+                isShared_ = true;
+            else if (!isShared_ && servant_->clientIsDone && !isDone_.exchange(true))
+                servant_->clientIsDone(servant_);
+            return true;
+        }
+        RunningCall running;
+        const char* before = std::exchange(clientAddress, handle.peeraddress() ? handle.peeraddress() : "");
+        struct Restore {
+            const char* before;
+            ~Restore() { clientAddress = before; }
+        } restore{before};
+        Arrival arrival(servant_, operation, handle.iop_s() != nullptr);
+        handle.upcall(this, arrival);
+        return true;
+    }
+
+    CORBA::Boolean _is_a(const char* id) override {
+        return std::strcmp(id, servant_->repositoryId) == 0 || std::strcmp(id, CORBA::Object::_PD_repoId) == 0 ||
+               (servant_->isA && servant_->isA(servant_, id));
+    }
+    const char* _mostDerivedRepoId() override { return servant_->repositoryId; }
+
+private:
+    static void ignore(omniCallDescriptor*, omniServant*) {}
+
+    CorvServant* servant_;
+    std::atomic<bool> isShared_ = false, isDone_ = false;
+};
+
+std::string randomDigits() {
+    uint8_t bytes[16];
+    size_t known = 0;
+    while (known < sizeof bytes) {
+        const ssize_t got = getrandom(bytes + known, sizeof bytes - known, 0);
+        if (got > 0) known += static_cast<size_t>(got);
+    }
+    std::string digits;
+    for (const uint8_t byte : bytes) {
+        digits += "0123456789abcdef"[byte >> 4];
+        digits += "0123456789abcdef"[byte & 15];
+    }
+    return digits;
+}
+
+// The port that references of this process name.
+uint16_t portOf(CORBA::Object_ptr object) {
+    omniIOR_var ior = object->_PR_getobj()->_getIOR();
+    const IOP::TaggedProfileList& profiles = ior->iopProfiles();
+    for (CORBA::ULong i = 0; i < profiles.length(); ++i) {
+        if (profiles[i].tag != IOP::TAG_INTERNET_IOP) continue;
+        IIOP::ProfileBody body;
+        IIOP::unmarshalProfile(profiles[i], body);
+        return body.address.port;
+    }
+    return 0;
+}
+
+PortableServer::POA_ptr makePlace(PortableServer::POA_ptr root, PortableServer::POAManager_ptr manager) {
+    CORBA::PolicyList policies;
+    policies.length(2);
+    policies[0] = root->create_lifespan_policy(PortableServer::PERSISTENT);
+    policies[1] = root->create_id_assignment_policy(PortableServer::USER_ID);
+    return root->create_POA("corvane", manager, policies);
+}
+
+}   // namespace
+
+int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* line)) {
+    return broker::guarded([&] {
+        {
+            std::lock_guard lock(guard);
+            if (std::exchange(isOpen, true)) throw CORBA::BAD_INV_ORDER(0, CORBA::COMPLETED_NO);
+        }
+        broker::logTo(log);
+        rlimit files;
+        if (getrlimit(RLIMIT_NOFILE, &files) == 0) {
+            files.rlim_cur = files.rlim_max;
+            setrlimit(RLIMIT_NOFILE, &files);
+        }
+        const std::string address = settings->address ? settings->address : "127.0.0.1",
+                          endPoint = (settings->certificate ? "giop:ssl:" : "giop:tcp:") + address + ":" +
+                                     std::to_string(settings->port),
+                          patience = std::to_string((settings->callSeconds ? settings->callSeconds : 30) * 1000);
+        const char* const options[][2] = {
+            {"endPoint", endPoint.c_str()},     {"serverCallTimeOutPeriod", patience.c_str()},
+            {"threadPerConnectionPolicy", "0"},   // silent connections hold no thread
+            {"threadPoolWatchConnection", "1"}, {"maxServerThreadPoolSize", "400"},
+        };
+        if (!broker::configure(options, std::size(options))) throw CORBA::BAD_INV_ORDER(0, CORBA::COMPLETED_NO);
+
+        CORBA::Object_var found = broker::orb()->resolve_initial_references("RootPOA");
+        PortableServer::POA_var root = PortableServer::POA::_narrow(found);
+        PortableServer::POAManager_var manager = root->the_POAManager();
+        unnamedPlace = makePlace(root, manager);
+        found = broker::orb()->resolve_initial_references("omniINSPOA");
+        namedPlace = PortableServer::POA::_narrow(found);
+        PortableServer::POAManager_var namedManager = namedPlace->the_POAManager();
+        manager->activate();
+        namedManager->activate();
+        PortableServer::ObjectId_var anyId = PortableServer::string_to_ObjectId("none");
+        found = unnamedPlace->create_reference_with_id(anyId, "");
+        settings->port = portOf(found);
+    });
+}
+
+int32_t CorvServer_close(uint32_t milliseconds) {
+    std::unique_lock lock(guard);
+    isClosing = true;
+    const bool ended =
+        callEnded.wait_for(lock, std::chrono::milliseconds(milliseconds), [] { return runningCalls == 0; });
+    return ended ? corv_ok : corv_no_response;
+}
+
+CorvObjectRef* CorvServer_addObject(int32_t* status, CorvServant* servant, const char* name) {
+    CorvObjectRef* made = nullptr;
+    *status = broker::guarded([&] {
+        if (!unnamedPlace) throw CORBA::BAD_INV_ORDER(0, CORBA::COMPLETED_NO);
+        PortableServer::POA_ptr place = name ? namedPlace : unnamedPlace;
+        const std::string id = name ? name : (servant->clientIsDone ? references::mark : "") + randomDigits();
+        PortableServer::ObjectId_var objectId = PortableServer::string_to_ObjectId(id.c_str());
+        auto* object = new ServedObject(servant);
+        servant->reserved = object;
+        try {
+            place->activate_object_with_id(objectId, object);
+        } catch (...) {
+            servant->removed = nullptr;   // it never was there
+            object->_remove_ref();
+            throw;
+        }
+        object->_remove_ref();   // now it is the broker's
+        CORBA::Object_var reference = place->id_to_reference(objectId);
+        if (name)
+            local_objects::offer(name,
+                                 [reference] { return references::make(CORBA::Object::_duplicate(reference), false); });
+        made = references::make(reference._retn(), false);
+    });
+    return made;
+}
+
+void CorvServer_removeObject(CorvServant* servant) {
+    broker::guarded([&] {
+        auto* object = static_cast<ServedObject*>(servant->reserved);
+        for (PortableServer::POA_ptr place : {unnamedPlace, namedPlace}) {
+            try {
+                PortableServer::ObjectId_var id = place->servant_to_id(object);
+                place->deactivate_object(id);
+                return;
+            } catch (const CORBA::UserException&) {   // it is in the other one
+            }
+        }
+    });
+}
+
+const char* CorvServer_clientAddress() {
+    return clientAddress;
+}
