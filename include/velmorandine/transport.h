@@ -176,6 +176,17 @@ struct SMI_DRIVER_CONNECTION : IUnknown {                                       
         return 0;
     }   // as a text; 0 when it has none
 
+    // Waking threads costs most of a short call. So a thread that has to wait for the other side may receive messages itself, instead
+    // of the driver's threads:
+    //
+    //     if (HANDLE arrival = driver->BeginReceiving()) {
+    //         while (… && WaitForMultipleObjects(2, {event, arrival}, …) == WAIT_OBJECT_0 + 1 && driver->Receive() == S_OK);
+    //         driver->EndReceiving();
+    //     }
+    virtual int32_t BeginReceiving() { return 0; }    // 0 when it can't be, or another thread receives now
+    virtual HRESULT Receive() { return E_NOTIMPL; }   // hands over what has come, on this thread; a failure at the end
+    virtual void EndReceiving() {}
+
 protected:
     ~SMI_DRIVER_CONNECTION() = default;
 };

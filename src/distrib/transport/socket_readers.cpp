@@ -1,6 +1,7 @@
 #include "distrib/transport/socket_readers.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "platform/within_memory.h"
@@ -16,7 +17,7 @@ thread_local const SOCKET_USER* called_now;
 
 // They are never destroyed: threads wait in them until the process ends.
 SocketReaders& SocketReaders::ofCallers() {
-    static auto& only = *new SocketReaders(2);
+    static auto& only = *new SocketReaders(3);
     return only;
 }
 
@@ -29,6 +30,12 @@ SocketReaders::SocketReaders(int32_t minimum) : kept_(minimum), pool_(minimum, m
 
 bool SocketReaders::isCalling(const SOCKET_USER* user) {
     return called_now == user;
+}
+
+SocketReaders::Call::Call(const SOCKET_USER* user) : before_(std::exchange(called_now, user)) {}
+
+SocketReaders::Call::~Call() {
+    called_now = before_;
 }
 
 void SocketReaders::callReader() {
@@ -52,9 +59,11 @@ void SocketReaders::Run() {
         if (!user) {
             remind();
         } else {
-            called_now = user;
-            const SOCKET_USER::Then then = user->onReadable();
-            called_now = nullptr;
+            SOCKET_USER::Then then;
+            {
+                const Call call(user);
+                then = user->onReadable();
+            }
             if (then == SOCKET_USER::Then::wait) arm(user);   // another thread may have it from here on
             if (then == SOCKET_USER::Then::end) user->Release();
         }

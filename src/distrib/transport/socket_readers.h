@@ -38,8 +38,19 @@ public:
     bool add(SOCKET_USER* user);   // holds the user until its socket is done with
     void remove(int socket) { ready_.remove(socket); }
     void arm(SOCKET_USER* user) { ready_.arm(user->socket(), user); }   // for one that rests
+    void rest(SOCKET_USER* user) { ready_.rest(user->socket(), user); }
 
     static bool isCalling(const SOCKET_USER* user);   // on this thread
+    class Call {                                      // marks it so
+    public:
+        explicit Call(const SOCKET_USER* user);
+        ~Call();
+        Call(const Call&) = delete;
+        Call& operator=(const Call&) = delete;
+
+    private:
+        const SOCKET_USER* const before_;
+    };
 
     void remindIn(uint32_t milliseconds, SOCKET_USER* user);   // once; holds it until then
     bool forget(SOCKET_USER* user);                            // false when it wasn't waiting for its time

@@ -26,6 +26,7 @@ StreamConnection::StreamConnection(SMI_ENDPOINT* owner, bool isAccepted)
 StreamConnection::~StreamConnection() {
     if (message_) message_->Release();
     CloseHandle(end_);
+    CloseHandle(arrival_);
 }
 
 HRESULT StreamConnection::QueryInterface(const GUID&, void** out) {
@@ -73,6 +74,8 @@ bool StreamConnection::begin(platform::Descriptor socket) {
         ignored_ = 0;
         hasBegun_ = true;
         CloseHandle(std::exchange(end_, 0));
+        CloseHandle(std::exchange(arrival_, 0));
+        reader_ = Reader::none;
     }
     if (readers_.add(this)) return true;
     hasEnded_ = true;
@@ -121,7 +124,39 @@ bool StreamConnection::say(Frame frame, uint32_t milliseconds) {
 // ---- receiving
 
 SOCKET_USER::Then StreamConnection::onReadable() {
-    return receive() ? Then::wait : Then::end;
+    if (!claim(Reader::driver)) return Then::rest;
+    const bool isOpen = receive();
+    reader_ = isOpen ? Reader::none : Reader::ended;
+    return isOpen ? Then::wait : Then::end;
+}
+
+bool StreamConnection::claim(Reader reader) {
+    Reader expected = Reader::none;
+    return reader_.compare_exchange_strong(expected, reader);
+}
+
+int32_t StreamConnection::BeginReceiving() {
+    if (!isOpen() || !claim(Reader::owner)) return 0;
+    readers_.rest(this);
+    if (!arrival_) arrival_ = platform::watchDescriptor(*socket_);
+    if (!arrival_) EndReceiving();
+    return arrival_;
+}
+
+HRESULT StreamConnection::Receive() {
+    if (reader_ != Reader::owner) return E_FAIL;
+    const SocketReaders::Call call(this);
+    if (receive()) return S_OK;
+    reader_ = Reader::ended;
+    return E_FAIL;
+}
+
+void StreamConnection::EndReceiving() {
+    Reader expected = Reader::owner;
+    if (reader_.compare_exchange_strong(expected, Reader::none))
+        readers_.arm(this);
+    else
+        Release();   // the reference of the threads that read, since none of them saw the end
 }
 
 bool StreamConnection::receive() {   // false when it was the end

@@ -55,6 +55,9 @@ public:
     HRESULT SetMessageSink(SMI_MESSAGE_SINK* sink) override;
     HRESULT Disconnect() override;
     HRESULT WaitForDisconnect() override;
+    int32_t BeginReceiving() override;
+    HRESULT Receive() override;
+    void EndReceiving() override;
 
     bool begin(platform::Descriptor socket);   // a connected one; false when nobody can read it
 
@@ -105,6 +108,12 @@ private:
 
     CRITICAL_SECTION ending_;
     HANDLE end_ = 0;   // an event, once somebody waits for the end
+
+    // Who reads. A thread of the driver that comes while another one does leaves it to that one.
+    enum class Reader { none, driver, owner, ended };
+    std::atomic<Reader> reader_{Reader::none};
+    bool claim(Reader reader);
+    HANDLE arrival_ = 0;   // for an owner that reads
 
     // Of the thread that reads:
     bool isOver_ = false;   // the conversation: what still comes is dropped
