@@ -11,6 +11,7 @@
 #include "platform/file.h"
 #include "platform/registry.h"
 #include "platform/text.h"
+#include "toolkit/embedding/texts.h"
 
 using namespace platform;
 
@@ -79,7 +80,7 @@ HRESULT platform::embedding::verbOfClass(const GUID& classId, uint32_t index, OL
 HRESULT GetClassFile(const char16_t* file, GUID* out) {
     *out = {};
     return withinMemory([&] {
-        const std::string path = takeUtf8(SysAllocString(file));
+        const std::string path = embedding::utf8Text(file);
         if (path.empty() || GetFileAttributesA(path.c_str()) == 0xFFFFFFFF) return STG_E_FILENOTFOUND;
         Counted<IStorage> storage;
         if (StgOpenStorage(file, STGM_READ | STGM_SHARE_DENY_NONE, storage.out()) == S_OK) {

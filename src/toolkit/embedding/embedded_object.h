@@ -28,8 +28,10 @@ public:
     HRESULT remove(uint32_t connection);
     template <class Tell>
     void forEach(Tell tell) const {
-        for (const auto& [connection, sink] : std::vector(sinks_))   // one may take itself out
-            callOutside(E_UNEXPECTED, [&] { return tell(*sink.get()), S_OK; });
+        callOutside(E_UNEXPECTED, [&] {
+            for (const auto& [connection, sink] : std::vector(sinks_)) tell(*sink.get());   // one may take itself out
+            return S_OK;
+        });
     }
 
 private:

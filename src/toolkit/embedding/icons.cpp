@@ -10,6 +10,7 @@
 #include "platform/counted.h"
 #include "platform/global.h"
 #include "toolkit/embedding/pictures.h"
+#include "toolkit/embedding/texts.h"
 #include "toolkit/font.h"
 #include "toolkit/pictures.h"
 #include "toolkit/screen.h"
@@ -21,10 +22,6 @@ namespace {
 
 constexpr int32_t widest_in_icons = 3;   // a label that is wider gets several lines
 constexpr uint32_t label_format = DT_CENTER | DT_WORDBREAK | DT_NOPREFIX;
-
-std::string utf8(const char16_t* text) {
-    return text ? takeUtf8(SysAllocString(text)) : std::string();
-}
 
 struct IconPlace {
     std::string file;
@@ -64,7 +61,7 @@ std::u16string typeOf(const GUID& classId) {
 HGLOBAL OleMetafilePictFromIconAndLabel(HICON icon, const char16_t* label, const char16_t* file, uint32_t index) {
     if (!icon) return 0;
     return withinMemory(HGLOBAL{0}, [&] {
-        const std::string text = utf8(label), source = utf8(file);
+        const std::string text = embedding::utf8Text(label), source = embedding::utf8Text(file);
         const int32_t iconWidth = GetSystemMetrics(SM_CXICON), iconHeight = GetSystemMetrics(SM_CYICON);
         RECT below{0, 0, iconWidth * widest_in_icons, 0};
         const HDC screen = GetDC(0);
@@ -107,7 +104,7 @@ HGLOBAL OleGetIconOfFile(const char16_t* file, int32_t useFileAsLabel) {
         GUID classId;
         IconPlace place;
         if (GetClassFile(file, &classId) >= 0) place = iconOfClass("CLSID\\" + idText(classId));
-        if (const std::string own = utf8(file); own.ends_with(".ico")) place = {own, 0};
+        if (const std::string own = embedding::utf8Text(file); own.ends_with(".ico")) place = {own, 0};
         return pictureOfIcon(place, label);
     });
 }

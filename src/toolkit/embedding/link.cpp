@@ -4,6 +4,7 @@
 
 #include "platform/file.h"
 #include "toolkit/embedding/embedded_object.h"
+#include "toolkit/embedding/texts.h"
 
 namespace platform::embedding {
 
@@ -21,12 +22,15 @@ struct Head {
 static_assert(sizeof(Head) == 40);
 
 uint64_t stampOf(const std::u16string& file) {   // 0 for a file that can't be read
-    const std::string path = takeUtf8(SysAllocString(file.c_str()));
-    const HANDLE opened = CreateFileA(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
-    if (opened == INVALID_HANDLE_VALUE) return 0;
-    const uint64_t stamp = GetFileChangeStamp(opened);
-    CloseHandle(opened);
-    return stamp;
+    return withinMemory(uint64_t{0}, [&]() -> uint64_t {
+        const std::string path = utf8Text(file.c_str());
+        const HANDLE opened =
+            CreateFileA(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+        if (opened == INVALID_HANDLE_VALUE) return 0;
+        const uint64_t stamp = GetFileChangeStamp(opened);
+        CloseHandle(opened);
+        return stamp;
+    });
 }
 
 }   // namespace

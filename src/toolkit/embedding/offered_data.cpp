@@ -12,9 +12,11 @@
 #include "platform/global.h"
 #include "platform/path.h"
 #include "toolkit/embedding/embedded_object.h"
+#include "toolkit/embedding/texts.h"
 #include "toolkit/user.h"
 
 using namespace platform;
+using embedding::wideText;
 
 namespace {
 
@@ -68,13 +70,6 @@ std::string bytesOf(const STGMEDIUM& data) {
     return bytes;
 }
 
-std::u16string wide(const std::string& text) {
-    const BSTR converted = SysAllocStringUtf8(text.c_str());
-    std::u16string result = converted ? converted : u"";
-    SysFreeString(converted);
-    return result;
-}
-
 HRESULT fromDocument(const std::string& bytes, IOleClientSite* site, IStorage* storage, IOleObject** out) {
     for (const auto& [kind, ending] : kinds) {
         if (bytes.size() < kind_place || bytes.compare(kind_place, std::strlen(kind), kind) != 0) continue;
@@ -83,7 +78,7 @@ HRESULT fromDocument(const std::string& bytes, IOleClientSite* site, IStorage* s
         const std::string file = std::string(name) + ending;
         HRESULT result = E_FAIL;
         if (MoveFileA(name, file.c_str()) && writeFile(file.c_str(), bytes))
-            result = OleCreateFromFile(wide(file).c_str(), site, storage, out);
+            result = OleCreateFromFile(wideText(file).c_str(), site, storage, out);
         DeleteFileA(file.c_str());
         DeleteFileA(name);
         return result;
@@ -115,7 +110,7 @@ bool linkIn(IDataObject* data, Source* out) {   // two texts in UTF-8, the secon
         if (!got.fetch(data, formatOf(format, block_or_stream))) continue;
         const std::string bytes = bytesOf(got);
         const size_t end = std::min(bytes.find('\0'), bytes.size());
-        *out = {wide(bytes.substr(0, end)), end < bytes.size() ? wide(&bytes[end + 1]) : u""};
+        *out = {wideText(bytes.substr(0, end)), end < bytes.size() ? wideText(&bytes[end + 1]) : u""};
         return !out->file.empty();
     }
     return false;
