@@ -2,6 +2,7 @@
 
 #include "platform/sockets.h"
 
+#include <netdb.h>
 #include <poll.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -98,6 +99,24 @@ bool send(int socket, Piece first, Piece second, uint32_t milliseconds) {
 
 void shutDown(int socket) {
     shutdown(socket, SHUT_RDWR);
+}
+
+std::string peerOf(int socket) {
+    sockaddr_storage address{};
+    socklen_t size = sizeof address;
+    if (getpeername(socket, reinterpret_cast<sockaddr*>(&address), &size) != 0) return {};
+    if (address.ss_family == AF_UNIX) {
+        ucred process{};
+        size = sizeof process;
+        const bool isKnown = getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &process, &size) == 0;
+        return isKnown ? "process " + std::to_string(process.pid) : "";
+    }
+    char host[NI_MAXHOST], port[NI_MAXSERV];
+    if (getnameinfo(reinterpret_cast<sockaddr*>(&address), size, host, sizeof host, port, sizeof port,
+                    NI_NUMERICHOST | NI_NUMERICSERV) != 0)
+        return {};
+    const std::string plain = std::string(host).starts_with("::ffff:") ? host + 7 : host;   // IPv4 at a door for both
+    return (plain.find(':') == std::string::npos ? plain : "[" + plain + "]") + ":" + port;
 }
 
 void allowManySockets() {

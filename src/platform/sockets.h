@@ -77,6 +77,9 @@ bool send(int socket, Piece first, Piece second, uint32_t milliseconds);
 
 void shutDown(int socket);
 
+// The other side: its address and port, or the number of its process on this computer. Empty when it has gone.
+std::string peerOf(int socket);
+
 // As many sockets as the computer's administrator allows, instead of the 1024 that most programs begin with.
 void allowManySockets();
 

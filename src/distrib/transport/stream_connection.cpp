@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/wait.h"
+#include "platform/within_memory.h"
 
 namespace drivers {
 
@@ -135,6 +136,14 @@ bool StreamConnection::claim(Reader reader) {
     return reader_.compare_exchange_strong(expected, reader);
 }
 
+int32_t StreamConnection::GetPeerAddress(char* buffer, int32_t size) {
+    return withinMemory(0, [&] {
+        const std::string peer = hasBegun_ ? sockets::peerOf(*socket_) : "";
+        if (size > 0) buffer[peer.copy(buffer, static_cast<size_t>(size) - 1)] = 0;
+        return int32_t{!peer.empty()};
+    });
+}
+
 int32_t StreamConnection::BeginReceiving() {
     if (!isOpen() || !claim(Reader::owner)) return 0;
     readers_.rest(this);
@@ -246,11 +255,19 @@ bool StreamConnection::advance(size_t size) {
 void StreamConnection::endReading() {
     sockets::shutDown(*socket_);   // also wakes a thread that is sending, which may hold the owner's lock
     readers_.remove(*socket_);
-    readers_.forget(this);
     if (message_) std::exchange(message_, nullptr)->Release();
-    Locked locked(ending_);
-    hasEnded_ = true;
-    SetEvent(end_);
+    {
+        Locked locked(ending_);
+        hasEnded_ = true;
+        SetEvent(end_);
+    }
+    readers_.forget(this);
+}
+
+// The other thread that would make it needless may just have looked for it: so each changes its flag first and looks afterwards.
+void StreamConnection::remindUnless(const std::atomic<bool>& isNeedless) {
+    readers_.remindIn(patience_at_end, this);
+    if (isNeedless) readers_.forget(this);
 }
 
 bool StreamConnection::fail(Fault fault, uint32_t error) {
@@ -273,7 +290,7 @@ bool StreamConnection::endByGoodbye(Frame frame) {
         sink_->ConnectionLost();
     } else {
         sink_->ConnectionEnded();
-        readers_.remindIn(patience_at_end, this);
+        remindUnless(isLeft_);
     }
     return false;
 }
@@ -295,7 +312,7 @@ HRESULT StreamConnection::Disconnect() {
     }
     if (isClosing_.exchange(true)) return S_OK;
     if (say(Frame::goodbye, 1000))
-        readers_.remindIn(patience_at_end, this);
+        remindUnless(hasEnded_);
     else
         sockets::shutDown(*socket_);
     return S_OK;
@@ -308,7 +325,7 @@ HRESULT StreamConnection::WaitForDisconnect() {
         return S_OK;
     }
     if (SocketReaders::isCalling(this)) {   // the end can't come before it returns
-        readers_.remindIn(patience_at_end, this);
+        remindUnless(hasEnded_);
         return S_OK;
     }
     {

@@ -55,6 +55,7 @@ public:
     HRESULT SetMessageSink(SMI_MESSAGE_SINK* sink) override;
     HRESULT Disconnect() override;
     HRESULT WaitForDisconnect() override;
+    int32_t GetPeerAddress(char* buffer, int32_t size) override;
     int32_t BeginReceiving() override;
     HRESULT Receive() override;
     void EndReceiving() override;
@@ -90,6 +91,7 @@ private:
     bool fail(Fault fault, uint32_t error);
     bool endByGoodbye(Frame frame);
     void endReading();
+    void remindUnless(const std::atomic<bool>& isNeedless);
     bool say(Frame frame, uint32_t milliseconds);
     bool isDeaf() const { return isClosing_ || isOver_; }
 
