@@ -94,7 +94,10 @@ HRESULT Connection::Connect(const SMI_CONNECT_INFO* info) {
             line =
                 sockets::connectToLocal(sockets::localFolder(), fileName(info->application),
                                         static_cast<uint32_t>(std::max(owner()->GetLongProperty("TimeOut", 1000), 1)));
-        if (line) return begin(std::move(line)) ? S_OK : owner()->RaiseError(driver_failure, no_server_made, 872);
+        if (line) {
+            open(std::move(line));
+            return read() ? S_OK : owner()->RaiseError(driver_failure, no_server_made, 872);
+        }
         lastError_ = GetLastError();
         if (!isHere || lastError_ == sockets::error_refused)
             return owner()->RaiseError(driver_server_not_found, name.c_str());

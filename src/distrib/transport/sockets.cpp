@@ -5,8 +5,8 @@
 //             8  0, or 255 for a goodbye, which has no message
 //            12  0
 //
-// The option "BufSize" is accepted and changes nothing: the system's buffers grow with the line, and small ones made long messages a
-// hundred times slower.
+// The options "BufSize" and "ThreadPooling" are accepted and change nothing. The system's buffers grow with the line; small ones made
+// long messages a hundred times slower. Threads are always shared (`socket_readers.h`).
 
 #include <algorithm>
 #include <cstdio>
@@ -104,7 +104,8 @@ HRESULT Connection::Connect(const SMI_CONNECT_INFO* info) {
         if (!setOptions(owner(), *line)) return E_FAIL;
         if (SMI_TRACE_OPTIONS* trace = traceOf(trace_smi_calls))
             trace->Printf(trace_smi_calls, "WSD05 Socket connection successful.\r\n");
-        return begin(std::move(line)) ? S_OK : owner()->RaiseError(no_socket, 500);
+        open(std::move(line));
+        return read() ? S_OK : owner()->RaiseError(no_socket, 500);
     });
 }
 

@@ -65,23 +65,31 @@ SMI_TRACE_OPTIONS* StreamConnection::traceOf(uint32_t category) const {
     return trace_ && trace_->IsOn(category) ? trace_.get() : nullptr;
 }
 
-bool StreamConnection::begin(platform::Descriptor socket) {
-    {
-        Locked locked(sending_);
-        socket_ = std::move(socket);
-        isClosing_ = isLeft_ = hasEnded_ = false;
-        isOver_ = false;
-        headerLength_ = 0;
-        ignored_ = 0;
-        hasBegun_ = true;
-        CloseHandle(std::exchange(end_, 0));
-        CloseHandle(std::exchange(arrival_, 0));
-        reader_ = Reader::none;
-    }
+void StreamConnection::open(platform::Descriptor socket) {
+    Locked locked(sending_);
+    socket_ = std::move(socket);
+    isClosing_ = isLeft_ = hasEnded_ = false;
+    isOver_ = false;
+    headerLength_ = 0;
+    ignored_ = 0;
+    hasBegun_ = true;
+    CloseHandle(std::exchange(end_, 0));
+    CloseHandle(std::exchange(arrival_, 0));
+    reader_ = Reader::none;
+}
+
+bool StreamConnection::read() {
     if (readers_.add(this)) return true;
-    hasEnded_ = true;
-    if (isAccepted_ && sink_) sink_->ConnectionLost();   // its owner has it already
+    const bool isExpected = isLeft_;
+    abandon();
+    if (isAccepted_ && !isExpected) sink_->ConnectionLost();   // its owner has it already
     return false;
+}
+
+void StreamConnection::abandon() {
+    hasEnded_ = true;
+    sockets::shutDown(*socket_);
+    readers_.forget(this);
 }
 
 // ---- sending

@@ -1,6 +1,6 @@
 // What the drivers for TCP and for pipes have in common: messages over a stream of bytes, each after a header of the driver's own.
 //
-// A connection lives from `begin` to the end of its socket, whoever lets go of it meanwhile. Threads of `SocketReaders` read it. They
+// A connection lives from `read` to the end of its socket, whoever lets go of it meanwhile. Threads of `SocketReaders` read it. They
 // never wait for the rest of a message, and its memory grows with the bytes that have come, not with those announced.
 //
 // Both sides say goodbye. Who is asked to end answers, and closes; who has asked closes when the answer is there, or after five seconds
@@ -60,7 +60,9 @@ public:
     HRESULT Receive() override;
     void EndReceiving() override;
 
-    bool begin(platform::Descriptor socket);   // a connected one; false when nobody can read it
+    void open(platform::Descriptor socket);   // a connected one
+    bool read();                              // from now on; false when it can't be
+    void abandon();                           // one that isn't read
 
 protected:
     virtual size_t headerSize() const = 0;

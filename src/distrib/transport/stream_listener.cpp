@@ -112,11 +112,11 @@ void StreamListener::offer(platform::Descriptor caller) {
         platform::Counted<StreamConnection> connection;
         *connection.out() = makeConnection(caller);
         if (!connection) return false;
-        if (!sink_->OpenConnection(connection.get())) {
-            report(Refusal::by_owner, GetLastError());
-            return false;
-        }
-        return connection->begin(std::move(caller));
+        connection->open(std::move(caller));   // from here on the owner may also end it
+        if (sink_->OpenConnection(connection.get())) return connection->read();
+        connection->abandon();
+        report(Refusal::by_owner, GetLastError());
+        return false;
     });
 }
 
