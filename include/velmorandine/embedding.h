@@ -122,12 +122,13 @@ inline constexpr uint32_t OLEVERBATTRIB_NEVERDIRTIES = 1, OLEVERBATTRIB_ONCONTAI
 
 // What kind of object it is, for one aspect.
 inline constexpr uint32_t OLEMISC_RECOMPOSEONRESIZE = 0x1, OLEMISC_ONLYICONIC = 0x2, OLEMISC_CANTLINKINSIDE = 0x10,
-                          OLEMISC_INSIDEOUT = 0x80,
-                          OLEMISC_ACTIVATEWHENVISIBLE = 0x100,   // as most controls are
-    OLEMISC_INVISIBLEATRUNTIME = 0x400, OLEMISC_ALWAYSRUN = 0x800, OLEMISC_ACTSLIKEBUTTON = 0x1000,
-                          OLEMISC_ACTSLIKELABEL = 0x2000, OLEMISC_NOUIACTIVATE = 0x4000,
-                          OLEMISC_SIMPLEFRAME = 0x10000,   // holds other controls
-    OLEMISC_SETCLIENTSITEFIRST = 0x20000;                  // wants its site before its state
+                          OLEMISC_INSIDEOUT = 0x80;
+// Of controls: what they are like.
+inline constexpr uint32_t OLEMISC_ACTIVATEWHENVISIBLE = 0x100, OLEMISC_INVISIBLEATRUNTIME = 0x400,
+                          OLEMISC_ALWAYSRUN = 0x800, OLEMISC_ACTSLIKEBUTTON = 0x1000, OLEMISC_ACTSLIKELABEL = 0x2000,
+                          OLEMISC_NOUIACTIVATE = 0x4000;
+inline constexpr uint32_t OLEMISC_SIMPLEFRAME = 0x10000;          // holds other controls
+inline constexpr uint32_t OLEMISC_SETCLIENTSITEFIRST = 0x20000;   // wants its site before its state
 
 inline constexpr uint32_t USERCLASSTYPE_FULL = 1, USERCLASSTYPE_SHORT = 2, USERCLASSTYPE_APPNAME = 3;
 inline constexpr uint32_t OLECLOSE_SAVEIFDIRTY = 0, OLECLOSE_NOSAVE = 1, OLECLOSE_PROMPTSAVE = 2;

@@ -3,11 +3,8 @@
 // The interfaces are those of velmorandine/embedding.h. An embedded document is two things: the object of its program, which exists
 // only while somebody works with it, and what stands in its place all the time. The latter keeps the storage and the last picture,
 // draws it, and makes the other one when it is to run. So a window with documents opens without any other program, also where these
-// are not installed. A control is its program's own object from the start (`CoCreateInstance`).
-//
-// toolkit/embedding/ has: creation.cpp, embedded_object.h (what stands in the place), picture_cache.h, link.h, icons.cpp, verbs.cpp,
-// shared_menus.cpp, property_frame.cpp, link_dialogs.cpp, paste_dialog.cpp, data.cpp; and clipboard.cpp and dragging.cpp of the same
-// services for data that goes to other programs.
+// are not installed. A linked one is the same with a file in place of its storage. A control is its program's own object from the
+// start (`CoCreateInstance`).
 
 #pragma once
 
@@ -87,16 +84,15 @@ HRESULT OleDestroyMenuDescriptor(HOLEMENU descriptor);
 // From now on commands of the object's pop-ups go to its window. 0 as descriptor ends that.
 HRESULT OleSetMenuDescriptor(HOLEMENU descriptor, HWND frame, HWND object);
 
-// The verbs of an object as an item of a menu, at a position: one as the item itself, several as a pop-up, which is handed out and
-// else 0. `object` may be null: a greyed item. False without verbs.
+// The verbs of an object in place of a menu's item at that position: one as the item itself, several as a pop-up, which is handed out
+// and else 0. `object` may be null: a greyed item. False without verbs.
 bool OleUIAddVerbMenu(IOleObject* object, HMENU menu, uint32_t position, uint32_t firstId, uint32_t lastId, HMENU* out);
 
 // ---- dialogs. They answer OLEUI_OK or OLEUI_CANCEL; anything else is a failure
 
-inline constexpr uint32_t OLEUI_FALSE = 0, OLEUI_OK = 1, OLEUI_CANCEL = 2, OLEUI_ERR = 100;
+inline constexpr uint32_t OLEUI_OK = 1, OLEUI_CANCEL = 2, OLEUI_ERR = 100;
 
-inline constexpr uint32_t OLEUIPASTE_PASTEONLY = 0, OLEUIPASTE_PASTE = 512, OLEUIPASTE_LINKANYTYPE = 1024,
-                          OLEUIPASTE_ENABLEICON = 2048;
+inline constexpr uint32_t OLEUIPASTE_PASTE = 512, OLEUIPASTE_LINKANYTYPE = 1024;   // how an entry may be taken
 struct OLEUIPASTEENTRY {
     FORMATETC format;
     const char16_t* formatName;   // %s stands for the type of the object
@@ -108,8 +104,6 @@ struct OLEUIPASTESPECIAL {
     IDataObject* data = nullptr;   // null: the clipboard's
     const OLEUIPASTEENTRY* entries = nullptr;
     uint32_t entryCount = 0;
-    const uint32_t* linkTypes = nullptr;   // formats of the clipboard
-    uint32_t linkTypeCount = 0;
     bool wantsLink = false;   // at the start
     // What was chosen.
     IDataObject* chosenData = nullptr;   // with a reference for the caller
@@ -138,8 +132,8 @@ public:
 };
 inline constexpr uint32_t ELF_DISABLECANCELLINK = 0x10;
 uint32_t OleUIEditLinks(HWND owner, IOleUILinkContainer* links, uint32_t flags);
-// Updates the automatic ones and shows how far it is. False when not every one could be.
-bool OleUIUpdateLinks(IOleUILinkContainer* links, HWND owner, const char16_t* title, uint32_t count);
+// Updates the automatic ones. False when not every one could be.
+bool OleUIUpdateLinks(IOleUILinkContainer* links);
 
 // The pages of an object's properties, with OK, Cancel and Apply.
 HRESULT OleCreatePropertyFrame(HWND owner, const char16_t* caption, uint32_t count, IUnknown* const* objects,

@@ -98,9 +98,9 @@ TEST_F(EmbeddingDialogs, ChangeLinks) {
              [] { press(IDOK); }};
     EXPECT_EQ(OleUIEditLinks(owner_, &links, 0), OLEUI_OK);
     links.isThere = true;
-    EXPECT_TRUE(OleUIUpdateLinks(&links, owner_, nullptr, 1));   // a manual one isn't asked
+    EXPECT_TRUE(OleUIUpdateLinks(&links));   // a manual one isn't asked
     links.option = OLEUPDATE_ALWAYS;
-    EXPECT_FALSE(OleUIUpdateLinks(&links, owner_, nullptr, 1));
+    EXPECT_FALSE(OleUIUpdateLinks(&links));
     EXPECT_EQ(links.updates, 2);
 }
 

@@ -184,6 +184,7 @@ void EmbeddedObject::renamed(const char16_t* name) {
 }
 
 void EmbeddedObject::saved() {
+    noteFileTime();
     objectSinks_.forEach([](IAdviseSink& sink) { sink.OnSave(); });
 }
 

@@ -129,6 +129,7 @@ private:
     HRESULT makeProgram(Program& made);   // of what is stored
     HRESULT openSource(Program& made);    // of the link's file
     HRESULT connect(Program made);
+    void noteFileTime();   // the picture is that of the link's file as it is now
     void endProgram(uint32_t close);
     // Calls the program's object by one of its interfaces. `otherwise` when it has none or doesn't run.
     template <class Interface, class Call>

@@ -69,6 +69,12 @@ HRESULT EmbeddedObject::openSource(Program& made) {
     });
 }
 
+void EmbeddedObject::noteFileTime() {
+    if (!link_) return;
+    link_->modified = stampOf(link_->file);
+    isChanged_ = true;
+}
+
 HRESULT EmbeddedObject::IsUpToDate() {
     if (link_) return link_->modified && link_->modified == stampOf(link_->file) ? S_OK : S_FALSE;
     return ask<IOleObject>(S_OK, [](IOleObject& program) { return program.IsUpToDate(); });

@@ -178,7 +178,7 @@ uint32_t OleUIEditLinks(HWND owner, IOleUILinkContainer* links, uint32_t flags) 
     });
 }
 
-bool OleUIUpdateLinks(IOleUILinkContainer* links, HWND, const char16_t*, uint32_t) {
+bool OleUIUpdateLinks(IOleUILinkContainer* links) {
     if (!links) return false;
     const Counted<IOleUILinkContainer> held(links);
     const HCURSOR before = SetCursor(systemCursor(IDC_WAIT));
