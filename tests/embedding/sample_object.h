@@ -17,6 +17,7 @@
 #include "platform/registry.h"
 #include "platform/testing.h"
 #include "toolkit/embedding.h"
+#include "toolkit/testing_screen.h"
 #include "toolkit/user.h"
 #include "velmorandine/automation_objects.h"
 
@@ -160,6 +161,8 @@ protected:
     }
     ~Notes() override {
         removeProgram();
+        EXPECT_EQ(Note::count, 0);
+        EXPECT_TRUE(before_ == testing_platform::liveCounts());   // no picture, menu or context is left
         testing_platform::setSettingsRoot("");
     }
 
@@ -206,5 +209,6 @@ protected:
 
 private:
     testing_platform::TemporaryFolder folder_;
+    const testing_platform::LiveCounts before_ = testing_platform::liveCounts();
     uint32_t registration_ = 0;
 };
