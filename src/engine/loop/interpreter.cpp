@@ -83,27 +83,27 @@ Outcome runWatched(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE* c
     return outcome;
 }
 
-// What the loop changes in the session, put back when it ends.
-class Entry {
+// Where the session stands while a routine runs, put back when it ends.
+class Position {
 public:
-    Entry(obThis* session, ob_pcode_blk* code, ob_group_class_id type)
+    Position(obThis* session, ob_pcode_blk* code, ob_group_class_id type)
         : session_(session),
           code_(session->pcode_cell),
           lines_(session->line_table),
           type_(session->exec_class),
           position_(programCounter(session)),
-          pendingPosition_(debuggerOf(session).pendingPosition),
-          capacity_(session->expr_capacity),
-          callResult_(*callResult()) {
+          pendingPosition_(debuggerOf(session).pendingPosition) {
         session->pcode_cell = code;
         session->line_table = code->lines;
         session->exec_class = type;
-        debuggerOf(session).breakLine = debuggerOf(session).traceLine = no_line;
         session->line_index = 0;
+        programCounter(session) = 0;
+        returnFlag(session) = 0;
+        DebuggerState& debugger = debuggerOf(session);
+        debugger.breakLine = debugger.traceLine = no_line;
+        debugger.pendingPosition = -1;
     }
-    ~Entry() {
-        session_->expr_capacity = capacity_;
-        *callResult() = callResult_;
+    ~Position() {
         session_->pcode_cell = code_;
         session_->line_table = lines_;
         session_->exec_class = type_;
@@ -111,8 +111,29 @@ public:
         debuggerOf(session_).pendingPosition = pendingPosition_;
         returnFlag(session_) = 0;
     }
-    Entry(const Entry&) = delete;
-    Entry& operator=(const Entry&) = delete;
+    Position(const Position&) = delete;
+    Position& operator=(const Position&) = delete;
+
+private:
+    obThis* session_;
+    ob_pcode_blk* code_;
+    ob_line_row* lines_;
+    ob_group_class_id type_;
+    uint32_t position_;
+    int32_t pendingPosition_;   // a debugger may work expressions out after it has chosen a line
+};
+
+// The entries that a routine or an expression may use.
+class Entries {
+public:
+    explicit Entries(obThis* session)
+        : session_(session), capacity_(session->expr_capacity), callResult_(*callResult()) {}
+    ~Entries() {
+        session_->expr_capacity = capacity_;
+        *callResult() = callResult_;
+    }
+    Entries(const Entries&) = delete;
+    Entries& operator=(const Entries&) = delete;
 
     EXPR_STACK_NODE* callResult() const { return interpreter::callResultOf(session_); }
 
@@ -130,11 +151,6 @@ public:
 
 private:
     obThis* session_;
-    ob_pcode_blk* code_;
-    ob_line_row* lines_;
-    ob_group_class_id type_;
-    uint32_t position_;
-    int32_t pendingPosition_;   // a debugger may work expressions out after it has chosen a line
     int32_t capacity_;
     EXPR_STACK_NODE callResult_;
 };
@@ -170,18 +186,12 @@ private:
     int32_t before_;
 };
 
-Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_STACK_NODE* callResult) {
+// What leaves a routine by an exception of C++ ends it.
+template <class Work>
+Outcome runWhole(obThis* session, Work work) {
     const OB_DATA_NODE* registers = session->interpreter->registers;
-    const ForCaller caller(session, isExpression);
     try {
-        InterpreterState& state = *session->interpreter;
-        const bool isWatched = debugging::isWatched(session);
-        interpreter::lookWhoWatches(session);
-        if (!interpreter::onlyPlain && !isWatched && !isExpression && session->mode != mode_compiling &&
-            interpreter::translate(session, frames::headOf(state.registers).code))
-            return interpreter::runInstructions(session);
-        return isWatched || upper_layers::isTraced(session, trace_line) ? runWatched(session, code, callResult)
-                                                                        : runUnwatched(session, code, callResult);
+        return work();
     } catch (const debugging::Halt&) {   // the session's `halt` ends all callers too
     } catch (const std::exception&) {
         rt_error(session, error_no_memory);
@@ -189,6 +199,19 @@ Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_S
     // Whoever was left has ended its own work, but maybe not a frame that it had just opened.
     while (session->interpreter->registers > registers) frames::close(session);
     return failed;
+}
+
+Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_STACK_NODE* callResult) {
+    const ForCaller caller(session, isExpression);
+    return runWhole(session, [&] {
+        const bool isWatched = debugging::isWatched(session);
+        interpreter::lookWhoWatches(session);
+        if (!interpreter::onlyPlain && !isWatched && !isExpression && session->mode != mode_compiling &&
+            interpreter::translate(session, frames::headOf(session->interpreter->registers).code))
+            return interpreter::runInstructions(session);
+        return isWatched || upper_layers::isTraced(session, trace_line) ? runWatched(session, code, callResult)
+                                                                        : runUnwatched(session, code, callResult);
+    });
 }
 
 }   // namespace
@@ -219,14 +242,12 @@ KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode
                      : routine->type;
 
     const uint32_t depth = interpreter::stackDepth(session);
-    Entry running(session, code, type);
-    programCounter(session) = 0;
-    returnFlag(session) = 0;
-    debuggerOf(session).pendingPosition = -1;
-    if (!running.reserve(code->maximumStack)) return script_failed;
+    const Position position(session, code, type);
+    Entries entries(session);
+    if (!entries.reserve(code->maximumStack)) return script_failed;
 
     Outcome outcome = failed;
-    onNearStack([&] { outcome = run(session, *code, isExpression, running.callResult()); });
+    onNearStack([&] { outcome = run(session, *code, isExpression, entries.callResult()); });
     if (!isExpression) {
         popLevelRecords(session);
     }
@@ -236,6 +257,18 @@ KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode
         TRACE(trace_stack, "stack size changed during a routine call\n");
     }
     return outcome == failed ? script_failed : 0;
+}
+
+HRESULT interpreter::runOpened(obThis* session, ob_class_entry* entry) {
+    const InterpreterState& state = *session->interpreter;
+    const frames::RoutineCode& code = *frames::headOf(state.registers).code;
+    const bool isUsual = readShared(reinterpret_cast<const uint32_t&>(code.start)) && !state.watched &&
+                         state.callLimit && !session->tracing && !code.recording && !debugging::isWatched(session) &&
+                         session->mode != mode_compiling;
+    if (!isUsual) return rt_execute_pcode(session, entry, code.routine->pcode);
+    const Position position(session, code.routine->pcode, code.type);
+    const ForCaller caller(session, false);
+    return runWhole(session, [=] { return runInstructions(session); }) == failed ? script_failed : 0;
 }
 
 // ---- lines

@@ -25,6 +25,9 @@ KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode
 
 namespace interpreter {
 
+// The same for a frame that was opened for this call (`frames::open`), with less to look at when the routine has run before.
+HRESULT runOpened(obThis* session, ob_class_entry* entry);
+
 inline bool onlyPlain = false;   // no translated code
 // Which forms scripts take, by the environment: PLAIN_FORM=1 allows only the plain one, MACHINE_CODE=0 no machine code, and
 // MACHINE_CODE=1 writes it at the first call. Whoever doubts a result finds the form that is wrong.
