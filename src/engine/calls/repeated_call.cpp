@@ -113,6 +113,7 @@ bool RepeatedCall::find(obThis* session, ob_obinst* instance, const char* name, 
 // The arguments become variables of the new frame, which share the texts that they may change. False without memory.
 bool RepeatedCall::fillVariables(obThis* session, const OB_DATA_NODE* arguments) const {
     OB_DATA_NODE* registers = session->interpreter->registers;
+    frames::enteredOf(registers).givesBlocks = 1;
     for (int32_t i = 0; i < count_; ++i) {
         const uint32_t place = code_->registers[i];
         if (place == frames::no_register) continue;

@@ -208,8 +208,8 @@ bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DA
     }
 
     headOf(registers) = {nullptr, state.registers, code, instance};
-    enteredOf(registers) = {session->expr_stack, session->expr_top, static_cast<uint32_t>(session->expr_capacity),
-                            programCounter(session)};
+    enteredOf(registers) = {session->expr_stack, session->expr_top,
+                            static_cast<uint32_t>(session->expr_capacity) & INT32_MAX, 0, programCounter(session)};
     memcpy(registers, code->initial, code->variableCells * sizeof(OB_DATA_NODE));
     state.registers = state.viewed = registers;
     session->expr_stack = session->expr_top = entriesOf(registers);

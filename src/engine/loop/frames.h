@@ -75,8 +75,9 @@ inline Head& headOf(OB_DATA_NODE* registers) {
 struct Entered {
     Near<EXPR_STACK_NODE> stack;
     Near<EXPR_STACK_NODE> top;
-    uint32_t capacity;
-    uint32_t position;   // the caller's program counter
+    uint32_t capacity : 31;
+    uint32_t givesBlocks : 1;   // 1: each text that the routine may only read has a block that can be held once more
+    uint32_t position;          // the caller's program counter
 };
 static_assert(sizeof(Entered) % sizeof(EXPR_STACK_NODE) == 16);   // with the head, entries stay aligned
 

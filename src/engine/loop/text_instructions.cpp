@@ -189,7 +189,8 @@ bool interpreter::resultText(obThis* session, OB_DATA_NODE* registers, const Ins
     const bool takesShort = call && call->record<const CallSite>().takesShort;
     if (takesShort) return passText(session, registers, result);
     if (result.c == of_entry) return keepText(session, registers, result);
-    return ownCopy(session, registers[result.a], from, result.c == of_constant);
+    const bool isGivenBlock = !call && from.flags & cell_passing && frames::enteredOf(registers).givesBlocks;
+    return ownCopy(session, registers[result.a], from, result.c == of_constant && !isGivenBlock);
 }
 
 // ---- variables
