@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -97,11 +98,32 @@ public:
 };
 uint16_t groupOfType(IKZIValue* value, const OB_DATA_NODE& cell);
 
-// What our own arguments tell at once. False when the value isn't one of ours.
-class KnownArgument : public KZIObject {
+// An argument of ours, whose cell is read without asking. A program may have arguments and values that it has made itself.
+class OwnArgument : public IKZIArgument {
 public:
-    static constexpr KZIID id = native_ids::of(8, 7);
-    virtual bool read(OB_DATA_NODE** cell, uint16_t* group, int32_t* mode) = 0;
+    // Null for others. It is known by its table of methods, since each call asks.
+    static const OwnArgument* of(const IKZIArgument* argument) {
+        return argument && methodsOf(argument) == methods_.load(std::memory_order_relaxed)
+                   ? static_cast<const OwnArgument*>(argument)
+                   : nullptr;
+    }
+    IKZIValue* value() const { return value_.get(); }
+    OB_DATA_NODE* cell() const { return cell_; }   // of the value: it never moves. Null when that isn't one of ours
+    int32_t mode() const { return mode_; }
+
+protected:
+    explicit OwnArgument(int32_t mode) : mode_(mode) {}
+    void isMade() const { methods_.store(methodsOf(this), std::memory_order_relaxed); }
+
+    Counted<IKZIValue> value_;
+    OB_DATA_NODE* cell_ = nullptr;
+    const int32_t mode_;
+
+private:
+    static const void* methodsOf(const IKZIArgument* argument) {
+        return *reinterpret_cast<const void* const*>(argument);
+    }
+    static inline std::atomic<const void*> methods_;
 };
 
 obThis* templateSession();                                   // an empty one, which lasts; null when it can't be made

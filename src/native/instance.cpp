@@ -5,6 +5,8 @@
 
 #include "native/instance.h"
 
+#include <memory>
+
 #include "engine/calls/routine_execution.h"
 #include "native/subject.h"
 #include "objmgr/groups/groups.h"
@@ -36,12 +38,11 @@ class Arguments {
 public:
     explicit Arguments(obThis* session, int32_t count) : session_(session) {
         if (count <= few) return;
-        more_.resize(static_cast<size_t>(count));
-        moreGroups_.resize(static_cast<size_t>(count));
-        moreValues_.resize(static_cast<size_t>(count));
-        cells_ = more_.data();
-        groups_ = moreGroups_.data();
-        values_ = moreValues_.data();
+        const auto size = static_cast<size_t>(count);
+        more_.reset(new Many{std::vector<OB_DATA_NODE>(size), std::vector<uint16_t>(size), std::vector<Passed>(size)});
+        cells_ = more_->cells.data();
+        groups_ = more_->groups.data();
+        values_ = more_->values.data();
     }
     ~Arguments() {
         for (int32_t i = 0; i < count_; ++i) {
@@ -61,25 +62,28 @@ public:
     Arguments& operator=(const Arguments&) = delete;
 
     bool add(IKZIArgument* argument) {
-        OB_DATA_NODE* from = nullptr;
+        const OwnArgument* own = OwnArgument::of(argument);
+        OB_DATA_NODE* from = own ? own->cell() : nullptr;
+        int32_t mode = own ? own->mode() : 0;
         uint16_t group = no_group;
-        int32_t mode = 0;
-        if (const auto known = query<KnownArgument>(argument); !known || !known->read(&from, &group, &mode)) {
+        if (!from) {
             Counted<IKZIValue> value;
             if (!argument || argument->GetValue(value.out()) < 0 || !cellOf(value.get(), &from) ||
                 argument->GetMode(&mode) < 0)
                 return false;
             group = groupOfType(value.get(), *from);
+        } else if (from->isClassType()) {
+            group = groupOfType(own->value(), *from);
         }
         OB_DATA_NODE& cell = cells_[count_];
-        cell = *from;
+        // A read-only argument leaves its data the value's.
+        cell.set(from->value, from->flags | (mode == argument_readonly ? cell_readonly : 0), from->type);
         const RT_REFERENCE_TARGET target = {nullptr, from};
         groups_[count_] = group;
         if (mode == argument_by_reference) {
             if (!rtReferenceArgCreate(session_, &cell, &target)) return false;
             cell.reference->group = group;
         }
-        if (mode == argument_readonly) cell.flags |= cell_readonly;   // the data stays the value's
         values_[count_++] = {from, mode};
         return true;
     }
@@ -96,15 +100,18 @@ private:
         int32_t mode;
     };
     static constexpr int32_t few = 8;
+    struct Many {
+        std::vector<OB_DATA_NODE> cells;
+        std::vector<uint16_t> groups;
+        std::vector<Passed> values;
+    };
 
     obThis* session_;
     int32_t count_ = 0;
     OB_DATA_NODE fewCells_[few];
     uint16_t fewGroups_[few];
     Passed fewValues_[few];
-    std::vector<OB_DATA_NODE> more_;
-    std::vector<uint16_t> moreGroups_;
-    std::vector<Passed> moreValues_;
+    std::unique_ptr<Many> more_;
     OB_DATA_NODE* cells_ = fewCells_;
     uint16_t* groups_ = fewGroups_;   // of the cells' classes
     Passed* values_ = fewValues_;

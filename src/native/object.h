@@ -49,6 +49,7 @@ public:
     static constexpr bool is_shared = false;   // true for kinds whose references several threads may count
 
 protected:
+    using Main::Main;
     Object() = default;
     ~Object() = default;
 

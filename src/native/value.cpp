@@ -89,8 +89,10 @@ int32_t nativeType(const OB_DATA_NODE& cell) {
 }
 
 // Such a value never has data of the session's, and needn't hear of its end.
+constexpr uint32_t numbers = 1u << type_integer | 1u << type_long | 1u << type_boolean | 1u << type_unsignedinteger |
+                             1u << type_unsignedlong | 1u << type_real | 1u << type_character;
 bool isNumber(const OB_DATA_NODE& cell) {
-    return arrays::isPlainNumber(cell.type) && !cell.isArray() && !cell.isReference();
+    return cell.type < simple_type_count && numbers >> cell.type & 1 && !cell.isArray() && !cell.isReference();
 }
 
 bool hasText(const OB_DATA_NODE& cell) {
@@ -106,6 +108,10 @@ public:
     }
     Value(const Place& place, const OB_DATA_NODE& cell, uint16_t group)
         : Follower(isNumber(cell) ? nullptr : place.runtime), place_(place), group_(group) {
+        if (isNumber(cell)) {
+            cell_.set(cell.value, static_cast<uint16_t>(cell.flags & ~cell_passing), cell.type);
+            return;
+        }
         if (!copyCell(place_.runtime, &cell_, &cell)) throw std::bad_alloc();
     }
     struct Taken {
@@ -119,7 +125,7 @@ public:
     ~Value() {
         if (hasText(cell_))
             kzstg_fee(place_.runtime->heap, cell_.text);   // always a block of its own
-        else
+        else if (!isNumber(cell_))
             freeCell(place_.runtime, &cell_);
     }
     static void operator delete(Value* value, std::destroying_delete_t) {
@@ -358,9 +364,12 @@ int32_t Value::Set(IKZIValue* value) {
     }
 }
 
-class Argument final : public Object<Argument, IKZIArgument, KnownArgument> {
+class Argument final : public Object<Argument, OwnArgument> {
 public:
-    Argument(Counted<IKZIValue> value, int32_t mode) : mode_(mode) { hold(std::move(value)); }
+    Argument(Counted<IKZIValue> value, int32_t mode) : Object(mode) {
+        hold(std::move(value));
+        isMade();
+    }
 
     int32_t GetValue(IKZIValue** out) override { return handOut(value_.get(), out); }
     int32_t SetValue(IKZIValue* value) override {
@@ -376,13 +385,6 @@ public:
         if (!out || value_->Clone(copy.out()) < 0) return KZRESULT_FAIL;
         return create<Argument>(out, std::move(copy), mode_);
     }
-    bool read(OB_DATA_NODE** cell, uint16_t* group, int32_t* mode) override {
-        if (!cell_) return false;
-        *cell = cell_;
-        *group = groupOfType(value_.get(), *cell_);
-        *mode = mode_;
-        return true;
-    }
 
 private:
     void hold(Counted<IKZIValue> value) {
@@ -390,10 +392,6 @@ private:
         cell_ = nullptr;
         if (query<TypedCell>(value_.get())) cellOf(value_.get(), &cell_);
     }
-
-    Counted<IKZIValue> value_;
-    OB_DATA_NODE* cell_ = nullptr;   // of the value, if that is one of ours: such a cell never moves
-    const int32_t mode_;
 };
 
 }   // namespace
