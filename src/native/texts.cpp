@@ -13,12 +13,33 @@ using namespace native;
 
 namespace {
 
+// The memory of a text object that has ended, for the thread's next one: most of them live as long as a call.
+struct SpareText {
+    void* block = nullptr;
+    bool isKept = true;   // until the thread ends
+
+    ~SpareText() {
+        ::operator delete(block);
+        isKept = false;
+    }
+};
+thread_local SpareText spareText __attribute__((tls_model("initial-exec")));
+
 class Text final : public Object<Text, IKZIString> {
 public:
     explicit Text(const char* text) {
         if (text) set(text);
     }
     explicit Text(std::string_view text) { set(text); }
+
+    static void* operator new(size_t size) {
+        void* spare = std::exchange(spareText.block, nullptr);
+        return spare ? spare : ::operator new(size);
+    }
+    static void operator delete(void* block) {
+        if (spareText.isKept) std::swap(block, spareText.block);
+        if (block) ::operator delete(block);
+    }
 
     int32_t GetText(const char** out) override { return answer(text_, out); }
     int32_t GetLength(int32_t* out) override { return answer(length_, out); }

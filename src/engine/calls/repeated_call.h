@@ -17,7 +17,8 @@ class RepeatedCall {
 public:
     // Whether the call can be run here: a script that takes plain numbers and texts, and gets them, while nobody watches.
     bool isKnown(obThis* session, ob_obinst* instance, const char* name, const OB_DATA_NODE* arguments, int32_t count);
-    int32_t run(obThis* session, ob_obinst* instance, const OB_DATA_NODE* arguments);   // an RT_CALL_STATUS; on a near stack
+    int32_t run(obThis* session, ob_obinst* instance,
+                const OB_DATA_NODE* arguments);   // an RT_CALL_STATUS; on a near stack
 
 private:
     bool find(obThis* session, ob_obinst* instance, const char* name, const OB_DATA_NODE* arguments, int32_t count);

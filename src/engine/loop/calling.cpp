@@ -224,9 +224,10 @@ const Instruction* interpreter::endFrame(obThis* session, OB_DATA_NODE* register
 }
 
 void interpreter::giveResult(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    standAt(session, registers, instruction, entryAt(registers, frames::headOf(registers).code->variableCells));
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    expose(session, registers, entryAt(registers, code.variableCells), offsetBehind(code, instruction));
     returnFlag(session) = 1;
-    const Operation operation = operationOf(*frames::headOf(registers).code, instruction);
+    const Operation operation = operationOf(code, instruction);
     if (operation == do_returnNothing) {
         ot_no_return_val(session);
         return;

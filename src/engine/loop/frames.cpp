@@ -121,11 +121,18 @@ void giveBack(obThis* session, OB_DATA_NODE& cell) {
     cell.value = 0;
 }
 
+// Whether there is nothing to end: no data, or a text that the caller has lent.
+bool hasNothing(const OB_DATA_NODE& cell) {
+    const bool isLentText = (cell.flags & (cell_passing | cell_array)) == cell_readonly && cell.type == type_string;
+    return !cell.value || cell.data == &cell + 1 || isLentText;
+}
+
 void endVariables(obThis* session, OB_DATA_NODE* registers) {
     const RoutineCode& code = *frames::headOf(registers).code;
     const bool isTranslated = headOf(registers).resume;
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
+        if (hasNothing(cell)) continue;
         if (code.onlyReads(*owner) && structures::isLent(cell) && cell.flags & cell_autoinstantiate) {
             cell.value = 0;
             continue;
@@ -139,7 +146,7 @@ void endVariables(obThis* session, OB_DATA_NODE* registers) {
         // Data that may only be read is the caller's, but for an object: the variable is one of its holders.
         const bool hasRoom = liesBeside(code.initial[owner->place]);   // for a copy. One of any values has none
         if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject() && !hasRoom)) continue;
-        if (cell.value && cell.data != &cell + 1) ot_free_out_node(session, &cell);
+        if (cell.value) ot_free_out_node(session, &cell);
     }
 }
 

@@ -394,13 +394,18 @@ private:
 
 }   // namespace
 
+// By itself, so that whoever asks too early is answered soon: that is at the end of each call from outside.
+[[gnu::noinline]] static void collect(obThis* session) {
+    Collection collection(session);
+    TraceBlock trace(session->trace_ctx, trace_collected, "ob_run_garbage_collection");
+    collection.run();
+}
+
 int32_t ob_run_garbage_collection(obThis* session, int32_t force) {
     if (!session->running || session->gc_running) return 0;
     // Ticks wrap around; the difference is right all the same, also when the last run was noted by a clock that is ahead.
     const auto passed = static_cast<int32_t>(platform::ticksLately() - session->gc_last);
-    if (!force && static_cast<uint32_t>(std::max(passed, 0)) <= static_cast<uint32_t>(session->gc_interval)) return 0;
-    Collection collection(session);
-    TraceBlock trace(session->trace_ctx, trace_collected, "ob_run_garbage_collection");
-    collection.run();
+    if (force || static_cast<uint32_t>(std::max(passed, 0)) > static_cast<uint32_t>(session->gc_interval))
+        collect(session);
     return 0;
 }
