@@ -38,6 +38,9 @@ public function string Joined (string text, readonly string other)
    text += other
    return text
 end function
+public function string Same (readonly string text)
+   return text
+end function
 public function long Fail (long n)
    return 10 / n
 end function
@@ -285,6 +288,24 @@ TEST_F(NativeCalls, PassTextsAgainAndAgain) {
                 EXPECT_EQ(isNull ? "null" : read(result.get()), i < 3 ? kept + "!" : "null");
                 EXPECT_EQ(read(one.get()), kept);
             }
+}
+
+// A function may give back the very text that it was lent.
+TEST_F(NativeCalls, GiveBackTextsThatAreNobodyElses) {
+    const auto lent = value(kzi_string);
+    const auto only = argument(lent, argument_readonly);
+    for (int i = 0; i < 3; ++i) {
+        const std::string given = "a text that is longer than a register, " + std::to_string(i);
+        lent->SetString(text(given).get());
+        ASSERT_EQ(call("same", {only.get()}), 0);
+        const Counted<IKZIValue> first = result;
+        ASSERT_EQ(call("same", {only.get()}), 0);
+        lent->SetString(text("another text of about that very length").get());
+        EXPECT_EQ(first->SetString(text("changed").get()), 0);
+        EXPECT_EQ(read(result.get()), given);
+        lent->SetNull(1);
+        EXPECT_EQ(read(result.get()), given);
+    }
 }
 
 TEST_F(NativeCalls, FindTheFunctionByItsArguments) {
