@@ -1,4 +1,4 @@
-// Starting other programs. Nobody waits for them, and they outlive the one that started them.
+// Starting other programs, and being asked to end. Nobody waits for them, and they outlive the one that started them.
 
 #pragma once
 
@@ -15,5 +15,9 @@ std::vector<std::string> commandWords(std::string_view commandLine);
 // The program is the first word: a path in either form, or a name that is looked for as modules are (`findCode`).
 // False when it can't be started.
 bool startProgram(const std::vector<std::string>& words);
+
+// When the machine or a person at the terminal asks this program to end (SIGTERM, Ctrl+C), the function is called, on a thread of its
+// own, and the program ends itself. Ctrl+C for the second time ends it at once.
+void whenAskedToEnd(void (*act)());
 
 }   // namespace platform

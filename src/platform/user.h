@@ -9,6 +9,12 @@
 namespace platform {
 
 bool openInBrowser(const char* address);   // false when there is no browser
+void tellPerson(const char* text);         // a line, on the terminal or in the log of whoever has started the program
+
+// The calling thread works for somebody at another computer, who sees none of its message boxes: they take their harmless answer at
+// once.
+void workUnseen();
+bool worksUnseen();
 
 }   // namespace platform
 

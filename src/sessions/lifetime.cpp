@@ -152,12 +152,15 @@ KZ_API void ob_mgr_terminate(obThis* session) {
 // ---- children
 
 sessions::MakingSessions::MakingSessions(const obThis* maker)
-    : current_(maker ? rt_get_current_this() : nullptr), restrictions_(restrictions_of_makers) {
+    : current_(maker ? rt_get_current_this() : nullptr),
+      restrictions_(restrictions_of_makers),
+      madeShort_(frames::makeShortStretches(maker != nullptr)) {
     if (maker) restrictions_of_makers |= maker->secured;
 }
 
 sessions::MakingSessions::~MakingSessions() {
     restrictions_of_makers = restrictions_;
+    frames::makeShortStretches(madeShort_);
     if (current_) rt_add_task(current_);
 }
 

@@ -13,6 +13,7 @@
 #include "window/active_objects.h"
 #include "window/events/posted_events.h"
 #include "window/runtime.h"
+#include "window/serving.h"
 
 namespace {
 
@@ -108,9 +109,13 @@ bool runMessages(obThis* session, bool isPolled) {
 }
 
 void runLoop(obThis* session) {
+    Serving serving(session);
+    if (serving.hasFailed()) return;
     // A script may close the last window and open the next one in the same event.
-    while (FN_ActObjCountWindows(session) > 0)
-        if (!runMessages(session, false)) return;
+    do
+        while (FN_ActObjCountWindows(session) > 0 && !serving.mustEnd())
+            if (!runMessages(session, false)) return;
+    while (serving.serve());
     const MessagesDispatched dispatched(session);
     ob_run_dispatch_loop(session, 1, 1);
 }

@@ -33,7 +33,8 @@ private:
 
 int32_t FN_MessageLoop(obThis* session);
 bool runMessages(obThis* session, bool isPolled);   // the same; false when the thread was told to quit
-// The loop that is right for what is open: until the last window closes, or until no request waits.
+// The loop that is right for what is open: until the last window closes, and while the application serves others (serving.h). Else
+// until no request waits.
 void runLoop(obThis* session);
 
 }   // namespace application

@@ -18,11 +18,13 @@ constexpr char help[] =
     "Usage: kz run FOLDER [ARGUMENT ...]\n"
     "       kz build FOLDER -o NAME\n"
     "       kz dump FOLDER OBJECT\n"
+    "       kz proxy FOLDER CLASS\n"
     "       kz lib COMMAND ...\n"
     "\n"
     "`kz run` compiles the application in a folder, if it has changed, and runs it.\n"
     "`kz build` makes an executable of it, which runs by itself.\n"
     "`kz dump` shows what the compiler has made of an object.\n"
+    "`kz proxy` prints what a client needs to use objects of a class in a server.\n"
     "`kz lib` works with library files, which hold the parts of an application; `kz lib --help` lists its commands.\n";
 
 struct Command {
@@ -45,6 +47,10 @@ constexpr Command commands[] = {
      "Usage: kz dump FOLDER OBJECT\n\n"
      "Compiles the application in the folder, if it has changed, and shows what an object of it became:\n"
      "its names, constants, classes and code. The object is named without an extension.\n"},
+    {"proxy", proxyCommand,
+     "Usage: kz proxy FOLDER CLASS\n\n"
+     "Compiles the application in the folder, if it has changed, and prints what others may use of a class, as a source\n"
+     "without code. Put it into a file CLASS.srx of the client.\n"},
     {"lib", libraryCommand, nullptr},
 };
 

@@ -24,6 +24,7 @@ constexpr struct {
     const char* compiled;
 } kinds[] = {{".sra", ".apl"},
              {".sru", ".udo"},
+             {".srx", ".xxy"},
              {".srw", ".win"},
              {".srm", ".men"},
              {".srs", ".str"},

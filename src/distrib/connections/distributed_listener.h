@@ -3,6 +3,7 @@
 #pragma once
 
 #include "distrib/transport/listener.h"
+#include "platform/counted.h"
 #include "sessions/session_object.h"
 
 struct DKZ_LISTENER : IUnknown {   // counted
@@ -28,5 +29,8 @@ struct DKZ_LISTENER : IUnknown {   // counted
 protected:
     ~DKZ_LISTENER() = default;
 };
+
+// Who listens by a transport listener; empty when it doesn't listen. From any thread.
+platform::Counted<DKZ_LISTENER> listenerBehind(SMI_LISTENER* transport);
 
 DKZ_LISTENER* makeDistributedListener(ob_session_object* session);   // without a reference

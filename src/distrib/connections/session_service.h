@@ -8,10 +8,14 @@
 
 #include "distrib/transport/service_manager.h"
 
+struct DKZ_Connection;
 struct DKZ_RemoteSession;
 
 struct SessionService : SMI_SERVICE {
-    virtual void SetRemoteSession(DKZ_RemoteSession* handle) = 0;   // of a client's connection; not counted
+    // These three are for a client's connection, on its session's thread. Neither is counted.
+    virtual void SetRemoteSession(DKZ_RemoteSession* handle) = 0;
+    virtual void SetOwner(DKZ_Connection* owner) = 0;   // who is told when the server has gone
+    virtual void CarryOutLoss() = 0;                    // tells it now, if that hasn't been done yet
 
 protected:
     ~SessionService() = default;

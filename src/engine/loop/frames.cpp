@@ -28,6 +28,8 @@ using namespace frames;
 namespace {
 
 constexpr uint32_t stretch = platform::frames_size;   // of addresses; memory is only taken for what is used
+constexpr uint32_t short_stretch = 1 << 20;   // addresses below 4 GB are few, and a server has thousands of sessions
+constinit thread_local bool makes_short_ones = false;
 // Machine code takes an address of the processor's stack for each frame.
 static_assert(stretch / (least_cells * sizeof(OB_DATA_NODE)) * sizeof(void*) <= machine::most_stack);
 constexpr uint32_t reserve = 1 << 16;   // of it, for the report of an endless recursion
@@ -168,16 +170,21 @@ void leaveFrame(obThis* session) {
 
 // ---- the stretch
 
+bool frames::makeShortStretches(bool on) {
+    return std::exchange(makes_short_ones, on);
+}
+
 KZ_API void ot_init_expr_stack(obThis* session) {
     auto* state = newRecord<InterpreterState>(session->heap);
-    void* memory = state ? platform::takeFirstFrames() : nullptr;
-    if (state && !memory) memory = VirtualAlloc(nullptr, stretch, MEM_RESERVE | MEM_COMMIT);
+    const uint32_t size = makes_short_ones ? short_stretch : stretch;
+    void* memory = state && !makes_short_ones ? platform::takeFirstFrames() : nullptr;
+    if (state && !memory) memory = VirtualAlloc(nullptr, size, MEM_RESERVE | MEM_COMMIT);
     if (!memory) {
         kzstg_fee(session->heap, state);
         return;
     }
     state->begin = static_cast<OB_DATA_NODE*>(memory);
-    state->limit = state->begin + stretch / sizeof(OB_DATA_NODE);
+    state->limit = state->begin + size / sizeof(OB_DATA_NODE);
     state->session = session;
     session->interpreter = state;
     session->recent_classes = &state->recent;
@@ -190,7 +197,7 @@ KZ_API void ot_free_expr_stack(obThis* session) {
     if (!state) return;
     exceptions::freeRecords(session);
     errors::forgetPlaces(session);
-    VirtualFree(state->begin, stretch, MEM_RELEASE);
+    VirtualFree(state->begin, static_cast<uint32_t>((state->limit - state->begin) * sizeof(OB_DATA_NODE)), MEM_RELEASE);
     kzstg_fee(session->heap, state);
     session->interpreter = nullptr;
     session->recent_classes = nullptr;

@@ -13,6 +13,7 @@
 #include <cstring>
 
 #include "platform/text.h"
+#include "platform/user.h"
 
 using namespace platform;
 
@@ -29,8 +30,22 @@ struct StandardStreams {
 
 }   // namespace
 
+static constinit thread_local bool works_unseen = false;
+
+void platform::workUnseen() {
+    works_unseen = true;
+}
+
+bool platform::worksUnseen() {
+    return works_unseen;
+}
+
+void platform::tellPerson(const char* text) {
+    writeToPerson(text);
+}
+
 bool platform::isSomeoneThere() {
-    return isatty(STDIN_FILENO) && isatty(STDERR_FILENO) && tcgetpgrp(STDIN_FILENO) == getpgrp();
+    return !works_unseen && isatty(STDIN_FILENO) && isatty(STDERR_FILENO) && tcgetpgrp(STDIN_FILENO) == getpgrp();
 }
 
 void platform::writeToPerson(const char* text) {

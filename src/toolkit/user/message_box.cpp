@@ -15,6 +15,7 @@
 #include "platform/lock.h"
 #include "platform/testing.h"
 #include "platform/text.h"
+#include "platform/user.h"
 #include "platform/user/terminal.h"
 #include "toolkit/presenter.h"
 #include "toolkit/testing_screen.h"
@@ -114,7 +115,7 @@ thread_local bool box_is_open;   // a box that opens another one has failed: mem
 
 int32_t answerAtWindow(HWND owner, const char* text, const char* caption, uint32_t style,
                        std::span<const int32_t> choices) {
-    if (box_is_open || !canShowBoxes()) return 0;
+    if (box_is_open || worksUnseen() || !canShowBoxes()) return 0;
     BoxButton row[std::size(buttons[0])];
     for (size_t i = 0; i < choices.size(); ++i) row[i] = {choices[i], labels[choices[i]]};
     struct Open {

@@ -1,0 +1,113 @@
+// What the client's and the server's connection have in common: the calls that are in progress, and the session at the other end.
+//
+// While a call waits for its reply, scripts of this session may run and want the connection to end. That is remembered, and the last
+// call that ends does it.
+
+#pragma once
+
+#include <string>
+#include <utility>
+
+#include "distrib/connections/distributed_connection.h"
+#include "distrib/connections/remote_session.h"
+#include "distrib/connections/session_replies.h"
+#include "distrib/connections/traced_object.h"
+#include "distrib/protocol/call_object.h"
+#include "objmgr/errors.h"
+#include "platform/counted.h"
+
+class ConnectionBase : public TracedObject<DKZ_Connection> {
+public:
+    ~ConnectionBase() override { endRemoteSession(); }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
+    HRESULT SetDisconnectPending() override {
+        disconnects_ = true;
+        return S_OK;
+    }
+    HRESULT SetReleasePending() override {
+        if (!std::exchange(releases_, true)) AddRef();
+        return SetDisconnectPending();
+    }
+    HRESULT SendMessage(SMIMSG* message, int32_t replyWanted) override {
+        ++calls_;
+        const HRESULT result = transport_->SendMessage(message, replyWanted);
+        if (!replyWanted || result < 0) EndCall();
+        return result;
+    }
+    HRESULT WaitForReply(uint32_t sequenceNumber, SMIMSG** out) override {
+        const HRESULT result = transport_->WaitForReply(sequenceNumber, out);
+        EndCall();
+        return result;
+    }
+    HRESULT EndCall() override {
+        if (calls_ > 0 && --calls_ > 0) return S_OK;
+        const platform::Counted<IUnknown> kept(this);
+        if (std::exchange(disconnects_, false)) Disconnect();
+        if (std::exchange(releases_, false)) Release();
+        return S_OK;
+    }
+    HRESULT SendRequest(ob_request* request) override {
+        const bool waits = request->isSynchronous();
+        if (waits) ++calls_;   // until the call has read its reply
+        const auto access = platform::query<DkzMessageAccess>(request);
+        platform::Counted<SMIMSG> message;
+        if (!access || access->GetMessage(message.out()) < 0 || !message) return E_FAIL;
+        return transport_->SendMessage(message.get(), 0);
+    }
+    HRESULT IsConnected(int32_t* out) override {
+        *out = static_cast<bool>(remote_);
+        return S_OK;
+    }
+    DKZ_RemoteSession* GetRemoteSession() override { return remote_.get(); }
+
+protected:
+    explicit ConnectionBase(ob_session_object* session, SMI_CONNECTION* transport = nullptr)
+        : TracedObject("DKZ_Connection"), session_(session), transport_(transport) {}
+
+    SMI_TRACE_OPTIONS* traceOptions() override { return transport_ ? transport_->GetTraceOptions() : nullptr; }
+    bool hasCalls() const { return calls_ > 0; }
+    bool makeRemote(uint32_t sessionId) {
+        remote_ = platform::Counted<RemoteSession>(makeRemoteSession(this, session_, transport_.get(), sessionId));
+        return static_cast<bool>(remote_);
+    }
+    void endRemoteSession() {
+        const auto remote = std::exchange(remote_, {});
+        if (remote) remote->detach();
+    }
+
+    // The last error, as it is now: a thread of the transport may replace it at any time.
+    struct LastError {
+        explicit LastError(SMI_CONNECTION* transport) {
+            RT_ERROR_STRUCT error = {};
+            transport->GetErrorInfo(&error);
+            withinMemory([&] {
+                const char* const given[] = {error.text, error.window, error.object, error.event};
+                for (int i = 0; i < 4; ++i) texts[i] = given[i] ? given[i] : "";
+                return S_OK;
+            });
+            number = error.number;
+            line = error.line;
+        }
+        void raise(obThis* session) {
+            RT_ERROR_STRUCT error = record(session);
+            rt_error_using_struct(session, &error, nullptr);
+        }
+        void restore(SMI_CONNECTION* transport) {
+            const RT_ERROR_STRUCT error = record(nullptr);
+            transport->SetErrorInfo(&error);
+        }
+        RT_ERROR_STRUCT record(obThis* session) {
+            return {session, texts[0].data(), number, line, texts[1].data(), texts[2].data(), texts[3].data()};
+        }
+        std::string texts[4];   // the error's own, then the names of its place
+        int16_t number = 0, line = 0;
+    };
+
+    ob_session_object* session_;   // which outlives the connection
+    platform::Counted<SMI_CONNECTION> transport_;
+    platform::Counted<RemoteSession> remote_;
+
+private:
+    int32_t calls_ = 0;   // in progress
+    bool disconnects_ = false, releases_ = false;
+};

@@ -1,0 +1,79 @@
+#include "distrib/connections/hosting.h"
+
+#include <algorithm>
+
+#include "distrib/connections/script_objects.h"
+#include "distrib/connections/server_session.h"
+#include "distrib/transport/property_list.h"
+#include "engine/calls/routine_execution.h"
+#include "objmgr/errors.h"
+#include "objmgr/session/session.h"
+#include "platform/user.h"
+
+using namespace hosting;
+
+namespace {
+
+constexpr char property_local_only[] = "__LocalOnly";
+constexpr char open_door[] =
+    "The application has no event ConnectionBegin, so it lets everybody in. It listens on this computer alone.\n";
+
+bool asksClients(obThis* session) {
+    OB_DATA_NODE texts[3];
+    for (OB_DATA_NODE& text : texts) text.set(0, pointer_flags | cell_null, type_string);
+    ob_vtable_id row = ob_vtable_id::none;
+    return rtRoutineSearch(session, session->appl_class, session->appl_instance, class_of_instance, 0,
+                           "ConnectionBegin", texts, 3, 1, &row) &&
+           row != ob_vtable_id::none;
+}
+
+bool hasProperty(DKZ_LISTENER* listener, const char* name) {
+    const char* value = nullptr;
+    listener->GetProperty(name, &value);
+    return value && *value;
+}
+
+void reportFailure(obThis* session, DKZ_LISTENER* listener) {
+    const char* text = nullptr;
+    int32_t number = 0;
+    listener->GetErrorText(&text);
+    listener->GetErrorNumber(&number);
+    rt_show_error_message(session, text ? text : "", number, 0);
+}
+
+}   // namespace
+
+namespace hosting {
+
+bool start(obThis* session, Listeners* out) {
+    bool isSaid = false;
+    for (const auto& listener : script_objects::listenersOf(session)) {
+        if (!hasProperty(listener.get(), property_driver)) continue;
+        // Whoever wants to let everybody in from everywhere names the address.
+        const bool isOpen = !hasProperty(listener.get(), property_location) && !asksClients(session);
+        if (isOpen) listener->SetProperty(property_local_only, "1");
+        if (listener->StartListening() < 0) {
+            reportFailure(session, listener.get());
+            stop(*out);
+            return false;
+        }
+        if (isOpen && !std::exchange(isSaid, true)) platform::tellPerson(open_door);
+        out->push_back(listener);
+    }
+    return true;
+}
+
+bool isListening(const Listeners& listeners) {
+    return std::ranges::any_of(listeners, [](const auto& one) { return one->IsListening() != 0; });
+}
+
+void stop(const Listeners& listeners) {
+    for (const auto& listener : listeners)
+        if (listener->IsListening()) listener->StopListening();
+}
+
+uint32_t countClients() {
+    return countServedClients();
+}
+
+}   // namespace hosting
