@@ -5,6 +5,8 @@
 // region, which are masks themselves and are compiled in place.
 
 #include <cstring>
+#include <iterator>
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -56,20 +58,24 @@ std::string timePattern() {
     return "hh" + separator + "mm" + separator + "ss";
 }
 
-// A keyword, and the pattern that was last read for it from the settings.
-struct RegionalPattern {
+// Keywords, and where their patterns come from.
+constexpr struct {
     std::string_view name;
     std::string (*read)();
-    platform::SettingsMark mark = {};
-    std::string text = {};
-};
-
-thread_local RegionalPattern patterns[] = {
+} keywords[] = {
     {"SHORTDATE", shortDatePattern},
     {"GENERAL", shortDatePattern},
     {"LONGDATE", longDatePattern},
     {"TIME", timePattern},
 };
+
+// What was last read for each of them from the settings. A module has little room for what each thread has of its own, so that is only
+// the address.
+struct KnownPattern {
+    platform::SettingsMark mark = {};
+    std::string text;
+};
+thread_local std::unique_ptr<KnownPattern[]> known_patterns;
 
 // Elements made of one repeated letter. Of "g", "n" and "w" nothing is shown.
 constexpr struct {
@@ -160,10 +166,12 @@ private:
     void keyword(std::string_view key) {
         if (key.empty()) return;
         if (key == "CURRENT") return put(date_current);
-        for (RegionalPattern& known : patterns) {
-            if (key != known.name || inPattern_) continue;
+        if (!known_patterns) known_patterns = std::make_unique<KnownPattern[]>(std::size(keywords));
+        for (size_t i = 0; i < std::size(keywords); ++i) {
+            if (key != keywords[i].name || inPattern_) continue;
+            KnownPattern& known = known_patterns[i];
             if (platform::SettingsMark mark = known.mark; mark.isOld()) {
-                known.text = known.read();
+                known.text = keywords[i].read();
                 known.mark = mark;   // not before the pattern is there: reading it may fail
             }
             return insert(known.text);
