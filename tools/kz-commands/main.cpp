@@ -49,7 +49,8 @@ constexpr Command commands[] = {
      "its names, constants, classes and code. The object is named without an extension.\n"},
     {"proxy", proxyCommand,
      "Usage: kz proxy FOLDER CLASS\n\n"
-     "Compiles the application in the folder, if it has changed, and prints what others may use of a class, as a source\n"
+     "Compiles the application in the folder, if it has changed, and prints what others may use of a class, as a "
+     "source\n"
      "without code. Put it into a file CLASS.srx of the client.\n"},
     {"lib", libraryCommand, nullptr},
 };

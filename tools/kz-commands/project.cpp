@@ -22,14 +22,8 @@ namespace {
 constexpr struct {
     const char* source;
     const char* compiled;
-} kinds[] = {{".sra", ".apl"},
-             {".sru", ".udo"},
-             {".srx", ".xxy"},
-             {".srw", ".win"},
-             {".srm", ".men"},
-             {".srs", ".str"},
-             {".srf", ".fun"},
-             {".srd", presentation_kind},
+} kinds[] = {{".sra", ".apl"},       {".sru", ".udo"}, {".srx", ".xxy"}, {".srw", ".win"},
+             {".srm", ".men"},       {".srs", ".str"}, {".srf", ".fun"}, {".srd", presentation_kind},
              {".srp", pipeline_kind}};
 
 std::optional<Source> sourceIn(const fs::path& file) {
