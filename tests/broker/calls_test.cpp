@@ -140,6 +140,29 @@ TEST(Calls, ReachAnotherProcess) {
     callsAll(object, "Łódź");
     throwsItsException(object, "Łódź");
     throwsAllSystemExceptions(object);
+
+    const auto state = [&] {
+        StubCall call("Probe", "state", object.get());
+        call.send();
+        int32_t done = -1, transaction = -1;
+        call->readLong(&done);
+        call->readLong(&transaction);
+        call.finish();
+        return std::pair(done, transaction);
+    };
+    const CorvCallContext context = {{9}};
+    SERVED(CorvORB_setCallContext)(&context);
+    {
+        StubCall call("Probe", "other", object.get());
+        call.send();
+        Reference single;
+        call->readObjectRef(single.out());
+        call.finish();
+        EXPECT_EQ(repeat(single, "x", 2), "xx");
+        EXPECT_EQ(state(), std::pair(0, 9));
+    }
+    for (int i = 0; i < 100 && state().first == 0; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_EQ(state(), std::pair(1, 9));
 }
 
 TEST(Calls, ConvertTextsForABrokerWithAnotherCodeSet) {

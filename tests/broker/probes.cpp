@@ -3,7 +3,10 @@
 #include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#include <gtest/gtest.h>
 #include <csignal>
+#include <cstring>
 
 namespace probes {
 
@@ -18,8 +21,8 @@ std::string command(const std::string& arguments) {
 OtherProcess::OtherProcess(const std::function<void()>& run) {
     int input[2], output[2];
     if (pipe2(input, O_CLOEXEC) || pipe2(output, O_CLOEXEC)) std::abort();
-    process_ = fork();
-    if (process_ == 0) {
+    process = fork();
+    if (process == 0) {
         dup2(input[0], 0), dup2(output[1], 1);
         close(input[1]);
         run();
@@ -28,14 +31,19 @@ OtherProcess::OtherProcess(const std::function<void()>& run) {
     close(input[0]), close(output[1]);
     input_ = input[1];
     FILE* lines = fdopen(output[0], "r");
-    for (int next; (next = std::fgetc(lines)) != EOF && next != '\n';) reference += static_cast<char>(next);
+    char line[4096];
+    while (std::fgets(line, sizeof line, lines))   // a test's process says more
+        if (std::strncmp(line, "IOR:", 4) == 0 || std::strncmp(line, "iiop:", 5) == 0) {
+            reference.assign(line, std::strcspn(line, "\n"));
+            break;
+        }
     std::fclose(lines);
 }
 
 OtherProcess::~OtherProcess() {
     close(input_);
-    kill(process_, SIGTERM);
-    waitpid(process_, nullptr, 0);
+    kill(process, SIGTERM);
+    waitpid(process, nullptr, 0);
 }
 
 void serveByTcl(const std::string& options) {
@@ -43,13 +51,8 @@ void serveByTcl(const std::string& options) {
 }
 
 void serveOwnProbe() {
-    OwnProbe probe(nullptr, true);
-    int32_t status;
-    std::puts(corvane::library().CorvORB_object_to_string(&status, nullptr, probe.reference.get()));
-    std::fflush(stdout);
-    char any;
-    while (read(0, &any, 1) > 0) {
-    }
+    execl("/proc/self/exe", "test_broker", "--gtest_also_run_disabled_tests", "--gtest_filter=Probe.DISABLED_Serves",
+          nullptr);
 }
 
 std::string callByTcl(const std::string& options, const std::string& arguments) {
@@ -62,3 +65,30 @@ std::string callByTcl(const std::string& options, const std::string& arguments) 
 }
 
 }   // namespace probes
+
+namespace {
+
+// A server opens before anybody uses the broker.
+class OpenServer : public testing::Environment {
+    void SetUp() override {
+        CorvServerSettings settings = {};
+        ASSERT_EQ(SERVED(CorvServer_open)(&settings, [](const char* line) { std::fprintf(stderr, "%s\n", line); }),
+                  corv_ok);
+        ASSERT_GT(settings.port, 0);
+        probes::OwnProbe::port = settings.port;
+    }
+};
+testing::Environment* const opened = testing::AddGlobalTestEnvironment(new OpenServer);
+
+}   // namespace
+
+// No test, but what another process of this program does.
+TEST(Probe, DISABLED_Serves) {
+    probes::OwnProbe probe("Probe"), single(nullptr, true);
+    probe.other = &single;
+    std::printf("iiop://127.0.0.1:%d/Probe\n", probes::OwnProbe::port);
+    std::fflush(stdout);
+    char any;
+    while (read(0, &any, 1) > 0) {
+    }
+}

@@ -2,10 +2,12 @@
 
 #pragma once
 
+#include <atomic>
 #include <cstdio>
 #include <functional>
 #include <mutex>
 #include <string>
+#include <thread>
 
 #include "appserver/client_library/binding.h"
 #include "appserver/client_library/serving.h"
@@ -30,12 +32,13 @@ public:
     OtherProcess& operator=(const OtherProcess&) = delete;
 
     std::string reference;
+    int process;
 
 private:
-    int process_, input_;
+    int input_;
 };
 void serveByTcl(const std::string& options);
-void serveOwnProbe();   // before this process has used the broker
+void serveOwnProbe();
 
 std::string callByTcl(const std::string& options, const std::string& arguments);   // what it writes
 
@@ -90,9 +93,11 @@ struct Values {
 struct OwnProbe : CorvServant {
     std::mutex guard;
     std::string notes;
-    int32_t done = 0, gone = 0;
+    std::atomic<int32_t> done = 0, gone = 0;
     CorvCallContext context = {};
     corvane::Reference reference;
+    OwnProbe* other = nullptr;
+    static inline uint16_t port = 0;
 
     explicit OwnProbe(const char* name = nullptr, bool hasOneClient = false) : CorvServant{} {
         repositoryId = "IDL:Probe:1.0";
@@ -101,13 +106,13 @@ struct OwnProbe : CorvServant {
         };
         if (hasOneClient) clientIsDone = [](CorvServant* servant) { ++static_cast<OwnProbe*>(servant)->done; };
         removed = [](CorvServant* servant) { ++static_cast<OwnProbe*>(servant)->gone; };
-        static const int32_t opened = [] {
-            CorvServerSettings settings = {};
-            return SERVED(CorvServer_open)(&settings, [](const char* line) { std::fprintf(stderr, "%s\n", line); });
-        }();
-        if (opened != corv_ok) std::abort();
         int32_t status;
         *reference.out() = SERVED(CorvServer_addObject)(&status, this, name);
+    }
+
+    ~OwnProbe() {
+        if (!gone) SERVED(CorvServer_removeObject)(this);
+        while (!gone) std::this_thread::yield();
     }
 
     void serve(CorvStream* stream, const std::string& operation) {
@@ -152,6 +157,11 @@ struct OwnProbe : CorvServant {
             stream->writeString(notes.c_str());
         } else if (operation == "self") {   // its own reference, as a server gives that of a new object
             stream->writeObjectRef(reference.get());
+        } else if (operation == "other") {
+            stream->writeObjectRef(other->reference.get());
+        } else if (operation == "state") {   // how often the other's client was done, and the transaction of this call
+            stream->writeLong(other->done);
+            stream->writeLong(context.transaction[0]);
         } else {
             stream->status = corv_bad_operation;
         }

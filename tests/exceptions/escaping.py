@@ -34,6 +34,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | presentation::graphs::                # what graphs are drawn on: entries of the engine and its window draw them
     | richtext::Control::                   # a text's window hears of changes by those who make them
     | automation::Caller<|\(automation::Call&\)$   # functions that objects list: their Invoke calls them
+    | \(cdrStream&|::ThrownException::|::ServedObject::_dispatch   # the object request broker catches what it calls
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)

@@ -25,7 +25,7 @@ constexpr const char* usual_options[][2] = {
     {"clientConnectTimeOutPeriod", "8000"},
     {"throwTransientOnTimeOut", "1"},
     {"verifyObjectExistsAndType", "0"},
-    {"traceLevel", "1"},
+    {"traceLevel", "0"},   // strangers could fill a log with what is wrong with their messages
 };
 
 std::mutex starting;

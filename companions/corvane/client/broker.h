@@ -35,12 +35,20 @@ int32_t guarded(Work work) noexcept {
         return corv_ok;
     } catch (const CORBA::SystemException& exception) {
         return statusOf(exception);
-    } catch (const CORBA::Exception&) {
-        return corv_unknown;
-    } catch (const std::bad_alloc&) {
-        return corv_no_memory;
     } catch (const std::exception&) {
-        return corv_internal;
+        return corv_no_memory;
+    } catch (...) {   // other exceptions of the broker, which are no standard ones
+        return corv_unknown;
+    }
+}
+
+// What the broker calls may throw exceptions of the broker alone.
+template <class Work>
+void calledByBroker(Work work) {
+    try {
+        work();
+    } catch (const std::exception&) {
+        throw CORBA::NO_MEMORY(0, CORBA::COMPLETED_MAYBE);
     }
 }
 

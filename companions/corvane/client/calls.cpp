@@ -33,11 +33,17 @@ public:
         : omniCallDescriptor(nullptr, call.operation.c_str(), call.operation.size() + 1, call.isOneWay, nullptr, 0, 0),
           call_(call) {}
 
-    void marshalArguments(cdrStream& stream) override { call_.out.send(stream); }
-    void unmarshalReturnedValues(cdrStream& stream) override { call_.in.receive(stream); }
+    void marshalArguments(cdrStream& stream) override {
+        broker::calledByBroker([&] { call_.out.send(stream); });
+    }
+    void unmarshalReturnedValues(cdrStream& stream) override {
+        broker::calledByBroker([&] { call_.in.receive(stream); });
+    }
     void userException(cdrStream& stream, omni::IOP_C* connection, const char* repositoryId) override {
-        call_.in.receive(stream);
-        call_.in.setFirstText(repositoryId);
+        broker::calledByBroker([&] {
+            call_.in.receive(stream);
+            call_.in.setFirstText(repositoryId);
+        });
         if (connection) connection->RequestCompleted();
         hasUserException = true;
     }

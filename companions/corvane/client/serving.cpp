@@ -68,9 +68,12 @@ public:
           isFromOutside_(isFromOutside) {}
 
     void unmarshalArguments(cdrStream& stream) override {
-        stream_.in.receive(stream, servant_->mostBytes ? servant_->mostBytes : SIZE_MAX);
+        broker::calledByBroker(
+            [&] { stream_.in.receive(stream, servant_->mostBytes ? servant_->mostBytes : SIZE_MAX); });
     }
-    void marshalReturnedValues(cdrStream& stream) override { stream_.out.send(stream); }
+    void marshalReturnedValues(cdrStream& stream) override {
+        broker::calledByBroker([&] { stream_.out.send(stream); });
+    }
 
 private:
     static void serve(omniCallDescriptor* descriptor, omniServant*) {
@@ -118,6 +121,21 @@ public:
     }
 
     CORBA::Boolean _dispatch(omniCallHandle& handle) override {
+        bool isKnown = false;
+        broker::calledByBroker([&] { isKnown = dispatch(handle); });
+        return isKnown;
+    }
+
+    CORBA::Boolean _is_a(const char* id) override {
+        return std::strcmp(id, servant_->repositoryId) == 0 || std::strcmp(id, CORBA::Object::_PD_repoId) == 0 ||
+               (servant_->isA && servant_->isA(servant_, id));
+    }
+    const char* _mostDerivedRepoId() override { return servant_->repositoryId; }
+
+private:
+    static void ignore(omniCallDescriptor*, omniServant*) {}
+
+    bool dispatch(omniCallHandle& handle) {
         const char* operation = handle.operation_name();
         for (const char* ofBroker : {"_is_a", "_non_existent", "_interface", "_component", "_repository_id"})
             if (std::strcmp(operation, ofBroker) == 0) return false;   // whoever called this answers them
@@ -141,15 +159,6 @@ public:
         handle.upcall(this, arrival);
         return true;
     }
-
-    CORBA::Boolean _is_a(const char* id) override {
-        return std::strcmp(id, servant_->repositoryId) == 0 || std::strcmp(id, CORBA::Object::_PD_repoId) == 0 ||
-               (servant_->isA && servant_->isA(servant_, id));
-    }
-    const char* _mostDerivedRepoId() override { return servant_->repositoryId; }
-
-private:
-    static void ignore(omniCallDescriptor*, omniServant*) {}
 
     CorvServant* servant_;
     std::atomic<bool> isShared_ = false, isDone_ = false;
@@ -210,9 +219,11 @@ int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* li
                                      std::to_string(settings->port),
                           patience = std::to_string((settings->callSeconds ? settings->callSeconds : 30) * 1000);
         const char* const options[][2] = {
-            {"endPoint", endPoint.c_str()},     {"serverCallTimeOutPeriod", patience.c_str()},
+            {"endPoint", endPoint.c_str()},
+            {"serverCallTimeOutPeriod", patience.c_str()},
             {"threadPerConnectionPolicy", "0"},   // silent connections hold no thread
-            {"threadPoolWatchConnection", "1"}, {"maxServerThreadPoolSize", "400"},
+            {"threadPoolWatchConnection", "1"},
+            {"maxServerThreadPoolSize", "4000"},   // each half of a message holds one for a while
         };
         if (!broker::configure(options, std::size(options))) throw CORBA::BAD_INV_ORDER(0, CORBA::COMPLETED_NO);
 
