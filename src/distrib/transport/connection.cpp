@@ -376,7 +376,8 @@ HRESULT Connection::send(SMIMSG* message, bool isReply, uint32_t sequenceNumber,
     } else {
         result = SetError(smi_not_connected);
     }
-    if (result < 0 && !isReply && takeQuestion(sequenceNumber, true) && replyWanted) endWait(sequenceNumber);
+    if (result < 0 && !isReply) takeQuestion(sequenceNumber, true);
+    if (result < 0 && replyWanted) endWait(sequenceNumber);
     return result;
 }
 
