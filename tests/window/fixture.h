@@ -114,8 +114,12 @@ private:
     }
 
     // A step may open a response window, whose loop takes the next one. It may also serve messages itself, and there the next one
-    // has to wait.
-    static constexpr uint32_t after_a_step = 10, within_a_step = 100;   // milliseconds
+    // has to wait: longer where each instruction is watched.
+#ifdef __SANITIZE_THREAD__
+    static constexpr uint32_t after_a_step = 10, within_a_step = 2000;   // milliseconds
+#else
+    static constexpr uint32_t after_a_step = 10, within_a_step = 100;
+#endif
     void takeNextIn(uint32_t milliseconds) {
         if (timer_) KillTimer(0, timer_);
         timer_ = SetTimer(0, 0, milliseconds, &takeStep);
