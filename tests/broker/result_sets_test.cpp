@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "../session_fixture.h"
 #include "appserver/client_library/memory_stream.h"
+#include "appserver/component/current_call.h"
 #include "appserver/results/tabular_results.h"
+#include "class_fields.h"
 
 using namespace TabularResults;
 
@@ -125,4 +128,22 @@ TEST(ResultSets, ThatPromiseMoreThanTheyHoldTakeNoMemory) {
     TabularResults_readResultSet(&stream, rows);
     EXPECT_EQ(stream.status, corv_marshal);
     EXPECT_EQ(rows.columns.length, 0u);
+}
+
+TEST(ResultSets, AreAnnouncedOnceWhileAMethodReturnsThem) {
+    TestSession session;
+    ComponentCall& call = partOf<ComponentCall>(session);
+    EXPECT_EQ(obCorvResultsetNotify(session), E_FAIL);   // no method runs
+    MemoryStream stream;
+    ComponentResult result = {&stream, no_group, system_classes::ResultSets::class_code};
+    call.result = &result;
+    EXPECT_EQ(obCorvResultsetNotify(session), S_OK);
+    EXPECT_EQ(obCorvResultsetNotify(session), S_OK);
+    EXPECT_EQ(stream.resultSetNotices, 1);
+
+    call.resultSetNotified = 0;
+    result.type = type_long;
+    EXPECT_EQ(obCorvResultsetNotify(session), S_OK);
+    EXPECT_EQ(stream.resultSetNotices, 1);
+    call.result = nullptr;
 }

@@ -77,8 +77,8 @@ bool copyAtOnce(const fs::path& source, const fs::path& target) {
 bool copyRunTime(const fs::path& folder) {
     std::error_code failure;
     const fs::path here = fs::read_symlink("/proc/self/exe", failure).parent_path();
-    for (const char* name :
-         {"rari80.dll", "display80.dll", "kzodb80.dll", "kztra80.dll", "mapi32.dll", "vezuv80.dll", "kzrtc80.dll"}) {
+    for (const char* name : {"rari80.dll", "display80.dll", "kzodb80.dll", "kztra80.dll", "mapi32.dll", "vezuv80.dll",
+                             "kzrtc80.dll", "libcvcc.dll"}) {
         const fs::path source = here / name, target = folder / name;
         if (!fs::exists(source, failure)) continue;   // one that wasn't built
         if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))

@@ -204,6 +204,7 @@ PortableServer::POA_ptr makePlace(PortableServer::POA_ptr root, PortableServer::
 
 int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* line)) {
     return broker::guarded([&] {
+        if (settings->certificate) throw CORBA::NO_IMPLEMENT(0, CORBA::COMPLETED_NO);   // not built yet
         {
             std::lock_guard lock(guard);
             if (std::exchange(isOpen, true)) throw CORBA::BAD_INV_ORDER(0, CORBA::COMPLETED_NO);
@@ -215,8 +216,7 @@ int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* li
             setrlimit(RLIMIT_NOFILE, &files);
         }
         const std::string address = settings->address ? settings->address : "127.0.0.1",
-                          endPoint = (settings->certificate ? "giop:ssl:" : "giop:tcp:") + address + ":" +
-                                     std::to_string(settings->port),
+                          endPoint = "giop:tcp:" + address + ":" + std::to_string(settings->port),
                           patience = std::to_string((settings->callSeconds ? settings->callSeconds : 30) * 1000);
         const char* const options[][2] = {
             {"endPoint", endPoint.c_str()},
