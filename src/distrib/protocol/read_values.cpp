@@ -271,9 +271,9 @@ HRESULT Reader::array(Parcel& out) {
     trace_.line("NumItems(%u)", count);
     out.cell.type = type;
     // The flags follow from the type, but for the places of decimals, which nobody else knows.
-    out.cell.flags = type == type_decimal
-                         ? static_cast<uint16_t>(styleFlags(types::table[type].style) | (flags & cell_qualifier))
-                         : uint16_t{0};
+    const uint16_t taken = type == type_decimal ? cell_produced | cell_qualifier : cell_produced;
+    out.cell.flags =
+        isClass(type) ? uint16_t{0} : static_cast<uint16_t>(styleFlags(types::table[type].style) | (flags & taken));
     const ValueTrace::Nested nested(trace_);
     return items(kind, count, out);
 }
