@@ -19,7 +19,7 @@ bool isSound(const SH_DEC& value) {
 }
 bool isSound(const SH_TIME& value) {
     const bool hasDate = value.year != no_date, hasTime = value.hour != no_time;
-    return (!hasDate || (value.month < 12 && value.day >= 1 && value.day <= 31)) &&
+    return (!hasDate || (value.month < 12 && value.day <= 31)) &&
            (!hasTime || (value.hour < 24 && value.minute < 60 && value.second < 60 && value.microseconds >= 0 &&
                          value.microseconds < 1000000));
 }

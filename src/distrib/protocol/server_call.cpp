@@ -91,6 +91,7 @@ public:
 private:
     struct Variable {   // of an argument by reference
         OB_DATA_NODE* cell;
+        uint16_t group;   // in which its type counts
         std::string asClassName;
     };
 
@@ -287,8 +288,8 @@ HRESULT ServerCall::fill(OB_DATA_NODE* cells) {
             return isFaulty_ ? report(fault) : result;
         }
         if (cells[i].isReference()) {
-            variables_.push_back({cells[i].reference->cell, arguments_[i].details->asClassName});
             groups[i] = cells[i].reference->group;
+            variables_.push_back({cells[i].reference->cell, groups[i], arguments_[i].details->asClassName});
         }
     }
     if (kind_ == set_property)
@@ -350,8 +351,8 @@ HRESULT ServerCall::writeReply(const OB_DATA_NODE* result) {
         for (const Variable& variable : variables_) {
             Parcel value;
             if (done >= 0)
-                done =
-                    session_calls::pack(session(), variable.cell, {variable.asClassName.c_str(), true, group}, &value);
+                done = session_calls::pack(session(), variable.cell,
+                                           {variable.asClassName.c_str(), true, variable.group}, &value);
             if (done >= 0) done = writeValue(context(), message, value);
         }
         return done;

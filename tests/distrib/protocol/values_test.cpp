@@ -68,6 +68,12 @@ end function
 public function any OfMoment ()
    return DateTime(Date(2026, 12, 24), Time(10, 20, 30))
 end function
+public function any OfDay ()
+   return Date(2026, 12, 24)
+end function
+public function any OfHour ()
+   return Time(10, 20, 30)
+end function
 public function any OfLetter ()
    char c = "A"
    return c
@@ -254,6 +260,8 @@ TEST_F(Values, HaveTheirBytes) {
         {"OfUnsigned", "0AEE6B2800"},
         {"OfBytes", "0B000000026162"},
         {"OfMoment", "0E00000000007E0B180A141E"},
+        {"OfDay", "0C00000000007E0B18000000"},
+        {"OfHour", "0D00000000000000000A141E"},
         {"OfLetter", "1241"},
         {"OfItem", "7A" + size + "0001"},
         {"OfBox", "7C" + hexOf("s_box") + boxOfX},
