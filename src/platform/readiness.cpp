@@ -24,6 +24,7 @@ bool Readiness::control(int operation, int socket, uint32_t events, void* key) {
     epoll_event event{};
     event.events = events;
     event.data.ptr = key;
+    handedOver_.fetch_add(1, std::memory_order_release);
     return epoll_ctl(*sockets_, operation, socket, &event) == 0;
 }
 

@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "platform/files/descriptor.h"
@@ -28,6 +29,9 @@ private:
     bool control(int operation, int socket, uint32_t events, void* key);
 
     Descriptor sockets_, timer_;
+    // What a thread did before it armed a socket has happened for the one that gets the key. The kernel sees to that, but the rules of the
+    // language, and tools that check them, know only this.
+    std::atomic<uint32_t> handedOver_{0};
 };
 
 }   // namespace platform
