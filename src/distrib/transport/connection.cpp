@@ -128,7 +128,7 @@ private:
     HRESULT send(SMIMSG* message, bool isReply, uint32_t sequenceNumber, bool replyWanted);
     bool ask(uint32_t sequenceNumber);
     bool takeQuestion(uint32_t sequenceNumber, bool isLast);
-    void endWait(uint32_t sequenceNumber);
+    void leaveWait(uint32_t sequenceNumber, bool isWaiting);
     void endWaits(const std::vector<uint32_t>& questions);
 
     bool takeDriver(SMI_DRIVER_CONNECTION* driver, Ending* out);
@@ -363,7 +363,7 @@ HRESULT Connection::send(SMIMSG* message, bool isReply, uint32_t sequenceNumber,
         if (const HRESULT result = replyQueue()->RegisterWaiter(sequenceNumber); result < 0) return SetError(result);
     // Whoever ends the connection from here on ends this wait, too.
     if (!isReply && message->isAnswered() && !ask(sequenceNumber)) {
-        if (replyWanted) endWait(sequenceNumber);
+        if (replyWanted) leaveWait(sequenceNumber, true);
         return SetError(smi_not_connected);
     }
     HRESULT result = S_OK;
@@ -376,8 +376,11 @@ HRESULT Connection::send(SMIMSG* message, bool isReply, uint32_t sequenceNumber,
     } else {
         result = SetError(smi_not_connected);
     }
-    if (result < 0 && !isReply) takeQuestion(sequenceNumber, true);
-    if (result < 0 && replyWanted) endWait(sequenceNumber);
+    if (result < 0 && !isReply) {
+        const bool isWaiting =
+            takeQuestion(sequenceNumber, true);   // else the wait has been ended, but still stands in the row
+        if (replyWanted) leaveWait(sequenceNumber, isWaiting);
+    }
     return result;
 }
 
@@ -400,9 +403,9 @@ bool Connection::takeQuestion(uint32_t sequenceNumber, bool isLast) {
 }
 
 // Of a caller that was told already that its request has failed, and won't wait.
-void Connection::endWait(uint32_t sequenceNumber) {
+void Connection::leaveWait(uint32_t sequenceNumber, bool isWaiting) {
     const Counted<SMI_REPLY_QUEUE> queue = replyQueue();
-    queue->PostReply(sequenceNumber, 0, nullptr);
+    if (isWaiting) queue->PostReply(sequenceNumber, 0, nullptr);
     Counted<SMIMSG> none;
     queue->WaitReply(sequenceNumber, none.out());
 }
