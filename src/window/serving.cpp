@@ -10,9 +10,10 @@
 #include "sessions/dispatch.h"
 #include "sessions/process_manager.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/message.h"
+#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/message_loop.h"
-#include "window/runtime.h"
 
 namespace {
 
@@ -27,10 +28,13 @@ constinit ob_session_object* current_session = nullptr;
 class EndRequest final : public Request {
 public:
     HRESULT execute(obThis* session) override {
-        FN_RtTerminate(session, 1);
-        if (FN_ActObjCountWindows(session) > 0)
-            session->window_data->pendingLoopExits = session->window_data->loopNesting;
-        return S_OK;
+        return withinMemory([&] {
+            for (HWND window : FN_WndList(session, 0))
+                if (IsWindow(window)) SendMessageA(window, WM_CLOSE, 0, 0);
+            FN_RUNTIME_DATA& data = *session->window_data;
+            if (FN_ActObjCountWindows(session) > 0) data.pendingLoopExits = data.loopNesting;   // some refuse
+            return S_OK;
+        });
     }
     int32_t isSynchronous() override { return 0; }
 };

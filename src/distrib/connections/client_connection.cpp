@@ -203,7 +203,7 @@ private:
     obThis* runtime() const { return session_->getSession(); }
     template <class... Arguments>
     HRESULT fail(HRESULT code, Arguments... arguments) {
-        transport_->SetError(code, arguments...);
+        transport_->SetError(code, arguments..., 0);   // the last one is for texts that end with a number
         return code;
     }
     template <class... Arguments>
@@ -411,7 +411,7 @@ HRESULT ClientConnection::CreateInstance(const char* className, const char* asCl
             *out = nullptr;
             obThis* session = runtime();
             if (session->exception) ob_clear_instance_ref(session, &session->exception);   // the number tells it
-            return fail(smi_unknown_class, className, 0);
+            return fail(smi_unknown_class, className);
         }
         transport_->SetError(S_OK);
         return created;
@@ -425,7 +425,7 @@ HRESULT ClientConnection::CreateInstance(const char* className, const char* asCl
         result = remote_ ? OB_OBJECT_REMOTE::create(session_, remote_.get(), static_cast<int32_t>(instanceId),
                                                     className, asClassName, 1, out)
                          : fail(smi_not_connected);
-        if (result == E_FAIL) fail(smi_unknown_class, className, 0);   // neither name is known here
+        if (result == E_FAIL) fail(smi_unknown_class, className);   // neither name is known here
     }
     traceCreate(trace_object_life, instanceId, outcomeOf(result), result);
     return result;

@@ -96,7 +96,7 @@ public:
         else if (makeAppServerConnection)
             made = platform::Counted<IDkzConnection>(makeAppServerConnection(session_, this, scriptInstance_));
         else
-            return fail(smi_unknown_driver, driver, 0);
+            return fail(smi_unknown_driver, driver ? driver : "");
         if (!made) return E_OUTOFMEMORY;
         const platform::Counted<IUnknown> kept(this);
         const HRESULT result = made->Connect();
@@ -124,7 +124,7 @@ public:
 private:
     template <class... Arguments>
     HRESULT fail(HRESULT code, Arguments... arguments) {
-        SetError(code, arguments...);
+        SetError(code, arguments..., 0);   // the last one is for texts that end with a number
         return code;
     }
 

@@ -201,7 +201,7 @@ void Service::endSession(obThis* session, SMIMSG* request) {
     if (remote_) remote_->releaseRemotes();
     if (request && result >= 0) replyOk(request);
     if (request && result < 0) answerFailure(request);
-    if (!request && isForced_) {
+    if (!request) {   // the client may still be there
         platform::Counted<SMIMSG> notice;
         if (connection_->CreateMessage(notice.out()) >= 0 &&
             WriteRequestHeader(notice.get(), was_forced_disconnect, 0) >= 0)

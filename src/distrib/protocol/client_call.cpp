@@ -188,7 +188,7 @@ HRESULT ClientCall::writeProperty(ItemWriter& items, bool isSet) {
 HRESULT ClientCall::importReply(HRESULT waitResult, ob_request* reply) {
     platform::Counted<SMIMSG> message;
     const platform::Counted<DkzReplyHolder> holder = platform::query<DkzReplyHolder>(reply);
-    if (holder) holder->GetMessage(message.out());
+    if (holder && holder->GetMessage(message.out()) < 0 && waitResult >= 0) waitResult = ob_wait_ended;
     const HRESULT result = ReadReply(waitResult, message.get());
     if (holder) holder->ReleaseMessage();
     handle_->endCall();   // may disconnect, and then ends the proxies

@@ -1,0 +1,47 @@
+// An application that serves itself: its clients are in the same process.
+global type served_here from Application
+   TransportListener door
+end type
+
+external prototypes
+   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+end prototypes
+
+event long Open (string commandline)
+   door = create TransportListener
+   door.DriverName = "Inproc"
+   door.ApplicationName = "here"
+   post Visit()
+   return 0
+end event
+
+event AccessRight ConnectionBegin (string userid, string password, string connectstring)
+   if userid = "owner" then return ConnectAsAdministrator
+   return ConnectRefused
+end event
+
+public subroutine Visit ()
+   Connection server
+   stock goods
+   paper slip
+   ConnectionEntry list[]
+   long number = 3
+   server = create Connection
+   server.DriverName = "Inproc"
+   server.ApplicationName = "here"
+   print(String(server.ConnectToRemote()))
+   server.UserId = "owner"
+   print(String(server.ConnectToRemote()))
+   print(String(server.CreateInstance(goods)))
+   slip = create paper
+   print(String(goods.Sell(number, slip)) + " " + String(number) + " " + slip.Text)
+   goods.Bolts = 50
+   print(String(goods.Bolts) + " " + goods.Name)
+   print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))
+   print(String(server.RemoteServerStopListen()))
+end subroutine
+
+event long Close ()
+   print("closed")
+   return 0
+end event

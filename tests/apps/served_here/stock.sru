@@ -1,0 +1,16 @@
+global type stock from NonVisualObject
+public:
+   long Bolts = 10
+   string Name = "Größe"
+end type
+
+public function long Sell (ref long number, paper slip)
+   Bolts -= number
+   slip.Write(String(number) + " bolts")
+   number = 0
+   return Bolts
+end function
+
+public subroutine Take (long number)
+   Bolts -= number
+end subroutine
