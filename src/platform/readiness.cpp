@@ -48,6 +48,7 @@ void* Readiness::wait() {
     epoll_event event{};
     while (epoll_wait(*sockets_, &event, 1, -1) != 1)
         ;
+    handedOver_.load(std::memory_order_acquire);
     return event.data.ptr;
 }
 
