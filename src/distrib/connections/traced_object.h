@@ -27,12 +27,13 @@ public:
     uint32_t Release() final {
         const platform::Counted<SMI_TRACE_OPTIONS> options(traceOptions());
         const uint32_t address = nearAddress(this);
+        const char* const kind = kind_;   // the object may be gone when this is traced
         const int32_t left = InterlockedDecrement(&count_);
         if (left == 0) {
             count_ = ending;   // those that are called at the end may hold it once more
             delete this;
         }
-        if (options) options->TraceMessage(trace_ref_count, trace_release, kind_, address, left);
+        if (options) options->TraceMessage(trace_ref_count, trace_release, kind, address, left);
         return static_cast<uint32_t>(left);
     }
 
