@@ -22,12 +22,14 @@
 
 #include "foundation/process/trace.h"
 #include "objmgr/session/session.h"
+#include "platform/counted.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
 #include "toolkit/message.h"
+#include "velmorandine/transport.h"
 
 namespace {
 
@@ -145,6 +147,9 @@ public:
         Locked locked(lock_);
         if (!replyWaits_.empty()) replyWaits_.back().answerer = sessionObject;
     }
+    void receiveFrom(SMI_DRIVER_CONNECTION* connection) {
+        if (source_.get() != connection) source_ = platform::Counted(connection);
+    }
     int32_t isReplyReady() override {
         Locked locked(lock_);
         return isReplyReadyLocked();
@@ -216,6 +221,8 @@ private:
         return !replyWaits_.empty() && (replyWaits_.back().reply || replyWaits_.back().ended);
     }
     bool waitInCallChain();
+    template <class Wait>
+    bool sleep(Wait wait);
     bool takeReply(ob_request* reply);
     HRESULT executeAsGuest(ob_request* request);
     void signal();
@@ -230,6 +237,10 @@ private:
     HANDLE shutdownDone_ = 0;
     HWND notifyWindow_ = 0;
     uint32_t guest_ = 0;   // the thread that is inside a session without one
+    // Of the session's thread:
+    platform::Counted<SMI_DRIVER_CONNECTION> source_;   // where it receives while it waits
+    bool isReceiving_ = false;                          // what is added now is executed later
+
     mutable CRITICAL_SECTION lock_;
 };
 
@@ -255,7 +266,7 @@ bool Queue::takeReply(ob_request* reply) {
 }
 
 HRESULT Queue::add(ob_request* request) {
-    const bool isOff = ob_is_off_session_thread(session_);
+    const bool isOff = ob_is_off_session_thread(session_) || isReceiving_;
     bool hasThread, isVisit = false;
     {
         SessionLocked locked(session_);
@@ -372,6 +383,24 @@ bool Queue::takeIntoChain(uint32_t sequenceNumber) {
            });
 }
 
+// Until something has been added, or `wait` ends for a reason of its own. False when the wait failed.
+template <class Wait>
+bool Queue::sleep(Wait wait) {
+    const platform::Counted source(source_);
+    HANDLE awaited[] = {event_, source ? source->BeginReceiving() : 0};
+    if (!awaited[1]) return wait(1, awaited) != WAIT_FAILED;
+    uint32_t reason;
+    bool isOpen = true;
+    while (isOpen && (reason = wait(2, awaited)) == WAIT_OBJECT_0 + 1) {
+        isReceiving_ = true;
+        isOpen = source->Receive() >= 0;
+        isReceiving_ = false;
+    }
+    source->EndReceiving();
+    if (!isOpen) source_ = {};
+    return reason != WAIT_FAILED;
+}
+
 // False when the wait failed.
 bool Queue::waitInCallChain() {
     Waiting own = {session_->session_object, this, nullptr, 0, nullptr};
@@ -384,7 +413,8 @@ bool Queue::waitInCallChain() {
         breakCircle(own);
         own.next = std::exchange(waiting_sessions, &own);
     }
-    const bool hasWaited = WaitForSingleObject(event_, forever) != WAIT_FAILED;
+    const bool hasWaited =
+        sleep([](uint32_t count, const HANDLE* objects) { return WaitForMultipleObjects(count, objects, 0, forever); });
     Locked locked(waiting_lock);
     Waiting** place = &waiting_sessions;
     while (*place != &own) place = &(*place)->next;
@@ -402,7 +432,10 @@ int32_t Queue::wait(int32_t waitKind) {
     }
     MSG message;
     if (PeekMessageA(&message, 0, 0, 0, 0)) return 1;
-    if (MsgWaitForMultipleObjects(1, &event_, 0, forever) != WAIT_FAILED) return 1;
+    if (sleep([](uint32_t count, const HANDLE* objects) {
+            return MsgWaitForMultipleObjects(count, objects, 0, forever);
+        }))
+        return 1;
     TRACE(trace_queue, "MsgWaitForMultipleObjects WAIT_FAILED - GetLastError() returned: %d, %s", GetLastError(), "");
     return 0;
 }
@@ -460,6 +493,10 @@ ob_request_queue* sessions::makeRequestQueue(obThis* session) try {
 
 void sessions::beginShutdown(obThis* session) {
     static_cast<Queue*>(session->request_queue)->beginShutdown(0);
+}
+
+void sessions::receiveFrom(obThis* session, SMI_DRIVER_CONNECTION* connection) {
+    if (session && session->request_queue) static_cast<Queue*>(session->request_queue)->receiveFrom(connection);
 }
 
 void sessions::nameAnswerer(obThis* session, const void* sessionObject) {

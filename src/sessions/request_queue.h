@@ -26,3 +26,13 @@ KZ_API void ob_set_external_message_loop(obThis* session, int32_t on);
 inline constexpr char request_window_class[] = "Object Manager - Request Queue Notify";
 inline constexpr char request_window_title[] = "Request Queue - notify window";
 inline constexpr char request_message[] = "Kestrawin - Unowned Notify";
+
+struct SMI_DRIVER_CONNECTION;
+
+namespace sessions {
+
+// While the session's thread waits, it receives itself what comes from there, instead of being woken by another thread. Called on that
+// thread; null: from nowhere.
+void receiveFrom(obThis* session, SMI_DRIVER_CONNECTION* connection);
+
+}   // namespace sessions

@@ -15,6 +15,7 @@
 #include "distrib/protocol/call_object.h"
 #include "objmgr/errors.h"
 #include "platform/counted.h"
+#include "sessions/request_queue.h"
 
 class ConnectionBase : public TracedObject<DKZ_Connection> {
 public:
@@ -41,6 +42,7 @@ public:
     }
     HRESULT EndCall() override {
         if (calls_ > 0 && --calls_ > 0) return S_OK;
+        if (!isServers()) sessions::receiveFrom(session_->getSession(), nullptr);
         const platform::Counted<IUnknown> kept(this);
         if (std::exchange(disconnects_, false)) Disconnect();
         if (std::exchange(releases_, false)) Release();
@@ -52,6 +54,11 @@ public:
         const auto access = platform::query<DkzMessageAccess>(request);
         platform::Counted<SMIMSG> message;
         if (!access || access->GetMessage(message.out()) < 0 || !message) return E_FAIL;
+        if (waits && !isServers()) {
+            platform::Counted<SMI_DRIVER_CONNECTION> driver;
+            transport_->GetDriver(driver.out());
+            sessions::receiveFrom(session_->getSession(), driver.get());
+        }
         return transport_->SendMessage(message.get(), 0);
     }
     HRESULT IsConnected(int32_t* out) override {
@@ -102,6 +109,8 @@ protected:
         std::string texts[4];   // the error's own, then the names of its place
         int16_t number = 0, line = 0;
     };
+
+    virtual bool isServers() const { return false; }   // its session receives from it all the time
 
     ob_session_object* session_;   // which outlives the connection
     platform::Counted<SMI_CONNECTION> transport_;

@@ -10,6 +10,7 @@ namespace {
 class ServerConnection final : public EndpointSettings<ConnectionBase> {
 public:
     ServerConnection(ob_session_object* session, SMI_CONNECTION* connection) : EndpointSettings(session, connection) {}
+    bool isServers() const override { return true; }
     bool makeRemoteSession(uint32_t clientSession) { return makeRemote(clientSession); }
 
     HRESULT QueryInterface(const GUID&, void** out) override {

@@ -18,6 +18,7 @@
 #include "platform/user.h"
 #include "sessions/dispatch.h"
 #include "sessions/remote_instance.h"
+#include "sessions/request_queue.h"
 #include "sessions/session_calls.h"
 
 using namespace session_protocol;
@@ -181,6 +182,9 @@ void Service::beginSession(obThis* session, SMIMSG* request) {
         });
     traceMemory(session);
     if (level == refused || session->halt) return dropSession(session, false);
+    platform::Counted<SMI_DRIVER_CONNECTION> driver;
+    connection_->GetDriver(driver.out());
+    sessions::receiveFrom(session, driver.get());
     ob_run_garbage_collection(session, 0);
 }
 
@@ -213,6 +217,7 @@ void Service::endSession(obThis* session, SMIMSG* request) {
 void Service::dropSession(obThis* session, bool drains) {
     const platform::Counted<Service> kept(this);
     const platform::Counted<SMI_CONNECTION> connection = connection_;
+    sessions::receiveFrom(session, nullptr);
     connection->RemoveAllObjects();
     connection->Disconnect();
     connection->Close();

@@ -105,6 +105,10 @@ public:
     void LetIn() override;
     int32_t IsLetIn() override { return isLetIn_; }
     int32_t GetPeerAddress(char* buffer, int32_t size) override;
+    HRESULT GetDriver(SMI_DRIVER_CONNECTION** out) override {
+        *out = driver().detach();
+        return S_OK;
+    }
     void turnAway() { isTurnedAway_ = true; }
 
     SMIMSG* newMessage(uint32_t size);

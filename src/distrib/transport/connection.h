@@ -84,7 +84,8 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual void LetIn() = 0;
     virtual int32_t IsLetIn() = 0;   // 1 at the client's end
     virtual int32_t GetPeerAddress(char* buffer,
-                                   int32_t size) = 0;   // for traces; "?" and 0 when the driver knows none
+                                   int32_t size) = 0;             // for traces; "?" and 0 when the driver knows none
+    virtual HRESULT GetDriver(SMI_DRIVER_CONNECTION** out) = 0;   // counted; null while it isn't connected
 
 protected:
     ~SMI_CONNECTION() = default;
