@@ -9,10 +9,8 @@ namespace office {
 
 // Does the call itself, and returns true, when it is one of these.
 bool useCorrected(Office& office, const Target& object, DISPID member, Arguments arguments, Any* result);
-bool putCorrected(Office& office, const Target& object, DISPID member, const Any& value);
-
-// Cells show a date as one only with a format for it.
-void formatDates(Office& office, const Target& cells, const VARIANT& value);
+// Whatever it is.
+void putCorrected(Office& office, const Target& object, DISPID member, const VARIANT& value);
 
 OUString addressOf(const OUString& path);   // of a file, as the system writes paths or as this machine does
 Any open(Office& office, const Target& application, const OUString& path);

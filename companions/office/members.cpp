@@ -29,12 +29,6 @@ Reference<beans::XPropertySet> propertiesOf(Office& office, const Target& object
                                           uno::UNO_QUERY_THROW);
 }
 
-Target objectIn(const Any& value) {
-    Reference<uno::XInterface> object;
-    if (!(value >>= object) || !object.is()) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
-    return object;
-}
-
 // Null for a property that the object offers in another way than as an attribute.
 Reference<reflection::XIdlField2> fieldOf(Office& office, const Target& object, const OUString& name) {
     const Reference<lang::XTypeProvider> provider(object.object, uno::UNO_QUERY);
@@ -64,6 +58,12 @@ DISPID defaultMember(Office& office, const Target& object, bool hasArguments) {
 
 }   // namespace
 
+Target office::objectIn(const Any& value) {
+    Reference<uno::XInterface> object;
+    if (!(value >>= object) || !object.is()) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
+    return object;
+}
+
 DISPID office::findMember(Office& office, const Target& object, const OUString& name) {
     Kind& kind = office.kindOf(object);
     if (const auto known = kind.ids.find(name); known != kind.ids.end()) return known->second;
@@ -92,27 +92,26 @@ Any office::use(Office& office, const Target& object, DISPID id, Arguments argum
         if (arguments.size() > static_cast<size_t>(member.parameterCount)) throw Refusal{DISP_E_BADPARAMCOUNT, {}};
         uno::Sequence<Any> given(member.parameterCount);   // what the script left out is empty
         std::copy(arguments.begin(), arguments.end(), given.getArray());
-        return member.method->invoke(Any(object.object), given);
+        return office.onMainThread({Any(member.method), Any(object.object), Any(given)});
     }
     if (member.method.is())
         result = use(office, object, id, {});
     else if (member.field.is())
-        result = member.field->get(Any(object.object));
+        result = office.onMainThread({Any(member.field), Any(object.object)});
     else
-        result = propertiesOf(office, object)->getPropertyValue(member.name);
+        result = office.onMainThread({Any(propertiesOf(office, object)), {}, Any(member.name)});
     return arguments.empty() ? result : use(office, objectIn(result), DISPID_VALUE, arguments);
 }
 
-void office::put(Office& office, const Target& object, DISPID id, Arguments subscripts, const Any& value) {
-    if (id == DISPID_VALUE && subscripts.empty()) id = defaultMember(office, object, false);
-    if (id == DISPID_VALUE || !subscripts.empty() || memberOf(office, object, id).method.is())
-        return put(office, objectIn(use(office, object, id, subscripts)), DISPID_VALUE, {}, value);
+void office::put(Office& office, const Target& object, DISPID id, const Any& value) {
+    if (id == DISPID_VALUE) id = defaultMember(office, object, false);
+    if (memberOf(office, object, id).method.is())
+        return put(office, objectIn(use(office, object, id, {})), DISPID_VALUE, value);
     const Member member = memberOf(office, object, id);
-    Any changed(object.object);
     if (member.field.is())
-        member.field->set(changed, value);
+        office.onMainThread({Any(member.field), Any(object.object), value});
     else
-        propertiesOf(office, object)->setPropertyValue(member.name, value);
+        office.onMainThread({Any(propertiesOf(office, object)), {}, Any(member.name), value});
 }
 
 Any office::use(Office& office, const Any& object, const char* name, Arguments arguments) {
@@ -126,5 +125,5 @@ void office::put(Office& office, const Any& object, const char* name, const Any&
     const auto target = objectIn(object);
     const DISPID id = findMember(office, target, OUString::createFromAscii(name));
     if (!id) throw Refusal{DISP_E_UNKNOWNNAME, {}};
-    put(office, target, id, {}, value);
+    put(office, target, id, value);
 }

@@ -13,7 +13,8 @@ using Arguments = std::span<const Any>;   // the first one first
 DISPID findMember(Office& office, const Target& object, const OUString& name);   // 0 for none
 // Calls a method or reads a property. DISPID_VALUE is the object's default member.
 Any use(Office& office, const Target& object, DISPID member, Arguments arguments);
-void put(Office& office, const Target& object, DISPID member, Arguments subscripts, const Any& value);
+void put(Office& office, const Target& object, DISPID member, const Any& value);
+Target objectIn(const Any& value);   // refuses what is none
 
 Any use(Office& office, const Any& object, const char* name, Arguments arguments = {});
 void put(Office& office, const Any& object, const char* name, const Any& value);

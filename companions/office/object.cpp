@@ -51,10 +51,9 @@ HRESULT Object::Invoke(DISPID member, const GUID& reserved, LCID, uint16_t flags
             for (uint32_t i = arguments->count; i-- > isPut;) given.push_back(toOffice(arguments->arguments[i]));
             if (isPut) {
                 const Value value(static_cast<const VARIANT&>(arguments->arguments[0]));
-                const Any converted = toCells(value);
-                if (putCorrected(*office_, target_, member, converted)) return;
-                put(*office_, target_, member, given, converted);
-                if (given.empty()) formatDates(*office_, target_, value);
+                if (given.empty()) return putCorrected(*office_, target_, member, value);
+                const Target item = objectIn(use(*office_, target_, member, given));
+                putCorrected(*office_, item, DISPID_VALUE, value);
                 return;
             }
             Any made;

@@ -16,16 +16,6 @@ namespace {
 using Row = uno::Sequence<Any>;
 using Rows = uno::Sequence<Row>;
 
-Value itemOf(const SAFEARRAY* array, const int32_t* subscripts) {
-    VARTYPE type;
-    check(SafeArrayGetVartype(array, &type));
-    Value item;
-    const bool isWhole = type == VT_VARIANT || type == VT_DECIMAL;
-    check(SafeArrayGetElement(array, subscripts, isWhole ? static_cast<void*>(&item) : &item.reference));
-    if (!isWhole) item.type = type;
-    return item;
-}
-
 struct Bounds {
     Bounds(const SAFEARRAY* array, uint32_t dimension) {
         check(SafeArrayGetLBound(array, dimension, &first));
@@ -36,34 +26,18 @@ struct Bounds {
     int32_t first, count;
 };
 
-Row rowOf(const SAFEARRAY* array, Any (*convert)(const VARIANT&)) {
-    if (SafeArrayGetDim(array) != 1) throw Refusal{DISP_E_TYPEMISMATCH, {}};
-    const Bounds bounds(array, 1);
-    Row row(bounds.count);
-    Any* out = row.getArray();
-    for (int32_t i = 0; i < bounds.count; ++i) {
-        const int32_t subscript = bounds.first + i;
-        out[i] = convert(itemOf(array, &subscript));
-    }
-    return row;
+Row rowOf(const SAFEARRAY* array, int32_t row, int32_t width, Any (*convert)(const VARIANT&)) {
+    Row made(width);
+    Any* out = made.getArray();
+    for (int32_t column = 0; column < width; ++column) out[column] = convert(itemOf(array, row, column));
+    return made;
 }
 
 Rows rowsOf(const SAFEARRAY* array) {
-    if (SafeArrayGetDim(array) != 2) {
-        const Row row = rowOf(array, toCells);
-        return Rows(&row, 1);
-    }
-    const Bounds down(array, 1), across(array, 2);
-    Rows rows(down.count);
+    const Size size = sizeOf(array);
+    Rows rows(size.height);
     Row* out = rows.getArray();
-    for (int32_t i = 0; i < down.count; ++i) {
-        out[i].realloc(across.count);
-        Any* cells = out[i].getArray();
-        for (int32_t j = 0; j < across.count; ++j) {
-            const int32_t subscripts[] = {down.first + i, across.first + j};
-            cells[j] = toCells(itemOf(array, subscripts));
-        }
-    }
+    for (int32_t row = 0; row < size.height; ++row) out[row] = rowOf(array, row, size.width, toCells);
     return rows;
 }
 
@@ -83,10 +57,30 @@ BSTR office::newText(const OUString& text) {
     return SysAllocStringLen(reinterpret_cast<const char16_t*>(text.getStr()), static_cast<uint32_t>(text.getLength()));
 }
 
+Size office::sizeOf(const SAFEARRAY* array) {
+    const uint32_t dimensions = SafeArrayGetDim(array);
+    if (dimensions != 1 && dimensions != 2) throw Refusal{DISP_E_TYPEMISMATCH, {}};
+    return {dimensions == 1 ? 1 : Bounds(array, 1).count, Bounds(array, dimensions).count};
+}
+
+Value office::itemOf(const SAFEARRAY* array, int32_t row, int32_t column) {
+    const uint32_t dimensions = SafeArrayGetDim(array);
+    int32_t subscripts[] = {Bounds(array, 1).first + (dimensions == 1 ? column : row), 0};
+    if (dimensions == 2) subscripts[1] = Bounds(array, 2).first + column;
+    VARTYPE type;
+    check(SafeArrayGetVartype(array, &type));
+    Value item;
+    const bool isWhole = type == VT_VARIANT || type == VT_DECIMAL;
+    check(SafeArrayGetElement(array, subscripts, isWhole ? static_cast<void*>(&item) : &item.reference));
+    if (!isWhole) item.type = type;
+    return item;
+}
+
 Any office::toOffice(const VARIANT& given) {
     const Value value(given);   // not a reference
     if (value.type & VT_ARRAY)
-        return SafeArrayGetDim(value.array) == 1 ? Any(rowOf(value.array, toOffice)) : Any(rowsOf(value.array));
+        return SafeArrayGetDim(value.array) == 1 ? Any(rowOf(value.array, 0, sizeOf(value.array).width, toOffice))
+                                                 : Any(rowsOf(value.array));
     switch (value.type) {
     case VT_EMPTY:
     case VT_NULL:

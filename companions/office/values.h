@@ -10,6 +10,13 @@ namespace office {
 OUString textOf(const char16_t* text);
 BSTR newText(const OUString& text);
 
+// An array as cells: one with a single dimension is a row.
+struct Size {
+    int32_t height, width;
+};
+Size sizeOf(const SAFEARRAY* array);
+automation::Value itemOf(const SAFEARRAY* array, int32_t row, int32_t column);   // both from 0
+
 // An argument that was left out, or has no value yet, is empty. Dates and large numbers become such as cells take.
 Any toOffice(const VARIANT& value);
 // What cells get: a null empties them, and an array has rows.

@@ -6,8 +6,7 @@
 
 namespace {
 
-TEST(UnloadedCode, GivesItsPlaceBack) {
-    if (!machine::warmth) GTEST_SKIP() << "no machine code in this form";
+void codeGivesItsPlaceBack() {
     const Compiled::Sources sources = {{"n_sum.sru",
                                         "global type n_sum from NonVisualObject\nend type\n"
                                         "forward prototypes\npublic:\n   function long Sum ()\nend prototypes\n"
@@ -22,7 +21,13 @@ TEST(UnloadedCode, GivesItsPlaceBack) {
         place = machine::keepCode(code);
     }
     EXPECT_EQ(places[3] - places[2], code.size());   // nothing else stays
-    for (const uint32_t place : places) machine::dropCode(place, static_cast<uint32_t>(code.size()));
+}
+
+// In a process of its own: places that other classes have given back would be taken first.
+TEST(UnloadedCode, GivesItsPlaceBack) {
+    if (!machine::warmth) GTEST_SKIP() << "no machine code in this form";
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT((codeGivesItsPlaceBack(), std::exit(testing::Test::HasFailure())), testing::ExitedWithCode(0), "");
 }
 
 }   // namespace

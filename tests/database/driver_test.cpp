@@ -15,6 +15,7 @@
 #include "database/statement_cache.h"
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
+#include "platform/module.h"
 
 namespace {
 
@@ -243,6 +244,8 @@ TEST_F(Driver, NothingOutlivesATransactionThatTheDatabaseTookBack) {
 }
 
 void Driver::connectSecured() {
+    // SQLite's driver loads it for a moment, and what it remembers of these files would be lost with it each time.
+    EXPECT_TRUE(LoadLibraryA("libodbcinst.so.2"));
     const std::string folder = testing::TempDir() + "sources." + std::to_string(getpid());
     const std::string file = folder + "/a.db", source = "\nDriver=SQLite3\nDatabase=" + file + "\n";
     std::filesystem::create_directory(folder);

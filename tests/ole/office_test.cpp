@@ -28,6 +28,7 @@ protected:
         if (IsSkipped()) return;
         EXPECT_TRUE(waitUntil([&] { return officeProcess() == 0 && std::filesystem::is_empty(temporary_); }))
             << "an office or its profile is left";
+        unsetenv("TMPDIR");
     }
 
     // What a script with an empty sheet returns.
@@ -71,6 +72,11 @@ TEST_F(OfficeTest, CellsTakeAndGiveValues) {
         {"long grid[2, 3]\ngrid[2, 1] = 21\ngrid[1, 3] = 13\nsheet.Range(\"A1:C2\").Value = grid\n"
          "return sheet.Range(\"A2\").Text + \" \" + sheet.Range(\"C1\").Text",
          "21 13"},
+        {"any grid[3, 2]\ngrid[1, 1] = Date(2026, 1, 15)\ngrid[2, 1] = 7\ngrid[3, 1] = \"8\"\n"
+         "grid[3, 2] = DateTime(Date(2026, 1, 16), Time(\"10:30:00\"))\nsheet.Range(\"A1:B3\").Value = grid\n"
+         "return sheet.Range(\"A1\").Text + \" \" + sheet.Range(\"A2\").Text + \" \" + sheet.Range(\"B3\").Text + "
+         "String(sheet.Range(\"A3\").Value + 1)",
+         "2026-01-15 7 2026-01-16 10:30:009"},
         {"sheet.Name = \"Prices\"\nreturn book.Worksheets(\"Prices\").Name", "Prices"},
     };
     std::string all, expected;
@@ -83,6 +89,18 @@ TEST_F(OfficeTest, AFileGivesItsDocument) {
                     "\")\nOleObject file\nfile = create OleObject\n" + "if file.OpenObject(\"" + path +
                     "\") <> 0 then return \"not opened\"\n" + "return String(file.Worksheets(1).Cells(1, 1).Value)"),
               "4");
+}
+
+TEST_F(OfficeTest, DocumentsOfTheSameTitleAreSavedApart) {
+    for (const char* name : {"/one", "/two"}) std::filesystem::create_directory(folder() + name);
+    const std::string one = folder() + "/one/prices.xlsx", two = folder() + "/two/prices.xlsx",
+                      copy = folder() + "/copy.xlsx";
+    EXPECT_EQ(drive("OleObject other\nsheet.Cells(1, 1).Value = 1\nbook.SaveAs(\"" + one +
+                    "\")\nother = excel.Workbooks.Add()\nother.Worksheets(1).Cells(1, 1).Value = 2\nother.SaveAs(\"" +
+                    two + "\")\nother.SaveAs(\"" + copy + "\")\nbook.SaveAs(\"" + two +
+                    "\")\nother = create OleObject\n" + "if other.OpenObject(\"" + copy +
+                    "\") <> 0 then return \"not opened\"\n" + "return String(other.Worksheets(1).Cells(1, 1).Value)"),
+              "2");
 }
 
 TEST_F(OfficeTest, AnOfficeThatIsKilledOrStoppedGivesAnError) {

@@ -49,6 +49,22 @@ TEST_F(Recordsets, GoOutAndComeBack) {
     });
 }
 
+TEST_F(Recordsets, CopiesOfTheirObjectKeepTheRows) {
+    Compiled application(
+        {{"n_rows.sru", "global type n_rows from RecordSetResult autoinstantiate\nend type\n"},
+         {"n_test.sru",
+          "global type n_test from NonVisualObject\nend type\npublic function string f ()\n"
+          "DataStore store\n ResultSet rows\n n_rows first, second\n store = create DataStore\n"
+          "store.Create(\"column(name=id type=long)\")\n store.ImportString(\"1~n2\")\n store.GenerateResultSet(rows)\n"
+          "first.SetResultSet(rows)\n second = first\n first.DestroyResult()\n first.SetResultSet(rows)\n"
+          "first.DestroyResult()\n store.Reset()\n store.CreateFrom(second)\n return String(store.RowCount())\n"
+          "end function\n"}});
+    ASSERT_EQ(application.messages, "");
+    FN_Init(application.session(), application.session()->heap, 0, 1);
+    EXPECT_EQ(application.call("n_test", "f"), "2");
+    FN_Uninit(application.session());
+}
+
 TEST_F(Recordsets, RefuseWhatIsNone) {
     expectRows({
         {"OleObject nothing\n nothing = create OleObject\n text = String(result.SetRecordSet(nothing))\n"

@@ -305,6 +305,13 @@ TEST_F(Server, ProblemsReachTheProgram) {
     EXPECT_EQ(invoke(count, plain, DISPATCH_METHOD), DISP_E_MEMBERNOTFOUND);
 }
 
+TEST_F(Server, CompilersRunBesideItAndAfterIt) {
+    EXPECT_EQ(run("return String(sample.Add(2, 3))"), "5");
+    object = {};
+    server_ = {};
+    EXPECT_EQ(run("return String(sample.Add(3, 4))"), "7");
+}
+
 TEST_F(Server, TellsWhoItIs) {
     EXPECT_EQ(object.call("Host").as<std::string>(), "Velmorandine ActiveX Server/KZActXSvr");
     EXPECT_EQ(server_.call("CreateObject", "{4E1B7C22-93D5-4A6F-B208-5C71E63D0201}").as<Object>().get(), server_.get());

@@ -184,6 +184,10 @@ HRESULT GroupLoaderRegistry::IsSoleUser(GroupLoader* loader) {
 
 HRESULT GroupLoaderRegistry::OpenTypedefGroup(obThis* session, const char* library, const char* entry, int32_t create) {
     LoadLocked locked;
+    if (typedefGroup) {   // the process has one, wherever another copy of it may lie
+        library = typedefLibrary;
+        entry = typedefEntry;
+    }
     OB_GROUP* group = ob_load_group(session, library, entry, group_permanent, create);
     if (!group) return E_FAIL;
     if (!typedefGroup) {

@@ -24,6 +24,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/result_set.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
@@ -283,6 +284,7 @@ HRESULT OB_OBJECT_LOCAL::clone(ob_obinst** out) {
     copy->mark |= mark;
     copy->copyFields(*this, *pattern);
     copy->join(parent);
+    if (copy->cellCount > system_classes::ResultSet::Result) result_sets::holdCopied(session, copy, type);
     TRACE(trace_objects,
           "In OB_OBJECT_LOCAL::copy constructor, Class:     %s\n%I                 From Obinst id: %#08lX\n%I"
           "                   To Obinst id: %#08lX class id: %d\n",

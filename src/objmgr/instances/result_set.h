@@ -33,3 +33,10 @@ KZ_API IResultSet* ob_get_result_set(obThis* session, ob_obinst* instance);
 // Takes over the reference to the rows, which lie below 4 GB, and releases those before. Null is none. 0 without memory, and then
 // there are none, either.
 KZ_API int32_t ob_set_result_set(obThis* session, ob_obinst* instance, IResultSet* rows);
+
+namespace result_sets {
+
+// For an object whose fields were copied from another one: when that has rows, the copy holds them, too.
+void holdCopied(obThis* session, ob_obinst* copy, const OB_RUNTIME_CLASS* type);
+
+}   // namespace result_sets
