@@ -92,6 +92,10 @@ inline constexpr uint32_t ADVF_NODATA = 1, ADVF_PRIMEFIRST = 2, ADVF_ONLYONCE = 
 
 inline constexpr uint32_t DATADIR_GET = 1, DATADIR_SET = 2;
 
+// A format whose name is this id as text: the properties of a control, in a stream.
+inline constexpr GUID CLSID_PersistPropset = {
+    0xFB8F0821, 0x0164, 0x101B, {0x84, 0xED, 0x08, 0x00, 0x2B, 0x2E, 0xC7, 0x13}};
+
 class IDataObject : public IUnknown {
 public:
     static constexpr GUID id = automation::interfaceId(0x0000010E);
@@ -320,6 +324,11 @@ struct CONTROLINFO {
     uint32_t flags = 0;
 };
 static_assert(sizeof(CONTROLINFO) == 16);
+
+// Types of a control's value that say what kind it is: a box with a third state, and a button that is pressed alone in its group.
+inline constexpr GUID GUID_TRISTATE = {0x6650430A, 0xBE0F, 0x101A, {0x8B, 0xBB, 0x00, 0xAA, 0x00, 0x30, 0x0C, 0xAB}};
+inline constexpr GUID GUID_OPTIONVALUEEXCLUSIVE = {
+    0x6650430B, 0xBE0F, 0x101A, {0x8B, 0xBB, 0x00, 0xAA, 0x00, 0x30, 0x0C, 0xAB}};
 
 class IOleControl : public IUnknown {
 public:

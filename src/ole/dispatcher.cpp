@@ -12,6 +12,7 @@
 #include "foundation/process/tasks.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
+#include "ole/controls/control.h"
 #include "ole/error_events.h"
 #include "ole/message_filter.h"
 #include "ole/values.h"
@@ -105,6 +106,15 @@ void KZROIDISPATCHER::becomeCurrent() const {
     if (session_ && rt_get_current_this() != session_) rt_add_task(session_);
 }
 
+bool KZROIDISPATCHER::isConnected() {
+    if (!dispatch_ && control) control->updateDispatcher();
+    return static_cast<bool>(dispatch_);
+}
+
+ob_obinst* KZROIDISPATCHER::listener() const {
+    return control ? control->instance.get() : instance_;
+}
+
 // ---- members
 
 HRESULT KZROIDISPATCHER::idOf(const char* name, DISPID* out) {
@@ -161,12 +171,12 @@ void KZROIDISPATCHER::describe(Member& member) {
 
 HRESULT KZROIDISPATCHER::invoke(DISPID member, uint16_t flags, DISPPARAMS& arguments, VARIANT* result,
                                 EXCEPINFO* error) {
-    const Counted<IDispatch> called = dispatch_;   // a script may close the dispatcher meanwhile
+    Counted<IDispatch> called = dispatch_;   // a script may close the dispatcher meanwhile
     if (!called) return E_FAIL;
     HRESULT done;
     uint32_t badArgument = 0;
     uint32_t begin = 0;
-    bool isRepeated = false;
+    bool isRepeated = false, isBoundAnew = false;
     do {
         bool hasAnswered = false;
         done = platform::callOutside(DISP_E_EXCEPTION, [&] {
@@ -178,7 +188,15 @@ HRESULT KZROIDISPATCHER::invoke(DISPID member, uint16_t flags, DISPPARAMS& argum
         if (!hasAnswered)
             *error = {UINT16_MAX, nullptr, nullptr, nullptr, 0, E_UNEXPECTED};   // it has thrown something
         if (done == RPC_E_SERVERCALL_RETRYLATER && !std::exchange(isRepeated, true)) begin = GetTickCount();
-    } while (done == RPC_E_SERVERCALL_RETRYLATER && waitToTryAgain(GetTickCount() - begin));
+        if ((done == RPC_E_FAULT || done == OLE_E_NOTRUNNING) && control && !std::exchange(isBoundAnew, true)) {
+            close();   // the program of the control's object has ended: it is started again
+            if (isConnected()) {
+                called = dispatch_;
+                continue;
+            }
+        }
+        if (done != RPC_E_SERVERCALL_RETRYLATER || !waitToTryAgain(GetTickCount() - begin)) break;
+    } while (true);
     becomeCurrent();
     return done;
 }
@@ -197,7 +215,7 @@ KZROIDISPATCHER::Outcome KZROIDISPATCHER::invokeAs(std::span<const Form> forms, 
         const HRESULT done = invoke(member, form.flags, arguments, form.wantsResult ? result : nullptr, &error);
         if (done >= 0) return Outcome::done;
         if (done == DISP_E_EXCEPTION) {
-            const ErrorAction action = fireExternalException(session_, instance_, error, forms[0].wantsResult);
+            const ErrorAction action = fireExternalException(session_, listener(), error, forms[0].wantsResult);
             for (const BSTR text : {error.source, error.description, error.helpFile}) SysFreeString(text);
             becomeCurrent();
             if (action == ErrorAction::retry) continue;
@@ -212,7 +230,7 @@ KZROIDISPATCHER::Outcome KZROIDISPATCHER::invokeAs(std::span<const Form> forms, 
 }
 
 int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
-    if (!dispatch_) return not_connected;
+    if (!isConnected()) return not_connected;
     if (!use.name) return method_without_name;
     if (!use.arguments) return no_argument_array;
     const std::shared_ptr<Member> member = findMember(use.name);
@@ -257,7 +275,7 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
 }
 
 int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
-    if (!dispatch_) return not_connected;
+    if (!isConnected()) return not_connected;
     if (!use.name) return get_without_name;
     const std::shared_ptr<Member> member = findMember(use.name);
     if (!member) return get_unknown;
@@ -279,7 +297,7 @@ int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
 }
 
 int32_t KZROIDISPATCHER::setProperty(const MemberUse& use) {
-    if (!dispatch_) return not_connected;
+    if (!isConnected()) return not_connected;
     if (!use.name) return put_without_name;
     const std::shared_ptr<Member> member = findMember(use.name);
     if (!member) return put_unknown;
@@ -305,7 +323,7 @@ int32_t KZROIDISPATCHER::setProperty(const MemberUse& use) {
 KZROIDISPATCHER::Report KZROIDISPATCHER::reportError(int32_t number, const char* name, bool wantsValue) {
     RT_ERROR_STRUCT* error = _rt_build_error_struct(session_, number, name);
     if (!error) return Report::failed;
-    const ErrorAction action = fireErrorEvent(session_, instance_, *error, wantsValue);
+    const ErrorAction action = fireErrorEvent(session_, listener(), *error, wantsValue);
     if (action == ErrorAction::fail) rt_error_using_struct(session_, error, "OLERuntimeError");
     rt_free_error_struct(session_, error);
     return action == ErrorAction::fail ? Report::failed : action == ErrorAction::retry ? Report::retry : Report::goOn;

@@ -35,6 +35,8 @@ struct MemberUse {
 
 }   // namespace ole
 
+class KZROICONTROL;
+
 class KZROIDISPATCHER {
 public:
     // Both may be null, for a program that has no script.
@@ -76,6 +78,8 @@ public:
     void loseSession() { session_ = nullptr, instance_ = nullptr; }
 
     LCID language = LOCALE_SYSTEM_DEFAULT;   // in which members are asked for
+    // Whose object it drives, and nothing else. It is connected when it is used, and errors are events of the control. Or null.
+    KZROICONTROL* control = nullptr;
 
 private:
     ~KZROIDISPATCHER() { close(); }
@@ -102,6 +106,8 @@ private:
     Outcome invokeAs(std::span<const Form> forms, DISPID member, DISPPARAMS& arguments, VARIANT* result,
                      HRESULT* failure);
     void becomeCurrent() const;
+    bool isConnected();            // also by asking the control
+    ob_obinst* listener() const;   // who has the events for errors
 
     int32_t uses_ = 1;
     obThis* session_;

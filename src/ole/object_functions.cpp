@@ -238,6 +238,7 @@ SYSTEM_FUNCTION(KZROI_Open_RemoteObject) {
 SYSTEM_FUNCTION(KZROI_Clear_Object) {
     const Called dispatcher(session);
     if (!dispatcher) return giveInteger(session, ordinary_failure);
+    if (dispatcher->control) return giveInteger(session, not_for_controls);
     dispatcher->close();
     return giveInteger(session, 0);
 }

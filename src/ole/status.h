@@ -37,10 +37,98 @@ enum Code : int32_t {
     not_in_transaction = -4185,
 
     // controls
-    no_control = -4008,        // null
-    no_object = -4105,         // the control is empty
+    no_control = -4008,   // null
+    no_object = -4105,    // the control is empty
+    no_memory_for_control = -6013,
     not_implemented = -4109,   // the object doesn't do this
     still_in_place = -4149,    // the object refuses to leave
+    bad_activation = -6055,
+    binding_refused = -4124,   // of a link whose source has become another kind
+    no_such_part = -4107,
+    no_verbs = -4108,
+    verb_failed = -4110,
+    verb_not_done = -4106,
+    no_pages = -6176,
+    pages_not_told = -6177,
+    class_id_not_told = -6142,
+    no_automation = -6204,
+    no_interface = -6248,
+
+    // what the site doesn't tell
+    no_control_window = -4019,
+    no_frame_window = -4020,
+    no_rectangle = -4021,
+    no_scrolled_rectangle = -4022,
+    no_clipping_rectangle = -4024,
+    no_document_window = -4104,
+
+    // making, loading and saving objects
+    no_such_source = -4094,
+    no_such_item = -4095,
+    no_such_class = -4101,
+    object_not_made = -6077,
+    not_a_link = -6115,
+    data_refused = -6116,
+    dialog_failed = -6004,
+    control_not_made = -6197,
+    no_storage_of_control = -6198,
+    control_not_run = -6200,
+    no_object_interface = -6205,
+    not_a_storage_file = -4057,
+    not_converted = -4058,
+    file_missing = -4126,
+    storage_closed = -4071,
+    member_not_opened = -6031,
+    file_not_read = -6073,
+    object_not_loaded = -6165,
+    no_control_class = -6170,
+    control_not_loaded = -6172,
+    no_default_handler = -6196,
+    properties_not_loaded = -6214,
+    properties_not_saved = -6213,
+    object_without_storage = -6027,
+    object_not_saved = -6028,
+    no_image_block = -6133,
+    image_damaged = -6130,
+    image_not_opened = -6131,
+    member_not_made = -6166,
+    storage_not_made = -6167,
+    no_outer_storage = -6207,
+    inner_storage_failed = -6208,
+    target_closed = -6064,
+    target_not_made = -6065,
+    target_not_copied = -6066,
+    target_file_not_made = -6069,
+    target_file_not_copied = -6070,
+    target_file_not_committed = -6071,
+    target_without_name = -4144,
+    file_without_name = -4145,
+
+    // sizes, data, names
+    extent_differs = -6215,
+    no_data_interface = -6193,
+    no_data_object = -6141,
+    data_not_given = -6194,
+    no_interface_to_set = -6185,
+    no_block_for_data = -6186,
+    data_not_taken = -6188,
+    no_full_type = -6123,
+    no_short_type = -6124,
+    no_help_file = -6141,
+    help_not_shown = -6119,
+
+    // events and properties of controls
+    no_connection_points = -6149,
+    properties_not_connected = -6150,
+    events_not_connected = -6151,
+    no_class_information = -6152,
+    class_not_told = -6153,
+    class_not_described = -6154,
+    events_not_told = -6155,
+    events_not_described = -6156,
+    properties_unavailable = -6146,
+    properties_not_told = -6147,
+    properties_not_described = -6148,
 
     // calling
     no_dispatcher = -4072,

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "ole/application.h"
+#include "ole/controls/control.h"
 #include "ole/status.h"
 #include "platform/compound/element.h"
 #include "platform/compound/format.h"
@@ -267,6 +268,11 @@ int32_t KZROISTORAGE::openMember(const KZROI_STORAGE_OPENING& opening, uint32_t 
 void KZROISTORAGE::clear() {
     retain();
     const Held held(this);   // its last member may be all that holds it
+    while (!controls_.empty()) {
+        KZROICONTROL* control = controls_.back();
+        control->detach();
+        control->clear();
+    }
     while (!streams_.empty()) streams_.back()->close();
     while (!storages_.empty()) storages_.back()->clear();
     end();
@@ -282,9 +288,15 @@ void KZROISTORAGE::end() {
 
 int32_t KZROISTORAGE::save() {
     if (!content_) return storage_is_closed;
-    for (KZROISTORAGE* storage : storages_) storage->save();   // one in another has nothing of its own that could fail
+    int32_t failed = 0;
+    for (KZROICONTROL* control : std::vector(controls_))
+        if (std::ranges::find(controls_, control) != controls_.end())   // a script may have ended it
+            if (const int32_t code = control->save(true)) failed = code;
+    if (!content_) return storage_is_closed;
+    for (KZROISTORAGE* storage : storages_)
+        if (const int32_t code = storage->save()) failed = code;
     while (!streams_.empty()) streams_.back()->close();
-    return !isWritable_ || content_->Commit() == S_OK ? 0 : not_committed;
+    return !isWritable_ || content_->Commit() == S_OK ? failed : not_committed;
 }
 
 // From then on this is the copy. Nobody goes on writing into the old one: what was open there is closed.
@@ -319,10 +331,17 @@ int32_t KZROISTORAGE::saveAs(const KZROI_STORAGE_COPY& copy) {
     const std::string newName = copy.name;   // may be our own
     Held<KZROISTORAGE> parent(copy.parent);
     if (parent) parent->retain();
+    const std::vector<KZROICONTROL*> controls = std::move(controls_);   // they go on in the copy
+    controls_.clear();
     clear();
     enter(std::move(target), parent.get(), newName.c_str());
     isWritable_ = true;
-    return 0;
+    controls_ = controls;
+    for (KZROICONTROL* control : controls)
+        if (std::ranges::find(controls_, control) != controls_.end())
+            if (const int32_t code = control->storageMoved()) failed = code;
+    if (!controls.empty() && content_ && content_->Commit() != S_OK) failed = target_not_committed;
+    return failed;
 }
 
 int32_t KZROISTORAGE::removeMember(std::string_view name) {

@@ -18,6 +18,7 @@
 
 struct obThis;
 struct ob_obinst;
+class KZROICONTROL;
 class KZROISTORAGE;
 class KZROISTREAM;
 
@@ -95,6 +96,10 @@ public:
     int32_t removeMember(std::string_view name);
     int32_t renameMember(std::string_view name, std::string_view newName);
 
+    // Embedded objects that are kept in it (ole/controls): saved with it, and cleared when it is closed. Each holds it.
+    void enterControl(KZROICONTROL* control) { controls_.push_back(control); }
+    void leaveControl(KZROICONTROL* control) { std::erase(controls_, control); }
+
     IStorage* content() const { return content_.get(); }   // null for one that isn't open
     const std::string& name() const { return name_; }
 
@@ -111,6 +116,7 @@ private:
     platform::Held<KZROISTORAGE> parent_;
     std::vector<KZROISTORAGE*> storages_;   // open ones; each holds this one
     std::vector<KZROISTREAM*> streams_;     // the same
+    std::vector<KZROICONTROL*> controls_;   // the same
     std::string name_;
     bool isWritable_ = false;
 };

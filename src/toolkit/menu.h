@@ -71,6 +71,7 @@ struct ACCEL {
 HACCEL CreateAcceleratorTableA(const ACCEL* entries, int32_t count);
 int32_t DestroyAcceleratorTable(HACCEL table);
 int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message);   // 1: it was a command, and is done
+int32_t IsAccelerator(HACCEL table, const MSG* message);                  // 1: the table has it
 
 namespace platform {
 

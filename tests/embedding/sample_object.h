@@ -181,6 +181,7 @@ protected:
         RegCloseKey(key);
     }
 
+    const std::string& folder() const { return folder_.path(); }
     std::u16string file(const std::string& name, const std::string& content) const {   // with the text in it
         const std::string path = folder_.path() + "/" + name;
         std::FILE* opened = std::fopen(path.c_str(), "w");

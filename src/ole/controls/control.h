@@ -31,6 +31,7 @@ struct KZOLE_ENUMREQUEST;
 namespace ole {
 
 class ObjectSite;   // the interfaces for the object (sites.h)
+struct Content;     // an object before it is the control's (content.h)
 
 enum DisplayType : int32_t { display_icon = 0, display_content = 1, display_document = 2 };
 enum ContentsAllowed : int32_t { only_embedded = 0, only_linked = 1, any_contents = 2 };
@@ -38,14 +39,15 @@ inline constexpr int32_t natural_size = 1;   // else the object fits into its pl
 
 }   // namespace ole
 
-class KZROICONTROL {
+class KZROICONTROL final {
 public:
     explicit KZROICONTROL(const ROICONTROLCREATEINFO& info);
     KZROICONTROL(const KZROICONTROL&) = delete;
     KZROICONTROL& operator=(const KZROICONTROL&) = delete;
 
     void hold() { ++references_; }
-    int32_t letGo();   // how many references are left
+    int32_t letGo();              // how many references are left
+    void becomeCurrent() const;   // the session is the thread's one again, after a call to the outside
 
     // ---- the object's life (control.cpp)
 
@@ -58,7 +60,8 @@ public:
     int32_t setHostNames();
     int32_t setDisplayType(int32_t type);
     int32_t createDispatcher();
-    int32_t updateDispatcher();   // lets it drive the object's own functions
+    int32_t updateDispatcher();    // lets it drive the object's own functions
+    int32_t showPropertyFrame();   // the pages that the object has
     HRESULT requestNewObjectLayout();
     void requestRepaint();   // with a new picture
     // What everybody does who has given the control another object: host names, a new picture, and the site is told.
@@ -76,6 +79,7 @@ public:
     int32_t rectangle(RECT* out);
     int32_t scrolledRectangle(RECT* out);
     int32_t clippingRectangle(RECT* out);
+    bool usesDocumentWindow();              // a control without a window of its own
     int32_t notifyParent(int32_t notice);   // ControlNotice; the event's answer, negative for "no"
     void postNotify(int32_t notice);        // the same later
     bool notifyOwner(int32_t code);         // by the notify procedure
@@ -99,23 +103,44 @@ public:
     // The old object is left alone until the new one is there.
     int32_t createFromData(IDataObject* data, bool isLink);
     int32_t setIcon(HGLOBAL icon);   // shows the object as this one, and takes it over
+    // Puts the content in place of what there is. With a storage it becomes a member of that one.
+    int32_t adopt(ole::Content& content, bool pushExtent, KZROISTORAGE* target = nullptr, std::string_view member = {});
     int32_t open(const ROIOPENINFO& info);
     int32_t save(bool sameAsLoad);
     int32_t saveInto(IStorage* target, IOleObject* source, bool sameAsLoad);   // null for the control's own ones
     int32_t saveAs(const ROISAVEASINFO& info);
     int32_t setBinary(const void* image);
-    int32_t getBinary(HGLOBAL* out);   // the bytes of a compound file
+    int32_t getBinary(HGLOBAL* out);   // the bytes of a compound file; 0 for an empty control
+    void attachTo(KZROISTORAGE* storage);
+    void detach();
+    int32_t openDocumentStream(platform::Counted<IStream>* out);   // the view's state; made when it isn't there
+    int32_t storageMoved();                                        // the storage has become a copy of itself
 
     // ---- data, names and help (object_data.cpp, class_names.cpp)
 
+    int32_t getData(uint32_t format, std::string* out);   // the bytes
+    int32_t setData(uint32_t format, std::string_view bytes);
     int32_t dataObject(IDataObject** out);
     int32_t classIdText(std::string* out);   // {…}
+    int32_t userType(uint32_t form, std::string* out);
+    int32_t linkItem(std::string* out);   // the source of a link; empty for others
+    std::string documentName() const;     // the file in which the object lies; empty for none
+    int32_t runHelp(HWND window);
     int32_t canPaste(int32_t* out);
     int32_t canPasteLink(int32_t* out);
     int32_t canPasteSpecial(int32_t* out);
 
     // ---- controls (events.cpp, ambient.cpp)
 
+    int32_t initControl();       // connects it, and finds the scripts for its events
+    int32_t setUpProperties();   // those that tell of their changes
+    void readControlInfo();
+    HRESULT fireEvent(DISPID id, DISPPARAMS& arguments, VARIANT* result, EXCEPINFO* exception);
+    void propertyChanged(DISPID property);
+    bool mayEditProperty(DISPID property);
+    HRESULT ambientProperty(DISPID property, VARIANT* out);
+    HRESULT extendedNames(const char16_t* const* names, uint32_t count, DISPID* out);
+    HRESULT useExtended(DISPID member, uint16_t flags, DISPPARAMS& arguments, VARIANT* result);
     int32_t attributeChanged(int32_t field);
     int32_t windowAttributeChanged(int32_t field);
     int32_t displayAsDefault(bool flag);
@@ -182,7 +207,7 @@ public:
     void* notifyData;
     platform::Counted<IROIControlSite> site;
     obThis* session;
-    ob_obinst* instance = nullptr;           // the script's object; null for none, and when it has ended
+    Near<ob_obinst> instance;                // the script's object; null for none, and when it has ended
     KZROIDISPATCHER* dispatcher = nullptr;   // held
     platform::Held<KZROISTORAGE> storage;    // of a script, in which the object has a member
 
@@ -209,12 +234,40 @@ public:
     CONTROLINFO controlInfo;
     bool hasControlInfo = false, isDefaultButton = false, isExclusive = false, isTriState = false;
 
+    bool isDesigned = true;   // what the window layer said when the object came
+
+    HBITMAP picture = 0;   // what was drawn last
+    SIZE pictureSize;
+    bool isPictureOld = true, isDrawing = false;
+    bool isBusy = false;   // what the object tells of its looks means nothing now
+    bool isReleasing = false;
+    uint32_t dataConnection = 0, objectConnection = 0;
+    uint32_t number = 0;   // for scripts
+
     ole::ControlEvents events;
     ole::InPlaceState inPlace;
     ole::DragState drag;
 
 private:
     ~KZROICONTROL();
+    void noteKindOfValue(ITypeInfo* type, const TYPEDESC& value);
 
     int32_t references_ = 1;
+    bool isCounted_ = false;   // among the objects that are in use
 };
+
+namespace ole {
+
+// Holds the control over a call that may run scripts.
+class HeldControl {
+public:
+    explicit HeldControl(KZROICONTROL& control) : control_(control) { control_.hold(); }
+    ~HeldControl() { control_.letGo(); }
+    HeldControl(const HeldControl&) = delete;
+    HeldControl& operator=(const HeldControl&) = delete;
+
+private:
+    KZROICONTROL& control_;
+};
+
+}   // namespace ole

@@ -20,6 +20,8 @@ public:
     virtual IOleInPlaceUIWindow* documentWindow() = 0;
     virtual IOleUILinkContainer* links() = 0;
     virtual IAdviseSink* adviseSink() = 0;
+    virtual IDispatch* eventSink() = 0;
+    virtual IPropertyNotifySink* propertySink() = 0;
     virtual void leave() = 0;   // the control ends
 
 protected:

@@ -39,6 +39,16 @@ uint16_t commandOf(std::span<const ACCEL> entries, const MSG& message) {
     return 0;
 }
 
+uint16_t commandIn(HACCEL table, const MSG& message) {   // 0 for none
+    const uint32_t kind = message.message;
+    if (kind != WM_KEYDOWN && kind != WM_SYSKEYDOWN && kind != WM_CHAR && kind != WM_SYSCHAR) return 0;
+    Locked guard(accelerators_lock);
+    const auto& tables = lasting<Tables>();
+    const auto found = tables.find(table);
+    if (found == tables.end()) return static_cast<uint16_t>(refuse(ERROR_INVALID_HANDLE));
+    return commandOf(found->second, message);
+}
+
 enum class Known : uint8_t { no, disabled, enabled };
 
 Known stateOf(HMENU menu, uint16_t command) {
@@ -75,18 +85,13 @@ int32_t DestroyAcceleratorTable(HACCEL table) {
     return lasting<Tables>().erase(table) ? 1 : refuse(ERROR_INVALID_HANDLE);
 }
 
+int32_t IsAccelerator(HACCEL table, const MSG* message) {
+    return message && commandIn(table, *message);
+}
+
 int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
     if (!message || !window) return 0;
-    const uint32_t kind = message->message;
-    if (kind != WM_KEYDOWN && kind != WM_SYSKEYDOWN && kind != WM_CHAR && kind != WM_SYSCHAR) return 0;
-    uint16_t command = 0;
-    {
-        Locked guard(accelerators_lock);
-        const auto& tables = lasting<Tables>();
-        const auto found = tables.find(table);
-        if (found == tables.end()) return refuse(ERROR_INVALID_HANDLE);
-        command = commandOf(found->second, *message);
-    }
+    const uint16_t command = commandIn(table, *message);
     if (!command) return 0;
     const HMENU bar = GetMenu(window);
     if (stateOf(bar, command) != Known::no) {
