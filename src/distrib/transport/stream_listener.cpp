@@ -21,8 +21,11 @@ public:
     bool open() { return readers_.add(this); }
 
     void shut(uint32_t patience) {
-        isShut_ = true;
-        sockets::shutDown(*socket_);
+        {
+            Locked locked(closing_);
+            isShut_ = true;
+            if (socket_) sockets::shutDown(*socket_);   // wakes a thread, if none is here
+        }
         if (readers_.forget(this)) readers_.arm(this);   // it was resting
         if (!SocketReaders::isCalling(this)) WaitForSingleObject(closed_, patience);
     }
@@ -30,6 +33,7 @@ public:
 private:
     Then onReadable() override {
         if (isShut_) {
+            Locked locked(closing_);
             readers_.remove(*socket_);
             socket_ = platform::Descriptor();   // others may listen there now
             SetEvent(closed_);
@@ -50,6 +54,7 @@ private:
 
     SocketReaders& readers_ = SocketReaders::ofListeners();
     const platform::Counted<StreamListener> listener_;
+    CRITICAL_SECTION closing_;
     platform::Descriptor socket_;
     const HANDLE closed_;
     std::atomic<bool> isShut_{false};
