@@ -120,14 +120,17 @@ TEST(Calls, ReachAnotherBroker) {
     callsAll(object, "Łódź");
     throwsItsException(object, "Łódź");
 
-    int32_t status = -1;
-    CorvStream* call = corvane::library().new_CorvStream(&status, object.get(), 1, "note");
-    ASSERT_EQ(status, corv_ok);
-    call->writeString("noted");
-    call->invoke(call);
-    EXPECT_EQ(call->status, corv_ok);
-    EXPECT_TRUE(call->hasNoBody);
-    call->end(call);
+    for (const int32_t isOneWay : {1, 0}) {
+        int32_t status = -1;
+        CorvStream* call =
+            corvane::library().new_CorvStream(&status, object.get(), isOneWay, isOneWay ? "note" : "nothing");
+        ASSERT_EQ(status, corv_ok);
+        if (isOneWay) call->writeString("noted");
+        call->invoke(call);
+        EXPECT_EQ(call->status, corv_ok);
+        EXPECT_TRUE(call->hasNoBody);
+        call->end(call);
+    }
     StubCall notes("Probe", "notes", object.get());
     notes.send();
     EXPECT_EQ(textOf(notes), "noted");
@@ -183,7 +186,7 @@ TEST(Calls, ComeFromAnotherBroker) {
               "values 7 65535 -2147483648 4294967295 0.5 1e+300 1 Z Łódź! 00ff 1\n"
               "IDL:Probe/Refused:1.0 {why Łódź code 7}\n"
               "long 3000000\n"
-              "notes one two\n");
+              "notes one\n");
     corvane::library().CorvMemory__free(text, 1);
 }
 

@@ -16,6 +16,7 @@ combat::ir add {
         {operation {IDL:Probe/fail:1.0 fail 1.0} void {{in name string}} {IDL:Probe/Refused:1.0}}
         {operation {IDL:Probe/repeat:1.0 repeat 1.0} string {{in text string} {in count long}} {}}
         {operation {IDL:Probe/note:1.0 note 1.0} void {{in text string}} {} oneway}
+        {operation {IDL:Probe/nothing:1.0 nothing 1.0} void {} {}}
         {operation {IDL:Probe/notes:1.0 notes 1.0} string {} {}}
     }}
 }
@@ -36,6 +37,7 @@ itcl::class Probe_impl {
     }
     public method repeat {text count} { return [string repeat $text $count] }
     public method note {text} { append notes $text }
+    public method nothing {} {}
     public method notes {} { return $notes }
 }
 
@@ -63,6 +65,6 @@ foreach name [lrange $argv 2 end] {
     if {[lindex $error 0] ne "IDL:omg.org/CORBA/$name:1.0"} { puts "$name became $error" }
 }
 puts "long [string length [$probe repeat 0123456789 300000]]"
-$probe note "one "
-$probe note "two"
+$probe note "one"
+for {set i 0} {$i < 200 && [$probe notes] eq ""} {incr i} { after 10 }   ;# nobody waits for a one-way call
 puts "notes [$probe notes]"

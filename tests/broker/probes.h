@@ -147,6 +147,8 @@ struct OwnProbe : CorvServant {
             stream->readString(text.out());
             stream->readLong(&count);
             stream->endRequest();
+            if (count > 10'000'000) stream->status = corv_bad_param;   // damaged messages ask for any number
+            if (!stream->isOk()) return;
             std::string repeated;
             for (int32_t i = 0; i < count; ++i) repeated += text.get();
             stream->writeString(repeated.c_str());

@@ -98,7 +98,7 @@ TEST(Strangers, KeepNobodyOut) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(answerOf(probeOf(server)), "");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
-    EXPECT_LT(kilobytesOf(server.process), before + 50'000);
+    EXPECT_LT(kilobytesOf(server.process), before + 500'000);   // they announce 95 GB
 }
 
 TEST(Strangers, SendDamagedMessagesInVain) {

@@ -63,7 +63,7 @@ void ClientStream::invokeIt(CorvStream* stream) {
         call.target->_PR_getobj()->_invoke(journey, 0);
         hasException = journey.hasUserException;
     });
-    call.hasNoBody = call.isOneWay || !call.isOk();
+    call.hasNoBody = call.isOneWay || !call.isOk() || call.in.isEmpty();
     if (call.isOk() && hasException) call.status = corv_user_exception;
     call.out.clear();
 }

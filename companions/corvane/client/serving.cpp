@@ -143,13 +143,12 @@ private:
             std::strcmp(operation, references::client_is_done) == 0) {
             omniCallDescriptor nothing(ignore, operation, 0, false, nullptr, 0, true);
             handle.upcall(this, nothing);
-            if (std::strcmp(operation, references::is_shared) == 0)
-                isShared_ = true;
-            else if (!isShared_ && servant_->clientIsDone && !isDone_.exchange(true))
-                servant_->clientIsDone(servant_);
+            (std::strcmp(operation, references::is_shared) == 0 ? isShared_ : isDone_) = true;
+            tellWhenDone();
             return true;
         }
         RunningCall running;
+        const Use use(*this);
         const char* before = std::exchange(clientAddress, handle.peeraddress() ? handle.peeraddress() : "");
         struct Restore {
             const char* before;
@@ -160,8 +159,25 @@ private:
         return true;
     }
 
+    // One-way calls may still run when the client's last message comes: that waits for them.
+    struct Use {
+        explicit Use(ServedObject& object) : object_(object) { ++object_.calls_; }
+        ~Use() {
+            --object_.calls_;
+            object_.tellWhenDone();
+        }
+        Use(const Use&) = delete;
+        Use& operator=(const Use&) = delete;
+        ServedObject& object_;
+    };
+    void tellWhenDone() {
+        if (isDone_ && !isShared_ && calls_ == 0 && servant_->clientIsDone && !wasTold_.exchange(true))
+            servant_->clientIsDone(servant_);
+    }
+
     CorvServant* servant_;
-    std::atomic<bool> isShared_ = false, isDone_ = false;
+    std::atomic<uint32_t> calls_ = 0;
+    std::atomic<bool> isShared_ = false, isDone_ = false, wasTold_ = false;
 };
 
 std::string randomDigits() {

@@ -59,6 +59,7 @@ public:
 
     // The rest of a message. Memory grows with the bytes that come. More than `most` is IMP_LIMIT.
     void receive(cdrStream& stream, size_t most = SIZE_MAX);
+    bool isEmpty() const { return !hasFirstText_ && position_ >= bytes_.size(); }
     void setFirstText(const char* text) { firstText_ = text, hasFirstText_ = true; }
 
     template <class Value>

@@ -95,7 +95,7 @@ struct MemoryOperations {
             client.status = server.status == corv_ok && server.hasUserException_                ? corv_user_exception
                             : server.status == corv_user_exception && !server.hasUserException_ ? corv_unknown
                                                                                                 : server.status;
-            client.hasNoBody = client.status > corv_user_exception;
+            client.hasNoBody = client.status > corv_user_exception || client.readable.empty();
         } catch (const std::exception&) {
             client.status = corv_no_memory;
         }
