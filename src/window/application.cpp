@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "distrib/connections/script_objects.h"
 #include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/run_control.h"
@@ -159,6 +160,7 @@ void FN_SessionEnd(obThis* session) {
     timers::stopIdle(session);
     FN_MailSessionsClose(session);
     FN_FileCloseAll(session);
+    script_objects::endAll(session);
     freeLibraries(session);
     ob_clear_instance_ref(session, &data.message);
     data.isActive = 0;

@@ -101,7 +101,7 @@ public:
         if (!service) return result < 0 ? result : E_OUTOFMEMORY;
         endTransport();
         made->SetOwnerState(static_cast<DKZ_Connection*>(this), settings_->errorInfo(), settings_->properties(),
-                            settings_->traceOptions());
+                            settings_->traceOptions(), settings_.get());
         service->UseSession(session_);
         service->SetOwner(this);
         transport_ = made;

@@ -51,6 +51,16 @@ void setNative(obThis* session, ob_obinst* instance, Native native) {
     ob_set_ulong_field(session, instance, address_field, nearAddress(address));
 }
 
+void endAll(obThis* session) {
+    auto& all = partOf<Pairs>(session).all;
+    while (!all.empty()) {
+        const Native native = all.back().native;
+        all.pop_back();
+        if (native.connection) native.connection->Close();
+        if (native.listener && native.listener->IsListening()) native.listener->StopListening();
+    }
+}
+
 std::vector<platform::Counted<DKZ_LISTENER>> listenersOf(obThis* session) {
     std::vector<platform::Counted<DKZ_LISTENER>> out;
     for (const Pair& pair : partOf<Pairs>(session).all)

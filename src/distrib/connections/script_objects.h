@@ -23,6 +23,8 @@ Native nativeOf(obThis* session, ob_obinst* instance);   // empty for an object 
 // In place of the one that was there; an empty one ends the pair.
 void setNative(obThis* session, ob_obinst* instance, Native native);
 
+void endAll(obThis* session);   // while its objects are still there
+
 std::vector<platform::Counted<DKZ_LISTENER>> listenersOf(obThis* session);   // the oldest first
 
 }   // namespace script_objects

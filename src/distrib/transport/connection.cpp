@@ -82,8 +82,8 @@ public:
     HRESULT GetService(uint8_t id, SMI_SERVICE** out) override;
     HRESULT GetListener(SMI_LISTENER** out) override;
     HRESULT GetOwner(void** out) override;
-    HRESULT SetOwnerState(void* owner, SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties,
-                          TraceOptions* trace) override;
+    HRESULT SetOwnerState(void* owner, SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
+                          IUnknown* keeper) override;
     HRESULT AttachDriver(SMI_DRIVER_CONNECTION* driver) override { return Attach(driver, nullptr); }
     HRESULT SetTraceOptions(TraceOptions* trace) override;
     HRESULT SetErrorInfo(const RT_ERROR_STRUCT* error) override;
@@ -152,6 +152,7 @@ private:
     std::unordered_map<IUnknown*, uint32_t> objects_;   // how often each is held
     std::vector<uint32_t> questions_;                   // requests without their last reply; the newest last
     void* owner_ = nullptr;
+    Counted<IUnknown> partsKeeper_;
     std::atomic<bool> isAccepting_ = true, isLetIn_ = true, isTurnedAway_ = false;
     bool isClosed_ = false;
     std::atomic<uint32_t> lastActivity_ = GetTickCount();
@@ -224,7 +225,8 @@ HRESULT Connection::GetOwner(void** out) {
 }
 
 HRESULT Connection::SetOwnerState(void* owner, SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties,
-                                  TraceOptions* trace) {
+                                  TraceOptions* trace, IUnknown* keeper) {
+    partsKeeper_ = Counted(keeper);
     useParts(error, properties, trace);
     owner_ = owner;
     return S_OK;
