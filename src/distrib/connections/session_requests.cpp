@@ -184,9 +184,9 @@ void Service::beginSession(obThis* session, SMIMSG* request) {
     if (level == refused) {
         char address[100];
         connection_->GetPeerAddress(address, sizeof address);
-        connection_->GetTraceOptions()->Printf(
-            trace_always, "DKZ22 Connection(%08lX): Client refused  : address(%s), userId(%s)\r\n",
-            nearAddress(connection_.get()), address, client_.userId.c_str());
+        connection_->GetTraceOptions()->Printf(trace_always,
+                                               "DKZ22 Connection(%08lX): Client refused  : address(%s), userId(%s)\r\n",
+                                               nearAddress(connection_.get()), address, client_.userId.c_str());
     }
     if (level == refused || session->halt) return dropSession(session, false);
     platform::Counted<SMI_DRIVER_CONNECTION> driver;
