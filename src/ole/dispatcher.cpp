@@ -232,13 +232,15 @@ KZROIDISPATCHER::Outcome KZROIDISPATCHER::invokeAs(std::span<const Form> forms, 
 int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
     if (!isConnected()) return not_connected;
     if (!use.name) return method_without_name;
-    if (!use.arguments) return no_argument_array;
+    if (!use.arguments && !use.cells) return no_argument_array;
     const std::shared_ptr<Member> member = findMember(use.name);
     if (!member) return method_unknown;
 
     // Arguments at the end that are left out aren't passed at all.
-    uint32_t count = ot_array_num_items(session_, use.arguments);
-    const auto cellAt = [&](uint32_t i) { return ot_array_index(session_, use.arguments, i); };
+    auto count = use.cells ? static_cast<uint32_t>(use.cells->size()) : ot_array_num_items(session_, use.arguments);
+    const auto cellAt = [&](uint32_t i) {
+        return use.cells ? (*use.cells)[i] : ot_array_index(session_, use.arguments, i);
+    };
     while (count && cellAt(count - 1) && cellAt(count - 1)->type == system_enumerations::OleAbsent) --count;
     ArgumentList list(count);
     if (count) describe(*member);

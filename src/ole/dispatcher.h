@@ -28,9 +28,10 @@ namespace ole {
 // What a script's `OleObject.Name(…)` says.
 struct MemberUse {
     const char* name;
-    std::span<const int32_t> subscripts;   // of a property
-    ob_narray* arguments = nullptr;        // of a method
-    OB_DATA_NODE* value = nullptr;         // that a property gets
+    std::span<const int32_t> subscripts;                     // of a property
+    ob_narray* arguments = nullptr;                          // of a method
+    OB_DATA_NODE* value = nullptr;                           // that a property gets
+    const std::span<OB_DATA_NODE* const>* cells = nullptr;   // of a method in place of `arguments`: each where it lies
 };
 
 }   // namespace ole

@@ -13,6 +13,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/outside_methods.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
@@ -350,4 +351,11 @@ SYSTEM_FUNCTION(KZROI_Invoke_Method) {
     arguments.shortNumber();   // of arguments: the array tells it, too
     const ListedArguments list(session, arrayIn(session, arguments.cell()));
     return useMember(session, &KZROIDISPATCHER::callMethod, {name, {}, list.get()}, method_errors, true);
+}
+
+int32_t upper_layers::invokeMethod(obThis* session, const char* name, std::span<OB_DATA_NODE* const> arguments) {
+    return withinMemory(session, 0, [&] {
+        return useMember(session, &KZROIDISPATCHER::callMethod, {name, {}, nullptr, nullptr, &arguments}, method_errors,
+                         true);
+    });
 }

@@ -13,6 +13,7 @@
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/constant_pool.h"
+#include "objmgr/outside_methods.h"
 
 using namespace interpreter;
 
@@ -60,19 +61,22 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
     return script_calls::currentRow(session, caller.group, type, *id, isEvent(site), Arguments(registers, call, site));
 }
 
+// Of a system class. Null when there is none.
+OB_NATIVE_FUNC functionOf(obThis* session, const Row& row) {
+    ob_proto_entry& routine = row.entry->protos[row.prototype - row.entry->protoRecords];
+    const OB_NATIVE_FUNC function = __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE);
+    if (function) return function;
+    const char* name = row.group->types->classTexts->textAt(row.prototype->name);
+    return reinterpret_cast<OB_NATIVE_FUNC>(outside_functions::bindIfThere(session, row.group, &routine, name));
+}
+
 // Of a function that is no script: what it does to a text field, or the routine of a module's function.
 uint32_t accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, uint32_t argumentCount) {
     const Row found = rowOf(session, type->group, type->handle, row);
     if (!found.prototype || found.prototype->kind() != routine_system_dll) return 0;
-    ob_proto_entry& routine = found.entry->protos[found.prototype - found.entry->protoRecords];
-    if (found.group != session->typedef_group) return moduleFunction(session, found.group, routine, argumentCount);
-    OB_NATIVE_FUNC function = __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE);
-    if (!function) {
-        const char* name = found.group->types->classTexts->textAt(found.prototype->name);
-        function =
-            reinterpret_cast<OB_NATIVE_FUNC>(outside_functions::bindIfThere(session, found.group, &routine, name));
-    }
-    return textAccessOf(function);
+    if (found.group == session->typedef_group) return textAccessOf(functionOf(session, found));
+    return moduleFunction(session, found.group, found.entry->protos[found.prototype - found.entry->protoRecords],
+                          argumentCount);
 }
 
 // The place of a class, or an empty one. When there are more classes than places, they take turns in the last one.
@@ -173,6 +177,22 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
         writeShared(*placeFor(site.outside, nearAddress(type)), nearAddress(type) | access << 32);
     }
     return code;
+}
+
+bool interpreter::takesMembers(obThis* session, const frames::RoutineCode& caller, OB_RUNTIME_CLASS* type,
+                               NamedSite& site) {
+    const uint32_t address = nearAddress(type);
+    if (!type) return false;
+    if (site.isCurrent())
+        if (const uint64_t known = site.outsideFor(address)) return known >> 32;
+    if (script_calls::isStale(session, caller.group, type)) return false;
+    const Row found = rowOf(session, type->group, type->handle, static_cast<ob_vtable_id>(site.row));
+    const bool isSystems =
+        found.prototype && found.group == session->typedef_group && found.prototype->kind() == routine_system_dll;
+    const uint64_t takes = isSystems && functionOf(session, found) == KZROI_Invoke_Method;
+    remember(site, address, nullptr);
+    writeShared(*placeFor(site.outside, address), address | takes << 32);
+    return takes;
 }
 
 uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, CallSite& site) {

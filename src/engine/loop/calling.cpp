@@ -290,7 +290,8 @@ bool hasEntries(Operation operation) {
     case do_callAncestor:
     case do_create:
     case do_system:
-    case do_callNamed: return true;
+    case do_callNamed:
+    case do_callMember: return true;
     default: return false;
     }
 }

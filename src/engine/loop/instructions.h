@@ -279,6 +279,9 @@ bool postEvent(obThis* session, OB_DATA_NODE* registers,
                const Instruction* call);   // false: it goes the way of the opcode
 frames::RoutineCode* enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call, bool isMachineCode);
 int32_t answerEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // a Function
+// A method of an outside object (outside_methods.cpp), and whether the class calls such by a list of arguments.
+int32_t callMember(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
+bool takesMembers(obThis* session, const frames::RoutineCode& caller, OB_RUNTIME_CLASS* type, NamedSite& site);
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
 // From machine code, which doesn't know the object.
 int32_t callFunctionOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call);

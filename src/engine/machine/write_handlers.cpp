@@ -68,6 +68,7 @@ Function functionOf(Operation operation) {
     switch (operation) {
     case do_alone: return guarded<runAlone>;
     case do_system: return guarded<callSystem>;
+    case do_callMember: return guarded<callMember>;
     case do_handler:
     case do_light: return guarded<runHandler>;
     default: return nullptr;

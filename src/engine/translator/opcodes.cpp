@@ -362,6 +362,9 @@ void Translator::callOpcode() {
     case SM_DOTFUNCCALL_DEC:
     case SM_DOTFUNCCALL_ANY: return callMethod();
     case SM_EVENTCALL: return callAncestor();
+    case SM_BUILD_UNBOUNDED_ARRAYLIST:
+        if (!callMember()) handler();
+        return;
     case SM_CREATE_EXT_OBJ: return create();
     case SM_RETURN: return returnValue();
     case SM_ISVALID: return apply(do_isValid);

@@ -326,6 +326,7 @@ private:
     void characterConstant();
     void compareCharacters();
     bool callSystem();
+    bool callMember();
     void ofText(bool isTemporary);
     void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);
     void leave(int operation, uint32_t from, int32_t tag = 0);
