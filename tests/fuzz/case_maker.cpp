@@ -126,6 +126,9 @@ const std::vector<string> bodies = {
     "Show_d(d)",
     "boolean r = %b and %b, q = %b or %b;return Show_b(r) + Show_b(q)",
     "f_o = %o;return ClassName(f_o)",
+    "OleObject o;any r;o = create OleObject;try;r = o.Add(%l, %s + \"!\", %a);catch (RuntimeError e);return "
+    "e.GetText();end "
+    "try;return \"\"",
     "long all[2, 3];all[2, 1] = %l;all[1, 3] = 5;return Show_l(all[2, 1] + all[1, 3])",
     "any all[3];all[2] = %a;return Show_a(all[2])",
     "decimal all[];all[2] = %m;all[2] += %m;return Show_m(all[2])",

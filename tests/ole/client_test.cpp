@@ -2,6 +2,8 @@
 
 #include <fstream>
 
+#include "engine/loop/interpreter.h"
+#include "engine/machine/machine.h"
 #include "fixture.h"
 #include "ole/dispatcher_functions.h"
 #include "toolkit/list_controls.h"
@@ -12,6 +14,61 @@ TEST_F(Automation, MembersAreFoundByName) {
     EXPECT_EQ(run("sample.Rate = 2.5\nreturn String(sample.rate * 2) + String(sample)"), "5Sample 2.5");
     EXPECT_EQ(run("sample.Item[2, 3] = \"x\"\nreturn sample.Item[2, 3] + sample.Item(2, 3)"), "xx");
     EXPECT_EQ(run("sample.Child.Rate = 1\nreturn String(sample.Child.Child.Add(1, 1))"), "2");
+}
+
+// Numbers and texts go straight from where they lie, all else in a list: nobody sees a difference.
+TEST_F(Automation, MethodsGetTheSameInEachForm) {
+    const char* calls[] = {
+        "sample.Add(i, 2)",
+        "sample.Form(i + 0.5)",
+        "sample.Form(i > 1)",
+        "sample.Form(small)",
+        "sample.Form(large)",
+        "sample.Form(precise)",
+        "sample.Form(letter)",
+        "sample.Form(items)",
+        "sample.Form(sample.Child)",
+        "sample.Form(Today())",
+        "sample.Child.Echo(name)",
+        "sample.Echo(name)",
+        "sample.Echo(Title)",
+        "sample.Echo(items[2])",
+        "sample.Echo(\"a constant that is longer than a register\")",
+        "sample.Echo(\"\")",
+        "sample.Echo(name + String(i))",
+        "sample.Echo(String(i))",
+        "sample.Echo(some)",
+        "sample.Form(nothing)",
+        "sample.Item(i, 3)",
+        "sample.Change(ref large, ref name)",
+        "sample.Add(1, 2, 3, 4, 5, 6, 7, 8)",
+        "sample.Add(name, 2)",
+        "sample.Book()",
+        "sample.Unknown(name + \"!\", i)",
+        "lost.Add(1, 2)",
+    };
+    std::string statements =
+        "string all, name = \"a name that is longer than a register\", items[], nothing\n"
+        "integer small = -3\nlong large = 70000, i\ndecimal precise = 12.25\ncharacter letter = \"x\"\n"
+        "any some, got\nOleObject lost\nSetNull(nothing)\nitems[2] = \"an item that is longer than a register\"\n"
+        "for i = 1 to 4\nif i = 2 then some = 5\nif i = 3 then some = name\nif i = 4 then some = Date(2026, 12, 24)\n";
+    for (const std::string call : calls)
+        statements += "try\ngot = " + call +
+                      "\nif IsNull(got) then all += \"null|\" else all += String(got) + \"|\"\n"
+                      "catch (RuntimeError e)\nall += e.GetText() + \"|\"\nend try\n";
+    statements += "end for\nreturn all + name + items[2] + Title + String(large)";
+    const auto inForm = [&](bool onlyPlain, uint32_t warmth) {
+        const bool plainBefore = std::exchange(interpreter::onlyPlain, onlyPlain);
+        const uint32_t warmthBefore = std::exchange(machine::warmth, warmth);
+        const std::string result = run(statements, "string Title = \"a title that is longer than a register\"\n");
+        interpreter::onlyPlain = plainBefore;
+        machine::warmth = warmthBefore;
+        return result;
+    };
+    const std::string plain = inForm(true, 0);
+    EXPECT_TRUE(plain.starts_with("3|r8|bool|i2|i4|r8|ui1|text[0 to 1]|object|date|a name")) << plain;
+    EXPECT_EQ(inForm(false, 0), plain);
+    EXPECT_EQ(inForm(false, 1), plain);
 }
 
 TEST_F(Automation, ConnectingTellsWhatIsWrong) {
