@@ -225,6 +225,16 @@ close
 ''')
 
 
+def taken_door(port):
+    """A second server can't listen there, and says so."""
+    server = serve(port)
+    second = Program(shop, port)
+    same(second.process.wait(60), 1)
+    same('Distributed Communications Error' in second.text(), True)
+    server.process.terminate()
+    server.end('open\nclose\n')
+
+
 def deaths(port):
     """Of a function, a client and a server. The others go on."""
     server = serve(port)
@@ -375,7 +385,7 @@ try:
     shop = write('shop', SERVER)
     proxy = subprocess.run([kz, 'proxy', shop, 'goods'], check=True, stdout=subprocess.PIPE, text=True).stdout
     for port in (free_port(), 'corner'):
-        for case in (refusals, deaths, administration, sample):
+        for case in (refusals, taken_door, deaths, administration, sample):
             case(port)
     strangers(free_port())
 finally:
