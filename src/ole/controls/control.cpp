@@ -382,7 +382,7 @@ HRESULT KZROICONTROL::requestNewObjectLayout() {
 int32_t KZROICONTROL::createDispatcher() {
     if (dispatcher) return updateDispatcher();
     if (session && instance) {
-        constexpr uint32_t field = system_classes::OleControlBase::Automation;
+        constexpr uint32_t field = system_classes::OleControlBase::object;
         ob_obinst* functions = nullptr;
         ob_instantiate_child_object(session, instance, system_classes::OleObject::class_code, field, &functions);
         dispatcher = dispatcherOf(session, functions);
