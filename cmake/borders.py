@@ -47,6 +47,7 @@ companions = {
     'office': ['platform', 'ole'],
     'presentation': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'database', 'controls', 'ole', 'window'],
     'richtext': ['platform', 'toolkit', 'foundation', 'objmgr', 'controls', 'window'],
+    'web': ['platform', 'distrib'],
 }
 
 include = re.compile(r'^\s*#\s*include\s+"([^"/]+)/[^"]+"', re.MULTILINE)

@@ -17,6 +17,8 @@
 #include "distrib/connections/traced_object.h"
 #include "distrib/protocol/session_protocol.h"
 
+inline constexpr ob_vtable_id begin_event{23}, end_event{24};   // of the application: ConnectionBegin, ConnectionEnd
+
 class Service final : public TracedObject<SessionService> {
 public:
     explicit Service(SMI_CONNECTION* connection);
@@ -48,6 +50,13 @@ public:
                  ob_instance_handle* target);
     void answerFailure(SMIMSG* request /* or null */);   // if one is recorded
     void traceMemory(obThis* session);
+    HRESULT fireEvent(obThis* session, ob_vtable_id event, uint8_t* accessLevel);
+
+    // ---- while the connection is for a web page, whose session isn't the service's (distrib/web/)
+
+    void beginPage();
+    void endPage();
+    bool isAccepting() const { return isAccepting_; }   // false once the client has gone, or was sent away
 
     bool isServer() const { return isServer_; }
     template <class... Arguments>
@@ -75,7 +84,6 @@ private:
     void loseServer(HRESULT code);
     void disconnectSession(const char* clientId);   // posts what the client didn't ask for
     bool describe(session_protocol::ConnectionInfo* out);
-    HRESULT fireEvent(obThis* session, ob_vtable_id event, uint8_t* accessLevel);
     void dropSession(obThis* session, bool drains);
 
     SMI_TRACE_OPTIONS* traceOptions() override { return connection_->GetTraceOptions(); }
@@ -111,7 +119,7 @@ private:
     std::atomic<uint8_t> accessLevel_{session_protocol::refused};
     std::atomic<bool> isAccepting_{true}, isForced_{false};
     std::atomic<HRESULT> loss_{S_OK};   // of the server, and not told yet
-    std::atomic<bool> isEnding_{false};
+    std::atomic<bool> isEnding_{false}, servesPage_{false};
     DKZ_RemoteSession* remote_ = nullptr;                  // the other side's session
     DKZ_Connection* owner_ = nullptr;                      // a client's connection
     platform::Counted<DKZ_Connection> serverConnection_;   // of a server's session

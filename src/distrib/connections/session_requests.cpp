@@ -6,6 +6,7 @@
 #include "distrib/connections/server_session.h"
 #include "distrib/connections/traces.h"
 #include "distrib/protocol/call_object.h"
+#include "distrib/protocol/reach.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
 #include "objmgr/classes/class_records.h"
@@ -27,7 +28,6 @@ namespace {
 
 constexpr int32_t trace_client_connects = 25309, trace_client_disconnects = 25310, trace_create_object = 25316;
 constexpr uint32_t no_id = UINT32_MAX;
-constexpr ob_vtable_id begin_event{23}, end_event{24};
 
 constinit std::atomic<uint32_t> served_clients{0};
 
@@ -124,6 +124,13 @@ ob_request* makeLossRequest(Service* service) {
 }
 uint32_t countServedClients() {
     return served_clients;
+}
+void Service::beginPage() {
+    ++served_clients;
+    servesPage_ = true;
+}
+void Service::endPage() {
+    --served_clients;
 }
 
 // ---- the application's events
@@ -250,15 +257,6 @@ static platform::Counted<Object> adopt(Object* counted) {
     return out;
 }
 
-// Clients reach what the application itself declares, and only objects that may be passed to others. Its other classes and those of
-// the system open files, databases and programs.
-static bool mayBeCreated(ob_session_object* object, const char* className) {
-    obThis* session = object->getSession();
-    OB_RUNTIME_CLASS* type = nullptr;
-    object->getRuntimeClassByName(className, &type);
-    return type && type->group != session->typedef_group && mayCross(session, *type);
-}
-
 void Service::createInstance(obThis* session, SMIMSG* request, DataIter* reader) {
     std::string className;
     const HRESULT isRead = readText(reader, &className);
@@ -268,7 +266,7 @@ void Service::createInstance(obThis* session, SMIMSG* request, DataIter* reader)
     trace(trace_smi_calls, trace_create_object, id, className.c_str(), no_id, "...", 0);
     ob_obinst* made = nullptr;
     HRESULT result = smi_unknown_class;
-    if (mayBeCreated(this->session().get(), className.c_str())) {
+    if (mayBeCreated(session, className.c_str())) {
         const session_calls::ErrorsReturned returned(session);
         ++session->active_calls;
         result = this->session()->createObject(className.c_str(), &made);

@@ -156,9 +156,8 @@ void Service::dispatch(SMIMSG* message, uint8_t kind, uint8_t version, DataIter*
     if (!isServer_ && !isCall && kind != was_forced_disconnect) return refuse(smi_internal, 0);
     if (isServer_ && kind == create_session) return createSession(message, reader);
     if (isServer_ && kind == exec_web) {
-        const HRESULT result = executeWebRequest(message, version, reader, connection_.get());
-        if (result < 0 && connection_->GetErrorCode() >= 0) refuse(smi_internal, 0);
-        hasRefused_ = result < 0;
+        if (session()) return refuse(smi_session_already, 0);
+        executeWebRequest(message, version, reader, connection_.get());
         return;
     }
     if (isServer_ && kind == connect_session) return refuse(session() ? smi_session_already : smi_internal, 0);
@@ -323,7 +322,7 @@ void Service::stopServer(SMIMSG* message, DataIter* reader) {
 
 int32_t Service::CheckIdle(int32_t) {
     Locked locked(lock_);
-    return !session_ || !session_->isBusy();
+    return !servesPage_ && (!session_ || !session_->isBusy());
 }
 
 // ---- the end of a conversation
@@ -377,6 +376,6 @@ void Service::Shutdown(const char* clientId) {
     trace(trace_object_life | trace_object_calls, trace_forced, sessionId());
     if (session())
         disconnectSession(clientId);
-    else
+    else if (!servesPage_)           // a page still goes out
         connection_->Disconnect();   // a stranger
 }

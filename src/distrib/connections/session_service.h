@@ -24,5 +24,5 @@ protected:
 HRESULT RegisterSessionServiceFactory(SMI_SERVICE_MANAGER* manager);   // once; before connections are made
 SessionService* sessionServiceOf(SMI_CONNECTION* connection);          // not counted
 
-// A request that carries out one call of another kind: a web page (`distrib/web/`).
-HRESULT executeWebRequest(SMIMSG* request, uint8_t version, DataIter* arguments, SMI_CONNECTION* connection);
+// A request that is a conversation of its own: for a web page (`distrib/web/`). It is always answered there, and the connection ended.
+void executeWebRequest(SMIMSG* request, uint8_t version, DataIter* arguments, SMI_CONNECTION* connection);

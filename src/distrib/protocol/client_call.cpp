@@ -11,7 +11,7 @@
 #include "distrib/protocol/connection_call.h"
 #include "distrib/protocol/items.h"
 #include "distrib/protocol/value_trace.h"
-#include "objmgr/classes/fields.h"
+#include "objmgr/classes/field_places.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
@@ -159,27 +159,26 @@ HRESULT ClientCall::writeInvoke(ItemWriter& items) {
 }
 
 HRESULT ClientCall::writeProperty(ItemWriter& items, bool isSet) {
-    uint32_t count = 0;
-    int32_t status = 0;
-    OB_FIELD_INFO* fields = ob_get_type_field_info(session(), type_->group, type_->handle, &count, &status, 1);
-    if (!fields || field_ >= count || (isSet && arguments_.size() != 1)) {
-        kzstg_fee(session()->heap, fields);
-        return fail(smi_internal);
-    }
-    const OB_FIELD_INFO field = fields[field_];   // its texts are the class tables'
-    kzstg_fee(session()->heap, fields);
-    routine_.result = {type_->group, field.type, (field.flags & cell_array) != 0};
-    if (routine_.result.isArray && field.bounds && field.bounds->isBounded())
-        routine_.result.bounds.assign(field.bounds->bounds(), field.bounds->bounds() + field.bounds->dimensions());
-    const char* found = ot_get_class_name(session(), type_->group, field.type);
+    const OB_LOOKSYM* table = nullptr;
+    const classes::ClassPlace place = classes::definitionOf(session(), type_->group, type_->handle);
+    const OB_LOOKUP_ENTRY* field =
+        place && field_ < type_->imageCount ? classes::fieldAt(session(), place, field_, &table) : nullptr;
+    if (!field || (isSet && arguments_.size() != 1)) return fail(smi_internal);
+    const char* name = table->names->textAt(field->name);
+    // A class has another number in this one's group.
+    const uint16_t fieldType = isClass(field->cell.type) ? type_->image[field_].type : field->cell.type;
+    routine_.result = {type_->group, fieldType, field->cell.isArray()};
+    if (OB_ARRAY_DEF* bounds = classes::boundsOf(*table, *field); bounds && bounds->isBounded())
+        routine_.result.bounds.assign(bounds->bounds(), bounds->bounds() + bounds->dimensions());
+    const char* found = ot_get_class_name(session(), type_->group, fieldType);
     const std::string typeName = found ? found : "";
-    trace(trace_object_calls, isSet ? calls_traces::set_property : calls_traces::get_property, ownId(), remoteId_,
-          field.name, typeName.c_str());
+    trace(trace_object_calls, isSet ? calls_traces::set_property : calls_traces::get_property, ownId(), remoteId_, name,
+          typeName.c_str());
     const ValueTrace values(connection_->GetTraceOptions());
-    values.line(isSet ? "Write SetProp Request: %u.%s(%s)" : "Write GetProp Request: %u.%s(%s)", remoteId_, field.name,
+    values.line(isSet ? "Write SetProp Request: %u.%s(%s)" : "Write GetProp Request: %u.%s(%s)", remoteId_, name,
                 typeName.c_str());
     const ValueTrace::Nested nested(values);
-    items.text(field.name).text(typeName);
+    items.text(name).text(typeName);
     return isSet ? writeArgument(arguments_[0], typeName.c_str()) : S_OK;
 }
 

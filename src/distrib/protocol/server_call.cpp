@@ -11,6 +11,7 @@
 
 #include "distrib/protocol/connection_call.h"
 #include "distrib/protocol/items.h"
+#include "distrib/protocol/reach.h"
 #include "distrib/protocol/value_trace.h"
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/calls.h"
@@ -225,18 +226,6 @@ HRESULT ServerCall::findField(const std::string& typeName) {
 
 // ---- arguments, and the routine that they are for
 
-bool isReachable(obThis* session, const OB_RUNTIME_CLASS& own, ob_vtable_id row, OB_GROUP** group,
-                 const ob_proto** out) {
-    *group = own.group;
-    ob_class_hndl type = own.handle;
-    const uint16_t index = ob_type_vtable_module_srch(session, group, &type, row);
-    const ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, group, type);
-    if (!entry || scopeOf(type) == scope_system) return false;
-    *out = entry->protos[index].proto;
-    // A function of a C library would write over the end of a text that is shorter than it expects.
-    return (*out)->access() == access_public && (*out)->kind() == routine_script;
-}
-
 HRESULT ServerCall::findRoutine(std::vector<uint16_t>& groups, const OB_DATA_NODE* arguments) {
     ob_obinst* instance = target_->getInstance();
     OB_RUNTIME_CLASS* own = instance ? ob_get_obinst_runtime_class(instance) : nullptr;
@@ -254,7 +243,7 @@ HRESULT ServerCall::findRoutine(std::vector<uint16_t>& groups, const OB_DATA_NOD
         ob_find_vtable_entry_by_signature(own_, instance, name_.c_str(), signature_.c_str(), &group, &found, 1);
         if (found) row_ = found->proto->vtable_id;
     }
-    if (row_ != ob_vtable_id::none && isReachable(session(), *own, row_, &group_, &routine_)) return S_OK;
+    if (row_ != ob_vtable_id::none && mayBeCalled(session(), *own, row_, &group_, &routine_)) return S_OK;
     row_ = ob_vtable_id::none;
     return isEvent ? ob_nothing_called : ob_routine_not_found;   // whoever triggers an event need not know of it
 }

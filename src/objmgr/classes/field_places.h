@@ -20,6 +20,8 @@ inline OB_ARRAY_DEF* boundsOf(const OB_LOOKSYM& fields, const OB_LOOKUP_ENTRY& f
 // Of definitions that have an entry.
 int32_t inheritedFieldCount(obThis* session, ClassPlace place);
 uint16_t imageIndexOf(obThis* session, ClassPlace place, uint16_t symbol);
+// The field that has a place in the image of the class, where one of its ancestors may have declared it; null for none.
+const OB_LOOKUP_ENTRY* fieldAt(obThis* session, ClassPlace place, uint16_t imageIndex, const OB_LOOKSYM** table);
 void forgetFieldCounts();   // when fields of a class came or went
 
 // The primary classes of the groups on the way up from a class: what a promoted class is named by.

@@ -86,6 +86,24 @@ uint16_t imageIndexOf(obThis* session, ClassPlace place, uint16_t symbol) {
     return static_cast<uint16_t>(index);
 }
 
+const OB_LOOKUP_ENTRY* fieldAt(obThis* session, ClassPlace place, uint16_t imageIndex, const OB_LOOKSYM** table) {
+    const auto inClass = [&](ClassPlace one) -> const OB_LOOKUP_ENTRY* {
+        const OB_LOOKSYM& fields = entryOf(one)->fields;
+        *table = &fields;
+        auto left = imageIndex - inheritedFieldCount(session, one);
+        if (left < 0) return nullptr;
+        for (uint32_t i = 0; const OB_LOOKUP_ENTRY* field = fields.at(i); ++i)
+            if (isInstanceVariable(*field) && left-- == 0) return field;
+        return nullptr;
+    };
+    if (const OB_LOOKUP_ENTRY* found = inClass(place)) return found;
+    for (ClassPlace ancestor : ancestorsOf(session, place)) {
+        if (!entryOf(ancestor) || !entryOf(ancestor)->definition) break;
+        if (const OB_LOOKUP_ENTRY* found = inClass(ancestor)) return found;
+    }
+    return nullptr;
+}
+
 }   // namespace classes
 
 // ---- declaring
