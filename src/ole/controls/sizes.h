@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "toolkit/drawing.h"
 #include "toolkit/window.h"
 
 namespace ole {
