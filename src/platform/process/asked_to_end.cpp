@@ -41,7 +41,9 @@ void catchSignal(int number) {
     sigaction(number, nullptr, &current);
     if (current.sa_handler != SIG_DFL) return;
     action.sa_handler = onSignal;
+#ifndef __SANITIZE_THREAD__   // with it, a thread must wake to handle the signal (threads/waitable.cpp)
     action.sa_flags = SA_RESTART;
+#endif
     sigaction(number, &action, nullptr);
 }
 
