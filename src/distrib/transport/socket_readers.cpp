@@ -46,10 +46,29 @@ void SocketReaders::callReader() {
 bool SocketReaders::add(SOCKET_USER* user) {
     if (!ready_.isUsable()) return false;
     if (waiting_ == 0) callReader();
+    {
+        Locked locked(lock_);
+        if (!withinMemory(false, [&] { return users_.insert(user).second; })) return false;
+    }
     user->AddRef();
     if (ready_.add(user->socket(), user)) return true;
-    user->Release();
+    done(user);
     return false;
+}
+
+void SocketReaders::done(SOCKET_USER* user) {
+    {
+        Locked locked(lock_);
+        users_.erase(user);
+    }
+    user->Release();
+}
+
+bool SocketReaders::hold(SOCKET_USER* user) {
+    Locked locked(lock_);
+    if (!users_.contains(user)) return false;
+    user->AddRef();
+    return true;
 }
 
 void SocketReaders::Run() {
@@ -58,14 +77,15 @@ void SocketReaders::Run() {
         if (--waiting_ == 0) callReader();
         if (!user) {
             remind();
-        } else {
+        } else if (hold(user)) {
             SOCKET_USER::Then then;
             {
                 const Call call(user);
                 then = user->onReadable();
             }
             if (then == SOCKET_USER::Then::wait) arm(user);   // another thread may have it from here on
-            if (then == SOCKET_USER::Then::end) user->Release();
+            if (then == SOCKET_USER::Then::end) done(user);
+            user->Release();
         }
     } while (waiting_.fetch_add(1) < kept_);
     --waiting_;

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <chrono>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "distrib/transport/worker_pool.h"
 #include "platform/com.h"
@@ -35,7 +36,8 @@ public:
     static SocketReaders& ofCallers();
     static SocketReaders& ofListeners();
 
-    bool add(SOCKET_USER* user);   // holds the user until its socket is done with
+    bool add(SOCKET_USER* user);    // holds the user until its socket is done with
+    void done(SOCKET_USER* user);   // by one who has seen the end in place of these threads
     void remove(int socket) { ready_.remove(socket); }
     void arm(SOCKET_USER* user) { ready_.arm(user->socket(), user); }   // for one that rests
     void rest(SOCKET_USER* user) { ready_.rest(user->socket(), user); }
@@ -61,6 +63,7 @@ private:
     explicit SocketReaders(int32_t minimum);
     void Run() override;
     void callReader();
+    bool hold(SOCKET_USER* user);
     void remind();
 
     const int32_t kept_;
@@ -69,6 +72,8 @@ private:
     std::atomic<int32_t> waiting_{0};   // threads that wait, or are about to
 
     CRITICAL_SECTION lock_;   // guards the rest
+    // Whose sockets are looked after. A thread that has been told of one may come too late: somebody else has read to the end.
+    std::unordered_set<SOCKET_USER*> users_;
     std::unordered_map<SOCKET_USER*, Clock::time_point> reminders_;
     Clock::time_point nextReminder_ = Clock::time_point::max();
 };

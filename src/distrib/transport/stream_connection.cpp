@@ -173,7 +173,7 @@ void StreamConnection::EndReceiving() {
     if (reader_.compare_exchange_strong(expected, Reader::none))
         readers_.arm(this);
     else
-        Release();   // the reference of the threads that read, since none of them saw the end
+        readers_.done(this);   // none of its threads saw the end
 }
 
 bool StreamConnection::receive() {   // false when it was the end
