@@ -120,7 +120,7 @@ int32_t Subject::call(const char* function, const OB_DATA_NODE* arguments, const
             OB_DATA_NODE* returned = rtReturnValGet(session);
             if (returned && session->return_set && !take(*returned, session->last_return_cell->group))
                 status = call_failed;
-            rtReturnValFree(session);
+            if (returned && returned->value) rtReturnValFree(session);
         }
         if (error->hasHappened && status == call_done) status = call_failed;
     });

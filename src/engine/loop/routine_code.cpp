@@ -110,7 +110,9 @@ void describeArguments(RoutineCode& code, uint32_t count) {
     code.hasWork = code.takesArguments;
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         code.hasWork |= owner->index >= count && owner->beginning != begins_copied;
-        code.hasData |= !liesBeside(names.at(owner->index)->cell);
+        const OB_DATA_NODE& cell = names.at(owner->index)->cell;
+        const bool isLentText = (cell.flags & (cell_passing | cell_array)) == cell_readonly && cell.type == type_string;
+        code.hasData |= !liesBeside(cell) && !isLentText;
     }
 }
 
