@@ -72,8 +72,8 @@ public:
     }
     // "main.win" for "main.srw"
     static std::string compiledName(const std::string& source) {
-        static const std::pair<char, const char*> kinds[] = {{'a', "apl"}, {'u', "udo"}, {'w', "win"},
-                                                             {'m', "men"}, {'s', "str"}, {'f', "fun"}};
+        static const std::pair<char, const char*> kinds[] = {{'a', "apl"}, {'u', "udo"}, {'w', "win"}, {'m', "men"},
+                                                             {'s', "str"}, {'f', "fun"}, {'x', "xxy"}};
         for (const auto& [letter, extension] : kinds)
             if (source.back() == letter) return source.substr(0, source.rfind('.') + 1) + extension;
         return source;

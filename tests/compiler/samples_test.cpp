@@ -11,6 +11,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// The folders of applications within this one.
+std::vector<fs::path> applicationsIn(const fs::path& folder) {
+    std::vector<fs::path> found;
+    for (const auto& entry : fs::recursive_directory_iterator(folder))
+        if (entry.path().extension() == ".sra") found.push_back(entry.path().parent_path());
+    return found;
+}
+
 Compiled::Sources sourcesIn(const fs::path& folder) {
     Compiled::Sources sources;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
@@ -27,17 +35,15 @@ Compiled::Sources sourcesIn(const fs::path& folder) {
 TEST(SamplesTest, Compile) {
     const fs::path root = fs::path(TEST_DATA) / "../..";
     for (const char* where : {"samples", "bench/programs/velmorandine"})
-        for (const auto& folder : fs::directory_iterator(root / where)) {
-            if (!folder.is_directory()) continue;
-            EXPECT_EQ(Compiled(sourcesIn(folder)).messages, "") << folder.path().filename();
-        }
+        for (const fs::path& folder : applicationsIn(root / where))
+            EXPECT_EQ(Compiled(sourcesIn(folder)).messages, "") << folder;
 }
 
 // Whoever saves a class may not have looked at its source.
 TEST(SamplesTest, KeepTheirSourcesWhenTheyAreSaved) {
     const fs::path root = fs::path(TEST_DATA) / "../..";
-    std::vector<fs::path> folders = {root / "tests/apps/window_objects"};
-    for (const auto& folder : fs::directory_iterator(root / "samples")) folders.push_back(folder);
+    std::vector<fs::path> folders = applicationsIn(root / "samples");
+    folders.push_back(root / "tests/apps/window_objects");
     for (const fs::path& folder : folders) {
         const Compiled::Sources sources = sourcesIn(folder);
         Compiled application(sources);

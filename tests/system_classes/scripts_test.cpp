@@ -46,12 +46,9 @@ const Case cases[] = {
      "15named"},
     // Fields that are pairs of functions. These are missing, and named.
     {"FieldsThatAreFunctions",
-     "ConnectionBase c\n c = create ConnectionBase\n string s\n"
-     " try\n c.Location = \"here\"\n catch (RuntimeError e)\n"
-     " if pos(e.GetText(), \"DKZLocationNameSet\") > 0 then s = \"set \"\n end try\n"
-     " try\n s = s + c.Location\n catch (RuntimeError e)\n"
-     " if pos(e.GetText(), \"DKZLocationNameGet\") > 0 then s = s + \"get\"\n end try\n return s",
-     "set get"},
+     "Connection c\n c = create Connection\n c.Location = \"here\"\n c.DriverName = \"Local\"\n return c.Location + "
+     "c.DriverName",
+     "hereLocal"},
     // A destructor runs to its end while an exception looks for its handler.
     {"DestructorDuringException",
      "try\n Fail()\n catch (RuntimeError e)\n Seen = Seen + e.GetText()\n end try\n"

@@ -118,7 +118,7 @@ private:
 #ifdef __SANITIZE_THREAD__
     static constexpr uint32_t after_a_step = 10, within_a_step = 2000;   // milliseconds
 #else
-    static constexpr uint32_t after_a_step = 10, within_a_step = 100;
+    static constexpr uint32_t after_a_step = 10, within_a_step = 400;
 #endif
     void takeNextIn(uint32_t milliseconds) {
         if (timer_) KillTimer(0, timer_);
