@@ -54,10 +54,12 @@ TEST_F(Recordsets, CopiesOfTheirObjectKeepTheRows) {
         {{"n_rows.sru", "global type n_rows from RecordSetResult autoinstantiate\nend type\n"},
          {"n_test.sru",
           "global type n_test from NonVisualObject\nend type\npublic function string f ()\n"
-          "DataStore store\n ResultSet rows\n n_rows first, second\n store = create DataStore\n"
-          "store.Create(\"column(name=id type=long)\")\n store.ImportString(\"1~n2\")\n store.GenerateResultSet(rows)\n"
-          "first.SetResultSet(rows)\n second = first\n first.DestroyResult()\n first.SetResultSet(rows)\n"
-          "first.DestroyResult()\n store.Reset()\n store.CreateFrom(second)\n return String(store.RowCount())\n"
+          "DataStore store, other\n ResultSet rows, fewer\n n_rows first, second, third\n store = create DataStore\n"
+          "other = create DataStore\n store.Create(\"column(name=id type=long)\")\n"
+          "other.Create(\"column(name=id type=long)\")\n store.ImportString(\"1~n2\")\n store.GenerateResultSet(rows)\n"
+          "store.DeleteRow(1)\n store.GenerateResultSet(fewer)\n first.SetResultSet(rows)\n second = first\n"
+          "first.DestroyResult()\n third.SetResultSet(fewer)\n"   // where the first ones would have lain
+          "other.CreateFrom(second)\n return String(other.RowCount())\n"
           "end function\n"}});
     ASSERT_EQ(application.messages, "");
     FN_Init(application.session(), application.session()->heap, 0, 1);
