@@ -287,6 +287,17 @@ struct Call {
 };
 using Function = void (*)(Call& call);
 
+// What a function takes and gives, for type libraries (controls.h).
+struct Signature {
+    struct Parameter {
+        VARTYPE type;     // VT_VARIANT for any
+        uint16_t flags;   // PARAMFLAG_…
+    };
+    VARTYPE result;
+    const Parameter* parameters;
+    uint32_t count;
+};
+
 struct Member {
     const char* name;
     Function method;
@@ -294,6 +305,7 @@ struct Member {
     Function put;
     DISPID id = 0;   // 0: its place in the list, from 1. That with DISPID_VALUE is named by `isDefault`
     bool isDefault = false;
+    const Signature* signature = nullptr;   // of the method, or of the function that reads
 
     constexpr Member asDefault() const {   // what stands for the object itself
         Member changed = *this;
@@ -302,18 +314,43 @@ struct Member {
     }
 };
 
+inline DISPID idOf(std::span<const Member> all, size_t index) {
+    return all[index].isDefault ? DISPID_VALUE : all[index].id ? all[index].id : static_cast<DISPID>(index) + 1;
+}
+
 template <class Parameter>
 struct IsOptional : std::false_type {};
 template <class Type>
 struct IsOptional<std::optional<Type>> : std::true_type {};
+
+template <class Type>
+constexpr bool is_variable = std::is_lvalue_reference_v<Type> && !std::is_const_v<std::remove_reference_t<Type>>;
+
+template <class Type>
+constexpr VARTYPE described_type = Form<Type>::type;
+template <>
+inline constexpr VARTYPE described_type<void> = VT_VOID;
+template <>
+inline constexpr VARTYPE described_type<Value> = VT_VARIANT;
+template <class Type>
+constexpr VARTYPE described_type<std::optional<Type>> = described_type<Type>;
+
+template <class Result, class... Parameters>
+struct SignatureOf {
+    static constexpr Signature::Parameter parameters[] = {
+        {described_type<std::remove_cvref_t<Parameters>>,
+         static_cast<uint16_t>(PARAMFLAG_FIN | (is_variable<Parameters> ? PARAMFLAG_FOUT : 0) |
+                               (IsOptional<std::remove_cvref_t<Parameters>>::value ? PARAMFLAG_FOPT : 0))}...,
+        {VT_VOID, 0}};   // an array has at least one
+    static constexpr Signature signature = {described_type<std::remove_cvref_t<Result>>, parameters,
+                                            sizeof...(Parameters)};
+};
 
 // An argument while the function runs. One that the function may change is written back.
 template <class Parameter>
 class Argument {
 public:
     using Type = std::remove_cvref_t<Parameter>;
-    static constexpr bool is_variable =
-        std::is_lvalue_reference_v<Parameter> && !std::is_const_v<std::remove_reference_t<Parameter>>;
 
     Argument(Call& call, uint32_t number) {
         const DISPPARAMS& all = *call.arguments;
@@ -339,7 +376,7 @@ public:
 
     Type& value() { return value_; }
     void writeBack() const {
-        if constexpr (is_variable) {
+        if constexpr (is_variable<Parameter>) {
             const Value value(value_);
             if (source_->type & VT_BYREF) check(VariantPutInd(source_, &value));
         }
@@ -353,7 +390,7 @@ private:
 template <auto function, class Operation>
 struct Caller;
 template <auto function, class Kind, class Result, class... Parameters>
-struct Caller<function, Result (Kind::*)(Parameters...)> {
+struct Caller<function, Result (Kind::*)(Parameters...)> : SignatureOf<Result, Parameters...> {
     static void call(Call& call) {
         constexpr uint32_t most = sizeof...(Parameters);
         constexpr uint32_t fewest = (uint32_t{!IsOptional<std::remove_cvref_t<Parameters>>::value} + ... + 0);
@@ -381,16 +418,19 @@ struct Caller<function, Result (Kind::*)(Parameters...) const> : Caller<function
 
 template <auto function>
 constexpr Member method(const char* name) {
-    return {name, &Caller<function, decltype(function)>::call, nullptr, nullptr};
+    using Called = Caller<function, decltype(function)>;
+    return {name, &Called::call, nullptr, nullptr, 0, false, &Called::signature};
 }
 // With subscripts, the functions have parameters for them; the new value is the last one.
 template <auto get>
 constexpr Member property(const char* name) {
-    return {name, nullptr, &Caller<get, decltype(get)>::call, nullptr};
+    using Read = Caller<get, decltype(get)>;
+    return {name, nullptr, &Read::call, nullptr, 0, false, &Read::signature};
 }
 template <auto get, auto put>
 constexpr Member property(const char* name) {
-    return {name, nullptr, &Caller<get, decltype(get)>::call, &Caller<put, decltype(put)>::call};
+    using Read = Caller<get, decltype(get)>;
+    return {name, nullptr, &Read::call, &Caller<put, decltype(put)>::call, 0, false, &Read::signature};
 }
 
 // An object whose class has a function `members`. It begins with one reference. Further interfaces have an `id`.
@@ -419,9 +459,6 @@ public:
                    EXCEPINFO* exception, uint32_t* badArgument) override;
 
 private:
-    static DISPID idOf(std::span<const Member> all, size_t index) {
-        return all[index].isDefault ? DISPID_VALUE : all[index].id ? all[index].id : static_cast<DISPID>(index) + 1;
-    }
     static bool isSameName(const char* name, const char16_t* wanted) {
         const auto lower = [](char16_t letter) { return letter >= u'A' && letter <= u'Z' ? letter + 32 : letter; };
         for (; *name && lower(static_cast<unsigned char>(*name)) == lower(*wanted); ++name) ++wanted;

@@ -164,9 +164,9 @@ TEST(Components, TypeLibrariesAreTexts) {
                           "class Stock {4E1B7C20-93D5-4A6F-B208-5C71E63D0904}\n"
                           "   implements DStock default\n"
                           "   implements DStock default source\n";
-    std::ofstream(path) << text;
+    std::istringstream lines(text);
     platform::TypeLibrary library;
-    ASSERT_TRUE(platform::readTypeLibrary(path, &library));
+    ASSERT_TRUE(platform::readTypeLibrary(lines, &library));
     EXPECT_EQ(platform::saveTypeLibrary(library, path), S_OK);
     std::ostringstream written;
     written << std::ifstream(path).rdbuf();

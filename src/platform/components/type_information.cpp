@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <fstream>
 #include <memory>
 
 #include "platform/components.h"
@@ -236,8 +237,18 @@ HRESULT LoadTypeLib(const char16_t* path, ITypeLib** out) {
     if (!out) return E_INVALIDARG;
     *out = nullptr;
     return withinMemory([&] {
+        const std::string place = placeOf(takeUtf8(SysAllocString(path)));
+        constexpr std::string_view module_mark =
+            "\x7F"
+            "ELF";
+        std::ifstream file(hostPath(place));
+        std::string start(module_mark.size(), 0);
+        file.read(start.data(), static_cast<std::streamsize>(start.size()));
+        if (start == module_mark) return typeLibraryOfModule(place, out);
+        file.clear();
+        file.seekg(0);
         TypeLibrary library;
-        if (!readTypeLibrary(placeOf(takeUtf8(SysAllocString(path))), &library)) return TYPE_E_CANTLOADLIBRARY;
+        if (!readTypeLibrary(file, &library)) return TYPE_E_CANTLOADLIBRARY;
         return openTypeLibrary(std::move(library), out);
     });
 }

@@ -270,10 +270,9 @@ private:
 
 }   // namespace
 
-bool platform::readTypeLibrary(const std::string& path, TypeLibrary* out) {
-    std::ifstream file(hostPath(path));
+bool platform::readTypeLibrary(std::istream& text, TypeLibrary* out) {
     Reader reader(*out);
-    for (std::string line; std::getline(file, line);)
+    for (std::string line; std::getline(text, line);)
         if (!reader.readLine(line)) return false;
     return reader.isDone();
 }

@@ -2,11 +2,14 @@
 
 #pragma once
 
+#include <istream>
+
 #include "platform/type_library.h"
 
 namespace platform {
 
-bool readTypeLibrary(const std::string& path,
-                     TypeLibrary* out);   // false for a file that is none; throws without memory
+// False for a text that is none. Throws without memory.
+bool readTypeLibrary(std::istream& text, TypeLibrary* out);
+HRESULT typeLibraryOfModule(const std::string& path, ITypeLib** out);
 
 }   // namespace platform
