@@ -11,6 +11,7 @@
 #include "platform/components.h"
 #include "platform/resources.h"
 #include "platform/text.h"
+#include "platform/within_memory.h"
 
 using platform::Counted;
 
@@ -94,7 +95,11 @@ void KZROI_ConvertIfKeyWord(std::string* name, int32_t (*isReserved)(void* conte
     const bool isTaken =
         (isReserved && isReserved(context ? context() : nullptr, name->c_str())) ||
         std::ranges::any_of(taken_names, [&](const char* taken) { return _stricmp(taken, name->c_str()) == 0; });
-    if (isTaken) *name = platform::findString(8042) + *name;   // OCX_
+    if (!isTaken) return;
+    withinMemory(int32_t{E_OUTOFMEMORY}, [&] {   // else the name stays
+        name->insert(0, platform::findString(8042));   // OCX_
+        return S_OK;
+    });
 }
 
 bool ole::declareSourceEvents(obThis* session, uint32_t type, const char* classId) {

@@ -195,4 +195,51 @@ TEST_F(Dials, KeepTheirStateAndSeeTheirSurroundings) {
     EXPECT_EQ(Dial::newest->value(), 17);
 }
 
+constexpr char note_source[] = R"(global type uo_note from OleDocumentControl
+end type
+
+public function string f ()
+   blob stored
+   string names, text
+   unsignedlong pointer
+   names = this.ClassLongName + "," + this.ClassShortName + "," + this.LinkItem + "," + this.DocFileName
+   this.object.Color = 65280
+   stored = this.ObjectData
+   this.object.Color = 255
+   this.ObjectData = stored
+   names += "," + string(this.object.Color)
+   names += "," + string(this.GetData(FormatText, text))
+   names += "," + string(this.GetNativePointer(pointer)) + string(pointer <> 0)
+   names += "," + string(this.ReleaseNativePointer(pointer)) + string(pointer)
+   pointer = 4096
+   names += "," + string(this.ReleaseNativePointer(pointer))
+   names += "," + string(this.object.NewObject("Sample.Note"))
+   return names
+end function
+)";
+
+TEST_F(Dials, AndDocumentsAnswerScripts) {
+    const Compiled::Sources sources = {{"uo_note.sru", note_source}};
+    Compiled application(sources);
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    ob_obinst* made = nullptr;
+    ASSERT_TRUE(rt_create_obinst(session, "uo_note", &made));
+    Near<ob_obinst> cell = made;
+    ob_insert_inst_ref_dbg(session, made, &cell, __FILE__, __LINE__);
+    {
+        const PlacedControl control(false, session, &cell);
+        ob_set_ulong_field(session, made, ActiveXControl::Handle, ole::numberOfControl(control.get()));
+        const ROIINSERTCLASSINFO info{"Sample.Note"};
+        ASSERT_EQ(KZROI_ControlInsertClass(control.get(), &info), 0);
+        ASSERT_EQ(rtRoutineExecByName(session, "f", no_class_id, made, class_of_instance, 0, nullptr, 0, 0, 1),
+                  call_done);
+        OB_DATA_NODE* result = rtReturnValGet(session);
+        ASSERT_NE(result, nullptr);
+        EXPECT_EQ(application.show(*result), "Coloured Note,Note,,,65280,-1,0true,00,-1,-1");
+        rtReturnValFree(session);
+    }
+    ob_clear_instance_ref(session, &cell);
+}
+
 }   // namespace
