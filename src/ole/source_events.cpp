@@ -96,7 +96,7 @@ void KZROI_ConvertIfKeyWord(std::string* name, int32_t (*isReserved)(void* conte
         (isReserved && isReserved(context ? context() : nullptr, name->c_str())) ||
         std::ranges::any_of(taken_names, [&](const char* taken) { return _stricmp(taken, name->c_str()) == 0; });
     if (!isTaken) return;
-    withinMemory(int32_t{E_OUTOFMEMORY}, [&] {   // else the name stays
+    withinMemory(int32_t{E_OUTOFMEMORY}, [&] {         // else the name stays
         name->insert(0, platform::findString(8042));   // OCX_
         return S_OK;
     });
