@@ -59,8 +59,10 @@ void onAskedToEnd() {
 
 inline namespace application {
 
-Serving::Serving(obThis* session)
-    : session_(session), hasFailed_(!withinMemory(false, [&] { return hosting::start(session, &listeners_); })) {
+Serving::Serving(obThis* session) : session_(session), hasFailed_(false) {
+    if (!hosting::hasListeners(session)) return;
+    platform::whenAskedToEnd(onAskedToEnd);   // from the first client on
+    hasFailed_ = !withinMemory(false, [&] { return hosting::start(session, &listeners_); });
     if (hasFailed_) session->ended_by_error = 1;
     if (listeners_.empty() || hasFailed_) return;
     {
@@ -68,7 +70,7 @@ Serving::Serving(obThis* session)
         current_listeners = &listeners_;
         current_session = ob_get_session_object(session);
     }
-    platform::whenAskedToEnd(onAskedToEnd);
+    if (mustEnd()) hosting::stop(listeners_);
 }
 
 Serving::~Serving() {

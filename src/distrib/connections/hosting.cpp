@@ -45,6 +45,13 @@ void reportFailure(obThis* session, DKZ_LISTENER* listener) {
 
 namespace hosting {
 
+bool hasListeners(obThis* session) {
+    return withinMemory(false, [&] {
+        return std::ranges::any_of(script_objects::listenersOf(session),
+                                   [](const auto& listener) { return hasProperty(listener.get(), property_driver); });
+    });
+}
+
 bool start(obThis* session, Listeners* out) {
     bool isSaid = false;
     for (const auto& listener : script_objects::listenersOf(session)) {

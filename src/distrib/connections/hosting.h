@@ -10,6 +10,7 @@ namespace hosting {
 
 using Listeners = std::vector<platform::Counted<DKZ_LISTENER>>;
 
+bool hasListeners(obThis* session);   // with a driver
 // Starts each one of the session that has a driver. False when one can't listen: the user has been told, and none does.
 bool start(obThis* session, Listeners* out);
 bool isListening(const Listeners& listeners);
