@@ -19,6 +19,7 @@
 
 using namespace sysfunc;
 using namespace system_classes;
+using ole::storageOf;
 using platform::Held;
 
 namespace {
@@ -57,9 +58,6 @@ static_assert(OleStorageBase::Handle == +OleStreamBase::Handle);
 int32_t handleOf(obThis* session, ob_obinst* object) {
     return object ? ob_get_long_field(session, object, OleStorageBase::Handle) : 0;
 }
-KZROISTORAGE* storageOf(obThis* session, ob_obinst* object) {
-    return partOf<OpenStorages>(session).storages.find(static_cast<uint32_t>(handleOf(session, object)));
-}
 KZROISTREAM* streamOf(obThis* session, ob_obinst* object) {
     return partOf<OpenStorages>(session).streams.find(static_cast<uint32_t>(handleOf(session, object)));
 }
@@ -88,6 +86,10 @@ void setCharacters(obThis* session, ob_narray* characters, std::string_view byte
 }
 
 }   // namespace
+
+KZROISTORAGE* ole::storageOf(obThis* session, ob_obinst* object) {
+    return partOf<OpenStorages>(session).storages.find(static_cast<uint32_t>(handleOf(session, object)));
+}
 
 int32_t FN_StgGetHandle(obThis* session, ob_obinst* object) {
     return handleOf(session, object);

@@ -85,6 +85,12 @@ KZ_API int32_t KZROI_StreamLength(KZROISTREAM* stream, uint32_t* size);   // the
 KZ_API int32_t FN_StgGetHandle(obThis* session, ob_obinst* object);
 
 // Their operations return 0 or a code.
+namespace ole {
+
+KZROISTORAGE* storageOf(obThis* session, ob_obinst* object);   // behind a script's object; null for none
+
+}   // namespace ole
+
 class KZROISTORAGE final : public platform::Object {
 public:
     ~KZROISTORAGE() override;

@@ -13,6 +13,8 @@
 #include "controls/rich_text.h"
 #include "window/descriptor.h"
 
+class KZROICONTROL;
+
 // ---- buttons, labels and pictures
 
 struct CheckButtonData : FN_CTLDATA::Data {   // and option buttons, which have no third state
@@ -177,6 +179,26 @@ struct UserObjectState : FN_CTLDATA::State {
 struct TabControlData : FN_CTLDATA::Data {
     uint32_t tabStyle = 0;   // bits of the tab control
     bool createsOnDemand = false;
+};
+
+// ---- documents and controls of other programs
+
+class ControlSite;                         // embedding/control_site.h
+struct OleControlData : PushButtonData {   // a control may have the part of the default or of the cancel button
+    bool showsFocus = false, isDropTarget = false;
+    const char *entry = nullptr,
+               *className = nullptr;   // where the stored object lies, by its group; as whom it knows its place
+    int32_t index = 0;                 // in that entry
+    int32_t displayType = 1, contentsAllowed = 0, linkUpdate = 0, sizeMode = 0;   // of documents
+    int32_t setting = 0;                                                          // of controls
+};
+struct OleControlState : FN_CTLDATA::State {
+    KZROICONTROL* control = nullptr;
+    ControlSite* site = nullptr;        // held
+    bool isDesigned = false;            // nothing runs
+    RECT documentBorder, frameBorder;   // how much the object's tools have on each side, while it is in place
+    HWND windowToLeave = 0;             // for which an object that refused is asked again
+    intptr_t messageWhenLeft = 0;       // that this window gets then
 };
 
 // ---- what the presentation engine shows

@@ -11,6 +11,7 @@
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
 #include "window/active_objects.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/posted_events.h"
 #include "window/runtime.h"
 #include "window/serving.h"
@@ -64,7 +65,7 @@ private:
             *exitLoop = 1;
         } else if (message.window ||
                    message.message != message_posted_routine) {   // without a window it comes too late
-            if (data && isMenuKey(*data, message)) return;
+            if (data && (FN_OleTranslateAccelerator(message) || isMenuKey(*data, message))) return;
             TranslateMessage(&message);
             DispatchMessageA(&message);
         }

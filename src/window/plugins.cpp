@@ -21,6 +21,7 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/application.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"
 #include "window/runtime.h"
 #include "window/windows/opening.h"
@@ -93,6 +94,8 @@ int32_t open(obThis* session, const Wish& wish, ob_obinst** instance, HWND* wind
 }
 
 void closeWindow(HWND window) {
+    if (obThis* session = FN_RtFromHwnd(window)) FN_OleWindowMayClose(session, window);
+    if (!IsWindow(window)) return;
     FN_WndClose(window);
     if (IsWindow(window)) DestroyWindow(window);
 }

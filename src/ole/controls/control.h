@@ -159,6 +159,9 @@ public:
     bool inPlaceTranslateAccel(const MSG& message);
     bool pointInIPWindow(int32_t x, int32_t y);
     int32_t inPlaceWindow(HWND* out);
+    // Tells the site when this window, which is the object's, gets the focus or loses it. Ends with the use in place.
+    void watchFocusOf(HWND window);
+    void leaveInPlace();   // the window around it is as it was before, whatever the object has told
 
     HRESULT canInPlaceActivate();
     HRESULT onInPlaceActivate();

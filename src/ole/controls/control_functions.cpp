@@ -488,9 +488,3 @@ int32_t KZROI_ControlUserClassName(KZROICONTROL* control, char* buffer, int32_t 
 int32_t KZROI_ControlRunHelp(KZROICONTROL* control, HWND window) {
     return use(control, [&](KZROICONTROL& own) { return own.runHelp(window); });
 }
-int32_t KZROI_ControlForwardMessage(ROIFORWARDINFO*) {
-    return 0;
-}
-intptr_t KZROI_OLEIPSubClass(HWND, uint32_t, uintptr_t, intptr_t) {
-    return 0;
-}

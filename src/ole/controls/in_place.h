@@ -23,12 +23,13 @@ struct InPlaceState {
     std::u16string name;                                       // of it
     HWND window = 0;                                           // of it
 
-    HMENU frameMenu = 0;   // as it was before the shared one
+    HMENU frameMenu = 0,
+          sharedMenu = 0;   // what the frame showed before, and what it shows now; both 0 without a shared menu
     bool showsSharedMenu = false;
-    std::vector<ROIMENUGROUP> groups;   // of the frame, in the shared menu
-    HMENU windowMenu = 0;               // the one that lists the sheets
+    std::optional<std::vector<ROIMENUGROUP>> groups;   // the frame's pop-ups, while they lie in a shared menu
+    HMENU windowMenu = 0;                              // the one that lists the sheets
 
-    WNDPROC oldProcedure = nullptr;   // of a subclassed window
+    HWND watchedWindow = 0;   // whose focus the site hears of
 
     std::optional<ROIVERBMENUINFO> selection;   // with what the object was selected
     HMENU verbMenu = 0;

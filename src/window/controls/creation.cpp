@@ -61,7 +61,7 @@ void finish(obThis* session, FN_CTLDATA* control) {
     if (control->isBroughtToTop) SetWindowPos(control->window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
 }
 
-// What other programs show can't be had; Rowscapes and rich text need their engines.
+// Rowscapes and rich text need their engines.
 void tellMissing(obThis* session, ob_obinst* object) {
     const char* name = nullptr;
     if (object) object->getClassName(&name);
@@ -69,8 +69,6 @@ void tellMissing(obThis* session, ob_obinst* object) {
     switch (systemClassOf(session, object)) {
     case class_rowscape: kind = "a Rowscape control"; break;
     case class_rich_text: kind = "a control for rich text"; break;
-    case class_ole_document:
-    case class_ole_control: kind = "a control of another program"; break;
     default: break;
     }
     const std::string text = std::string("The window can't be opened: ") + (name ? name : "a control") + " is " + kind +

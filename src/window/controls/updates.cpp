@@ -1,4 +1,5 @@
 #include "window/controls/updates.h"
+#include "window/embedding/ole_controls.h"
 
 #include <algorithm>
 #include <string>
@@ -143,6 +144,8 @@ void FN_UpdGeometry(obThis* session, FN_CTLDATA* control, uint32_t) {
             FN_OwnerInitIfPicture(session, control);
         else if (control->type() == class_picture_button)
             FN_OwnerInit(session, control);
+        else if (control->type() == class_ole_control)
+            KZROI_ControlSetResized(stateOf<OleControlState>(*control).control, 1);
     }
     updates::redraw(window, true);
 }

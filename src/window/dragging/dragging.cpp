@@ -10,7 +10,9 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dragging/drag_state.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/posted_events.h"
+#include "window/object_fields.h"
 #include "window/pictures/resource_cache.h"
 
 using namespace sysfunc;
@@ -252,6 +254,9 @@ void FN_DragIconChanged(obThis* session, HWND window) {
 SYSTEM_FUNCTION(fnDrag) {
     enum : int32_t { begin = 0, drop = 1, cancel = 2 };
     Arguments arguments(session, count);
+    const bool dragsDocument =
+        !arguments.hasMore() && systemClassOf(session, calledObject(session)) == class_ole_document;
+    if (dragsDocument) return giveInteger(session, FN_OleDoDragDrop(session, calledObject(session)));
     const int32_t mode = arguments.hasMore() ? arguments.item() : begin;
     if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
     const FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));

@@ -32,6 +32,13 @@ void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool acti
 bool FN_OleTranslateAccelerator(const MSG& message);   // true: it was the object's
 int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance);
 
+// What a control's own window gets: true when that was the object's, or the layer's own. And afterwards: the control got the focus, or
+// was clicked twice.
+bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word, intptr_t value, intptr_t* answer);
+void FN_OleControlUsed(HWND control, uint32_t message);
+// Before a window closes: documents that fill it leave. False when an object refuses; it is asked again, and then closes the window.
+bool FN_OleWindowMayClose(obThis* session, HWND window);
+
 HWND FN_OleDocWindow(HWND window);     // the sheet, or the window that lies in no other
 HWND FN_OleFrameWindow(HWND window);   // the latter
 int32_t FN_OleMenuGroupCount(obThis* session, HWND control);

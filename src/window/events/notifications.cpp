@@ -20,6 +20,7 @@
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/dragging/dragging.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"
 #include "window/events/message_events.h"
 #include "window/events/posted_events.h"
@@ -75,6 +76,16 @@ void followNotification(const FN_CTLDATA& control, uint32_t code) {
         break;
     case kind_list_view:
         if (code == drag_drop_code) FN_ListViewDragItems(control.window);
+        break;
+    case kind_rowscape:   // of a document in its rows
+        switch (code) {
+        case 2342: FN_OleRsIPActivated(control.window); break;
+        case 2343: FN_OleRsIPDeactivated(control.window); break;
+        case 2344: FN_OleRsMenuGroupCount(control.window); break;
+        case 2345: FN_OleRsMenuGroups(control.window); break;
+        case 2352: FN_OleRsFrameInfo(control.window); break;
+        default: break;
+        }
         break;
     default: break;
     }

@@ -11,6 +11,8 @@
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/embedding/ole_controls.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
 #include "window/objects/visibility.h"
@@ -76,6 +78,11 @@ int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t co
         return 1;
     }
     if (const WindowState* state = windowStateOf(control); state && state->kind == window_sheet) return -1;
+    if (control->type() == class_ole_control) {
+        int32_t isInvisible = 0;
+        KZROI_ControlGetInvisibleAtRuntime(stateOf<OleControlState>(*control).control, &isInvisible);
+        if (isInvisible) return -1;
+    }
     if (control->type() != class_data_store)
         ob_set_int_field(session, control->instance, GraphicObject::Visible, isShown);
     const HWND window = control->window;
@@ -153,6 +160,8 @@ SYSTEM_FUNCTION(fnResize) {
         FN_OwnerInitIfPicture(session, control);
     } else if (control->type() == class_picture_button) {
         FN_OwnerInit(session, control);
+    } else if (control->type() == class_ole_control) {
+        KZROI_ControlSetResized(stateOf<OleControlState>(*control).control, 1);
     }
     InvalidateRect(window, nullptr, 1);
     UpdateWindow(window);

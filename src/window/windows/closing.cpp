@@ -12,6 +12,7 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dde/links.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"
 #include "window/events/posted_events.h"
 #include "window/menus/menu_items.h"
@@ -84,6 +85,7 @@ void FN_WndClose(HWND window) {
     if (IsWindow(owner)) BringWindowToTop(owner);
     if (kind == window_child) FN_WndFocusFirst(session, window);
     if (kind == window_response) FN_WndEnableOthers(session, window, 1);
+    if (IsWindow(window)) FN_OleInPlaceDeactivate(session, window, true, WM_CLOSE);
 }
 
 int32_t FN_WndNcDestroy(HWND window) {

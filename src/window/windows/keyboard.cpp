@@ -15,6 +15,7 @@
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/dragging/dragging.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"
 #include "window/events/posted_events.h"
 #include "window/tabs/tab_pages.h"
@@ -218,6 +219,16 @@ int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t val
     case VK_TAB:
         if (isDown(VK_CONTROL) ? turnPage(window) : goToNext(window, key, value)) return 1;
         break;
+    case VK_RETURN:
+    case VK_ESCAPE: {
+        int32_t eats = 0;
+        if (control && control->type() == class_ole_control) {
+            KZROICONTROL* const object = stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control;
+            (key == VK_RETURN ? KZROI_ControlEatsReturn : KZROI_ControlEatsEscape)(object, &eats);
+        }
+        if (eats) return 1;
+        break;
+    }
     case VK_LEFT:
     case VK_UP:
     case VK_RIGHT:

@@ -17,6 +17,9 @@ int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);                     
 int32_t FN_WndHasDefaultButton(HWND window);
 void FN_ButtonSetDefaultLook(HWND button, int32_t on);   // also in its object
 void FN_ButtonDrawDefault(HWND button, int32_t on);
+// A script has made a control the one that Enter or Escape presses, or no longer.
+void FN_WndSetDefault(obThis* session, FN_CTLDATA* control, uint32_t field);
+void FN_WndSetCancel(obThis* session, FN_CTLDATA* control, uint32_t field);
 void FN_WndCloseDropDowns(HWND window);
 void FN_EditNotifyModified(HWND edit, HWND tested, uint32_t code);
 

@@ -165,7 +165,9 @@ void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
         state.cancelButton = button->window;
     } else if (data.isCancel) {
         data.isCancel = false;
-        ob_set_int_field(session, button->instance, PushButton::CancelButton, 0);
+        ob_set_int_field(
+            session, button->instance,
+            button->type() == class_ole_control ? uint32_t{ActiveXControl::CancelButton} : PushButton::CancelButton, 0);
     }
     if (!data.isDefault) return;
     if (state.defaultButton) {
@@ -253,7 +255,8 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
     for (FN_CTLDATA* control = first; control; control = control->nextSibling, ++count) {
         FN_ActObjAdd(session, control, parent);
         if (control->kind() == kind_shape) continue;
-        if (state && (control->type() == class_push_button || control->type() == class_picture_button))
+        if (state && (control->type() == class_push_button || control->type() == class_picture_button ||
+                      control->type() == class_ole_control))
             takeRole(session, control, *state);
         if (control->type() == class_option_button && !std::exchange(hasGroups, true))
             FN_RadioGroupsBuild(GetParent(control->window));

@@ -6,6 +6,7 @@
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/posted_events.h"
 #include "window/toolbars/toolbars.h"
 #include "window/window_layer.h"
@@ -109,14 +110,20 @@ int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, i
     return window_opened;
 }
 
-void FN_WndMdiActivate(HWND sheet, HWND, HWND activated) {
+void FN_WndMdiActivate(HWND sheet, HWND deactivated, HWND activated) {
     FN_CTLDATA* control = FN_CtlFromHwnd(sheet);
     FN_CTLDATA* frame = frameOf(sheet);
     if (!control || !frame) return;
+    obThis* const session = control->session;
+    if (deactivated == sheet) {   // its menus go first
+        FN_OleWindowActivated(session, sheet, false, false);
+        if (!(control = FN_CtlFromHwnd(sheet)) || !(frame = frameOf(sheet))) return;
+    }
     if (activated == sheet)
         showMenuOf(control, frame->window);
     else if (!activated)   // it was the last one
         showMenuOf(frame, frame->window);
+    if (activated == sheet && IsWindow(sheet)) FN_OleWindowActivated(session, sheet, false, true);
 }
 
 void FN_WndActivated(HWND window) {
@@ -147,6 +154,7 @@ void FN_WndFrameResized(HWND frame) {
         MoveWindow(areaOf(frame), 0, 0, inside.width(), inside.height() - state->helpLineHeight, 1);
     }
     FN_MicroHelpLayout(control->session, frame);
+    FN_OleResizeBorder(control->session, true);
 }
 
 }   // namespace application

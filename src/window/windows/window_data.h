@@ -57,7 +57,7 @@ struct WindowState : FN_CTLDATA::State {
     std::string helpText;
     HWND tooltip = 0;
     ScrollRange horizontal, vertical;
-    void* activeOleObject = nullptr;
+    HWND objectInPlace = 0;                     // the control whose document is edited within this window
     std::unique_ptr<FN_CTLDATA::State> links;   // with other programs (dde/links.h); null for none
 };
 

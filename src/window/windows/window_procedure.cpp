@@ -20,6 +20,7 @@
 #include "window/controls/creation.h"
 #include "window/dde/conversation_messages.h"
 #include "window/dragging/dragging.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/believed_values.h"
 #include "window/events/posted_events.h"
 #include "window/menus/menu_items.h"
@@ -87,6 +88,10 @@ void destroy(HWND window) {
 intptr_t close(const Message& message) {
     const WindowState* state = stateOfWindow(message.window);
     if (state && state->isClosing) return 0;
+    const FN_CTLDATA* control = message.control();
+    const bool isInUse = control && !FN_OleWindowMayClose(control->session, message.window);
+    if (!IsWindow(message.window)) return 0;   // a script has closed it
+    if (isInUse && !platform::presenting::isDisplayLost()) return 1;
     const bool isRefused = !SendMessageA(message.window, WM_QUERYENDSESSION, 0, 0);
     if (isRefused && !platform::presenting::isDisplayLost())
         return 1;   // without a display nobody could close it later
@@ -110,7 +115,13 @@ intptr_t resize(const Message& message) {
     fire(message, tokenOf("size"));
     const WindowState* state = stateOfWindow(window);
     if (!state) return 0;
-    if (message.word != SIZE_MINIMIZED && state->kind == window_frame) FN_WndFrameResized(window);
+    if (message.word != SIZE_MINIMIZED) {
+        if (state->kind == window_frame)
+            FN_WndFrameResized(window);
+        else
+            FN_OleResizeBorder(FN_RtFromHwnd(window), false);
+        if (!(state = stateOfWindow(window))) return 0;
+    }
     if (styleOf(window) & (WS_HSCROLL | WS_VSCROLL)) FN_WndScrollRange(window);
     return state->kind == window_sheet ? toPlatform(message) : 0;
 }
@@ -127,7 +138,12 @@ void activate(const Message& message) {
     const HWND window = message.window;
     const WindowState* state = stateOfWindow(window);
     if (!state || state->isClosing || !IsWindowEnabled(window) || styleOf(window) & WS_CHILD) return;
-    if (lowHalf(static_cast<intptr_t>(message.word)) == WA_INACTIVE) {
+    const bool isLeft = lowHalf(static_cast<intptr_t>(message.word)) == WA_INACTIVE;
+    if (state->kind == window_frame) {
+        FN_OleWindowActivated(FN_RtFromHwnd(window), window, true, !isLeft);
+        if (!(state = stateOfWindow(window))) return;
+    }
+    if (isLeft) {
         FN_WndSaveFocus(window);
         FN_DragEnd(window);
         FN_WndEvent(window, 0, 0, tokenOf("deactivate"));
@@ -244,10 +260,29 @@ void touch(const Message& message) {
     FN_IdleTouch(message.window);
 }
 
+// Documents that are edited in place: the person has clicked beside them.
+void leaveObjects(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    obThis* const session = control ? control->session : nullptr;
+    if (session && FN_OleRsDeactivate(session) && IsWindow(window)) FN_OleInPlaceDeactivate(session, window, false, 0);
+}
+
+// On something that lies in the window, by a host whose messages don't come through our loop, too.
+void pressedWithin(const Message& message) {
+    if (lowHalf(static_cast<intptr_t>(message.word)) != WM_LBUTTONDOWN) return;
+    const FN_CTLDATA* control = message.control();
+    POINT point{static_cast<int16_t>(lowHalf(message.value)), static_cast<int16_t>(highHalf(message.value))};
+    const HWND pressed = control ? ChildWindowFromPoint(message.window, point) : 0;
+    if (!pressed || pressed == message.window || !FN_CtlFromHwnd(pressed)) return;
+    ClientToScreen(message.window, &point);
+    if (!FN_OlePointInIPWindow(control->session, point)) leaveObjects(message.window);
+}
+
 intptr_t pressMouse(const Message& message) {
     touch(message);
     FN_WndCloseDropDowns(message.window);
     fire(message, tokenOf("lbuttondown"));
+    leaveObjects(message.window);
     return 0;
 }
 
@@ -303,6 +338,7 @@ intptr_t answer(const Message& message) {
     case WM_NCACTIVATE: return showActive(message);
     case WM_MDIACTIVATE: activateSheet(message); break;
     case WM_SETFOCUS: FN_WndRestoreFocus(window); break;
+    case WM_PARENTNOTIFY: pressedWithin(message); break;
     case WM_ENABLE:
         if (const WindowState* state = stateOfWindow(window); state && state->kind == window_sheet)
             SendMessageA(GetParent(window), WM_MDIREFRESHMENU, 0, 0);

@@ -1,0 +1,235 @@
+// A document in place: who it is, how its window makes room, and how it leaves.
+//
+// The session and each window know the control whose document is edited in place. The control tells by its site when that begins and
+// ends (`FN_OleInPlaceActivated`). It ends when the person goes elsewhere. An object may refuse, as long as it has something to
+// finish: then it is asked again from time to time.
+
+#include "ole/controls/control.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/controls/control_messages.h"
+#include "window/embedding/ole_controls.h"
+#include "window/embedding/presentations.h"
+#include "window/embedding/session_objects.h"
+#include "window/object_fields.h"
+#include "window/toolbars/tool_set.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t message_leave = 0x0500;    // to the control's window: as `FN_OleInPlaceDeactivate`
+constexpr uint32_t message_notice = 0x0501;   // the value is the ControlNotice
+constexpr uint32_t asked_again_timer = 14, asked_again_after = 200;   // milliseconds
+
+uint32_t closingMessage() {   // sent to all that lies in a window before it closes
+    static const uint32_t number = RegisterWindowMessageA("OCM_ActiveXDocClose");
+    return number;
+}
+
+OleControlState* objectStateOf(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    return control && control->kind() == kind_ole && control->state ? &stateOf<OleControlState>(*control) : nullptr;
+}
+
+KZROICONTROL* objectIn(HWND window) {   // null for none
+    const OleControlState* state = objectStateOf(window);
+    return state ? state->control : nullptr;
+}
+
+void showToolbars(HWND frame, bool show) {
+    if (FN_TOOLSET* toolbars = FN_ToolBarFromHwnd(frame)) FN_ToolBarShowAll(toolbars, show);
+}
+
+// The window of the application around the control, also one that lies in another one.
+WindowState* windowAround(HWND control) {
+    for (HWND above = GetParent(control); above; above = GetParent(above))
+        if (WindowState* state = windowStateOf(FN_CtlFromHwnd(above))) return state;
+    return nullptr;
+}
+
+bool isIn(HWND outer, HWND window) {
+    return window && (outer == window || IsChild(outer, window));
+}
+
+RECT clientOf(HWND window) {
+    RECT inside;
+    GetClientRect(window, &inside);
+    return inside;
+}
+
+// The object's window was destroyed with the focus in it.
+void takeFocusBack(HWND control) {
+    const HWND focus = GetFocus(), document = FN_OleDocWindow(control);
+    if (IsWindow(control) && (!focus || focus == document) && IsWindowVisible(control)) SetFocus(control);
+}
+
+}   // namespace
+
+HWND FN_OleFrameWindow(HWND window) {
+    while (window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD) window = GetParent(window);
+    return window;
+}
+
+HWND FN_OleDocWindow(HWND window) {
+    const HWND frame = FN_OleFrameWindow(window), area = GetDlgItem(frame, sheet_area_id);
+    if (!area || !IsChild(area, window)) return frame;
+    while (GetParent(window) != area) window = GetParent(window);
+    return window;
+}
+
+int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation) {
+    ROIACTIVATEINFO info;
+    info.kind = activation;
+    return static_cast<int16_t>(KZROI_ControlActivate(control, &info));
+}
+
+int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance) {
+    constexpr int32_t no_native_object = -99, not_of_controls = -9;
+    KZROICONTROL* const control = FN_OleControlOf(session, instance);
+    if (!control) return no_native_object;
+    if (systemClassOf(session, instance) == class_ole_control) return not_of_controls;
+    return static_cast<int16_t>(KZROI_ControlDoDragDrop(control));
+}
+
+// ---- in and out of place
+
+void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
+    SessionObjects& objects = partOf<SessionObjects>(session);
+    if (active && objects.inPlace && objects.inPlace != control) FN_OleInPlaceDeactivate(session, 0, true, 0);
+    if (active)
+        objects.inPlace = control;
+    else if (objects.inPlace == control)
+        objects.inPlace = 0;
+    if (WindowState* window = windowAround(control); window && (active || window->objectInPlace == control))
+        window->objectInPlace = active ? control : 0;
+    const HWND frame = FN_OleFrameWindow(control);
+    bool hadTools = false;
+    if (OleControlState* state = objectStateOf(control)) {
+        hadTools = state->frameBorder != RECT{};
+        state->documentBorder = state->frameBorder = {};
+    }
+    if (active || !objects.inPlace) showToolbars(frame, !active);
+    if (hadTools && !active) FN_WndFrameResized(frame);   // the sheets have their place again
+}
+
+bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr_t value) {
+    SessionObjects& objects = partOf<SessionObjects>(session);
+    const WindowState* state = window ? windowStateOf(FN_CtlFromHwnd(window)) : nullptr;
+    const HWND own = state ? state->objectInPlace : 0, control = own ? own : objects.inPlace;
+    if (!IsWindow(control)) return true;
+    const bool isMeant = !window || own || FN_OleDocWindow(control) == FN_OleDocWindow(window) ||
+                         (value == WM_CLOSE && isIn(window, control));
+    KZROICONTROL* const object = isMeant ? objectIn(control) : nullptr;
+    if (!object) return true;
+    const ole::HeldControl held(*object);
+    const bool wasCurrent = objects.inPlace == control;
+    if (wasCurrent) objects.inPlace = 0;
+    const int32_t status = KZROI_ControlInPlaceDeactivate(object);
+    if (ole::codeOf(status) == ole::still_in_place) {
+        OleControlState* refusing = objectStateOf(control);
+        if (wasCurrent && !objects.inPlace && refusing) objects.inPlace = control;
+        if (onlyOnce || !refusing) return false;
+        refusing->windowToLeave = window;
+        refusing->messageWhenLeft = value;
+        SetTimer(control, asked_again_timer, asked_again_after, nullptr);
+        return false;
+    }
+    if (!IsWindow(control)) return true;
+    if (!status) DrawMenuBar(FN_OleFrameWindow(control));
+    takeFocusBack(control);
+    return true;
+}
+
+bool FN_OleWindowMayClose(obThis* session, HWND window) {
+    if (!partOf<SessionObjects>(session).count) return true;
+    if (!FN_OleRsDeactivate(session) || !FN_OleInPlaceDeactivate(session, window, false, WM_CLOSE)) return false;
+    if (IsWindow(window)) FN_WndSendToDescendants(window, closingMessage(), 0, 0);
+    return true;
+}
+
+HWND FN_OlePointInIPWindow(obThis* session, POINT screen) {
+    const HWND control = partOf<SessionObjects>(session).inPlace;
+    KZROICONTROL* const object = objectIn(control);
+    HWND window = 0;
+    if (!object || object->inPlaceWindow(&window) || !IsWindow(control)) return 0;
+    ScreenToClient(FN_OleDocWindow(control), &screen);
+    return object->pointInIPWindow(screen.x, screen.y) ? window : 0;
+}
+
+// ---- what happens around it
+
+void FN_OleResizeBorder(obThis* session, bool ofFrame) {
+    const SessionObjects& objects = partOf<SessionObjects>(session);
+    if (objects.presentation) return presentation_objects::resized(objects.presentation);
+    const HWND control = objects.inPlace;
+    KZROICONTROL* const object = objectIn(control);
+    if (!object) return;
+    const RECT inside = clientOf(ofFrame ? FN_OleFrameWindow(control) : FN_OleDocWindow(control));
+    KZROI_ControlInPlaceResizeBorder(object, ofFrame, &inside);
+}
+
+void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active) {
+    const SessionObjects& objects = partOf<SessionObjects>(session);
+    const HWND frame = FN_OleFrameWindow(window);
+    if (const HWND presentation = objects.presentation) {
+        presentation_objects::windowActivated(presentation, active);
+        return showToolbars(frame, !active);
+    }
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    const HWND control = state && state->objectInPlace ? state->objectInPlace : objects.inPlace;
+    KZROICONTROL* const object = isIn(window, control) ? objectIn(control) : nullptr;
+    if (!object) return;
+    KZROI_ControlInPlaceWindowActivated(object, isFrame, active);
+    if (!isFrame && IsWindow(frame)) showToolbars(frame, !active);
+}
+
+// ---- the control's own window
+
+bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word, intptr_t value, intptr_t* answer) {
+    OleControlState& state = stateOf<OleControlState>(control);
+    KZROICONTROL* const object = state.control;
+    obThis* const session = control.session;
+    if (!object || !session) return false;
+    const HWND window = control.window;
+    if (message == closingMessage()) {
+        if (object->displayType == ole::display_document) object->inPlaceDeactivate(false);
+        return true;
+    }
+    if (message == message_leave || (message == WM_TIMER && word == asked_again_timer)) {
+        if (message == WM_TIMER) {
+            KillTimer(window, asked_again_timer);
+            word = std::exchange(state.windowToLeave, 0);
+            value = std::exchange(state.messageWhenLeft, 0);
+        }
+        const auto leaving = static_cast<HWND>(word);
+        if (leaving && !IsWindow(leaving)) return true;
+        if (FN_OleInPlaceDeactivate(session, leaving, false, value) && value && IsWindow(leaving))
+            PostMessageA(leaving, static_cast<uint32_t>(value), 0, 0);
+        return true;
+    }
+    if (message == message_notice) {
+        constexpr uint32_t first_code = 30;
+        FN_CtlNotifyParent(window, static_cast<uint32_t>(value) + first_code);
+        return true;
+    }
+    ROIFORWARDINFO info{object, window, message, word, value};
+    if (!KZROI_ControlForwardMessage(&info)) return false;
+    *answer = info.result;
+    return true;
+}
+
+void FN_OleControlUsed(HWND window, uint32_t message) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    KZROICONTROL* const object = objectIn(window);
+    if (!object || stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).isDesigned) return;
+    const ole::HeldControl held(*object);
+    if (control->type() == class_ole_document) {
+        if (message == WM_LBUTTONDBLCLK && !control->dragsItself) FN_OleActivate(object, activation_primary);
+        return;
+    }
+    int32_t takesFocus = 0;
+    KZROI_ControlGetOKToSetFocus(object, &takesFocus);
+    if (takesFocus && GetFocus() == window) KZROI_ControlUIActivate(object);
+}

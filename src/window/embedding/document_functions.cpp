@@ -1,0 +1,209 @@
+// What scripts call of a document: activating, filling and saving it.
+//
+// Results are 0 or a negative number, and 1 when the person cancels a dialog. With a storage the document becomes a member of it, and
+// the control's field `Storage` has the storage then.
+
+#include <string>
+
+#include "class_fields.h"
+#include "objmgr/errors.h"
+#include "objmgr/handlers/call.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "ole/controls/control.h"
+#include "ole/storages.h"
+#include "sessions/runtime_data.h"
+#include "window/embedding/ole_controls.h"
+
+using namespace sysfunc;
+using system_classes::OleDocumentControl;
+
+namespace {
+
+constexpr int32_t no_native_object = -99;
+
+// The control whose function runs, held over the call with its script's object.
+class Called {
+public:
+    explicit Called(obThis* session)
+        : session_(session), object_(session, calledObject(session)), control_(FN_OleControlOf(session, object_)) {
+        if (control_) control_->hold();
+    }
+    ~Called() {
+        if (control_) control_->letGo();
+    }
+    Called(const Called&) = delete;
+    Called& operator=(const Called&) = delete;
+
+    // The number that the call gives; nothing is called while an argument is null.
+    template <class Call>
+    int32_t give(bool isNull, Call call) {
+        if (isNull || !object_) return giveNull(session_, type_integer);
+        if (!control_) return giveInteger(session_, no_native_object);
+        return giveInteger(session_, static_cast<int16_t>(call(control_)));
+    }
+    void keepStorage(ob_obinst* storage) {   // null for none
+        if (object_) ob_set_obinst_field(session_, object_, OleDocumentControl::Storage, storage);
+    }
+
+private:
+    obThis* session_;
+    const HeldObject object_;
+    KZROICONTROL* control_;
+};
+
+template <class Call>
+int32_t callPlain(obThis* session, Call call) {
+    return Called(session).give(false, call);
+}
+
+// The last two arguments of many functions. Texts are copied: the call may run scripts.
+struct Member {
+    ob_obinst* object = nullptr;
+    std::string name;
+
+    void read(Arguments& arguments) {
+        object = arguments.object();
+        name = arguments.text();
+    }
+    KZROISTORAGE* storage(obThis* session) const { return object ? ole::storageOf(session, object) : nullptr; }
+    bool isClosed(obThis* session) const { return object && !storage(session); }
+};
+
+int32_t insertInto(obThis* session, Arguments& arguments, ROIINSERTINFO info, const Member& member, bool clearsField) {
+    Called called(session);
+    return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
+        if (member.isClosed(session)) return ole::status(ole::target_closed);
+        const HeldObject storage(session, member.object);
+        info.storage = member.storage(session);
+        info.member = member.name.c_str();
+        const int32_t status = KZROI_ControlInsert(control, &info);
+        if (!status && (storage || clearsField)) called.keepStorage(storage);
+        return status;
+    });
+}
+
+}   // namespace
+
+SYSTEM_FUNCTION(fnOLEActivate) {
+    Arguments arguments(session, count);
+    const int32_t kind = arguments.item();
+    return Called(session).give(arguments.anyNull(),
+                                [&](KZROICONTROL* control) { return FN_OleActivate(control, kind); });
+}
+SYSTEM_FUNCTION(fnOLEDoVerb) {
+    Arguments arguments(session, count);
+    ROIACTIVATEINFO info;
+    info.kind = activation_verb;
+    info.verb = static_cast<int16_t>(arguments.shortNumber());
+    return Called(session).give(arguments.anyNull(),
+                                [&](KZROICONTROL* control) { return KZROI_ControlActivate(control, &info); });
+}
+SYSTEM_FUNCTION(fnOLEClear) {
+    return callPlain(session, KZROI_ControlClear);
+}
+SYSTEM_FUNCTION(fnOLECopy) {
+    return callPlain(session, KZROI_ControlClipboardCopy);
+}
+SYSTEM_FUNCTION(fnOLECut) {
+    return callPlain(session, KZROI_ControlClipboardCut);
+}
+SYSTEM_FUNCTION(fnOLEPaste) {
+    return callPlain(session, KZROI_ControlClipboardPaste);
+}
+SYSTEM_FUNCTION(fnOLEPasteLink) {
+    return callPlain(session, KZROI_ControlClipboardPasteLink);
+}
+SYSTEM_FUNCTION(fnOLESave) {
+    return callPlain(session, KZROI_ControlSave);
+}
+SYSTEM_FUNCTION(fnOLEPasteSpecial) {
+    return callPlain(session, [&](KZROICONTROL* control) {
+        const ROIPASTEINFO info{session->window_data ? session->window_data->activeWindow : 0};
+        return KZROI_ControlClipboardPasteSpecial(control, &info);
+    });
+}
+
+SYSTEM_FUNCTION(fnOLEInsertClass) {
+    Arguments arguments(session, count);
+    const std::string className(arguments.text());
+    Member member;
+    if (arguments.hasMore()) member.read(arguments);
+    Called called(session);
+    return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
+        if (member.isClosed(session)) return ole::status(ole::target_closed);
+        const HeldObject storage(session, member.object);
+        const ROIINSERTCLASSINFO info{className.c_str(), member.storage(session), member.name.c_str()};
+        const int32_t status = KZROI_ControlInsertClass(control, &info);
+        if (!status && storage) called.keepStorage(storage);
+        return status;
+    });
+}
+
+SYSTEM_FUNCTION(fnOLEInsertObject) {
+    Arguments arguments(session, count);
+    Member member;
+    if (arguments.hasMore()) member.read(arguments);
+    const HWND owner = session->window_data ? session->window_data->activeWindow : 0;
+    return insertInto(session, arguments, {.owner = owner}, member, false);
+}
+
+SYSTEM_FUNCTION(fnOLEInsertFile) {
+    Arguments arguments(session, count);
+    const std::string file(arguments.text());
+    Member member;
+    if (arguments.hasMore()) member.read(arguments);
+    return insertInto(session, arguments, {.file = file.c_str()}, member, true);
+}
+
+SYSTEM_FUNCTION(fnOLELinkTo) {
+    Arguments arguments(session, count);
+    const std::string file(arguments.text()), item(arguments.hasMore() ? arguments.text() : "");
+    Member member;
+    if (arguments.hasMore()) member.read(arguments);
+    return insertInto(session, arguments, {.isLink = 1, .file = file.c_str(), .item = item.c_str()}, member, false);
+}
+
+SYSTEM_FUNCTION(fnOLEOpen) {
+    Arguments arguments(session, count);
+    Member member;
+    if (count > 1)
+        member.read(arguments);
+    else
+        member.name = arguments.text();
+    Called called(session);
+    return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
+        if (member.isClosed(session)) return ole::status(ole::target_closed, -2);
+        const HeldObject storage(session, member.object);
+        const ROIOPENINFO info{.name = member.name.c_str(), .storage = member.storage(session)};
+        const int32_t status = KZROI_ControlOpen(control, &info);
+        if (!status && storage) called.keepStorage(storage);
+        return status;
+    });
+}
+
+SYSTEM_FUNCTION(fnOLESaveAs) {
+    if (refuses(session, "SaveAs")) return 0;
+    Arguments arguments(session, count);
+    Member member;
+    if (count > 1)
+        member.read(arguments);
+    else
+        member.name = arguments.text();
+    Called called(session);
+    return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
+        if (member.isClosed(session)) return ole::status(ole::target_closed);
+        const HeldObject storage(session, member.object);
+        const ROISAVEASINFO info{member.storage(session), member.name.c_str()};
+        const int32_t status = KZROI_ControlSaveAs(control, &info);
+        if (!status && storage) called.keepStorage(storage);
+        return status;
+    });
+}
+
+SYSTEM_FUNCTION(fnOLESelectObject) {
+    Arguments arguments(session, count);
+    const ROIVERBMENUINFO info{.isSelected = arguments.item()};
+    return Called(session).give(arguments.anyNull(),
+                                [&](KZROICONTROL* control) { return KZROI_ControlSelect(control, &info); });
+}

@@ -1,0 +1,159 @@
+// Messages that an object in place must have before the window's menu and its controls.
+//
+// The object's windows lie within those of the application, but know nothing of its tab order, its default button and its events.
+// So what a person does in a control is looked at here before it is delivered.
+
+#include "ole/controls/control.h"
+#include "toolkit/controls.h"
+#include "toolkit/input.h"
+#include "toolkit/window.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/controls/control_messages.h"
+#include "window/embedding/ole_controls.h"
+#include "window/embedding/session_objects.h"
+#include "window/events/dispatch.h"
+#include "window/events/message_events.h"
+#include "window/windows/keyboard.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+bool isKey(uint32_t message) {
+    constexpr uint32_t last_key = 0x0108;
+    return message >= WM_KEYDOWN && message <= last_key;
+}
+bool isMouse(uint32_t message) {
+    return message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK;
+}
+
+FN_CTLDATA* controlAround(HWND window) {   // the nearest one with a descriptor
+    for (; window; window = GetParent(window))
+        if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) return control;
+    return nullptr;
+}
+
+bool isActiveX(const FN_CTLDATA* control) {
+    return control && control->type() == class_ole_control;
+}
+KZROICONTROL* objectOf(const FN_CTLDATA* control) {
+    return stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control;
+}
+
+// Whether it has menus and keys now.
+bool activateControl(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    KZROICONTROL* const object = isActiveX(control) ? objectOf(control) : nullptr;
+    int32_t takesFocus = 0;
+    return object && !KZROI_ControlGetOKToSetFocus(object, &takesFocus) && takesFocus &&
+           !KZROI_ControlUIActivate(object);
+}
+
+void leaveControl(HWND window, obThis* session) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (KZROICONTROL* const object = isActiveX(control) ? objectOf(control) : nullptr)
+        KZROI_ControlUIDeactivate(object);
+    FN_CtlNotifyParent(window, button_left);
+    FN_OleRsDeactivate(session);
+}
+
+// The object in place that has its window there: also a document, whose window lies beside its control.
+KZROICONTROL* objectWith(obThis* session, const FN_CTLDATA* around, HWND window) {
+    if (isActiveX(around)) return objectOf(around);
+    const FN_CTLDATA* control = FN_CtlFromHwnd(partOf<SessionObjects>(session).inPlace);
+    KZROICONTROL* const object = control && control->kind() == kind_ole ? objectOf(control) : nullptr;
+    const HWND own = object ? object->inPlace.window : 0;
+    return own && (own == window || IsChild(own, window)) ? object : nullptr;
+}
+
+bool goToNext(const MSG& message, const FN_CTLDATA& current) {
+    if (GetKeyState(VK_CONTROL) < 0 || SendMessageA(message.window, WM_GETDLGCODE, 0, 0) & DLGC_WANTTAB) return false;
+    obThis* const session = current.session;
+    const HWND from = current.window, around = current.parent;
+    const bool isFromControl = isActiveX(&current), isFromTree = current.type() == class_tree_view;
+    HWND target = GetKeyState(VK_SHIFT) < 0 ? current.previous : current.next;
+    if (!IsWindow(target)) {
+        const WindowState* window = windowStateOf(FN_CtlFromHwnd(around));
+        target = window ? window->firstInTabOrder : 0;
+    }
+    if (!IsWindow(target)) return false;
+    const bool isTaken = target != from && activateControl(target);
+    if (isTaken) FN_CtlNotifyParent(target, button_focused);
+    if (isFromControl && target != from) {
+        leaveControl(from, session);
+        FN_OleInPlaceDeactivate(session, around, false, 0);
+    }
+    if (isTaken) return true;
+    if (!isFromControl && !isFromTree) return false;   // its procedure does it
+    if (!IsWindow(target)) return true;
+    if (SendMessageA(target, WM_GETDLGCODE, 0, 0) & DLGC_HASSETSEL) SendMessageA(target, EM_SETSEL, 0, -1);
+    SetFocus(target);
+    return true;
+}
+
+// Enter and Escape press the window's buttons also from within a control that has no use for them.
+bool pressesButton(const MSG& message, const FN_CTLDATA& control) {
+    int32_t eats = 0;
+    KZROICONTROL* const object = objectOf(&control);
+    if (message.word == VK_RETURN) KZROI_ControlEatsReturn(object, &eats);
+    if (message.word == VK_ESCAPE) KZROI_ControlEatsEscape(object, &eats);
+    return !eats && IsWindow(control.parent) && FN_WndDefaultCancelKey(control.parent, message.word);
+}
+
+// A click beside the object: it leaves. Tools and the frame of a document are its own, though they lie in the application's window.
+void pressed(const MSG& message, FN_CTLDATA& clicked, obThis* session) {
+    const HWND window = clicked.window, around = clicked.type() == class_window ? window : clicked.parent;
+    const bool isForeign = clicked.type() == class_window && message.window != window;
+    if (isForeign) return;
+    const HWND focus = GetFocus();
+    const FN_CTLDATA* focused = controlAround(focus);
+    const HWND left = focused && focused->window != window && isActiveX(focused) ? focused->window : 0;
+    const bool getsFocus = isActiveX(&clicked) && message.window != window && !hasFocus(window);
+    if (left) leaveControl(left, session);
+    if (IsWindow(around)) FN_OleInPlaceDeactivate(session, around, false, 0);
+    if (!getsFocus || !IsWindow(message.window)) return;
+    SetFocus(message.window);
+    if (IsWindow(window)) FN_CtlNotifyParent(window, button_focused);
+}
+
+uint32_t eventOf(uint32_t message) {
+    switch (message) {
+    case WM_LBUTTONUP: return tokenOf("bnclicked");
+    case WM_LBUTTONDBLCLK: return tokenOf("bndoubleclicked");
+    case WM_RBUTTONDOWN: return tokenOf("rbuttondown");
+    case WM_RBUTTONUP: return tokenOf("rbuttonup");
+    default: return no_event;
+    }
+}
+
+}   // namespace
+
+bool FN_OleTranslateAccelerator(const MSG& message) {
+    if (!isKey(message.message) && !isMouse(message.message)) return false;
+    FN_CTLDATA* const control = controlAround(message.window);
+    obThis* const session = control ? control->session : nullptr;
+    if (!session || !partOf<SessionObjects>(session).count) return false;
+    const HWND window = control->window;
+    if (KZROICONTROL* const object =
+            isMouse(message.message) && !isActiveX(control) ? nullptr : objectWith(session, control, message.window)) {
+        const ole::HeldControl held(*object);
+        if (KZROI_ControlInPlaceTranslateAccel(object, &message)) {
+            FN_IdleTouch(window);
+            return true;
+        }
+        if (!IsWindow(message.window) || FN_CtlFromHwnd(window) != control) return true;   // a script has closed it
+    }
+    const bool isWithin = isActiveX(control) && message.window != window;   // in a window of the control itself
+    switch (message.message) {
+    case WM_KEYDOWN:
+        if (message.word == VK_TAB) return control->type() != class_window && goToNext(message, *control);
+        return isWithin && (message.word == VK_RETURN || message.word == VK_ESCAPE) && pressesButton(message, *control);
+    case WM_LBUTTONDOWN: pressed(message, *control, session); return !IsWindow(message.window);
+    default:
+        if (const uint32_t token = isWithin ? eventOf(message.message) : no_event) {
+            FN_InstEvent(session, control->instance, message.word, message.value, token);
+            FN_IdleTouch(message.window);
+        }
+        return !IsWindow(message.window);
+    }
+}

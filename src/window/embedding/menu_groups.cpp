@@ -1,0 +1,46 @@
+// Which of a window's pop-ups an object in place keeps beside its own: those whose item says so in its field `MergePlace`.
+
+#include <algorithm>
+#include <cstring>
+
+#include "objmgr/instances/instance_fields.h"
+#include "platform/text.h"
+#include "toolkit/menu.h"
+#include "toolkit/window.h"
+#include "window/embedding/ole_controls.h"
+#include "window/menus/menu_items.h"
+
+namespace {
+
+std::vector<MenuItem*> keptItems(obThis* session, HWND control) {
+    std::vector<MenuItem*> items = FN_MenuItemsFind(session, FN_OleDocWindow(control), 0);
+    if (items.empty())
+        items = FN_MenuItemsFind(session, FN_OleFrameWindow(control), 0);   // the sheet has the frame's menu
+    std::erase_if(items, [&](const MenuItem* item) {
+        if (!item->isOnBar || !item->isVisible || !item->popup || item->holder || !item->instance) return true;
+        const int32_t merge = ob_get_int_field(session, item->instance, system_classes::Menu::MergePlace);
+        return merge != merge_file && merge != merge_window && merge != merge_not;
+    });
+    return items;
+}
+
+}   // namespace
+
+int32_t FN_OleMenuGroupCount(obThis* session, HWND control) {
+    return static_cast<int32_t>(keptItems(session, control).size());
+}
+
+void FN_OleMenuGroups(obThis* session, HWND control, ROIMENUGROUP* out) {
+    constexpr uint32_t low_byte = 0xFF;
+    for (const MenuItem* item : keptItems(session, control)) {
+        const auto position = static_cast<uint32_t>(positionInMenu(*item));
+        const std::string_view text(item->text ? item->text : "");
+        out->menu = item->popup;
+        out->state = GetMenuState(item->menu, position, MF_BYPOSITION) & low_byte & ~MF_POPUP;
+        const size_t length = std::min(text.size(), sizeof out->text - 1);
+        std::memcpy(out->text, text.data(), length);
+        out->text[platform::wholeCharacters(out->text, static_cast<uint32_t>(length))] = '\0';
+        out->merge = ob_get_int_field(session, item->instance, system_classes::Menu::MergePlace);
+        ++out;
+    }
+}
