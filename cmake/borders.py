@@ -37,7 +37,7 @@ rooms = {
 
 # Companions call the run time's exported functions, whose headers these rooms have.
 companions = {
-    'compiler': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database'],
+    'compiler': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'development', 'database', 'ole'],
     'corvane': ['platform', 'foundation', 'objmgr', 'appserver'],
     'display': ['toolkit'],
     'documents': ['platform', 'toolkit', 'ole'],

@@ -25,6 +25,7 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/values.h"
+#include "stored_objects.h"
 
 namespace compiler {
 
@@ -44,6 +45,7 @@ OB_ACCESS accessOf(Access access) {
 void Declarations::declare() {
     declareTypes();
     checkName();
+    storeObjects(file_, names_, declared_);
     completeEvents(file_, names_, declared_);
     addLifeEvents(file_, names_, declared_);
     completeFields(names_, declared_);

@@ -99,30 +99,10 @@ private:
     }
 
     void takeFrom(Prototype& head, const OB_PROTO_NAME& event) const {
-        OB_GROUP* group = groupOf(session_, event.groupId);
-        const auto named = [&](uint16_t type) {
-            TypeName out;
-            const char* name = type == type_void ? nullptr : ot_get_class_name(session_, group, type);
-            if (name) out.name = name;
-            return out;
-        };
-        std::vector<Argument> arguments;
-        for (int32_t i = 0; i < event.argumentCount; ++i) {
-            const OB_PROTO_ARG& declared = event.arguments[i];
-            Argument argument;
-            argument.type = named(declared.type);
-            argument.name = group->types->classTexts->textAt(declared.name);
-            argument.passing = declared.passMode() == pass_reference  ? Passing::by_reference
-                               : declared.passMode() == pass_readonly ? Passing::read_only
-                                                                      : Passing::by_value;
-            argument.shape.isArray = declared.isArray();
-            for (const OB_ARRAY_DIM& dimension : names_.argumentType(group, declared).bounds)
-                argument.shape.dimensions.push_back({dimension.lower, dimension.upper});
-            arguments.push_back(std::move(argument));
-        }
-        if (!head.arguments.empty() && !areAlike(head.arguments, arguments) && !names_.tolerant)
-            return names_.report(head.at, "The event " + head.name + " has " + listOf(arguments));
-        take(head, named(event.returnType), arguments);
+        const Prototype declared = eventOf(names_, event);
+        if (!head.arguments.empty() && !areAlike(head.arguments, declared.arguments) && !names_.tolerant)
+            return names_.report(head.at, "The event " + head.name + " has " + listOf(declared.arguments));
+        take(head, declared.result, declared.arguments);
     }
 
     // Whoever fires the event through the ancestor hands over what is declared there.
@@ -146,6 +126,34 @@ private:
 };
 
 }   // namespace
+
+Prototype eventOf(GroupNames& names, const OB_PROTO_NAME& event) {
+    OB_GROUP* group = groupOf(names.session, event.groupId);
+    const auto named = [&](uint16_t type) {
+        TypeName out;
+        const char* name = type == type_void ? nullptr : ot_get_class_name(names.session, group, type);
+        if (name) out.name = name;
+        return out;
+    };
+    Prototype head;
+    head.kind = RoutineKind::event;
+    head.name = event.name + (*event.name == '+');
+    head.result = named(event.returnType);
+    for (int32_t i = 0; i < event.argumentCount; ++i) {
+        const OB_PROTO_ARG& declared = event.arguments[i];
+        Argument argument;
+        argument.type = named(declared.type);
+        argument.name = group->types->classTexts->textAt(declared.name);
+        argument.passing = declared.passMode() == pass_reference  ? Passing::by_reference
+                           : declared.passMode() == pass_readonly ? Passing::read_only
+                                                                  : Passing::by_value;
+        argument.shape.isArray = declared.isArray();
+        for (const OB_ARRAY_DIM& dimension : names.argumentType(group, declared).bounds)
+            argument.shape.dimensions.push_back({dimension.lower, dimension.upper});
+        head.arguments.push_back(std::move(argument));
+    }
+    return head;
+}
 
 void completeEvents(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types) {
     EventHeads(file, names, types).complete();

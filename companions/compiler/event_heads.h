@@ -6,10 +6,13 @@
 #pragma once
 
 #include "life_events.h"
+#include "objmgr/classes/prototypes.h"
 
 namespace compiler {
 
 // Before the routines are declared; the types are.
 void completeEvents(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types);
+
+Prototype eventOf(GroupNames& names, const OB_PROTO_NAME& event);   // as if it stood in the text
 
 }   // namespace compiler

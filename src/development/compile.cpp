@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <exception>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -19,7 +20,9 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/groups/source.h"
 #include "objmgr/library/lmi.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/clock.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -182,6 +185,29 @@ int32_t ob_compile_lib_entry_3_pass(obThis* session, const char* library, const 
     for (int32_t round = 0; round < 2; ++round)
         if (!ob_compile_lib_typedefs(session, library, entry)) ob_free_compiler_messages(session);
     return ob_compile_lib_entry(session, library, entry, 1);
+}
+
+namespace {
+
+struct SourceFolders {   // a part of the session
+    std::map<std::string, std::string> ofLibrary;
+    std::string answer;
+};
+
+}   // namespace
+
+void ob_set_source_folder(obThis* session, const char* library, const char* folder) {
+    withinMemory(0, [&] { return partOf<SourceFolders>(session).ofLibrary[library] = folder, 0; });
+}
+const char* ob_get_source_folder(obThis* session, const char* library) {
+    return withinMemory("", [&]() -> const char* {
+        auto& folders = partOf<SourceFolders>(session);
+        const auto known = folders.ofLibrary.find(library);
+        const std::string path(library);
+        folders.answer =
+            known == folders.ofLibrary.end() ? path.substr(0, path.find_last_of("/\\") + 1) : known->second;
+        return folders.answer.c_str();
+    });
 }
 
 int32_t ob_load_appl_group(obThis* session) {

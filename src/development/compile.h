@@ -17,6 +17,9 @@ KZ_API int32_t ob_compile_lib_typedefs(obThis* session, const char* library, con
 KZ_API int32_t ob_compile_lib_scripts(obThis* session, const char* library, const char* entry);
 // Types twice, then all.
 KZ_API int32_t ob_compile_lib_entry_3_pass(obThis* session, const char* library, const char* entry);
+// Where the files lie that the sources of a library name, such as a document that a window begins with. Without it: beside the library.
+KZ_API void ob_set_source_folder(obThis* session, const char* library, const char* folder);
+KZ_API const char* ob_get_source_folder(obThis* session, const char* library);   // the session's, until the next call
 KZ_API int32_t ob_load_appl_group(obThis* session);   // 1 when the application's group is loaded
 
 // ---- entries of old versions

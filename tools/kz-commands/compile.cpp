@@ -55,6 +55,22 @@ bool isUpToDate(const Project& project) {
            std::ranges::all_of(project.libraries, [&](const Library& one) { return fs::exists(one.file, missing); });
 }
 
+// Documents that a window begins with lie beside its source, which names them: string DataEntry = "prices.ods".
+std::vector<fs::path> documentsOf(const Source& source) {
+    std::vector<fs::path> documents;
+    const std::string text = contentOf(source.file.c_str()).value_or(""), lower = lowerCase(text);
+    constexpr std::string_view field = "dataentry";
+    for (size_t at = 0; (at = lower.find(field, at)) != std::string::npos;) {
+        at = text.find_first_not_of(" \t=", at + field.size());
+        const size_t end = at == std::string::npos ? at : text.find_first_of("\"\n", at + 1);
+        if (end == std::string::npos) break;
+        const fs::path file = source.file.parent_path() / text.substr(at + 1, end - at - 1);
+        std::error_code missing;
+        if (text[at] == '"' && fs::is_regular_file(file, missing)) documents.push_back(file);
+    }
+    return documents;
+}
+
 bool writeRecord(const Project& project, fs::file_time_type begin) {
     std::string names = project.name + '\0';
     const auto add = [&](const fs::path& path) { names += path.lexically_relative(project.folder).string() + '\0'; };
@@ -63,7 +79,10 @@ bool writeRecord(const Project& project, fs::file_time_type begin) {
     add(project.folder);
     for (const fs::path& folder : project.folders) add(folder);
     for (const Library& library : project.libraries)
-        for (const Source& source : library.sources) add(source.file);
+        for (const Source& source : library.sources) {
+            add(source.file);
+            for (const fs::path& document : documentsOf(source)) add(document);
+        }
 
     const std::string written = std::string(made::file_name) + ".new";
     std::FILE* file = std::fopen(written.c_str(), "wb");
@@ -354,6 +373,8 @@ bool compileIn(const std::vector<std::string>& files, const Project& project) {
     const Session opened(files);
     if (!opened.session) return false;
     ob_set_default_appl(opened.session, files[0].c_str(), project.name.c_str());
+    for (size_t i = 0; i < files.size(); ++i)
+        ob_set_source_folder(opened.session, files[i].c_str(), project.libraries[i].folder.c_str());
     return compileSources(project, files, opened.session);
 }
 

@@ -210,7 +210,7 @@ public:
     void* notifyData;
     platform::Counted<IROIControlSite> site;
     obThis* session;
-    Near<ob_obinst> instance;                // the script's object; null for none, and when it has ended
+    Near<ob_obinst> instance{};              // the script's object; null for none, and when it has ended
     KZROIDISPATCHER* dispatcher = nullptr;   // held
     platform::Held<KZROISTORAGE> storage;    // of a script, in which the object has a member
 

@@ -273,7 +273,12 @@ public:
     void OnRename(const char16_t*) override { tell(notice_rename); }
     void OnSave() override { tell(notice_save); }
     void OnClose() override {   // the functions of its program are gone; the next call starts it again
-        with([](KZROICONTROL& control) { return control.dispatcher ? control.dispatcher->close() : void(), S_OK; });
+        with([](KZROICONTROL& control) {
+            if (control.dispatcher) control.dispatcher->close();
+            control.inPlace.isLocked = false;
+            control.leaveInPlace();   // its window and menus, too
+            return S_OK;
+        });
         tell(notice_close);
     }
 

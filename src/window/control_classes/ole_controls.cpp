@@ -3,6 +3,7 @@
 #include "window/embedding/ole_controls.h"
 #include "controls/look/control_look.h"
 #include "objmgr/instances/instance_fields.h"
+#include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
@@ -14,7 +15,6 @@
 #include "window/controls/updates.h"
 #include "window/embedding/control_site.h"
 #include "window/embedding/session_objects.h"
-#include "sessions/runtime_data.h"
 #include "window/pictures/drawing.h"
 #include "window/windows/keyboard.h"
 
@@ -146,7 +146,7 @@ void visible(obThis* session, FN_CTLDATA* control, uint32_t field) {
 constexpr ChangedFields common_changes[] = {
     {OleControlBase::Visible, visible},
     {OleControlBase::Handle, read_when_needed},
-    {OleControlBase::Automation, read_when_needed},
+    {OleControlBase::object, read_when_needed},
     {OleControlBase::Enabled, FN_UpdEnabled},
     {OleControlBase::Border, OleControlBase::BorderStyle, border<OleControlBase::Border, OleControlBase::BorderStyle>},
     {OleControlBase::BackColor, FN_UpdBackColor},

@@ -15,6 +15,7 @@
 #include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/dragging/user_objects.h"
+#include "window/embedding/ole_controls.h"
 #include "window/pictures/drawing.h"
 #include "window/tabs/tab_pages.h"
 #include "window/windows/keyboard.h"
@@ -220,6 +221,7 @@ CONTROL_PROCEDURE(FN_UserCustomWnd) {
         break;
     case WM_LBUTTONUP:
         if (isConsumed()) return 0;
+        FN_OleLeave(parent);
         FN_WndEvent(window, message.word, message.value, tokenOf("lbuttonclk"));
         break;
     case WM_LBUTTONDOWN:

@@ -59,12 +59,6 @@ RECT clientOf(HWND window) {
     return inside;
 }
 
-// The object's window was destroyed with the focus in it.
-void takeFocusBack(HWND control) {
-    const HWND focus = GetFocus(), document = FN_OleDocWindow(control);
-    if (IsWindow(control) && (!focus || focus == document) && IsWindowVisible(control)) SetFocus(control);
-}
-
 }   // namespace
 
 HWND FN_OleFrameWindow(HWND window) {
@@ -126,10 +120,15 @@ bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr
     const ole::HeldControl held(*object);
     const bool wasCurrent = objects.inPlace == control;
     if (wasCurrent) objects.inPlace = 0;
+    // The focus would go anywhere when the object's window ends with it.
+    const HWND focus = GetFocus(), edited = object->inPlace.window;
+    const bool hadFocus = edited && isIn(edited, focus);
+    if (hadFocus) SetFocus(control);
     const int32_t status = KZROI_ControlInPlaceDeactivate(object);
     if (ole::codeOf(status) == ole::still_in_place) {
         OleControlState* refusing = objectStateOf(control);
         if (wasCurrent && !objects.inPlace && refusing) objects.inPlace = control;
+        if (hadFocus && GetFocus() == control && IsWindow(focus)) SetFocus(focus);
         if (onlyOnce || !refusing) return false;
         refusing->windowToLeave = window;
         refusing->messageWhenLeft = value;
@@ -138,8 +137,14 @@ bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr
     }
     if (!IsWindow(control)) return true;
     if (!status) DrawMenuBar(FN_OleFrameWindow(control));
-    takeFocusBack(control);
     return true;
+}
+
+void FN_OleLeave(HWND window) {
+    obThis* const session = FN_RtFromHwnd(window);
+    if (session && partOf<SessionObjects>(session).count + (partOf<SessionObjects>(session).presentation != 0) &&
+        FN_OleRsDeactivate(session) && IsWindow(window))
+        FN_OleInPlaceDeactivate(session, window, false, 0);
 }
 
 bool FN_OleWindowMayClose(obThis* session, HWND window) {
@@ -226,7 +231,10 @@ void FN_OleControlUsed(HWND window, uint32_t message) {
     if (!object || stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).isDesigned) return;
     const ole::HeldControl held(*object);
     if (control->type() == class_ole_document) {
-        if (message == WM_LBUTTONDBLCLK && !control->dragsItself) FN_OleActivate(object, activation_primary);
+        if (message != WM_LBUTTONDBLCLK) return;
+        FN_CtlNotifyParent(window, BN_DOUBLECLICKED);
+        control = FN_CtlFromHwnd(window);   // unless the script has closed it
+        if (control && !control->dragsItself) FN_OleActivate(object, activation_primary);
         return;
     }
     int32_t takesFocus = 0;

@@ -24,6 +24,7 @@ KZROICONTROL* FN_OleControlOf(obThis* session, ob_obinst* instance);   // null f
 // ---- in place. `window` is whose objects are to leave; 0 for all
 
 int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation);
+void FN_OleLeave(HWND window);   // the person has clicked beside what is edited in place
 bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr_t value);   // false: asked again later
 void FN_OleInPlaceActivated(obThis* session, HWND control, bool active);
 HWND FN_OlePointInIPWindow(obThis* session, POINT screen);   // the object's window there; 0 for none

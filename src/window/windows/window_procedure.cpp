@@ -260,13 +260,6 @@ void touch(const Message& message) {
     FN_IdleTouch(message.window);
 }
 
-// Documents that are edited in place: the person has clicked beside them.
-void leaveObjects(HWND window) {
-    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    obThis* const session = control ? control->session : nullptr;
-    if (session && FN_OleRsDeactivate(session) && IsWindow(window)) FN_OleInPlaceDeactivate(session, window, false, 0);
-}
-
 // On something that lies in the window, by a host whose messages don't come through our loop, too.
 void pressedWithin(const Message& message) {
     if (lowHalf(static_cast<intptr_t>(message.word)) != WM_LBUTTONDOWN) return;
@@ -275,14 +268,14 @@ void pressedWithin(const Message& message) {
     const HWND pressed = control ? ChildWindowFromPoint(message.window, point) : 0;
     if (!pressed || pressed == message.window || !FN_CtlFromHwnd(pressed)) return;
     ClientToScreen(message.window, &point);
-    if (!FN_OlePointInIPWindow(control->session, point)) leaveObjects(message.window);
+    if (!FN_OlePointInIPWindow(control->session, point)) FN_OleLeave(message.window);
 }
 
 intptr_t pressMouse(const Message& message) {
     touch(message);
     FN_WndCloseDropDowns(message.window);
     fire(message, tokenOf("lbuttondown"));
-    leaveObjects(message.window);
+    FN_OleLeave(message.window);
     return 0;
 }
 

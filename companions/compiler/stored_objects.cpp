@@ -1,0 +1,180 @@
+#include "stored_objects.h"
+
+#include <algorithm>
+#include <fstream>
+
+#include "development/compile.h"
+#include "event_heads.h"
+#include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/session_memory.h"
+#include "ole/application.h"
+#include "ole/controls/control_functions.h"
+#include "ole/dialogs/insert_object.h"
+#include "platform/components.h"
+
+namespace compiler {
+
+namespace {
+
+Variable* fieldIn(Type& type, const char* name) {
+    const auto found =
+        std::ranges::find_if(type.fields, [&](const Variable& field) { return lowerCase(field.name) == name; });
+    return found == type.fields.end() ? nullptr : &*found;
+}
+// Empty for anything but a text that stands there.
+std::string textIn(const Variable* field) {
+    const auto* text = field && field->initial ? std::get_if<TextLiteral>(&field->initial->what) : nullptr;
+    return text ? text->value : "";
+}
+
+class StoredObjects {
+public:
+    StoredObjects(GroupNames& names) : names_(names), session_(names.session), group_(names.group) {}
+    ~StoredObjects() {
+        if (hasBegun_) KZROI_Term();
+    }
+    StoredObjects(const StoredObjects&) = delete;
+    StoredObjects& operator=(const StoredObjects&) = delete;
+
+    void add(Type& type, ob_class_hndl handle) {
+        const bool isDocument = descendsFrom(handle, "oledocumentcontrol");
+        if (!isDocument && !descendsFrom(handle, "activexcontrol")) return;
+        Variable *entry = fieldIn(type, "dataentry"), *className = fieldIn(type, "classname");
+        const std::string file = isDocument ? textIn(entry) : "", program = textIn(className);
+        if (file.empty() && program.empty()) return;   // a script or a person fills the place
+        if (isDocument && names_.tolerant) return;     // only a control brings something to be known
+        Variable& said = file.empty() ? *className : *entry;
+        KZROI_OLEUIINSERTOBJECT wanted;
+        wanted.isNew = isDocument && file.empty();
+        wanted.isFile = !file.empty();
+        wanted.isControl = !isDocument;
+        if (file.empty() && !findClass(program, &wanted.classId))
+            return report(said, "No program offers the class " + program);
+        if (wanted.isFile) {
+            const char* library = ob_get_group_lib(session_, group_->id);
+            const std::string folder = library ? ob_get_source_folder(session_, library) : "";
+            wanted.file = folder.empty() || folder.ends_with('/') ? folder + file : folder + "/" + file;
+            if (!std::ifstream(wanted.file)) return report(said, "There is no file " + file + " beside the source");
+        }
+        if (!hasBegun_ && KZROI_Init()) return report(said, "Objects of other programs can't be made here");
+        hasBegun_ = true;
+        if (!store(wanted, isDocument ? 0 : ob_group_class_id{group_->id, handle}.word()))
+            return report(said, (wanted.isFile ? "The file " + file : "An object of the class " + program) +
+                                    " can't be embedded: its program is missing, or refuses");
+        if (!isDocument) takeEvents(type, handle);
+        if (names_.tolerant) return;
+        give(type, "string", "DataEntry", TextLiteral{std::string(group_->nameText()) + ".bin"});
+        give(type, "integer", "DataIndex", NumberLiteral{std::to_string(count_++)});
+    }
+
+    // Also when there is nothing any more.
+    void write(Position at) {
+        if (names_.tolerant) return;
+        const char* library = ob_get_group_lib(session_, group_->id);
+        std::string entry = lowerCase(group_->nameText()) + ".bin";
+        if (!library || (!count_ && !exists(library, entry))) return;
+        LMI_LIBRARY* const opened = LMI_OpenLibrary(session_->heap, library, lmi_read_write, 0);
+        bool isWritten = opened;
+        if (opened && count_)
+            isWritten = LMI_OpenEntry(opened, entry.data(), lmi_write, "") == 0 &&
+                        LMI_WriteEntry(opened, images_.data(), static_cast<int32_t>(images_.size())) >= 0 &&
+                        LMI_CloseEntry(opened) >= 0;
+        else if (opened)
+            LMI_DeleteEntry(opened, entry.data());
+        if (opened) LMI_CloseLibrary(opened);
+        if (!isWritten) names_.report(at, "The objects of this file can't be stored in " + std::string(library));
+    }
+
+private:
+    void report(const Variable& field, const std::string& what) {
+        if (!names_.tolerant) names_.report(field.at, what);
+    }
+    bool exists(const char* library, std::string& entry) const {
+        LMI_LIBRARY* const opened = LMI_OpenLibrary(session_->heap, library, lmi_read, 0);
+        const bool isThere = opened && LMI_EntryExists(opened, entry.data()) == 1;
+        if (opened) LMI_CloseLibrary(opened);
+        return isThere;
+    }
+    bool descendsFrom(ob_class_hndl type, const char* ancestor) const {
+        OB_GROUP* const system = session_->typedef_group;
+        int32_t status = 0;
+        return ob_is_an_ancestor(session_, group_, type, system, ob_type_reference(session_, system, ancestor),
+                                 &status);
+    }
+    static bool findClass(const std::string& name, GUID* out) {
+        const BSTR text = SysAllocStringUtf8(name.c_str());
+        const HRESULT found = text ? CLSIDFromProgID(text, out) : E_OUTOFMEMORY;
+        SysFreeString(text);
+        return found >= 0;
+    }
+
+    bool store(const KZROI_OLEUIINSERTOBJECT& wanted, uint32_t eventClass) {
+        ROICONTROLCREATEINFO info{};   // without a site nothing runs, as in a window that is being designed
+        info.session = session_;
+        KZROICONTROL* control = nullptr;
+        ROIBINARY image;
+        bool isDone =
+            !KZROI_ControlCreate(&info, &control) && !KZROI_ControlInsertFromDialogResult(control, &wanted, eventClass);
+        if (isDone && !names_.tolerant) isDone = !KZROI_ControlGetBinary(control, &image) && image.bytes;
+        if (isDone && image.bytes) {
+            images_.append(reinterpret_cast<const char*>(&image.size), sizeof image.size);
+            images_.append(static_cast<const char*>(image.bytes), image.size);
+        }
+        if (control) KZROI_ControlFreeBinary(control, &image);
+        if (control) KZROI_ControlDestroy(control);
+        return isDone;
+    }
+
+    void takeEvents(Type& type, ob_class_hndl handle) {
+        int32_t count = 0, error = 0;
+        OB_PROTO_NAME* const events =
+            ob_get_type_proto_names(session_, group_, handle, list_events, 0, 0, &count, &error);
+        for (int32_t i = 0; events && i < count; ++i) {
+            Prototype event = eventOf(names_, events[i]);
+            const std::string name = lowerCase(event.name);
+            if (std::ranges::any_of(type.events, [&](const Prototype& own) { return lowerCase(own.name) == name; }))
+                continue;
+            event.at = event.result.at = type.at;
+            for (Argument& argument : event.arguments) argument.at = argument.type.at = type.at;
+            type.events.push_back(std::move(event));
+        }
+        if (events) kzstg_fee(session_->heap, events);
+    }
+
+    template <class Value>
+    static void give(Type& type, const char* valueType, const char* name, Value value) {
+        Variable* field = fieldIn(type, lowerCase(name).c_str());
+        if (!field) {
+            field = &type.fields.emplace_back();
+            field->at = field->type.at = type.at;
+            field->type.name = valueType;
+            field->name = name;
+        }
+        if (!field->initial) field->initial = std::make_unique<Expression>();
+        field->initial->at = field->at;
+        field->initial->what = std::move(value);
+    }
+
+    GroupNames& names_;
+    obThis* session_;
+    OB_GROUP* group_;
+    std::string images_;   // the entry
+    int32_t count_ = 0;    // in it
+    bool hasBegun_ = false;
+};
+
+}   // namespace
+
+void storeObjects(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types) {
+    StoredObjects objects(names);
+    for (const DeclaredType& one : types)
+        if (one.type->kind == TypeKind::class_type) objects.add(*one.type, one.handle);
+    objects.write(file.types.empty() ? Position{} : file.types.front().at);
+}
+
+}   // namespace compiler

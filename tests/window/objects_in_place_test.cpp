@@ -1,0 +1,202 @@
+// Documents and controls of other programs in windows, used by mouse and keys.
+
+#include "../embedding/dial.h"
+#include "../embedding/pad.h"
+#include "class_fields.h"
+#include "fixture.h"
+#include "ole/controls/control.h"
+#include "ole/dialogs/insert_object.h"
+#include "toolkit/input.h"
+#include "window/embedding/ole_controls.h"
+
+namespace {
+
+constexpr char application_source[] =
+    "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+    "event Open ()\n Open(main)\nend event\n";
+
+std::string item(const std::string& name, const std::string& within, const std::string& more = "") {
+    return "type " + name + " from Menu within " + within + "\n string Text = \"&" + name + "\"\n" + more +
+           "end type\n";
+}
+const std::string bar = "global type bar from Menu\nend type\n" +
+                        item("File", "bar", " MenuMerge MergePlace = MergeFile\n") + item("Save", "File") +
+                        item("Jobs", "bar", " MenuMerge MergePlace = MergeOther\n") + item("Job", "Jobs");
+
+std::string place(int32_t x, int32_t order) {
+    return " integer X = " + std::to_string(x) + "\n integer Y = 100\n integer Width = 400\n integer Height = 300\n" +
+           " integer TabOrder = " + std::to_string(order) + "\n";
+}
+std::string noted(const std::string& name) {
+    return "event " + name + ".FocusGained ()\n story += \"+" + name + " \"\nend event\nevent " + name +
+           ".FocusLost ()\n story += \"-" + name + " \"\nend event\n";
+}
+const std::string window =
+    "global type main from Window\n string MenuName = \"bar\"\n integer Width = 2500\n integer Height = 1500\nend "
+    "type\n"
+    "type before from TextField within main\n" +
+    place(50, 10) + "end type\ntype pad from OleDocumentControl within main\n" + place(550, 20) +
+    "end type\ntype knob from ActiveXControl within main\n" + place(1050, 30) +
+    "end type\ntype after from TextField within main\n" + place(1550, 40) + "end type\n" + noted("knob") +
+    "public function string Insert ()\n return string(pad.InsertClass(\"Sample.Pad\"))\nend function\n"
+    "public function string Story ()\n string all = story\n story = \"\"\n return all\nend function\n";
+
+class ObjectsInPlace : public Pads {
+protected:
+    ObjectsInPlace() {
+        const std::string dial = platform::idText(dial_class), library = platform::idText(dial_functions);
+        enter("Sample.Dial\\CLSID", dial);
+        enter("CLSID\\" + dial + "\\TypeLib", library);
+        enter("TypeLib\\" + library + "\\1.0\\0\\win32", folder() + "/dial.tlb");
+        platform::TypeLibrary description = Dial::description();
+        description.id = dial_functions;
+        EXPECT_EQ(platform::saveTypeLibrary(description, folder() + "/dial.tlb"), S_OK);
+        platform::Counted<IUnknown> factory;
+        automation::giveFactory<Dial>(IID_IUnknown, reinterpret_cast<void**>(factory.out()));
+        EXPECT_EQ(CoRegisterClassObject(dial_class, factory.get(), &dial_), S_OK);
+    }
+    ~ObjectsInPlace() override {
+        CoRevokeClassObject(dial_);
+        EXPECT_EQ(Dial::count, 0);
+    }
+    static std::string barOf(HWND window) {
+        std::string texts;
+        char text[40] = "";
+        const HMENU menu = GetMenu(window);
+        for (int32_t i = 0; i < GetMenuItemCount(menu); ++i) {
+            GetMenuStringA(menu, static_cast<uint32_t>(i), text, sizeof text, MF_BYPOSITION);
+            texts += text;
+        }
+        return texts;
+    }
+    static void insertKnob(Application& application) {
+        KZROI_OLEUIINSERTOBJECT chosen;
+        chosen.isControl = true;
+        chosen.isNew = false;
+        chosen.classId = knob_class;
+        KZROICONTROL* const control = ole::controlOf(application.session(), application.control("knob")->instance);
+        ASSERT_EQ(KZROI_ControlInsertFromDialogResult(control, &chosen, 0), 0);
+    }
+    static void clickTwice(HWND window) {
+        clickOn(window);
+        clickOn(window);
+    }
+
+private:
+    uint32_t dial_ = 0;
+};
+
+TEST_F(ObjectsInPlace, ADocumentIsEditedWithItsMenu) {
+    Application application({{"test.sra", application_source}, {"bar.srm", bar}, {"main.srw", window}});
+    const auto main = [&] { return application.window("main"); };
+    application.run({
+        [&] {
+            EXPECT_EQ(application.call("main", "Insert"), "0");
+            clickTwice(application.window("pad"));
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(barOf(main()), "&File&Pad");
+            EXPECT_EQ(GetFocus(), Pad::newest->window);
+            typeText("a1");
+            typeKey(0x71);
+        },
+        [&] {
+            EXPECT_EQ(Pad::newest->text, "a1<F2>");
+            clickOn(application.window("after"));
+        },
+        [&] {
+            EXPECT_FALSE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(barOf(main()), "&File&Jobs");
+            EXPECT_EQ(GetFocus(), application.window("after"));
+            clickTwice(application.window("pad"));
+        },
+        [&] {
+            EXPECT_EQ(Pad::newest->text, "a1<F2>");
+            EXPECT_EQ(barOf(main()), "&File&Pad");
+            click({middleOf(main()).x, middleOf(main()).y + 100});   // on the window itself
+        },
+        [&] {
+            EXPECT_EQ(barOf(main()), "&File&Jobs");
+            EXPECT_EQ(GetFocus(), application.window("pad"));
+            clickTwice(application.window("pad"));
+        },
+        [&] {   // an object that has something to finish
+            Pad::newest->refuses = true;
+            SendMessageA(main(), WM_CLOSE, 0, 0);
+            ASSERT_TRUE(IsWindow(main()));
+            Pad::newest->refuses = false;
+        },
+    });
+}
+
+TEST_F(ObjectsInPlace, TabGoesThroughControls) {
+    Application application({{"test.sra", application_source}, {"bar.srm", bar}, {"main.srw", window}});
+    const auto story = [&] { return application.call("main", "Story"); };
+    application.run({
+        [&] {
+            insertKnob(application);
+            ASSERT_TRUE(Knob::newest && Knob::newest->window);
+            SetFocus(application.window("pad"));
+            typeKey(VK_TAB);
+        },
+        [&] {
+            EXPECT_EQ(story(), "+knob ");
+            EXPECT_EQ(GetFocus(), Knob::newest->window);
+            EXPECT_TRUE(Knob::newest->isUiActive);
+            typeText("7");
+            typeKey(VK_TAB);
+        },
+        [&] {
+            EXPECT_EQ(story(), "-knob ");
+            EXPECT_EQ(GetFocus(), application.window("after"));
+            EXPECT_FALSE(Knob::newest->isUiActive);
+            EXPECT_EQ(Knob::newest->text, "7");
+            clickOn(Knob::newest->window);
+        },
+        [&] {
+            EXPECT_EQ(story(), "+knob ");
+            clickOn(application.window("before"));
+        },
+        [&] {
+            EXPECT_EQ(story(), "-knob ");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+// A window's source names a file beside it and a class: the build stores both objects, and knows the control's events.
+TEST_F(ObjectsInPlace, ComeFromTheWindowsSource) {
+    const auto source = [](const std::string& event) -> Compiled::Sources {
+        return {{"test.sra", application_source},
+                {"bar.srm", bar},
+                {"main.srw",
+                 "global type main from Window\n integer Width = 2500\n integer Height = 1500\nend type\n"
+                 "type first from OleDocumentControl within main\n string ClassName = \"Sample.Pad\"\n" +
+                     place(50, 10) +
+                     "end type\ntype dial from ActiveXControl within main\n string ClassName = \"Sample.Dial\"\n" +
+                     place(550, 20) + "end type\n" + event +
+                     "public function string Name ()\n return first.ClassLongName + first.DataEntry + "
+                     "string(dial.DataIndex)\nend function\n"
+                     "public function string Story ()\n return story\nend function\n"}};
+    };
+    Application application(
+        source("event dial.Turned (long value, string text)\n story += text + string(value)\nend event\n"));
+    application.run({
+        [&] {
+            EXPECT_EQ(application.call("main", "Name"), "Sample.Padmain.bin1");
+            ASSERT_TRUE(Dial::newest);
+            VARIANT arguments[2] = {};
+            arguments[0].type = VT_BSTR, arguments[0].text = SysAllocString(u"to ");
+            arguments[1].type = VT_I4, arguments[1].int32 = 7;
+            EXPECT_EQ(Dial::newest->fire(2, arguments), S_OK);
+            SysFreeString(arguments[0].text);
+            EXPECT_EQ(application.call("main", "Story"), "to 7");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+    EXPECT_NE(Compiled(source("event dial.Turnd ()\nend event\n")).messages.find("here is no event Turnd"),
+              std::string::npos);
+}
+
+}   // namespace
