@@ -4,6 +4,7 @@
 #include "class_fields.h"
 #include "control_site.h"
 #include "dial.h"
+#include "objmgr/classes/events.h"
 #include "objmgr/instances/instance_fields.h"
 #include "ole/application.h"
 #include "ole/dialogs/insert_object.h"
@@ -193,6 +194,34 @@ TEST_F(Dials, KeepTheirStateAndSeeTheirSurroundings) {
     ASSERT_EQ(KZROI_ControlSetBinary(control.get(), image.data()), 0);
     ASSERT_NE(Dial::newest, nullptr);
     EXPECT_EQ(Dial::newest->value(), 17);
+}
+
+// What a tool does that puts a control into a window: its events become events of the object's class.
+TEST_F(Dials, DeclareTheirEvents) {
+    platform::TypeLibrary library = Dial::description();
+    library.id = {0x5A3D1F00, 0x1111, 0x2222, {1, 2, 3, 4, 5, 6, 7, 12}};
+    library.types[1].members[3].notes.name = "Error";   // has a meaning of its own
+    ASSERT_EQ(platform::saveTypeLibrary(library, folder() + "/dial.tlb"), S_OK);
+    enter("CLSID\\" + platform::idText(dial_class) + "\\TypeLib", platform::idText(library.id));
+    enter("TypeLib\\" + platform::idText(library.id) + "\\1.0\\0\\Win32", folder() + "/dial.tlb");
+
+    const Compiled::Sources sources = {{"uo_new.sru", "global type uo_new from ActiveXControl\nend type\n"}};
+    Compiled application(sources);
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    ob_group_class_id type = no_class_id;
+    type.handle = ob_search_class_in_liblist(session, "uo_new", &type.group);
+    const PlacedControl control(true, session);
+    KZROI_OLEUIINSERTOBJECT chosen;
+    chosen.isControl = true;
+    chosen.isNew = false;
+    chosen.classId = dial_class;
+    ASSERT_EQ(KZROI_ControlInsertFromDialogResult(control.get(), &chosen, type.word()), 0);
+    for (const char* name : {"Click", "Turned", "Ask", "OCX_Error"}) {
+        ob_vtable_id row = ob_vtable_id::none;
+        ob_get_event_token_id(session, type, name, &row);
+        EXPECT_NE(row, ob_vtable_id::none) << name;
+    }
 }
 
 constexpr char note_source[] = R"(global type uo_note from OleDocumentControl
