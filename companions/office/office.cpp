@@ -120,7 +120,20 @@ HRESULT Office::connect() {
     return call([this] { reach(); });
 }
 
+// An office may end once more while it starts, and begin anew with its settings brought up to date. What had been reached of it is
+// gone then.
 void Office::reach() {
+    constexpr int starts = 3;
+    for (int start = 1;; ++start) {
+        try {
+            return reachOnce();
+        } catch (const uno::RuntimeException&) {
+            if (start == starts || !process_.isRunning()) throw;
+        }
+    }
+}
+
+void Office::reachOnce() {
     const auto connector = createIn<connection::XConnector>(ownContext(), "com.sun.star.connection.Connector");
     Reference<connection::XConnection> connection;
     while (!connection.is()) {

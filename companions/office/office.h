@@ -79,6 +79,7 @@ public:
 
 private:
     void reach();
+    void reachOnce();
     void cut();   // ends a call in progress
 
     Process process_;
