@@ -117,6 +117,18 @@ enum Code : int32_t {
     no_help_file = -6141,
     help_not_shown = -6119,
 
+    // clipboard and dragging
+    copy_not_made = -1,
+    nothing_to_paste = -4033,
+    paste_dialog_failed = -4111,
+    not_in_this_window = -4155,
+    no_clipboard = -6057,
+    clipboard_refused = -6059,
+    no_window_for_drops = -6081,
+    not_dragged = -6085,
+    drag_cancelled = 4001,   // these two are no failures
+    drag_moved = 4002,
+
     // events and properties of controls
     no_connection_points = -6149,
     properties_not_connected = -6150,

@@ -66,11 +66,9 @@ void ReleaseStgMedium(STGMEDIUM* data);   // and leaves it empty
 HRESULT OleDuplicateMedium(const STGMEDIUM* data, uint32_t format, STGMEDIUM* out);
 IEnumFORMATETC* OleFormatEnumerator(const FORMATETC* formats, uint32_t count);   // copies them. Null without memory
 
-// The clipboard as an object. What is set is asked for its data when somebody pastes; flushing leaves the data behind without it.
+// The clipboard as an object. What is set is copied there at once in all its formats, so nothing has to last for it.
 HRESULT OleSetClipboard(IDataObject* data);   // null empties it
-HRESULT OleGetClipboard(IDataObject** out);
-HRESULT OleIsCurrentClipboard(IDataObject* data);   // S_OK or S_FALSE
-HRESULT OleFlushClipboard();
+HRESULT OleGetClipboard(IDataObject** out);   // what it has whenever that is asked
 
 // Dragging, also from and to other programs. Returns when the button was let go: DRAGDROP_S_DROP or DRAGDROP_S_CANCEL.
 HRESULT DoDragDrop(IDataObject* data, IDropSource* source, uint32_t effects, uint32_t* effect);

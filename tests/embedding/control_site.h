@@ -22,6 +22,7 @@ public:
     std::vector<std::string> told;
     std::vector<int32_t> notices;
     int32_t answer = 0;   // of each event
+    HWND window = 0;
 
     bool wasTold(const std::string& name) const { return std::ranges::find(told, name) != told.end(); }
 
@@ -65,7 +66,7 @@ public:
     HRESULT FrameRectangle(RECT* place, int32_t* out) override { return give(place, all, out); }
     HRESULT WindowRectangle(RECT* place, int32_t* out) override { return give(place, all, out); }
     HRESULT GetDoc(HWND* window, int32_t* out) override { return give(window, HWND{0}, out); }
-    HRESULT Window(HWND* window, int32_t* out) override { return give(window, HWND{0}, out); }
+    HRESULT Window(HWND* to, int32_t* out) override { return give(to, window, out); }
     HRESULT FrameWindow(HWND* window, int32_t* out) override { return give(window, HWND{0}, out); }
     HRESULT IsMDI(int32_t* value, int32_t* out) override { return give(value, 0, out); }
     HRESULT InPlaceAccelerators(HACCEL*, uint32_t*, int32_t* out) override { return none(out); }

@@ -355,8 +355,6 @@ int32_t toClipboard(KZROICONTROL* control, int32_t (KZROICONTROL::*operation)())
     return status(code, code == no_object ? -1 : code == no_control ? ordinary_failure : -2);
 }
 
-constexpr int32_t nothing_to_paste = -4033, paste_dialog_failed = -4111;
-
 }   // namespace
 
 int32_t KZROI_ControlClipboardCut(KZROICONTROL* control) {
@@ -386,7 +384,8 @@ int32_t KZROI_ControlCanPasteSpecial(KZROICONTROL* control, int32_t* out) {
     return call(control, [&](KZROICONTROL& own) { return out ? own.canPasteSpecial(out) : int32_t{null_request}; });
 }
 int32_t KZROI_ControlDoDragDrop(KZROICONTROL* control) {
-    return call(control, [](KZROICONTROL& own) { return own.doDragDrop(); }, {{no_object, -1}, {4001, 1}, {4002, 2}});
+    return call(control, [](KZROICONTROL& own) { return own.doDragDrop(); },
+                {{no_object, -1}, {drag_cancelled, 1}, {drag_moved, 2}});
 }
 
 int32_t KZROI_ControlSetBinary(KZROICONTROL* control, const void* image) {

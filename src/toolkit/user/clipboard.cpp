@@ -2,9 +2,12 @@
 // that thread's calls alone see it. With a display its text is shared with all programs there: what was put in is offered
 // when the clipboard is closed, and what others offer is fetched when somebody asks for text.
 
+#include "toolkit/user/clipboard.h"
+
+#include <algorithm>
 #include <cstring>
-#include <map>
 #include <string>
+#include <utility>
 
 #include "platform/code_page.h"
 #include "platform/global.h"
@@ -26,7 +29,16 @@ CRITICAL_SECTION clipboard_lock;   // guards the holder, the mark and the conten
 uint32_t holder;                   // the thread that has it open, or 0
 bool text_is_new;                  // and to be offered to other programs
 
-struct Contents : std::map<uint32_t, HGLOBAL> {};   // by format
+struct Contents : std::vector<std::pair<uint32_t, HGLOBAL>> {   // formats with their data
+    HGLOBAL& operator[](uint32_t format) {
+        const auto found = std::ranges::find(*this, format, &value_type::first);
+        return found == end() ? emplace_back(format, 0).second : found->second;
+    }
+    HGLOBAL at(uint32_t format) const {   // 0 for none
+        const auto found = std::ranges::find(*this, format, &value_type::first);
+        return found == end() ? 0 : found->second;
+    }
+};
 
 Contents& contents() {
     return lasting<Contents>();
@@ -130,8 +142,14 @@ HGLOBAL GetClipboardData(uint32_t format) {
     }
     if (format == CF_TEXT && !text_is_new) fetchTextOfOthers();   // only the holder changes the mark
     Locked guard(clipboard_lock);
-    auto found = contents().find(format);
-    return isOpenHere() && found != contents().end() ? found->second : 0;
+    return isOpenHere() ? contents().at(format) : 0;
+}
+
+std::vector<uint32_t> platform::clipboardFormats() {
+    std::vector<uint32_t> formats;
+    Locked guard(clipboard_lock);
+    for (const auto& [format, data] : contents()) formats.push_back(format);
+    return formats;
 }
 
 int32_t CloseClipboard() {
@@ -139,8 +157,8 @@ int32_t CloseClipboard() {
     if (!isOpenHere()) return 0;
     if (presenting::Presenter* display = text_is_new ? presenting::presenter() : nullptr)
         withinMemory(false, [&] {
-            const auto text = contents().find(CF_TEXT);
-            display->offerText(text == contents().end() ? std::string() : textForOthers(text->second));
+            const HGLOBAL text = contents().at(CF_TEXT);
+            display->offerText(text ? textForOthers(text) : std::string());
             return true;
         });
     text_is_new = false;
