@@ -31,7 +31,7 @@ rooms = {
     'appserver': ['platform', 'foundation', 'objmgr', 'engine', 'sessions', 'distrib'],
     'database': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions'],
     'controls': ['platform', 'toolkit', 'foundation', 'objmgr'],
-    'ole': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'native'],
+    'ole': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'native', 'controls'],
     'window': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'sessions', 'sysfunc', 'database', 'controls', 'ole', 'distrib'],
 }
 

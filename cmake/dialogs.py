@@ -35,7 +35,7 @@ KINDS = {   # class and styles
     'control': ('', ['WS_TABSTOP']),
 }
 HEADERS = ['toolkit/controls.h', 'toolkit/dialog.h', 'toolkit/list_controls.h', 'toolkit/bars.h',
-           'platform/resources.h', 'toolkit/window.h', 'controls/tabs/tab_control.h']
+           'platform/resources.h', 'toolkit/window.h', 'controls/tabs/tab_control.h', 'controls/views/tree_view.h']
 
 
 class Line:

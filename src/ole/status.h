@@ -15,6 +15,7 @@ enum Code : int32_t {
 
     // connecting
     not_begun = -4004,
+    unknown_loader = -4011,   // of the class browser
     is_of_control = -4102,
     unknown_class = -4116,
     not_created = -4117,

@@ -14,6 +14,7 @@
 #include "ole/controls/registered_controls.h"
 #include "ole/controls/wait_pointer.h"
 #include "ole/dialogs/insert_object.h"
+#include "ole/dialogs/member_sheet.h"
 #include "ole/dispatcher_functions.h"
 #include "ole/member_lists.h"
 #include "ole/numbers.h"
@@ -445,31 +446,17 @@ int32_t withClass(KZROICONTROL* control, Work work) {
                 {{no_object, -1}});
 }
 
-// A line that the list doesn't have yet.
-int32_t addLine(const char* text, void* context) {
-    const auto& list = *static_cast<const ROILISTINFO*>(context);
-    const auto line = reinterpret_cast<intptr_t>(text);
-    const uint32_t find = list.isComboBox ? CB_FINDSTRINGEXACT : LB_FINDSTRINGEXACT;
-    if (SendMessageA(list.window, find, static_cast<uintptr_t>(-1), line) < 0)
-        SendMessageA(list.window, list.isComboBox ? CB_ADDSTRING : LB_ADDSTRING, 0, line);
-    return 0;
-}
-
 }   // namespace
 
-int32_t KZROI_ControlBrowseClass(KZROICONTROL* control, HWND) {
-    return withClass(control, [](const char*) { return int32_t{not_implemented}; });
+int32_t KZROI_ControlBrowseClass(KZROICONTROL* control, HWND window) {
+    return withClass(control, [&](const char* classId) { return KZOLE_BrowseClassSheet(classId, window); });
 }
 int32_t KZROI_ControlEnumSyntax(KZROICONTROL* control, KZOLE_ENUMREQUEST* request) {
     return withClass(control, [&](const char* classId) { return KZOLE_EnumClassMembers(classId, request); });
 }
 int32_t KZROI_ControlListBox(KZROICONTROL* control, const ROILISTINFO* list) {
     if (control && !list) return status(null_request);
-    return withClass(control, [&](const char* classId) {
-        ROILISTINFO copy = *list;
-        KZOLE_ENUMREQUEST request = {KZOLE_ENUM_FUNCTIONS, addLine, &copy, 0, nullptr};
-        return KZOLE_EnumClassMembers(classId, &request);
-    });
+    return withClass(control, [&](const char* classId) { return KZOLE_FillListFromClass(classId, *list); });
 }
 int32_t KZROI_ControlUserClassName(KZROICONTROL* control, char* buffer, int32_t size) {
     return use(control, [&](KZROICONTROL& own) {

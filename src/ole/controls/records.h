@@ -133,6 +133,7 @@ struct ROIBINARY {
 struct ROILISTINFO {
     HWND window = 0;
     int32_t isComboBox = 0;
+    int32_t mode = 0;   // which members: one of the first three of KZOLE_ENUM_MODE
 };
 
 // A message for a control that its window got: the control gets it with 0x2000 added.

@@ -1,0 +1,165 @@
+#include "ole/dialogs/toolbox_pictures.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/components.h"
+#include "platform/file.h"
+#include "platform/registry.h"
+#include "platform/resources.h"
+#include "toolkit/window.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr uint32_t usual_picture = 32337;
+constexpr uint32_t largest_file = 1 << 20;
+
+std::string cacheKey(const std::string& classId) {
+    constexpr uint32_t product = 32450, pictures = 32451;
+    return std::string(findString(product)) + "8.0" + findString(pictures) + classId;
+}
+
+KZOLE_PACKEDBITMAP withoutFileHeader(std::span<const std::byte> file) {
+    if (file.size() <= sizeof(BITMAPFILEHEADER) || std::memcmp(file.data(), "BM", 2) != 0) return {};
+    const auto packed = file.subspan(sizeof(BITMAPFILEHEADER));
+    return ole::rowsOffset(packed) ? KZOLE_PACKEDBITMAP(packed.begin(), packed.end()) : KZOLE_PACKEDBITMAP();
+}
+
+struct Canvas {   // a context on a new bitmap
+    explicit Canvas(SIZE size) {
+        const HDC screen = GetDC(0);
+        context = CreateCompatibleDC(screen);
+        bitmap = CreateCompatibleBitmap(screen, size.cx, size.cy);
+        ReleaseDC(0, screen);
+        before = SelectObject(context, bitmap);
+    }
+    ~Canvas() {
+        SelectObject(context, before);
+        DeleteDC(context);
+    }
+    Canvas(const Canvas&) = delete;
+    Canvas& operator=(const Canvas&) = delete;
+
+    HDC context;
+    HBITMAP bitmap;
+    HGDIOBJ before;
+};
+
+HBITMAP fitted(HBITMAP picture, SIZE own, SIZE wanted) {   // takes it over
+    const HDC source = CreateCompatibleDC(0);
+    const HGDIOBJ before = SelectObject(source, picture);
+    const Canvas canvas(wanted);
+    if (wanted.cx < own.cx || wanted.cy < own.cy) {
+        SetStretchBltMode(canvas.context, COLORONCOLOR);
+        StretchBlt(canvas.context, 0, 0, wanted.cx, wanted.cy, source, 0, 0, own.cx, own.cy, SRCCOPY);
+    } else {
+        const HBRUSH ground = CreateSolidBrush(ole::around_small_pictures);
+        const RECT all{0, 0, wanted.cx, wanted.cy};
+        FillRect(canvas.context, &all, ground);
+        DeleteObject(ground);
+        BitBlt(canvas.context, (wanted.cx - own.cx) / 2, (wanted.cy - own.cy) / 2, own.cx, own.cy, source, 0, 0,
+               SRCCOPY);
+    }
+    SelectObject(source, before);
+    DeleteDC(source);
+    DeleteObject(picture);
+    return canvas.bitmap;
+}
+
+}   // namespace
+
+size_t ole::rowsOffset(std::span<const std::byte> bitmap) {
+    BITMAPINFOHEADER header;
+    if (bitmap.size() < sizeof header) return 0;
+    std::memcpy(&header, bitmap.data(), sizeof header);
+    constexpr int32_t largest = 4096;
+    const int64_t height = std::abs(int64_t{header.height});
+    if (header.size != sizeof header || header.compression != BI_RGB || header.width < 1 || header.width > largest ||
+        height < 1 || height > largest || header.bitCount < 1 || header.bitCount > 32 || header.colorsUsed > 256)
+        return 0;
+    const size_t colors = header.colorsUsed      ? header.colorsUsed
+                          : header.bitCount <= 8 ? size_t{1} << header.bitCount
+                                                 : 0;
+    const size_t start = sizeof header + colors * 4;
+    const size_t row = (static_cast<size_t>(header.width) * header.bitCount + 31) / 32 * 4;
+    return bitmap.size() >= start + row * static_cast<size_t>(height) ? start : 0;
+}
+
+KZOLE_PACKEDBITMAP KZROI_GetBMPInfoFromRegistry(const std::string& classId) {
+    HKEY key;
+    if (RegOpenKeyA(HKEY_CURRENT_USER, cacheKey(classId).c_str(), &key) != ERROR_SUCCESS) return {};
+    uint32_t size = 0;
+    RegQueryValueExA(key, "Bitmap", nullptr, nullptr, &size);
+    KZOLE_PACKEDBITMAP bitmap(size <= largest_file ? size : 0);
+    if (!bitmap.empty() && RegQueryValueExA(key, "Bitmap", nullptr, bitmap.data(), &size) != ERROR_SUCCESS)
+        bitmap.clear();
+    RegCloseKey(key);
+    return ole::rowsOffset(bitmap) ? bitmap : KZOLE_PACKEDBITMAP();
+}
+
+uint32_t KZOLE_StoreToolboxBitmap(const std::string& classId, std::span<const std::byte> bitmap) {
+    HKEY key;
+    if (const uint32_t failed = RegCreateKeyA(HKEY_CURRENT_USER, cacheKey(classId).c_str(), &key)) return failed;
+    const uint32_t result =
+        RegSetValueExA(key, "Bitmap", REG_BINARY, bitmap.data(), static_cast<uint32_t>(bitmap.size()));
+    RegCloseKey(key);
+    return result;
+}
+
+std::string KZOLE_GetToolboxBitmapSpec(const std::string& classId) {
+    return classesText("CLSID\\" + classId + "\\ToolboxBitmap32");
+}
+
+KZOLE_PACKEDBITMAP KZOLE_LoadToolboxBitmap(const std::string& specification) {
+    const std::string name = specification.substr(0, specification.find(','));
+    const HANDLE file = CreateFileA(name.c_str(), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
+    if (file == INVALID_HANDLE_VALUE) return {};
+    const uint32_t size = GetFileSize(file);
+    KZOLE_PACKEDBITMAP bytes(size <= largest_file ? size : 0);
+    uint32_t count = 0;
+    ReadFile(file, bytes.data(), static_cast<uint32_t>(bytes.size()), &count);
+    CloseHandle(file);
+    KZOLE_PACKEDBITMAP bitmap = withoutFileHeader(std::span(bytes).first(count));
+    return bitmap.empty() ? KZROI_GetBitmapInfo(usual_picture) : bitmap;
+}
+
+KZOLE_PACKEDBITMAP KZROI_GetBitmapInfo(uint32_t number) {
+    const auto found = findResource(bitmap_resource, number);
+    return withoutFileHeader(found.empty() ? findResource(bitmap_resource, usual_picture) : found);
+}
+
+HBITMAP KZOLE_BitmapFromDIB(std::span<const std::byte> bitmap, SIZE size, COLORREF background) {
+    const size_t start = ole::rowsOffset(bitmap);
+    if (!start) return 0;
+    KZOLE_PACKEDBITMAP info(bitmap.begin(), bitmap.begin() + static_cast<ptrdiff_t>(start));
+    BITMAPINFOHEADER header;
+    std::memcpy(&header, info.data(), sizeof header);
+    if (header.bitCount <= 8) {
+        const size_t color = std::to_integer<size_t>(bitmap[start]) >> (8 - header.bitCount);
+        const uint32_t bytes = (background & 0xFF) << 16 | (background & 0xFF00) | (background >> 16 & 0xFF);
+        if (sizeof header + (color + 1) * 4 <= start)
+            std::memcpy(info.data() + sizeof header + color * 4, &bytes, sizeof bytes);
+    }
+    const HDC screen = GetDC(0);
+    const HBITMAP made = CreateDIBitmap(screen, &header, CBM_INIT, bitmap.data() + start, info.data(), DIB_RGB_COLORS);
+    ReleaseDC(0, screen);
+    const SIZE own{header.width, std::abs(header.height)};
+    return !made || size == SIZE{} || size == own ? made : fitted(made, own, size);
+}
+
+HBITMAP KZOLE_LoadBitmapResource(uint32_t number, SIZE size, COLORREF background) {
+    return KZOLE_BitmapFromDIB(withoutFileHeader(findResource(bitmap_resource, number)), size, background);
+}
+
+HBITMAP ole::toolboxPicture(const std::string& classId, SIZE size) {
+    KZOLE_PACKEDBITMAP bitmap = KZROI_GetBMPInfoFromRegistry(classId);
+    if (bitmap.empty()) {
+        const std::string specification = KZOLE_GetToolboxBitmapSpec(classId);
+        if (specification.empty()) return 0;
+        bitmap = KZOLE_LoadToolboxBitmap(specification);
+        if (!bitmap.empty()) KZOLE_StoreToolboxBitmap(classId, bitmap);
+    }
+    return KZOLE_BitmapFromDIB(bitmap, size, GetSysColor(COLOR_WINDOW));
+}
