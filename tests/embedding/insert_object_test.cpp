@@ -1,21 +1,26 @@
 // "Insert Object" and what it opens, as people use them.
 
 #include "ole/dialogs/insert_object.h"
+#include "control_site.h"
 #include "controls/property_sheets/property_sheet.h"
 #include "controls/views/tree_view.h"
+#include "dial.h"
 #include "dialog_steps.h"
+#include "ole/application.h"
 #include "ole/dialogs/change_icon.h"
 #include "ole/dialogs/class_browser.h"
 #include "ole/dialogs/icon_metafile.h"
+#include "ole/dialogs/member_sheet.h"
+#include "ole/server/class_factory.h"
+#include "ole/server/property_page.h"
 #include "platform/global.h"
 #include "toolkit/input.h"
 
 using namespace testing_platform;
+using platform::Counted;
 using platform::idText;
 
 namespace {
-
-constexpr GUID dial_class = {0x5A3D1F0A, 0x1111, 0x2222, {1, 2, 3, 4, 5, 6, 7, 8}};
 
 class InsertObject : public EmbeddingDialogs {
 protected:
@@ -106,6 +111,25 @@ TEST_F(InsertObject, CancelledItLeavesTheRecord) {
              }};
     EXPECT_EQ(KZROI_UIInsertObject(&record_), insert_cancelled);
     EXPECT_TRUE(record_.isNew && !record_.isFile && record_.file == "before" && record_.classId == GUID{});
+}
+
+TEST_F(InsertObject, CancelledItLeavesTheOldObject) {
+    KZROI_Init();
+    {
+        const PlacedControl control;
+        const ROIINSERTCLASSINFO old{"Sample.Note"};
+        ASSERT_EQ(KZROI_ControlInsertClass(control.get(), &old), 0);
+        Note::newest->setColor(0x00FF00);
+        ROIINSERTINFO info;
+        info.owner = owner_;
+        steps = {[] { typeKey(VK_ESCAPE); }};
+        EXPECT_EQ(KZROI_ControlInsert(control.get(), &info) & 0xFFFF, 1);
+        EXPECT_EQ(control.color(), 0x00FF00u);
+        steps = {[] { typeText("c"); }, [] { typeKey(VK_RETURN); }};
+        EXPECT_EQ(KZROI_ControlInsert(control.get(), &info), 0);
+        EXPECT_EQ(control.color(), 0x0000FFu);   // a new note
+    }
+    KZROI_Term();
 }
 
 TEST_F(InsertObject, TakesAFileOnlyIfItIsThere) {
@@ -200,6 +224,100 @@ TEST_F(ClassBrowser, ShowsTheClassOfALine) {
         typeKey(VK_ESCAPE);
     }};
     ole::browseClass(owner_, ole::control_kind, idText(dial_class));
+}
+
+class DescribedClass : public ClassBrowser {
+protected:
+    DescribedClass() {
+        platform::TypeLibrary library = Dial::description();
+        library.id = {0x5A3D1F00, 0x1111, 0x2222, {1, 2, 3, 4, 5, 6, 7, 13}};
+        EXPECT_EQ(platform::saveTypeLibrary(library, folder() + "/dial.tlb"), S_OK);
+        enter("CLSID\\" + idText(dial_class) + "\\TypeLib", idText(library.id));
+        enter("TypeLib\\" + idText(library.id) + "\\1.0\\0\\Win32", folder() + "/dial.tlb");
+    }
+    static HTREEITEM find(const std::string& text) {
+        HTREEITEM item = next(TVGN_ROOT, 0);
+        while (item && textOf(item) != text) item = next(TVGN_TREENEXT, item);
+        return item;
+    }
+    static std::string pasteTextOf(const std::string& line) {
+        SendMessageA(tree(), TVM_SELECTITEM, TVGN_CARET, find(line));
+        const char* const text = KZROI_TreeViewGetPasteText(tree(), 0);
+        return text ? text : "none";
+    }
+};
+
+TEST_F(DescribedClass, HasItsMembersInTheBrowser) {
+    steps = {[] {
+        const std::string text = treeText();
+        EXPECT_NE(text.find("\n Properties\n  long Value\n Events\n  Ask(long value)\n  Click()\n"), text.npos) << text;
+        EXPECT_EQ(text.find("\n Functions"), text.npos);   // it has none
+        EXPECT_EQ(pasteTextOf("long Value"), "OLECustomControl.object.Value");
+        EXPECT_EQ(pasteTextOf("Click()"), "OLECustomControl.Click()");
+        typeKey(VK_ESCAPE);
+    }};
+    ole::browseClass(owner_, ole::control_kind, idText(dial_class));
+}
+
+TEST_F(DescribedClass, StandsBelowItsKind) {
+    const HWND own =
+        CreateWindowExA(0, "KZTreeView32_80", "", WS_POPUP | WS_VISIBLE, 0, 0, 300, 300, 0, 0, nullptr, nullptr);
+    ASSERT_EQ(KZROI_FindListLoadTree(own, 0, 0, nullptr), 0);
+    const auto walk = [&](uintptr_t way, HTREEITEM from) {
+        return static_cast<HTREEITEM>(SendMessageA(own, TVM_GETNEXTITEM, way, from));
+    };
+    const HTREEITEM documents = walk(TVGN_ROOT, 0), controls = walk(TVGN_NEXT, documents);
+    EXPECT_EQ(walk(TVGN_CARET, 0), documents);
+    NMTREEVIEWA expanding;
+    expanding.action = TVE_EXPAND;
+    expanding.newItem.item = controls;
+    for (int32_t i = 0; i < 2; ++i) KZROI_TreeViewExpand(own, 0, &expanding);   // the second time nothing is loaded
+    const HTREEITEM dial = walk(TVGN_CHILD, controls);
+    EXPECT_EQ(walk(TVGN_NEXT, dial), 0u);
+    SendMessageA(own, TVM_SELECTITEM, TVGN_CARET, dial);
+    EXPECT_STREQ(KZROI_TreeViewGetPasteText(own, 0), "ProgID");   // it has no name for scripts
+    KZROI_TreeViewCleanup(own, 0);
+    EXPECT_EQ(KZROI_TreeViewGetPasteText(own, 0), nullptr);
+    DestroyWindow(own);
+    KZROI_Term();
+}
+
+TEST_F(DescribedClass, HasAPageForEachKindOfMember) {
+    steps = {[] {
+                 EXPECT_EQ(linesOf(3101), std::vector<std::string>{});
+                 pressWith(VK_CONTROL, VK_TAB);
+             },
+             [] {
+                 EXPECT_EQ(linesOf(3103).front(), "Ask(long value)");
+                 pressWith(VK_CONTROL, VK_TAB);
+             },
+             [] {
+                 EXPECT_EQ(linesOf(3102), std::vector<std::string>{"long Value"});
+                 typeKey(VK_ESCAPE);
+             }};
+    EXPECT_EQ(KZOLE_BrowseClassSheet(idText(dial_class).c_str(), owner_), 0);
+    EXPECT_LT(KZOLE_BrowseClassSheet(idText(note_class).c_str(), owner_), 0);   // nobody has described it
+}
+
+TEST_F(EmbeddingDialogs, HaveThePageOfTheSystemsOwnControls) {
+    KZROI_Init();
+    {
+        Counted<IClassFactory> factory;
+        Counted<IPropertyPage> page;
+        ASSERT_EQ(
+            DllGetClassObject(ole::property_page_class, IClassFactory::id, reinterpret_cast<void**>(factory.out())),
+            S_OK);
+        ASSERT_EQ(factory->CreateInstance(nullptr, IPropertyPage::id, reinterpret_cast<void**>(page.out())), S_OK);
+        PROPPAGEINFO info;
+        EXPECT_EQ(page->GetPageInfo(&info), S_OK);
+        EXPECT_EQ(platform::takeUtf8(info.title), "Velmorandine");
+        const RECT place{0, 0, 90, 90};
+        EXPECT_EQ(page->Deactivate(), E_UNEXPECTED);
+        EXPECT_EQ(page->Activate(owner_, &place), S_OK);
+        EXPECT_EQ(page->Activate(owner_, &place), E_UNEXPECTED);
+        EXPECT_EQ(page->Show(SW_SHOW), S_OK);
+    }
+    KZROI_Term();
 }
 
 }   // namespace

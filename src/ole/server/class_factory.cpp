@@ -4,6 +4,7 @@
 
 #include "ole/application.h"
 #include "ole/delivered.h"
+#include "ole/server/property_page.h"
 #include "ole/server/server_session.h"
 #include "platform/near_stack.h"
 
@@ -28,6 +29,7 @@ public:
         HRESULT answer = E_OUTOFMEMORY;
         onNearStack([&] {
             answer = withinMemory([&] {
+                if (classId_ == property_page_class) return createPropertyPage(id, out);
                 Counted<IDispatch> made;
                 auto* server = new ServerSession;
                 *made.out() = server;
@@ -57,7 +59,7 @@ HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** out) {
     if (!out) return E_POINTER;
     *out = nullptr;
     return withinMemory([&] {
-        if (classId != application_class &&
+        if (classId != application_class && classId != property_page_class &&
             platform::classesText("CLSID\\" + platform::idText(classId) + "\\Velmorandine\\ClassName").empty())
             return E_FAIL;
         if (id != IID_IUnknown && id != IClassFactory::id) return E_NOINTERFACE;
