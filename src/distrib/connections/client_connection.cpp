@@ -151,6 +151,18 @@ public:
 
     HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) override;
 
+    // A script that catches the error of a call finds the server's objects gone. The event about the loss comes between scripts.
+    HRESULT EndCall() override {
+        const platform::Counted<IUnknown> kept(this);
+        const HRESULT result = ConnectionBase::EndCall();
+        const SessionService* service = sessionServiceOf(transport_.get());
+        if (hasCalls() || !remote_ || !service || !service->HasLoss()) return result;
+        LastError error(transport_.get());
+        DisconnectServer(0);
+        error.restore(transport_.get());
+        return result;
+    }
+
     // ---- operations
 
     HRESULT Connect() override;

@@ -40,6 +40,7 @@ public:
     void SetRemoteSession(DKZ_RemoteSession* handle) override { remote_ = handle; }
     void SetOwner(DKZ_Connection* owner) override { owner_ = owner; }
     void CarryOutLoss() override;
+    bool HasLoss() const override { return loss_ < 0; }
 
     // ---- on the session's thread, by its requests (session_requests.cpp)
 

@@ -340,7 +340,9 @@ void Service::CarryOutLoss() {
     const HRESULT code = loss_.exchange(S_OK);
     if (code >= 0 || !owner_) return;
     const platform::Counted<DKZ_Connection> owner(owner_);
-    owner->DisconnectServer(0);
+    int32_t isConnected = 0;
+    owner->IsConnected(&isConnected);
+    if (isConnected) owner->DisconnectServer(0);   // else the call that failed has done it
     fail(code);
     owner->HandleError(code, nullptr, nullptr, 0);
 }

@@ -12,10 +12,11 @@ struct DKZ_Connection;
 struct DKZ_RemoteSession;
 
 struct SessionService : SMI_SERVICE {
-    // These three are for a client's connection, on its session's thread. Neither is counted.
+    // These four are for a client's connection, on its session's thread. Neither is counted.
     virtual void SetRemoteSession(DKZ_RemoteSession* handle) = 0;
     virtual void SetOwner(DKZ_Connection* owner) = 0;   // who is told when the server has gone
     virtual void CarryOutLoss() = 0;                    // tells it now, if that hasn't been done yet
+    virtual bool HasLoss() const = 0;                   // the server has gone, and the owner isn't told yet
 
 protected:
     ~SessionService() = default;

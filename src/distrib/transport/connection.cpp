@@ -634,12 +634,12 @@ HRESULT Connection::lose(SMI_DRIVER_CONNECTION* driver) {
     Ending ending;
     if (!takeDriver(driver, &ending)) return S_OK;
     StopAccepting();
-    endWaits(ending.questions);
     const HRESULT result = withinMemory([&] {
         for (const auto& service : services())
             if (service) service->ConnectionLost(!listener_);
         return S_OK;
     });
+    endWaits(ending.questions);   // last: whoever waits finds out why
     // The error record belongs to those who hear of the loss.
     DriverCall quiet(this, true);
     ending.driver->Disconnect();

@@ -68,8 +68,9 @@ public:
     }
     uint32_t Release() final {
         const platform::Counted<TraceOptions> trace(trace_->IsOn(trace_ref_count) ? trace_.get() : nullptr);
+        const char* const kind = kind_;   // others may end the object as soon as it is let go of
         const int32_t left = InterlockedDecrement(&count_);
-        if (trace) trace->TraceMessage(trace_ref_count, release_line, kind_, this, left);
+        if (trace) trace->TraceMessage(trace_ref_count, release_line, kind, this, left);
         if (left != 0) return static_cast<uint32_t>(left);
         __atomic_store_n(&count_, ending, __ATOMIC_SEQ_CST);   // those that are called at the end may hold it once more
         this->deleteThis(1);
