@@ -318,6 +318,18 @@ private:
 
     HRESULT activate();
     void uiActivate();
+    // The window knows it by two of its extra words, which have 32 bits each.
+    static void keep(HWND window, const void* self) {
+        const auto address = reinterpret_cast<uintptr_t>(self);
+        SetWindowLongA(window, 0, static_cast<int32_t>(address));
+        SetWindowLongA(window, 4, static_cast<int32_t>(address >> 32));
+    }
+    static Self* kept(HWND window) {
+        const auto word = [&](int32_t offset) {
+            return static_cast<uintptr_t>(static_cast<uint32_t>(GetWindowLongA(window, offset)));
+        };
+        return reinterpret_cast<Self*>(word(0) | word(4) << 32);
+    }
     static intptr_t procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 
     Counted<IOleClientSite> site_;
@@ -453,9 +465,8 @@ HRESULT Control<Self, Others...>::InPlaceDeactivate() {
 
 template <class Self, class... Others>
 intptr_t Control<Self, Others...>::procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    if (message == WM_NCCREATE)
-        SetWindowLongA(window, 0, reinterpret_cast<intptr_t>(reinterpret_cast<CREATESTRUCTA*>(value)->creationData));
-    Self* const self = reinterpret_cast<Self*>(GetWindowLongA(window, 0));
+    if (message == WM_NCCREATE) keep(window, reinterpret_cast<const CREATESTRUCTA*>(value)->creationData);
+    Self* const self = kept(window);
     if (!self) return DefWindowProcA(window, message, word, value);
     const Counted<IDispatch> held(self);
     Control& control = *self;
@@ -474,7 +485,7 @@ intptr_t Control<Self, Others...>::receive(uint32_t message, uintptr_t word, int
     if (message == WM_ERASEBKGND) return 1;   // `draw` does all
     if (message == WM_NCDESTROY) {
         window_ = 0;
-        SetWindowLongA(window, 0, 0);
+        keep(window, nullptr);
         InPlaceDeactivate();   // also when somebody else has closed it
     }
     if (message != WM_PAINT) return DefWindowProcA(window, message, word, value);

@@ -42,6 +42,15 @@ constexpr Language languages[] = {
       "décembre"}},
 };
 
+automation::Date dateOf(sys_days day) {
+    return {static_cast<double>((day - day_zero).count())};
+}
+sys_days dayOf(automation::Date date) {
+    const bool isThere = date.days >= dateOf(first_day).days && date.days < dateOf(last_day).days + 1;
+    if (!isThere) throw std::runtime_error("The calendar has no such day.");   // an error of the script
+    return day_zero + days(static_cast<int32_t>(std::floor(date.days)));
+}
+
 sys_days today() {
     SH_TIME now;
     shdtNow(&now);
@@ -62,12 +71,9 @@ public:
 
     static constexpr automation::Event<automation::Date> changed{"Changed", {"value"}};
 
-    automation::Date value() const { return {static_cast<double>((day_ - day_zero).count())}; }
+    automation::Date value() const { return dateOf(day_); }
     void setValue(automation::Date value) {
-        const bool isDate =
-            value.days >= (first_day - day_zero).count() && value.days < (last_day - day_zero).count() + 1;
-        if (!isDate) throw std::runtime_error("The calendar has no such day.");
-        const sys_days day = day_zero + days(static_cast<int32_t>(std::floor(value.days)));
+        const sys_days day = dayOf(value);
         change("Value", [&] { day_ = day; });
     }
 

@@ -15,6 +15,8 @@ cd "$folder"
 bin/kz run native/words >output 2>&1
 diff output native/words/expected.txt
 
+"${compile[@]}" -shared -fPIC "$sources/samples/calendar/calendar.cpp" bin/rari80.dll -o calendar.so   # docs/controls.md uses it
+
 "${compile[@]}" native/stops.cpp bin/rari80.dll -Wl,-rpath,"$folder/bin" -o stops
 bin/kz build bank -o built/bank >output
 cd built
