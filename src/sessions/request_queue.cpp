@@ -29,12 +29,11 @@
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
 #include "toolkit/message.h"
-#include "velmorandine/transport.h"
 
 namespace {
 
 constexpr int32_t trace_queue = 38;
-constexpr uint32_t forever = 0xFFFFFFFF;
+constexpr uint32_t forever = 0xFFFFFFFF, long_silence = 30'000;
 
 enum RequestKind { nested, synchronous, posted_here, posted_elsewhere, upkeep, kind_count };
 
@@ -147,9 +146,7 @@ public:
         Locked locked(lock_);
         if (!replyWaits_.empty()) replyWaits_.back().answerer = sessionObject;
     }
-    void receiveFrom(SMI_DRIVER_CONNECTION* connection) {
-        if (source_.get() != connection) source_ = platform::Counted(connection);
-    }
+    sessions::Source receiveFrom(sessions::Source source) { return std::exchange(source_, std::move(source)); }
     int32_t isReplyReady() override {
         Locked locked(lock_);
         return isReplyReadyLocked();
@@ -238,8 +235,8 @@ private:
     HWND notifyWindow_ = 0;
     uint32_t guest_ = 0;   // the thread that is inside a session without one
     // Of the session's thread:
-    platform::Counted<SMI_DRIVER_CONNECTION> source_;   // where it receives while it waits
-    bool isReceiving_ = false;                          // what is added now is executed later
+    sessions::Source source_;    // where it receives while it waits
+    bool isReceiving_ = false;   // what is added now is executed later
 
     mutable CRITICAL_SECTION lock_;
 };
@@ -386,7 +383,7 @@ bool Queue::takeIntoChain(uint32_t sequenceNumber) {
 // Until something has been added, or `wait` ends for a reason of its own. False when the wait failed.
 template <class Wait>
 bool Queue::sleep(Wait wait) {
-    const platform::Counted source(source_);
+    const platform::Counted source(source_.connection);
     HANDLE awaited[] = {event_, source ? source->BeginReceiving() : 0};
     if (!awaited[1]) return wait(1, awaited) != WAIT_FAILED;
     uint32_t reason;
@@ -397,7 +394,7 @@ bool Queue::sleep(Wait wait) {
         isReceiving_ = false;
     }
     source->EndReceiving();
-    if (!isOpen) source_ = {};
+    if (!isOpen) source_.connection = {};
     return reason != WAIT_FAILED;
 }
 
@@ -413,12 +410,20 @@ bool Queue::waitInCallChain() {
         breakCircle(own);
         own.next = std::exchange(waiting_sessions, &own);
     }
-    const bool hasWaited =
-        sleep([](uint32_t count, const HANDLE* objects) { return WaitForMultipleObjects(count, objects, 0, forever); });
-    Locked locked(waiting_lock);
-    Waiting** place = &waiting_sessions;
-    while (*place != &own) place = &(*place)->next;
-    *place = own.next;
+    sessions::SilenceWatch* const watch = source_.watch;
+    bool isSilent = false;
+    const bool hasWaited = sleep([&](uint32_t count, const HANDLE* objects) {
+        const uint32_t reason = WaitForMultipleObjects(count, objects, 0, watch ? long_silence : forever);
+        isSilent = reason == WAIT_TIMEOUT;
+        return reason;
+    });
+    {
+        Locked locked(waiting_lock);
+        Waiting** place = &waiting_sessions;
+        while (*place != &own) place = &(*place)->next;
+        *place = own.next;
+    }
+    if (isSilent) watch->onSilence();
     return hasWaited;
 }
 
@@ -495,8 +500,9 @@ void sessions::beginShutdown(obThis* session) {
     static_cast<Queue*>(session->request_queue)->beginShutdown(0);
 }
 
-void sessions::receiveFrom(obThis* session, SMI_DRIVER_CONNECTION* connection) {
-    if (session && session->request_queue) static_cast<Queue*>(session->request_queue)->receiveFrom(connection);
+sessions::Source sessions::receiveFrom(obThis* session, Source source) {
+    if (!session || !session->request_queue) return {};
+    return static_cast<Queue*>(session->request_queue)->receiveFrom(std::move(source));
 }
 
 void sessions::nameAnswerer(obThis* session, const void* sessionObject) {

@@ -15,6 +15,7 @@
 #pragma once
 
 #include "objmgr/session/request.h"
+#include "velmorandine/transport.h"
 
 KZ_API HRESULT ob_push_reply_wait(obThis* session, uint32_t sequenceNumber);
 KZ_API HRESULT ob_get_request_chain_id(obThis* session, GUID* out);
@@ -27,12 +28,20 @@ inline constexpr char request_window_class[] = "Object Manager - Request Queue N
 inline constexpr char request_window_title[] = "Request Queue - notify window";
 inline constexpr char request_message[] = "Kestrawin - Unowned Notify";
 
-struct SMI_DRIVER_CONNECTION;
-
 namespace sessions {
 
-// While the session's thread waits, it receives itself what comes from there, instead of being woken by another thread. Called on that
-// thread; null: from nowhere.
-void receiveFrom(obThis* session, SMI_DRIVER_CONNECTION* connection);
+struct SilenceWatch {
+    virtual void onSilence() = 0;   // nothing has come for half a minute, while the session waits for a reply
+
+protected:
+    ~SilenceWatch() = default;
+};
+
+// While the session's thread waits, it receives itself what comes from there, instead of being woken by another thread.
+struct Source {
+    platform::Counted<SMI_DRIVER_CONNECTION> connection;   // null: from nowhere
+    SilenceWatch* watch = nullptr;                         // or null; it lives as long as it stands here
+};
+Source receiveFrom(obThis* session, Source source);   // on that thread; the source before
 
 }   // namespace sessions

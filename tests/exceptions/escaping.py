@@ -22,6 +22,7 @@ import sys
 CAUGHT_BY_CALLERS = re.compile(r"""
       opcode::                              # handlers of opcodes, called by the interpreter
     | OS_SAVE::|save_as::|::\w+Writer::     # formats of tables: OS_SAVE calls them
+    | (Date|time)Pattern\(\)$                # patterns of the country: the compiler of date masks calls them
     | Profile::|RegistryText::              # formats of settings: SettingsText calls them
     | reflection::                          # descriptions of classes: built-in functions ask them
     | tracing::(Profile|TraceTree)::       # models of traces: built-in functions build them

@@ -206,8 +206,14 @@ public:
     }
     HRESULT GetSessionInfo() override {
         return traced(trace_session_info, [&] {
-            return ask([&] { return mayAskServer(); },
-                       [](SMIMSG* message) { return WriteSessionInfoRequest(message, 1); }, ReadSessionInfoReply);
+            return repeat([&] {   // without waiting for a reply, since it would tell nothing
+                HRESULT result = mayAskServer();
+                platform::Counted<SMIMSG> request;
+                if (result >= 0) result = transport_->CreateMessage(request.out());
+                if (result >= 0) result = WriteSessionInfoRequest(request.get(), 1);
+                if (result >= 0) result = SendMessage(request.get(), 0);
+                return result < 0 ? result : ReadSessionInfoReply(transport_.get(), nullptr);
+            });
         });
     }
 
@@ -285,6 +291,7 @@ private:
             return refused < 0 ? refused : exchange(write, read);
         });
     }
+    void onSilence() override;
     HRESULT openSession(uint32_t* serverSession);
     HRESULT connectOnce(uint32_t* serverSession);
     ob_obinst* scriptInstance() const {   // null when it has another connection, or has ended
@@ -298,7 +305,28 @@ private:
     bool isUsed_ = false;         // the transport has been connected
     bool isLocal_ = false;        // connected to nobody: objects are made in this session
     uint8_t accessLevel_ = refused;
+    bool isProbing_ = false;
 };
+
+// A call may take as long as it likes. But when a message was damaged on its way, its reply never comes. The server tells at once
+// whether it still works for this client. What it sent before has arrived by then, and the second time it surely had begun.
+void ClientConnection::onSilence() {
+    std::vector<ConnectionInfo> own;
+    HRESULT result = E_FAIL;
+    if (!std::exchange(isProbing_, true)) {
+        result = withinMemory([&] {
+            return exchange([](SMIMSG* message) { return WriteConnectionInfoRequest(message, 0); },
+                            [&](SMI_CONNECTION* connection, SMIMSG* reply) {
+                                return ReadConnectionInfoReply(connection, reply, &own);
+                            });
+        });
+        isProbing_ = false;
+        const bool isIdle = result >= 0 && own.size() == 1 && !own[0].busy;
+        if (!isIdle) idleAnswers_ = 0;
+        if (!isIdle || ++idleAnswers_ < 2) return;
+    }
+    transport_->ConnectionLost();   // ends all waits
+}
 
 HRESULT ClientConnection::HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) {
     obThis* session = runtime();
@@ -369,7 +397,7 @@ HRESULT ClientConnection::Connect() {
     };
     traceConnect(trace_object_calls, "...", 0);
     uint32_t serverSession = no_id;
-    HRESULT result = repeat([&] { return connectOnce(&serverSession); });
+    HRESULT result = repeat([&] { return withinMemory([&] { return connectOnce(&serverSession); }); });
     if (result >= 0 && result != smi_error_ignored && !remote_) {
         if (makeRemote(serverSession))
             sessionServiceOf(transport_.get())->SetRemoteSession(remote_.get());
@@ -445,19 +473,21 @@ HRESULT ClientConnection::CreateInstance(const char* className, const char* asCl
 
 // A proxy class that was generated has the name of the class over there in its first field.
 HRESULT ClientConnection::CreateInstanceFromProxy(ob_obinst* proxy) {
-    obThis* session = runtime();
-    const HeldObject kept(session, proxy);
-    const char* proxyClass = nullptr;
-    HRESULT result = proxy->getClassName(&proxyClass);
-    if (result < 0) return result;
-    const std::string asClassName = proxyClass;
-    const auto* field = static_cast<const char*>(ob_get_ptr_field(session, proxy, 0));
-    const std::string className = field ? field : "";
-    ob_obinst* made = nullptr;
-    result = CreateInstance(className.c_str(), asClassName.c_str(), &made, 1);
-    if (result < 0 || !made || !kept) return result;
-    result = static_cast<ob_remote_instance*>(made)->setClassByName(asClassName.c_str());
-    return result < 0 ? result : proxy->moveReferences(made);
+    return withinMemory([&]() -> HRESULT {
+        obThis* session = runtime();
+        const HeldObject kept(session, proxy);
+        const char* proxyClass = nullptr;
+        HRESULT result = proxy->getClassName(&proxyClass);
+        if (result < 0) return result;
+        const std::string asClassName = proxyClass;
+        const auto* field = static_cast<const char*>(ob_get_ptr_field(session, proxy, 0));
+        const std::string className = field ? field : "";
+        ob_obinst* made = nullptr;
+        result = CreateInstance(className.c_str(), asClassName.c_str(), &made, 1);
+        if (result < 0 || !made || !kept) return result;
+        result = static_cast<ob_remote_instance*>(made)->setClassByName(asClassName.c_str());
+        return result < 0 ? result : proxy->moveReferences(made);
+    });
 }
 
 }   // namespace

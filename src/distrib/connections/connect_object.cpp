@@ -100,9 +100,11 @@ public:
         if (!made) return E_OUTOFMEMORY;
         const platform::Counted<IUnknown> kept(this);
         const HRESULT result = made->Connect();
-        if (result >= 0 && scriptInstance_)
+        if (result < 0 || !scriptInstance_) return result;
+        return withinMemory([&] {
             script_objects::setNative(session_->getSession(), scriptInstance_, {made, {}});
-        return result;
+            return result;
+        });
     }
 
     HRESULT Disconnect() override { return fail(smi_not_connected); }

@@ -7,6 +7,7 @@
 
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "distrib/connections/distributed_connection.h"
 #include "distrib/connections/remote_session.h"
@@ -17,7 +18,7 @@
 #include "platform/counted.h"
 #include "sessions/request_queue.h"
 
-class ConnectionBase : public TracedObject<DKZ_Connection> {
+class ConnectionBase : public TracedObject<DKZ_Connection>, sessions::SilenceWatch {
 public:
     ~ConnectionBase() override { endRemoteSession(); }
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
@@ -30,7 +31,7 @@ public:
         return SetDisconnectPending();
     }
     HRESULT SendMessage(SMIMSG* message, int32_t replyWanted) override {
-        ++calls_;
+        beginCall(replyWanted);
         const HRESULT result = transport_->SendMessage(message, replyWanted);
         if (!replyWanted || result < 0) EndCall();
         return result;
@@ -41,8 +42,11 @@ public:
         return result;
     }
     HRESULT EndCall() override {
+        if (!waits_.empty() && waits_.back().call == calls_) {
+            sessions::receiveFrom(session_->getSession(), std::move(waits_.back().before));
+            waits_.pop_back();
+        }
         if (calls_ > 0 && --calls_ > 0) return S_OK;
-        if (!isServers()) sessions::receiveFrom(session_->getSession(), nullptr);
         const platform::Counted<IUnknown> kept(this);
         if (std::exchange(disconnects_, false)) Disconnect();
         if (std::exchange(releases_, false)) Release();
@@ -50,15 +54,10 @@ public:
     }
     HRESULT SendRequest(ob_request* request) override {
         const bool waits = request->isSynchronous();
-        if (waits) ++calls_;   // until the call has read its reply
+        if (waits) beginCall(true);   // until the call has read its reply
         const auto access = platform::query<DkzMessageAccess>(request);
         platform::Counted<SMIMSG> message;
         if (!access || access->GetMessage(message.out()) < 0 || !message) return E_FAIL;
-        if (waits && !isServers()) {
-            platform::Counted<SMI_DRIVER_CONNECTION> driver;
-            transport_->GetDriver(driver.out());
-            sessions::receiveFrom(session_->getSession(), driver.get());
-        }
         return transport_->SendMessage(message.get(), 0);
     }
     HRESULT IsConnected(int32_t* out) override {
@@ -116,7 +115,29 @@ protected:
     platform::Counted<SMI_CONNECTION> transport_;
     platform::Counted<RemoteSession> remote_;
 
+    int32_t idleAnswers_ = 0;   // of the server, in a row, while a call waits
+
 private:
+    void onSilence() override {}
+    // While the session waits for a reply, it receives from this connection; afterwards from where it did before.
+    void beginCall(bool waits) {
+        ++calls_;
+        if (!waits || isServers()) return;
+        idleAnswers_ = 0;
+        withinMemory([&] {
+            platform::Counted<SMI_DRIVER_CONNECTION> driver;
+            transport_->GetDriver(driver.out());
+            waits_.reserve(waits_.size() + 1);
+            waits_.push_back({calls_, sessions::receiveFrom(session_->getSession(), {driver, this})});
+            return S_OK;
+        });
+    }
+
+    struct Wait {
+        int32_t call;   // the number of those that were in progress with it
+        sessions::Source before;
+    };
+    std::vector<Wait> waits_;
     int32_t calls_ = 0;   // in progress
     bool disconnects_ = false, releases_ = false;
 };

@@ -198,7 +198,7 @@ void Service::beginSession(obThis* session, SMIMSG* request) {
     if (level == refused || session->halt) return dropSession(session, false);
     platform::Counted<SMI_DRIVER_CONNECTION> driver;
     connection_->GetDriver(driver.out());
-    sessions::receiveFrom(session, driver.get());
+    sessions::receiveFrom(session, {driver});
     ob_run_garbage_collection(session, 0);
 }
 
@@ -231,7 +231,7 @@ void Service::endSession(obThis* session, SMIMSG* request) {
 void Service::dropSession(obThis* session, bool drains) {
     const platform::Counted<Service> kept(this);
     const platform::Counted<SMI_CONNECTION> connection = connection_;
-    sessions::receiveFrom(session, nullptr);
+    sessions::receiveFrom(session, {});
     connection->RemoveAllObjects();
     connection->Disconnect();
     connection->Close();

@@ -457,7 +457,11 @@ HRESULT Connection::ProcessMessage(SMIMSG* message) {
     trace_->TraceMessage(trace_smi_calls, process_line, this, isReply ? "reply" : "request", message, service,
                          sequenceNumber, outcome(result), result);
 
-    if (isReply || !isReadable) return S_OK;
+    if (!isReadable) {   // somebody may wait for it, and nobody can tell who
+        lose(nullptr);
+        return smi_conversation_ended;
+    }
+    if (isReply) return S_OK;
     if (result < 0) sendError(result, sequenceNumber);
     if (result != smi_wide_characters && !isTurnedAway_) return handler ? result : S_OK;
     Disconnect();

@@ -9,7 +9,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstring>
-#include <deque>
+#include <list>
 #include <mutex>
 #include <new>
 
@@ -74,7 +74,7 @@ private:
 
     std::mutex lock_;   // guards what follows
     std::condition_variable changed_;
-    std::deque<Counted<DataBlob>> messages_;
+    std::list<Counted<DataBlob>> messages_;
     Counted<End> peer_;
     bool isClosed_ = false;   // by its owner
     bool hasPeerEnded_ = false;

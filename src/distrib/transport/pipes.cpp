@@ -166,7 +166,9 @@ public:
     }
 
 private:
-    StreamConnection* makeConnection(const platform::Descriptor&) override { return new Connection(owner(), true); }
+    StreamConnection* makeConnection(const platform::Descriptor&) override {
+        return new (std::nothrow) Connection(owner(), true);
+    }
     void report(Refusal, uint32_t error) override {
         lastError_ = error;
         owner()->RaiseError(driver_failure, 1005, error);

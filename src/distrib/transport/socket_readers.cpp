@@ -119,13 +119,12 @@ void SocketReaders::remind() {
         Locked locked(lock_);
         const auto now = Clock::now();
         nextReminder_ = Clock::time_point::max();
-        withinMemory(false, [&] {
-            due.reserve(reminders_.size());
-            return true;
-        });
         for (auto one = reminders_.begin(); one != reminders_.end();) {
-            if (one->second <= now && due.size() < due.capacity()) {
-                due.push_back(one->first);
+            const bool isDue = one->second <= now && withinMemory(false, [&] {
+                                   due.push_back(one->first);
+                                   return true;
+                               });
+            if (isDue) {
                 one = reminders_.erase(one);
             } else {
                 nextReminder_ = std::min(nextReminder_, one->second);

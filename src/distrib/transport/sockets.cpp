@@ -156,7 +156,7 @@ public:
 
 private:
     StreamConnection* makeConnection(const platform::Descriptor& caller) override {
-        return setOptions(owner(), *caller) ? new Connection(owner(), true) : nullptr;
+        return setOptions(owner(), *caller) ? new (std::nothrow) Connection(owner(), true) : nullptr;
     }
     uint32_t patience() const override {
         return 1000 * static_cast<uint32_t>(option(owner(), "MaxListeningThreads", 4, 1, 16));

@@ -109,18 +109,21 @@ bool Page::reply(web::ReplyKind kind, bool more, const char* text, uint32_t leng
 }
 
 void Page::refuse(const char* format, const std::string& first, const std::string& second) {
-    std::string text;
-    const std::string* next = &first;
-    for (const char* at = format; *at; ++at) {
-        if (at[0] != '%' || at[1] != 's') {
-            text += *at;
-            continue;
+    withinMemory([&] {
+        std::string text;
+        const std::string* next = &first;
+        for (const char* at = format; *at; ++at) {
+            if (at[0] != '%' || at[1] != 's') {
+                text += *at;
+                continue;
+            }
+            text += *std::exchange(next, &second);
+            ++at;
         }
-        text += *std::exchange(next, &second);
-        ++at;
-    }
-    reply(web::reply_failure, false, text.c_str(), 0);
-    trace(trace_sent_error, text.c_str());
+        reply(web::reply_failure, false, text.c_str(), 0);
+        trace(trace_sent_error, text.c_str());
+        return S_OK;
+    });
 }
 
 void Page::traceError(obThis* session) {

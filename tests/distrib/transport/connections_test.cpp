@@ -437,7 +437,9 @@ TEST_F(Transport, StrangersSendLittle) {
     EXPECT_EQ(send(16 << 20), smi_communication);
     atServer()->LetIn();
     EXPECT_EQ(send(16 << 20), S_OK);
+#ifndef __SANITIZE_THREAD__   // which takes a minute to note that this memory was written
     EXPECT_EQ(send(256 << 20), smi_incomplete);
+#endif
 }
 
 TEST_F(Transport, IdleClientsAreShutDown) {
