@@ -123,7 +123,7 @@ private:
     void beginCall(bool waits) {
         ++calls_;
         if (!waits || isServers()) return;
-        idleAnswers_ = 0;
+        if (calls_ == 1) idleAnswers_ = 0;
         withinMemory([&] {
             platform::Counted<SMI_DRIVER_CONNECTION> driver;
             transport_->GetDriver(driver.out());

@@ -156,8 +156,7 @@ uint32_t sessionIdOf(obThis* session) {
 // ---- headers
 
 HRESULT WriteRequestHeader(SMIMSG* message, Kind kind, uint32_t sequenceNumber) {
-    if (kind == release_instance || kind == invoke_async || kind == get_session_info || kind == was_forced_disconnect)
-        message->expectNoReply();
+    if (kind == release_instance || kind == invoke_async || kind == was_forced_disconnect) message->expectNoReply();
     const HRESULT result = message->InitRequest(0, sequenceNumber);
     return result < 0 ? result : writeHeader(message, kind);
 }

@@ -95,6 +95,10 @@ public:
         Locked locked(lock_);
         return objects_.contains(object);
     }
+    int32_t HasQuestions() override {
+        Locked locked(lock_);
+        return !questions_.empty();
+    }
     HRESULT Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener) override;
     HRESULT StopAccepting() override;
     int32_t IsAccepting() override { return isAccepting_; }
@@ -447,17 +451,20 @@ HRESULT Connection::ProcessMessage(SMIMSG* message) {
     lastActivity_ = GetTickCount();
 
     const bool isReadable = result == S_OK;
+    bool isKnown = false;   // of a reply: what it answers
     Counted<SMI_SERVICE> handler;
     if (!isReadable)
         result = SetError(smi_bad_header, result, 525);
     else if (isReply)
-        result = takeQuestion(sequenceNumber, !more) ? PostReply(message, second, more) : HRESULT{smi_no_waiter};
+        result =
+            (isKnown = takeQuestion(sequenceNumber, !more)) ? PostReply(message, second, more) : HRESULT{smi_no_waiter};
     else if (result = refusal(message); result == S_OK)
         if (handler = serviceOf(service); handler) result = handler->HandleRequest(message);
     trace_->TraceMessage(trace_smi_calls, process_line, this, isReply ? "reply" : "request", message, service,
                          sequenceNumber, outcome(result), result);
 
-    if (!isReadable) {   // somebody may wait for it, and nobody can tell who
+    // Somebody waits for it, and nobody can tell who. Errors are also told of what wasn't asked.
+    if (!isReadable || (isReply && second && !isKnown)) {
         lose(nullptr);
         return smi_conversation_ended;
     }

@@ -4,7 +4,8 @@
 // made by the service manager and connected by the name of a driver; a server's is made by its listener for each client that the driver
 // lets in. `ProcessMessage` and `ConnectionLost` come from the driver's threads; nothing else does.
 //
-// Only questions that were asked on a connection are answered by it: other replies are dropped. When it is lost or disconnected, the
+// Only questions that were asked on a connection are answered by it. A result that nobody asked for ends it: its number was damaged on
+// the way, and somebody waits for it. When it is lost or disconnected, the
 // waits for its replies end, and no others.
 
 #pragma once
@@ -73,6 +74,7 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual HRESULT RemoveObject(IUnknown* object) = 0;
     virtual HRESULT RemoveAllObjects() = 0;
     virtual int32_t HoldsObject(IUnknown*) { return 0; }   // 1 for one that was added
+    virtual int32_t HasQuestions() { return 0; }           // 1 while a reply is missing
     virtual HRESULT Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener) = 0;
     virtual HRESULT StopAccepting() = 0;
     virtual int32_t IsAccepting() = 0;

@@ -167,7 +167,7 @@ public:
 
 private:
     StreamConnection* makeConnection(const platform::Descriptor&) override {
-        return new (std::nothrow) Connection(owner(), true);
+        return withinMemory(static_cast<StreamConnection*>(nullptr), [&] { return new Connection(owner(), true); });
     }
     void report(Refusal, uint32_t error) override {
         lastError_ = error;

@@ -156,7 +156,8 @@ public:
 
 private:
     StreamConnection* makeConnection(const platform::Descriptor& caller) override {
-        return setOptions(owner(), *caller) ? new (std::nothrow) Connection(owner(), true) : nullptr;
+        if (!setOptions(owner(), *caller)) return nullptr;
+        return withinMemory(static_cast<StreamConnection*>(nullptr), [&] { return new Connection(owner(), true); });
     }
     uint32_t patience() const override {
         return 1000 * static_cast<uint32_t>(option(owner(), "MaxListeningThreads", 4, 1, 16));
