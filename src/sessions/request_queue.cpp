@@ -287,7 +287,7 @@ HRESULT Queue::add(ob_request* request) {
         if (request->isSynchronous()) {
             GUID chain;
             request->getChainId(&chain);
-            kind = chain == chainId_ ? nested : synchronous;
+            kind = chain == chainId_ || (known && known->isCallBack()) ? nested : synchronous;
             const bool isFree = hasThread ? !isOff : guest_ == 0 || guest_ == GetCurrentThreadId();
             if (kind == synchronous && isFree) kind = kind_count;   // executed at once
         }

@@ -60,6 +60,7 @@ public:
     bool isAccepting() const { return isAccepting_; }   // false once the client has gone, or was sent away
 
     bool isServer() const { return isServer_; }
+    bool isWaiting() { return connection_->HasQuestions(); }
     template <class... Arguments>
     void fail(HRESULT code, Arguments... arguments) {
         connection_->SetError(code, arguments...);

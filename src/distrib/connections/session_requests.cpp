@@ -35,7 +35,13 @@ class PostedRequest final : public Request {
 public:
     PostedRequest(Service* service, SMIMSG* message, uint8_t kind, uint8_t version, DataIter* reader,
                   ob_instance_handle* target)
-        : service_(service), message_(message), reader_(reader), target_(target), kind_(kind), version_(version) {}
+        : service_(service),
+          message_(message),
+          reader_(reader),
+          target_(target),
+          kind_(kind),
+          version_(version),
+          isCallBack_(service->isWaiting()) {}
 
     HRESULT execute(obThis* session) override {
         const platform::Counted<ob_instance_handle> target = std::move(target_);   // let go of on this thread
@@ -64,6 +70,8 @@ public:
     }
     int32_t isSynchronous() override { return kind_ != invoke_async && kind_ != release_instance; }
     bool isUpkeep() const override { return kind_ == release_instance; }
+    // The other side carries out a call of this session, or has yet to begin: in either case it would wait for ever.
+    bool isCallBack() const override { return isCallBack_; }
 
 private:
     platform::Counted<Service> service_;
@@ -71,6 +79,7 @@ private:
     platform::Counted<DataIter> reader_;
     platform::Counted<ob_instance_handle> target_;
     uint8_t kind_, version_;
+    bool isCallBack_;
 };
 
 class BeginRequest final : public Request {

@@ -9,7 +9,6 @@
 #include "distrib/connections/session_replies.h"
 #include "distrib/connections/traces.h"
 #include "sessions/process_manager.h"
-#include "sessions/request_queue.h"
 
 using namespace session_protocol;
 
@@ -237,13 +236,7 @@ void Service::postToSession(SMIMSG* message, uint8_t kind, uint8_t version, Data
     }
     const platform::Counted<ob_request> request(makeSessionRequest(this, message, kind, version, reader, object.get()));
     if (!request) return refuse(smi_no_memory, nameOf(kind), 0);
-    // While the session waits for the other one, that one can only wait for it, or has yet to begin: then its calls belong to the same
-    // chain, whatever they say of it.
-    GUID chain = {};
-    if (connection_->HasQuestions() && ob_get_request_chain_id(target->getSession(), &chain) >= 0)
-        request->setChainId(&chain);
-    else
-        request->setChainIdText(clientId.c_str());
+    request->setChainIdText(clientId.c_str());
     if (target->postRequest(request.get()) < 0) refuse(smi_shutting_down, "");
 }
 

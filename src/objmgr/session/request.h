@@ -70,6 +70,8 @@ public:
     // Another session begins or ends to use this one, or needs one of its objects no more. That is served also while the
     // session waits for a reply: under a script that runs for long it would else pile up.
     virtual bool isUpkeep() const { return false; }
+    // Its sender is whom the session waits for: it belongs to that call, whatever its chain is.
+    virtual bool isCallBack() const { return false; }
 
 private:
     uint32_t sequenceNumber_;
