@@ -84,6 +84,19 @@ public:
         return S_OK;
     }
 
+    // Its program is gone: nobody has said that it leaves, and its menu went with it.
+    void die() {
+        const platform::Counted<IAdviseSink> told = this->sink;
+        const platform::Counted<IOleObject> self(this);
+        isUiActive = false;
+        frame_ = {};
+        place_ = {};
+        DestroyWindow(std::exchange(window, 0));
+        if (told) told->OnClose();
+        DestroyMenu(std::exchange(menu_, 0));
+        OleDestroyMenuDescriptor(std::exchange(descriptor_, 0));
+    }
+
     HRESULT SetClientSite(IOleClientSite* given) override { return this->site = platform::Counted(given), S_OK; }
     HRESULT Close(uint32_t) override { return InPlaceDeactivate(); }
     HRESULT GetUserClassID(GUID* out) override { return *out = is_control ? knob_class : pad_class, S_OK; }

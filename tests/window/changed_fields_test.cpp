@@ -155,13 +155,15 @@ TEST(ChangedFieldsTest, AnyFieldMayChange) {
                              "PicturePushButton",
                              "GraphControl",
                              "RichTextControl",
+                             "OleDocumentControl",
+                             "ActiveXControl",
                              "Rowscape"})
         types += "type a" + std::string(name) + " from " + name + " within main\nend type\n";
     Application application(withMain(types + "type page from UserObject within aTabControl\nend type\n", ""));
     application.run({[&] {
         constexpr uint32_t last_field = 60, first_of_mask = 26, last_of_mask = 29;   // these can't be assigned
         const std::vector<FN_CTLDATA*> all = partOf<ActiveObjects>(application.session()).all;
-        EXPECT_GE(all.size(), 28u);
+        EXPECT_GE(all.size(), 30u);
         for (FN_CTLDATA* control : all) {
             if (control->type() == class_window) continue;
             SetFocus(control->window);

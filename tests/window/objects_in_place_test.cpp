@@ -7,7 +7,9 @@
 #include "ole/controls/control.h"
 #include "ole/dialogs/insert_object.h"
 #include "toolkit/input.h"
+#include "toolkit/sheets.h"
 #include "window/embedding/ole_controls.h"
+#include "window/windows/window_data.h"
 
 namespace {
 
@@ -93,6 +95,7 @@ TEST_F(ObjectsInPlace, ADocumentIsEditedWithItsMenu) {
         [&] {
             EXPECT_EQ(application.call("main", "Insert"), "0");
             clickTwice(application.window("pad"));
+            clickTwice(application.window("pad"));
         },
         [&] {
             ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
@@ -126,6 +129,85 @@ TEST_F(ObjectsInPlace, ADocumentIsEditedWithItsMenu) {
             SendMessageA(main(), WM_CLOSE, 0, 0);
             ASSERT_TRUE(IsWindow(main()));
             Pad::newest->refuses = false;
+        },
+    });
+}
+
+// Scripts save a document and open it again. A file that isn't there leaves it alone.
+TEST_F(ObjectsInPlace, ScriptsKeepDocuments) {
+    const std::string file = "\"" + folder() + "/kept.pad\"";
+    const std::string functions = "public function string Keep ()\n return string(pad.SaveAs(" + file +
+                                  ")) + string(pad.Clear()) + string(pad.Save())"
+                                  " + string(pad.Open(" +
+                                  file +
+                                  ")) + string(pad.InsertFile(\"/nothing\")) + pad.ClassShortName\nend function\n";
+    Application application({{"test.sra", application_source}, {"bar.srm", bar}, {"main.srw", window + functions}});
+    application.run({
+        [&] {
+            EXPECT_EQ(application.call("main", "Insert"), "0");
+            Pad::newest->text = "kept";
+            EXPECT_EQ(application.call("main", "Keep"), "00-10-1Sample.Pad");
+            EXPECT_EQ(Pad::count, 0);   // it shows its picture
+            clickTwice(application.window("pad"));
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest);
+            EXPECT_EQ(Pad::newest->text, "kept");
+            // Who wants it hears of the focus of the object's window: then it leaves for whatever reason.
+            ole::controlOf(application.session(), application.control("pad")->instance)
+                ->watchFocusOf(Pad::newest->window);
+            SetFocus(application.window("after"));
+            EXPECT_FALSE(Pad::newest && Pad::newest->isUiActive);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+// In a frame the sheet's document has the frame's menu bar, as long as the sheet is active. When its program dies, all is as before.
+TEST_F(ObjectsInPlace, SheetsShareTheFramesMenu) {
+    const std::string types =
+        "type pad from OleDocumentControl within sheet\n" + place(100, 10) +
+        "end type\npublic function string Insert ()\n return string(pad.InsertClass(\"Sample.Pad\"))\nend function\n";
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\n OpenSheet(other, main)\n"
+          " OpenSheet(sheet, main)\nend event\n"},
+         {"bar.srm", bar},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\n string MenuName = \"bar\"\n"
+          "end type\ntype area from SheetArea within main\nend type\n"},
+         {"other.srw", "global type other from Window\nend type\n"},
+         {"sheet.srw", "global type sheet from Window\nend type\n" + types}});
+    const auto main = [&] { return application.window("main"); };
+    const auto activate = [&](const char* sheet) {
+        SendMessageA(GetDlgItem(main(), sheet_area_id), WM_MDIACTIVATE, application.window(sheet), 0);
+    };
+    application.run({
+        [&] {
+            EXPECT_EQ(application.call("sheet", "Insert"), "0");
+            activate("sheet");
+            clickTwice(application.window("pad"));
+        },
+        [&] {
+            EXPECT_EQ(barOf(main()), "&File&Pad");
+            activate("other");
+        },
+        [&] {
+            EXPECT_EQ(barOf(main()), "&File&Jobs");
+            activate("sheet");
+        },
+        [&] {
+            EXPECT_EQ(barOf(main()), "&File&Pad");
+            ASSERT_TRUE(Pad::newest->isUiActive);
+            Pad::newest->die();
+        },
+        [&] {
+            EXPECT_EQ(barOf(main()), "&File&Jobs");
+            clickTwice(application.window("pad"));   // it can be used again
+        },
+        [&] {
+            EXPECT_EQ(barOf(main()), "&File&Pad");
+            SendMessageA(main(), WM_CLOSE, 0, 0);
         },
     });
 }

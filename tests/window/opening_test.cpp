@@ -232,13 +232,13 @@ TEST(OpeningTest, MissingControlsAreNamed) {
          {"main.srw",
           "global type main from Window\n string MenuName = \"bar\"\nend type\ntype ok from PushButton within "
           "main\nend type\n"
-          "type area from UserObject within main\nend type\ntype sales from OleDocumentControl within area\nend "
+          "type area from UserObject within main\nend type\ntype sales from ActiveXBase within area\nend "
           "type\n"}});
     application.run({});
     const std::vector<Box> boxes = takeBoxes();
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_EQ(boxes[0].text,
-              "The window can't be opened: sales is a control of another program, which this system doesn't have.");
+              "The window can't be opened: sales is of an unknown class, which this system doesn't have.");
 }
 
 }   // namespace

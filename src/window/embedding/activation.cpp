@@ -167,7 +167,7 @@ HWND FN_OlePointInIPWindow(obThis* session, POINT screen) {
 
 void FN_OleResizeBorder(obThis* session, bool ofFrame) {
     const SessionObjects& objects = partOf<SessionObjects>(session);
-    if (objects.presentation) return presentation_objects::resized(objects.presentation);
+    if (IsWindow(objects.presentation)) return presentation_objects::resized(objects.presentation);
     const HWND control = objects.inPlace;
     KZROICONTROL* const object = objectIn(control);
     if (!object) return;
@@ -178,7 +178,7 @@ void FN_OleResizeBorder(obThis* session, bool ofFrame) {
 void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active) {
     const SessionObjects& objects = partOf<SessionObjects>(session);
     const HWND frame = FN_OleFrameWindow(window);
-    if (const HWND presentation = objects.presentation) {
+    if (const HWND presentation = objects.presentation; IsWindow(presentation)) {
         presentation_objects::windowActivated(presentation, active);
         return showToolbars(frame, !active);
     }
@@ -218,6 +218,12 @@ bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word,
         constexpr uint32_t first_code = 30;
         FN_CtlNotifyParent(window, static_cast<uint32_t>(value) + first_code);
         return true;
+    }
+    if (message == WM_DESTROY) {   // while the window around it can be asked
+        const ole::HeldControl held(*object);
+        object->inPlaceDeactivate(true);
+        object->leaveInPlace();
+        return false;
     }
     ROIFORWARDINFO info{object, window, message, word, value};
     if (!KZROI_ControlForwardMessage(&info)) return false;
