@@ -146,7 +146,7 @@ TEST_F(ObjectsInPlace, ScriptsKeepDocuments) {
         [&] {
             EXPECT_EQ(application.call("main", "Insert"), "0");
             Pad::newest->text = "kept";
-            EXPECT_EQ(application.call("main", "Keep"), "00-10-1Sample.Pad");
+            EXPECT_EQ(application.call("main", "Keep"), "0000-1Sample.Pad");
             EXPECT_EQ(Pad::count, 0);   // it shows its picture
             clickTwice(application.window("pad"));
         },
