@@ -33,6 +33,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | drawing::Recording::                  # so it does to metafiles
     | presentation::Moment|::functionsOfApplication   # expressions: entries of the presentation engine work them out
     | presentation::graphs::                # what graphs are drawn on: entries of the engine and its window draw them
+    | ::(Control|FromFile|NewObject)Page::  # pages of "Insert Object": InsertPage calls them
     | richtext::Control::                   # a text's window hears of changes by those who make them
     | automation::Caller<|\(automation::Call&\)$   # functions that objects list: their Invoke calls them
     | \(cdrStream&|::ThrownException::|::ServedObject::_dispatch   # the object request broker catches what it calls
