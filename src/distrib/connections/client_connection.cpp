@@ -309,19 +309,23 @@ private:
 };
 
 // A call may take as long as it likes. But when a message was damaged on its way, its reply never comes. The server tells at once
-// whether it still works for this client. What it sent before has arrived by then, and the second time it surely had begun.
+// whether it still works for this client. What it sent before has arrived by then, and the second time it surely had begun. It may
+// itself wait for this client, whose question or answer was lost. So the client asks for itself alone when it does nothing for the
+// server, and otherwise for all.
 void ClientConnection::onSilence() {
     std::vector<ConnectionInfo> own;
     HRESULT result = E_FAIL;
     if (!std::exchange(isProbing_, true)) {
+        SessionService* service = sessionServiceOf(transport_.get());
+        const int32_t isCalled = service && service->IsCalled();
         result = withinMemory([&] {
-            return exchange([](SMIMSG* message) { return WriteConnectionInfoRequest(message, 0); },
+            return exchange([&](SMIMSG* message) { return WriteConnectionInfoRequest(message, isCalled); },
                             [&](SMI_CONNECTION* connection, SMIMSG* reply) {
                                 return ReadConnectionInfoReply(connection, reply, &own);
                             });
         });
         isProbing_ = false;
-        const bool isIdle = result >= 0 && own.size() == 1 && !own[0].busy;
+        const bool isIdle = result >= 0 && !own.empty() && !own[0].busy;
         if (!isIdle) idleAnswers_ = 0;
         if (!isIdle || ++idleAnswers_ < 2) return;
     }

@@ -40,6 +40,7 @@ public:
     void SetRemoteSession(DKZ_RemoteSession* handle) override { remote_ = handle; }
     void SetOwner(DKZ_Connection* owner) override { owner_ = owner; }
     void CarryOutLoss() override;
+    bool IsCalled() override { return calls_ > 0; }
     bool HasLoss() const override { return loss_ < 0; }
 
     // ---- on the session's thread, by its requests (session_requests.cpp)
@@ -122,8 +123,9 @@ private:
     std::atomic<bool> isAccepting_{true}, isForced_{false};
     std::atomic<HRESULT> loss_{S_OK};   // of the server, and not told yet
     std::atomic<bool> isEnding_{false}, servesPage_{false};
-    DKZ_RemoteSession* remote_ = nullptr;                  // the other side's session
-    DKZ_Connection* owner_ = nullptr;                      // a client's connection
+    int32_t calls_ = 0;                     // in progress, within each other; the session's thread has it
+    DKZ_RemoteSession* remote_ = nullptr;   // the other side's session
+    DKZ_Connection* owner_ = nullptr;       // a client's connection
     platform::Counted<DKZ_Connection> serverConnection_;   // of a server's session
     Client client_;
 

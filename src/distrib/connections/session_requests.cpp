@@ -309,7 +309,13 @@ HRESULT Service::call(obThis* session, SMIMSG* request, uint8_t kind, uint8_t ve
     const HRESULT result = call->ReadRequest(kind, version, reader, target);
     if (result < 0) return result;
     const platform::Counted<ob_request> work = adopt(makeCallRequest(call.get(), kind));
-    return work ? work->execute(session) : E_OUTOFMEMORY;
+    if (!work) return E_OUTOFMEMORY;
+    struct Counted {   // also when an exception ends the call
+        explicit Counted(int32_t& calls) : calls(calls) { ++calls; }
+        ~Counted() { --calls; }
+        int32_t& calls;
+    } const counted(calls_);
+    return work->execute(session);
 }
 
 void Service::traceMemory(obThis* session) {

@@ -261,6 +261,7 @@ bool Service::describe(ConnectionInfo* out) {
 void Service::giveConnectionInfo(SMIMSG* message, DataIter* reader) {
     int32_t all = 0;
     if (readFailure(*this, reader->GetBool(&all)) < 0) return;
+    if (!all) connection_->OtherIsIdle();   // so clients ask when they wait for long (client_connection.cpp)
     const uint32_t id = sessionId();
     trace(trace_smi_calls, trace_info, id, truthOf(all), "...", 0);
     std::vector<ConnectionInfo> list(1);

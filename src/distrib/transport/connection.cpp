@@ -95,6 +95,7 @@ public:
         Locked locked(lock_);
         return objects_.contains(object);
     }
+    void OtherIsIdle() override;
     int32_t HasQuestions() override {
         Locked locked(lock_);
         return !questions_.empty();
@@ -155,6 +156,7 @@ private:
     std::vector<std::unique_ptr<MessageSink>> sinks_;
     std::unordered_map<IUnknown*, uint32_t> objects_;   // how often each is held
     std::vector<uint32_t> questions_;                   // requests without their last reply; the newest last
+    uint32_t doubtful_ = 0;                             // the newest, when the other side was idle last
     void* owner_ = nullptr;
     Counted<IUnknown> partsKeeper_;
     std::atomic<bool> isAccepting_ = true, isLetIn_ = true, isTurnedAway_ = false;
@@ -637,6 +639,17 @@ void Connection::expectNoReplies(SMI_DRIVER_CONNECTION* driver) {
         Locked locked(lock_);
         if (driver_.get() != driver) return;
         std::swap(questions, questions_);
+    }
+    endWaits(questions);
+}
+
+void Connection::OtherIsIdle() {
+    std::vector<uint32_t> questions;
+    {
+        Locked locked(lock_);
+        const uint32_t newest = questions_.empty() ? 0 : questions_.back();
+        if (newest && newest == doubtful_) std::swap(questions, questions_);
+        doubtful_ = newest;
     }
     endWaits(questions);
 }

@@ -75,6 +75,8 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual HRESULT RemoveAllObjects() = 0;
     virtual int32_t HoldsObject(IUnknown*) { return 0; }   // 1 for one that was added
     virtual int32_t HasQuestions() { return 0; }           // 1 while a reply is missing
+    // The other side does nothing for this one at the moment. Said twice, questions that were open both times are lost.
+    virtual void OtherIsIdle() {}
     virtual HRESULT Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener) = 0;
     virtual HRESULT StopAccepting() = 0;
     virtual int32_t IsAccepting() = 0;
