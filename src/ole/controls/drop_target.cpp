@@ -65,7 +65,8 @@ public:
         if (!std::exchange(control.drag.above, {})) return E_FAIL;
         askSite(control, &IROIControlSite::DragCursorDone);
         if (control.notifyParent(notice_drag_drop) < 0) return S_OK;
-        if (control.createFromData(data, wished == DROPEFFECT_LINK)) return E_FAIL;
+        if (withinMemory(true, [&] { return control.createFromData(data, wished == DROPEFFECT_LINK) != 0; }))
+            return E_FAIL;
         *effect = wished;
         return S_OK;
     }

@@ -31,7 +31,8 @@ class ClipboardBlocks final : public BlockSource {
 public:
     std::vector<uint32_t> formats() override {
         const OpenedClipboard opened;
-        return opened ? clipboardFormats() : std::vector<uint32_t>();
+        return withinMemory(std::vector<uint32_t>(),
+                            [&] { return opened ? clipboardFormats() : std::vector<uint32_t>(); });
     }
     HGLOBAL copyOf(uint32_t format) override {
         const OpenedClipboard opened;
@@ -95,5 +96,7 @@ HRESULT OleSetClipboard(IDataObject* data) {
 }
 
 HRESULT OleGetClipboard(IDataObject** out) {
-    return newTransferredData(std::make_unique<ClipboardBlocks>(), out);
+    *out = nullptr;
+    return withinMemory(HRESULT{E_OUTOFMEMORY},
+                        [&] { return newTransferredData(std::make_unique<ClipboardBlocks>(), out); });
 }
