@@ -22,7 +22,7 @@ protected:
         chosen.isControl = true;
         chosen.classId = Kind::about.id;
         EXPECT_EQ(KZROI_ControlInsertFromDialogResult(control.get(), &chosen, 0), 0);
-        return *Kind::newest;
+        return *Kind::newest();
     }
 
 private:
@@ -39,10 +39,10 @@ TEST_F(Makers, KeepTheirPropertiesAndAreDrawnWhileAWindowIsDesigned) {
         label.setNumber(0x00FF00);
         image = control.image();
     }
-    EXPECT_EQ(LabelControl::newest, nullptr);
+    EXPECT_EQ(LabelControl::newest(), nullptr);
     const PlacedControl control(true);
     ASSERT_EQ(KZROI_ControlSetBinary(control.get(), image.data()), 0);
-    EXPECT_EQ(LabelControl::newest->number(), 0x00FF00);
+    EXPECT_EQ(LabelControl::newest()->number(), 0x00FF00);
     EXPECT_EQ(control.color(), 0x00FF00u);
 }
 
@@ -95,7 +95,7 @@ TEST_F(Makers, DescribeTheirEventsAndFireThem) {
         ASSERT_EQ(all[i]->Advise(static_cast<IDispatch*>(listener.get()), &connections[i]), S_OK);
     option.set("Value", true);
     EXPECT_EQ(std::exchange(listener->heard, ""), "changed 0 1:True,option,");
-    EXPECT_EQ(OptionControl::newest->text, "answered");
+    EXPECT_EQ(OptionControl::newest()->text, "answered");
     option.call("PressIt");
     EXPECT_EQ(std::exchange(listener->heard, ""), "-600:");
     const auto control = platform::query<IOleControl>(option.get());

@@ -1,6 +1,6 @@
 // Controls of all kinds that a window must get along with, each as small as it can be.
 //
-// `OddControls` offers them as classes of this process, so they need no module. `Odd<…>::newest` is the object that was made last.
+// `OddControls` offers them as classes of this process, so they need no module. `newest()` is the object that was made last.
 
 #pragma once
 
@@ -10,10 +10,10 @@
 template <class Self>
 class Odd : public automation::Control<Self> {
 public:
-    static inline Self* newest = nullptr;
-    Odd() { newest = static_cast<Self*>(this); }
+    static Self* newest() { return static_cast<Self*>(newest_); }
+    Odd() { newest_ = this; }
     ~Odd() override {
-        if (newest == this) newest = nullptr;
+        if (newest_ == this) newest_ = nullptr;
     }
     using automation::Control<Self>::window;
 
@@ -33,6 +33,7 @@ public:
     }
 
 private:
+    static inline Odd* newest_ = nullptr;
     int32_t color_ = 0x0000FF;
 };
 

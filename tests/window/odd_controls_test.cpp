@@ -99,7 +99,7 @@ TEST_F(ControlsInWindows, OddOnesAreGotAlongWith) {
             clickOn(inner());
         },
         [&] {
-            EXPECT_EQ(GetFocus(), ToolsControl::newest->window());
+            EXPECT_EQ(GetFocus(), ToolsControl::newest()->window());
             insert<ClosingControl>();
             clickOn(inner());
         },
@@ -108,7 +108,7 @@ TEST_F(ControlsInWindows, OddOnesAreGotAlongWith) {
             EXPECT_EQ(KZROI_ControlUIActivate(object()), 0);
             EXPECT_NE(inner(), 0u);   // it comes again
             insert<StubbornControl>();
-            EXPECT_EQ(ClosingControl::newest, nullptr);
+            EXPECT_EQ(ClosingControl::newest(), nullptr);
             clickOn(inner());
         },
         [&] { clickOn(application.window("after")); },
@@ -117,7 +117,7 @@ TEST_F(ControlsInWindows, OddOnesAreGotAlongWith) {
             close();
         },
     });
-    EXPECT_EQ(StubbornControl::newest, nullptr);
+    EXPECT_EQ(StubbornControl::newest(), nullptr);
 }
 
 }   // namespace
