@@ -138,6 +138,7 @@ std::optional<Value> plainValue(std::string_view text, Type type) {
     if (type == Type::text) return Value::of(text);
     text = platform::trimmed(text);
     if (text.empty()) return Value::null(type);
+    if (type == Type::blob) return {};
     if (isTime(type)) return plainTime(text, type);
     return numberOf(text, type);
 }
@@ -146,6 +147,7 @@ std::optional<Value> typedValue(std::string_view text, Type type) {
     if (type == Type::text) return Value::of(text);
     text = platform::trimmed(text);
     if (text.empty()) return Value::null(type);
+    if (type == Type::blob) return {};
     std::string copy(text);
     if (isTime(type)) {
         const int32_t kind = type == Type::date ? parse_date : type == Type::time ? parse_time : parse_date_time;
@@ -159,7 +161,7 @@ std::optional<Value> typedValue(std::string_view text, Type type) {
 }
 
 std::string typedText(const Value& value) {
-    if (value.isNull || value.type == Type::text || value.type == Type::whole) return plainText(value);
+    if (value.isNull || hasBytes(value.type) || value.type == Type::whole) return plainText(value);
     char mask[128], out[128];
     if (isTime(value.type)) {
         shformatCmplFullDateMask(mask,
@@ -183,6 +185,7 @@ std::string plainText(const Value& value) {
     char out[64];
     switch (value.type) {
     case Type::text: return std::string(value.text());
+    case Type::blob: return "";
     case Type::whole:
     case Type::truth: return std::to_string(value.whole);
     case Type::decimal: return ConvDecimalToAscii(out, &value.decimal) ? out : "";
@@ -194,6 +197,7 @@ std::string plainText(const Value& value) {
 std::optional<Value> converted(const Value& value, Type type, std::string& memory) {
     if (value.type == type) return value;
     if (value.isNull) return Value::null(type);
+    if (type == Type::blob || value.type == Type::blob) return {};
     if (type == Type::text) {
         memory = plainText(value);
         return Value::of(std::string_view(memory));
@@ -293,7 +297,7 @@ int32_t order(const Value& a, const Value& b) {
 
 bool sameValue(const Value& a, const Value& b) {
     if (a.isNull || b.isNull) return a.isNull && b.isNull;
-    if (a.type == Type::text && b.type == Type::text) return a.text() == b.text();
+    if (a.type == b.type && hasBytes(a.type)) return a.text() == b.text();
     return order(a, b) == 0;
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "children.h"
+#include "control/documents.h"
 #include "expressions/computed_parts.h"
 #include "text/text.h"
 
@@ -65,6 +66,7 @@ void describeAnew(Presentation& presentation, Description description) {
     ++presentation.changes;
     endChildren(presentation);
     for (auto* part : partsOf(presentation)) part->reset();
+    if (const auto documents = std::exchange(presentation.documents, {})) documents->end();
     useRows(presentation, std::move(rows));
 }
 

@@ -34,6 +34,7 @@ struct ob_obinst;
 
 namespace presentation {
 
+class Documents;   // control/documents.h
 struct Presentation;
 using Held = std::shared_ptr<Presentation>;
 
@@ -75,6 +76,8 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
 
     // What these folders keep, made when they need it.
     std::unique_ptr<PresentationPart> database, painting, control, graphs, printing, computed, richText;
+
+    std::shared_ptr<Documents> documents;   // of other programs, in its rows; null until one is shown
 
     Presentation() = default;
     ~Presentation();

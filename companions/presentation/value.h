@@ -22,10 +22,14 @@ enum class Type : uint8_t {
     time,
     datetime,
     truth,   // of expressions alone; no column has it
+    blob,    // bytes, kept like a text: a document of another program
 };
 
 inline bool isNumber(Type type) {
     return type == Type::whole || type == Type::decimal || type == Type::real;
+}
+inline bool hasBytes(Type type) {   // `length` of them from `begin`
+    return type == Type::text || type == Type::blob;
 }
 inline bool isTime(Type type) {
     return type == Type::date || type == Type::time || type == Type::datetime;
@@ -34,9 +38,9 @@ inline bool isTime(Type type) {
 struct Value {
     Type type = Type::text;
     bool isNull = true;
-    uint32_t length = 0;   // of a text, which needs no NUL after it
+    uint32_t length = 0;   // of a text, which needs no NUL after it, and of a blob
     union {
-        const char* begin = nullptr;   // of a text
+        const char* begin = nullptr;   // of a text or blob
         int64_t whole;                 // also a truth: 0 or 1
         double real;
         SH_DEC decimal;
@@ -55,6 +59,11 @@ struct Value {
         Value value = known(Type::text);
         value.begin = text.data();
         value.length = static_cast<uint32_t>(text.size());
+        return value;
+    }
+    static Value of(std::string_view bytes, Type type) {   // a text or a blob
+        Value value = of(bytes);
+        value.type = type;
         return value;
     }
     static Value of(int64_t whole) {

@@ -115,6 +115,31 @@ constexpr char three[] =
     "if store.Update() <> 1 then return t.ErrorText\n commit using t;\n";
 constexpr char first[] = "1 O'Brien; \"x\" -- 東京 9999999999999999.99 2026-02-28 1999-12-31 23:59:59  | ";
 
+// Bytes of any kind, which no text could hold, in a table of their own.
+TEST_F(DatabaseRows, HaveBlobs) {
+    if (server) GTEST_SKIP() << "servers name the type differently";
+    const std::string notes =
+        "retrieve(statement=\"select id, note from notes order by id\") update(table=notes)"
+        " column(name=id type=long key=yes) column(name=note type=blob)";
+    const std::string made =
+        "Run(t, \"drop table if exists notes\")\nRun(t, \"create table notes (id integer primary key, note blob)\")\n"
+        "commit using t;\nblob bytes, none\nbytes = Blob(\"a~~'b\") + BlobMid(Blob(\"x\"), 2) + Blob(Fill(\"z\", "
+        "5000))\n"
+        "store.InsertRow(0)\nstore.InsertRow(0)\nstore.SetItem(1, 1, 1)\nstore.SetItem(2, 1, 2)\n"
+        "store.SetItem(1, 2, bytes)\nif store.Update() <> 1 then return t.ErrorText\ncommit using "
+        "t;\nother.Retrieve()\n";
+    expectRows(
+        notes,
+        {{made + "blob back\nback = other.Parts.note.data[1]\n"
+                 "return String(back = bytes) + String(Len(back) = Len(bytes)) + "
+                 "String(other.Find(\"IsNull(note)\", 1, 2))",
+          "truetrue2"},
+         {made + "commit using u;\nstore.SetItem(1, 2, Blob(\"new\"))\nif store.Update() <> 1 then return t.ErrorText\n"
+                 "commit using t;\nother.Retrieve()\nblob back\nback = other.Parts.note.data[1]\n"
+                 "return String(back = Blob(\"new\")) + String(other.SetItem(1, 2, \"text\"))",
+          "true-1"}});
+}
+
 TEST_F(DatabaseRows, GoThereAndBack) {
     const std::string rest = "2 Ännchen -0.55 - - open | 3 - - - - - | ";
     expectRows(

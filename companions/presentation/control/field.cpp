@@ -3,6 +3,7 @@
 // It is there as long as the keys are, so a person types at once. What is typed stays in `View::typed` until it is accepted. Keys that
 // lead out of the field go to the presentation's window, whose procedure also lets the application's scripts hear of them.
 
+#include "control/documents.h"
 #include "control/screen.h"
 
 #include <utility>
@@ -148,13 +149,14 @@ void Field::descriptionChanged() {   // the fonts have gone, and anything may be
 
 void Field::follow() {
     if (isEnding_) return;
+    followDocument(presentation_);
     View& view = presentation_.view;
     const Description& description = presentation_.description;
     const bool canEdit = view.window && view.row && view.column && view.column <= description.columnCount() &&
                          hasKeys(presentation_) && IsWindowEnabled(view.window) &&
                          isEditable(description.columnPart(view.column));
     const EditStyle style = canEdit ? description.columnPart(view.column).edit.style : EditStyle::check;
-    if (style == EditStyle::check || style == EditStyle::radio) return end();
+    if (style == EditStyle::check || style == EditStyle::radio || style == EditStyle::document) return end();
     const Place row = presentation_.rows->placeOf(view.row);
     if (window_ && (row != row_ || column_ != view.column || style_ != style)) end();
     if (!window_) return begin(view.row, view.column);

@@ -1,5 +1,6 @@
 // Keys that are not for the text of a field.
 
+#include "control/documents.h"
 #include "control/screen.h"
 #include "platform/text.h"
 #include "toolkit/input.h"
@@ -70,12 +71,14 @@ bool takeBack(Presentation& presentation) {
     return true;
 }
 
-// In a check box or radio buttons; false elsewhere.
+// In a check box, radio buttons or a document; false elsewhere.
 bool changeMark(Presentation& presentation, uint32_t key) {
     const View& view = presentation.view;
     if (!view.row || !view.column || view.column > presentation.description.columnCount()) return false;
     const Part part = presentation.description.columnPart(view.column);
     if (!isEditable(part)) return false;
+    if (part.edit.style == EditStyle::document)
+        return key == VK_SPACE && activateDocument(presentation, view.row, view.column, 0);
     const std::string data = plainItem(presentation, view.row, view.column);
     if (part.edit.style == EditStyle::check && key == VK_SPACE) {
         const CheckValues values = checkValuesOf(part);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "control/documents.h"
 #include "control/screen.h"
 #include "rows/ordering.h"
 #include "text/attributes.h"
@@ -173,6 +174,8 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
                 choose(presentation, choices[i].data);
                 break;
             }
+    } else if (style == EditStyle::document) {
+        if (isDouble) activateDocument(presentation, now, column, 0);
     } else if (style != EditStyle::list || isOnArrow(presentation, now, column, point)) {
         fieldOf(presentation).clickAt(point, message);
     }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "control/documents.h"
 #include "control/screen.h"
 #include "rows/entering.h"
 #include "toolkit/user.h"
@@ -30,6 +31,10 @@ void showMessage(Presentation& presentation, const std::string& text, bool isAbo
 }
 
 int32_t acceptText(Presentation& presentation) {
+    if (const auto documents = presentation.documents) {
+        const Held held = presentation.shared_from_this();
+        documents->takeAll();
+    }
     View& view = presentation.view;
     if (!view.typed) return 1;
     if (view.isAccepting) return -1;   // a script of this very item wants to go on

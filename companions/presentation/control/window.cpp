@@ -5,6 +5,7 @@
 
 #include "toolkit/window.h"
 #include "children.h"
+#include "control/documents.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "expressions/computed_parts.h"
@@ -184,6 +185,7 @@ bool attach(HWND window, const CREATESTRUCTA& creation) {
 
 void detach(HWND window, const Held& presentation) {
     if (presentation->control) fieldOf(*presentation).end();
+    if (const auto documents = std::exchange(presentation->documents, {})) documents->end();
     presentation->richText.reset();
     presentation->view.window = 0;
     const auto object = static_cast<uint32_t>(GetWindowLongA(window, 0));
@@ -224,6 +226,9 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         if (own.control) fieldOf(own).follow();
         return 0;
     case rows_changed_message: followRows(own); return 0;
+    case document_message:
+        if (const auto documents = own.documents) documents->takeAll();
+        return 0;
     case accept_message: acceptLater(own, word != 0); return 0;
     case WM_SETFOCUS:
         if (const HWND letter = richTextWindow(own)) {

@@ -12,6 +12,14 @@ namespace presentation {
 std::string literal(DBI_TRANS_BLOCK* block, const Value& value) {
     if (value.isNull) return "null";
     if (value.type == Type::text) return "'" + database::doubled(value.text(), '\'') + "'";
+    if (value.type == Type::blob) {
+        constexpr char digits[] = "0123456789ABCDEF";
+        std::string out = "X'";
+        out.reserve(2 * size_t{value.length} + 3);
+        for (const char each : value.text())
+            out += {digits[static_cast<uint8_t>(each) >> 4], digits[static_cast<uint8_t>(each) & 15]};
+        return out + "'";
+    }
     if (!isTime(value.type)) return plainText(value);
     SH_TIME time = value.time;
     const char* text = nullptr;
@@ -76,6 +84,7 @@ DBI_TYPE_CODE typeFor(const Value& value) {
     case Type::date: return dbi_date;
     case Type::time: return dbi_time;
     case Type::datetime: return dbi_datetime;
+    case Type::blob: return dbi_blob;
     }
     return dbi_varchar;
 }
@@ -98,6 +107,7 @@ bool BoundSql::execute() {
             if (!shlist_insert(list_, &records_[i])) throw std::bad_alloc();
         }
     }
+    blobs_.resize(records_.size());
     for (size_t i = 0; i < records_.size(); ++i) {
         Value& value = values_[i];
         DBI_PARAMETER_VALUE& record = records_[i];
@@ -109,6 +119,11 @@ bool BoundSql::execute() {
         record.indicator = value.isNull ? indicator_null : 0;
         record.length = 0;
         record.data = value.isNull ? nullptr : static_cast<void*>(&value.whole);
+        if (value.type == Type::blob && !value.isNull) {
+            blobs_[i].assign(reinterpret_cast<const char*>(&value.length), sizeof value.length).append(value.text());
+            record.data = blobs_[i].data();
+            continue;
+        }
         if (value.type != Type::text || value.isNull) continue;
         record.data = const_cast<char*>(value.begin);
         record.length = record.indicator = static_cast<int32_t>(value.length);

@@ -43,6 +43,7 @@ private:
     std::vector<size_t> places_;   // of these, and their lengths
     std::vector<Value> values_;
     std::vector<DBI_PARAMETER_VALUE> records_;
+    std::vector<std::string> blobs_;   // with their lengths before them
     SH_LIST* list_ = nullptr;
 };
 

@@ -42,6 +42,7 @@ Type typeFor(const DBI_COLUMN& column) {
     case dbi_date: return Type::date;
     case dbi_time: return Type::time;
     case dbi_datetime: return Type::datetime;
+    case dbi_blob: return Type::blob;
     default: return Type::text;
     }
 }

@@ -20,6 +20,7 @@ DBI_TYPE_CODE typeFor(Type type) {
     case Type::date: return dbi_date;
     case Type::time: return dbi_time;
     case Type::datetime: return dbi_datetime;
+    case Type::blob: return dbi_blob;
     default: return dbi_varchar;
     }
 }
@@ -73,6 +74,9 @@ bool Results::take(size_t column) {
     };
     switch (type) {
     case Type::text: value = Value::of(std::string_view(text, static_cast<size_t>(*item.indicator))); return true;
+    case Type::blob:   // after its length
+        value = Value::of({text + sizeof(uint32_t), static_cast<size_t>(*item.indicator)}, type);
+        return true;
     case Type::decimal: value = Value::of(copied(SH_DEC{})); return true;
     case Type::real: value = Value::of(copied(double{})); return true;
     case Type::date:

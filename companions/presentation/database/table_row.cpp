@@ -46,8 +46,7 @@ bool TableRow::read(Place place, uint32_t row, bool isQuiet) {
     texts_.clear();
     for (size_t i = 0; i < columns_.size(); ++i) {
         Value value = results.value(i);
-        if (value.type == Type::text && !value.isNull)
-            value = Value::of(std::string_view(texts_.emplace_back(value.text())));
+        if (hasBytes(value.type) && !value.isNull) value = Value::of(texts_.emplace_back(value.text()), value.type);
         values_.push_back(value);
     }
     return true;

@@ -133,7 +133,8 @@ std::string UpdateWork::useOf(const Row& row) const {
         }
         const bool writes = row.kind == Kind::update && isChanged && part.update;
         const Value value = rows_->retrievedItem(row.place, column);
-        const bool isExact = part.type != Type::real && (part.type != Type::text || value.length <= longest_compared);
+        const bool isExact = part.type != Type::real && part.type != Type::blob &&
+                             (part.type != Type::text || value.length <= longest_compared);
         const bool compares = part.key || (isOfTable(part) && isExact && (writes || !hasKey_));
         out = compares && value.isNull ? (writes ? written_and_compared_with_null : compared_with_null)
               : compares               ? (writes ? written_and_compared : compared)

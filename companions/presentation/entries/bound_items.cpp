@@ -55,6 +55,7 @@ int16_t rsGetColumnType(uint32_t handle, int32_t column) {   // 0 for none
     case Type::date: return 4;
     case Type::time: return 5;
     case Type::decimal: return 10;
+    case Type::blob: return 0;   // no type that these functions read
     default: return 11;
     }
 }

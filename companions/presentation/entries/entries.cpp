@@ -51,6 +51,11 @@ Value valueOf(obThis* session, OB_DATA_NODE* cell) {
     case type_unsignedlong: return known(Value::of(int64_t{cell->value}));
     case type_real: return known(Value::of(double{cell->real}));
     case type_string: return isNull ? Value() : Value::of(sysfunc::bytesOf(session, cell));
+    case type_blob: {
+        OB_BLOB* const blob = isNull ? nullptr : cell->blob.get();
+        return blob ? Value::of({reinterpret_cast<const char*>(blob->bytes()), blob->length}, Type::blob)
+                    : Value::null(Type::blob);
+    }
     case type_double:
     case type_decimal:
     case type_date:
@@ -93,6 +98,9 @@ int32_t giveValue(obThis* session, const Value& value) {
     case Type::time: return giveTime(session, value.time, type_time, value.isNull);
     case Type::datetime: return giveTime(session, value.time, type_datetime, value.isNull);
     case Type::truth: return giveBoolean(session, value.isTrue(), value.isNull);
+    case Type::blob:
+        if (!value.isNull) return giveBlob(session, value.begin, value.length);
+        return giveNull(session, type_blob);
     }
     return giveNull(session, type_any);
 }

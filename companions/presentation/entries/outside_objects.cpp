@@ -1,22 +1,53 @@
-// Objects of other programs within a presentation. None holds any yet, and the run time is told so.
+// Documents of other programs within a presentation, as the window layer works with them. One of them can be in place; it tells the
+// layer of that by notices, and the layer fills in the record.
 
+#include "control/documents.h"
 #include "foundation/export.h"
-#include "platform/types.h"
+#include "handles.h"
+#include "ole/controls/control_functions.h"
+#include "platform/within_memory.h"
+#include "toolkit/window.h"
 
-KZ_API int32_t rsOleIPactivate(HWND window, int32_t active);
-KZ_API int32_t rsOleDeactivate(HWND window, int32_t, uint32_t);
-KZ_API void* rsOleGetControlInfo(HWND window);
-KZ_API int32_t rsOleIPResize(HWND window);
+using namespace presentation;
 
-int32_t rsOleIPactivate(HWND, int32_t) {
-    return -1;
+KZ_API void rsOleIPactivate(HWND window, int32_t active);
+KZ_API int32_t rsOleDeactivate(HWND window, int32_t, int32_t);   // 0 when the document refuses to leave
+KZ_API void* rsOleGetControlInfo(HWND window);                   // an RSOLECONTROLINFO; null when none is in place
+KZ_API void rsOleIPResize(HWND window);
+
+namespace {
+
+template <class Result, class Work>
+Result withDocument(HWND window, Result otherwise, Work work) {
+    return withinMemory(otherwise, [&] {
+        const Held found = handles::find(window);
+        const std::shared_ptr<Documents> documents = found ? found->documents : nullptr;
+        const HeldDocument document = documents ? documents->inPlace : nullptr;
+        return document ? work(*documents, *document) : otherwise;
+    });
 }
-int32_t rsOleDeactivate(HWND, int32_t, uint32_t) {
-    return -1;
+
+}   // namespace
+
+void rsOleIPactivate(HWND window, int32_t active) {
+    withDocument(window, 0, [&](Documents&, Document& document) {
+        return KZROI_ControlInPlaceWindowActivated(document.control, 0, active);
+    });
 }
-void* rsOleGetControlInfo(HWND) {
-    return nullptr;
+
+int32_t rsOleDeactivate(HWND window, int32_t, int32_t) {
+    return withDocument(window, 1, [](Documents& documents, Document&) { return int32_t{documents.leave()}; });
 }
-int32_t rsOleIPResize(HWND) {
-    return -1;
+
+void* rsOleGetControlInfo(HWND window) {
+    return withDocument(window, static_cast<void*>(nullptr),
+                        [](Documents& documents, Document&) -> void* { return &documents.info; });
+}
+
+void rsOleIPResize(HWND window) {
+    withDocument(window, 0, [&](Documents&, Document& document) {
+        RECT inside{};
+        GetClientRect(sheetAround(window), &inside);
+        return KZROI_ControlInPlaceResizeBorder(document.control, 0, &inside);
+    });
 }

@@ -3,6 +3,7 @@
 // Positions and lines of a text count from 1. Positions and lengths are bytes, as `Len` counts.
 
 #include "control/control.h"
+#include "control/documents.h"
 
 #include <algorithm>
 
@@ -235,11 +236,17 @@ PRESENTATION_FUNCTION(RS_Scroll, type_long) {   // (lines): the first one that i
     });
 }
 
-// ---- what no presentation has: cross tables, and objects of other programs
+// ---- documents of other programs
+
+PRESENTATION_FUNCTION(RS_OleActivate, type_long) {   // (row, column, verb)
+    const uint32_t row = call.row(), column = call.column();
+    const int32_t verb = call.number();
+    if (call.anyNull()) return giveNull(session, type_long);
+    return giveLong(session, activateDocument(*call, row, column, verb) ? 1 : -1);
+}
+
+// ---- what no presentation has: cross tables
 
 PRESENTATION_FUNCTION(RS_CrosstabDialog, type_long) {
-    return giveLong(session, -1);
-}
-PRESENTATION_FUNCTION(RS_OleActivate, type_long) {
     return giveLong(session, -1);
 }

@@ -190,6 +190,7 @@ public:
         case Type::date: return setData(index, type_date, value.isNull, &value.time, sizeof value.time);
         case Type::time: return setData(index, type_time, value.isNull, &value.time, sizeof value.time);
         case Type::datetime: return setData(index, type_datetime, value.isNull, &value.time, sizeof value.time);
+        case Type::blob: return cell.set(0, stack_flags | cell_null, type_any);   // no expression has this type
         }
     }
     OB_DATA_NODE* cells() { return cells_; }
@@ -297,6 +298,7 @@ uint16_t scriptType(const CallArgument& argument) {
     case Type::time: return type_time;
     case Type::datetime: return type_datetime;
     case Type::truth: return type_boolean;
+    case Type::blob: break;   // no expression has this type
     }
     return type_any;
 }

@@ -48,6 +48,19 @@ private:
     Type type_;
 };
 
+// A blob can't be compared or reckoned with, but an expression may ask whether there is one.
+class BlobExpression final : public Expression {
+public:
+    explicit BlobExpression(uint32_t column) : blob_(column, Type::blob) {}
+    Value value(const Moment& moment) override {
+        return blob_.value(moment).isNull ? Value() : Value::of(std::string_view());
+    }
+    Type type() const override { return Type::text; }
+
+private:
+    ColumnExpression blob_;
+};
+
 // Row, Page and PageCount
 class NumberOfMoment final : public Expression {
 public:
@@ -374,7 +387,9 @@ Read Reader::text(char quote) {
 // ---- names
 
 Read Reader::column(uint32_t number) const {
-    return {std::make_unique<ColumnExpression>(number, shared_.description.columnPart(number).type)};
+    const Type type = shared_.description.columnPart(number).type;
+    if (type == Type::blob) return {std::make_unique<BlobExpression>(number)};
+    return {std::make_unique<ColumnExpression>(number, type)};
 }
 
 Read Reader::name() {

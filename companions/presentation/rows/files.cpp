@@ -20,7 +20,8 @@ namespace {
 
 uint8_t saveType(Type type) {
     switch (type) {
-    case Type::text: return 1;
+    case Type::text:
+    case Type::blob: return 1;   // whose fields stay empty
     case Type::datetime: return 3;
     case Type::date: return 4;
     case Type::time: return 5;
@@ -32,6 +33,7 @@ uint8_t saveType(Type type) {
 uint32_t widthOf(const Presentation& presentation, uint32_t column) {
     const Part& part = presentation.description.columnPart(column);
     if (part.type == Type::decimal) return static_cast<uint32_t>(std::clamp(part.scale, 0, 18));   // its places
+    if (part.type == Type::blob) return 1;
     if (part.type != Type::text) return 0;
     if (part.length > 0) return static_cast<uint32_t>(part.length);
     size_t widest = 0;
@@ -41,7 +43,7 @@ uint32_t widthOf(const Presentation& presentation, uint32_t column) {
 }
 
 bool writeItem(const SaveFunctions& format, OS_SAVE* writer, const Value& value, std::string& memory) {
-    if (value.isNull) return format.item(writer, nullptr);
+    if (value.isNull || value.type == Type::blob) return format.item(writer, nullptr);
     double real = 0;
     const void* data = &value.time;
     switch (value.type) {

@@ -31,6 +31,7 @@ inline uint64_t rankOf(const Value& value, size_t leftOut = 0) {
     if (value.isNull) return 0;
     switch (value.type) {
     case Type::text: return rankOfText(value.text().substr(leftOut));
+    case Type::blob: return 1;   // all alike
     case Type::whole:
     case Type::truth: return static_cast<uint64_t>(value.whole) ^ sign;
     case Type::decimal:

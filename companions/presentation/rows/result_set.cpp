@@ -26,6 +26,7 @@ uint16_t scriptType(Type type) {
     case Type::date: return type_date;
     case Type::time: return type_time;
     case Type::datetime: return type_datetime;
+    case Type::blob: return type_blob;   // its items stay here
     default: return type_double;
     }
 }
@@ -43,6 +44,7 @@ Type typeOf(uint16_t scriptType) {
     case type_date: return Type::date;
     case type_time: return Type::time;
     case type_datetime: return Type::datetime;
+    case type_blob: return Type::blob;
     default: return Type::text;
     }
 }

@@ -86,10 +86,10 @@ struct Rows::Column {
     Value valueIn(const Items& from, Place place) const {
         if (!from.hasValue[place]) return Value::null(type);
         const uint8_t* bytes = from.bytes.data() + place * size;
-        if (type == Type::text) {
+        if (hasBytes(type)) {
             const char* kept;
             std::memcpy(&kept, bytes, sizeof kept);
-            return Value::of(Texts::textAt(kept));
+            return Value::of(Texts::textAt(kept), type);
         }
         Value value = Value::of(int64_t{0});
         value.type = type;
@@ -103,7 +103,7 @@ struct Rows::Column {
         to.hasValue[place] = !value.isNull;
         if (value.isNull) return;
         uint8_t* bytes = to.bytes.data() + place * size;
-        if (type == Type::text) {
+        if (hasBytes(type)) {
             const char* kept = texts.keep(value.text());
             std::memcpy(bytes, &kept, sizeof kept);
         } else if (type == Type::decimal && value.decimal.scale > scale) {
@@ -147,7 +147,7 @@ Value Rows::retrievedItem(Place place, uint32_t column) const {
 
 void Rows::put(Column& column, Place place, const Value& value) {
     ++version_;
-    if (column.type == Type::text && column.items.hasValue[place]) {
+    if (hasBytes(column.type) && column.items.hasValue[place]) {
         const char* old;
         std::memcpy(&old, column.items.bytes.data() + place * column.size, sizeof old);
         texts_->drop(old);
@@ -156,7 +156,7 @@ void Rows::put(Column& column, Place place, const Value& value) {
     if (!texts_->isWorthCollecting()) return;
     Texts kept;
     for (Column& each : columns_) {
-        if (each.type != Type::text) continue;
+        if (!hasBytes(each.type)) continue;
         for (Column::Items* items : {&each.items, &each.retrieved})
             for (Place at = 0; at < items->hasValue.size(); ++at)
                 if (items->hasValue[at]) each.put(*items, at, each.valueIn(*items, at), kept);
@@ -357,9 +357,9 @@ void Rows::copyRow(Place from, Rows& to, Place place, bool withStates) const {
         const Type type = to.types_[column - 1].type;
         const auto itemAs = [&](const Value& value) {
             // Rows that are copied within themselves may move their texts meanwhile.
-            if (value.type == Type::text && !value.isNull) {
+            if (hasBytes(value.type) && !value.isNull) {
                 old.assign(value.text());
-                return converted(Value::of(old), type, memory).value_or(Value::null(type));
+                return converted(Value::of(old, value.type), type, memory).value_or(Value::null(type));
             }
             return converted(value, type, memory).value_or(Value::null(type));
         };

@@ -18,7 +18,8 @@ constexpr uint8_t has_value = 1, is_changed = 2, had_value = 4;
 
 uint32_t sizeInState(Type type) {
     switch (type) {
-    case Type::text: return 4;   // and its characters
+    case Type::text:
+    case Type::blob: return 4;   // and its characters
     case Type::decimal: return sizeof(SH_DEC);
     case Type::date:
     case Type::time:
@@ -41,7 +42,7 @@ public:
     }
     void plain(std::string_view text) { out_ += text; }
     void value(const Value& value, Type type) {
-        if (type == Type::text) return text(value.text());
+        if (hasBytes(type)) return text(value.text());
         char none[sizeof(SH_DEC)] = {};
         bytes(value.isNull ? static_cast<const void*>(none) : &value.whole, sizeInState(type));
     }
@@ -94,9 +95,9 @@ public:
     size_t left() const { return rest_.size(); }
 
     Value value(Type type, bool isNull) {
-        if (type == Type::text) {
+        if (hasBytes(type)) {
             const std::string_view text = this->text();
-            return isNull ? Value() : Value::of(text);
+            return isNull ? Value::null(type) : Value::of(text, type);
         }
         Value value = Value::of(int64_t{0});
         value.type = type;
@@ -134,7 +135,8 @@ struct Head {
         text = reader.text();
         const std::string_view types = reader.take(reader.number());
         for (const char type : types) {
-            if (static_cast<uint8_t>(type) >= static_cast<uint8_t>(Type::truth)) throw Damaged();
+            if (static_cast<uint8_t>(type) > static_cast<uint8_t>(Type::blob) || type == static_cast<char>(Type::truth))
+                throw Damaged();
             columns.push_back({static_cast<Type>(type), 0});
         }
     }

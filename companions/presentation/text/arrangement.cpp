@@ -174,6 +174,7 @@ void Arrangement::fill(Part& part) {
     if (part.kind == PartKind::picture) width = height = 64;
     if (part.kind == PartKind::graph) width = 400, height = 250, fillGraph(part);
     if (part.kind == PartKind::button) width = std::max(width + 10, 80), height += 4;
+    if (isColumn && part.edit.style == EditStyle::document) width = 150, height = 100;
     if (part.edit.multiline) height += 2 * lineHeight(part.font);
     if (isColumn && part.edit.style == EditStyle::radio) {
         const int32_t columns = std::clamp(part.edit.columns, 1, 100);

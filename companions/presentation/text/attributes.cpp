@@ -15,7 +15,7 @@ constexpr std::string_view processings[] = {"form", "grid", "graph", "richtext"}
 constexpr std::string_view units[] = {"window", "pixels", "inches", "centimetres"};
 constexpr std::string_view alignments[] = {"left", "center", "right"};
 constexpr std::string_view borders[] = {"none", "shadow", "box", "resizable", "plain", "sunken", "raised"};
-constexpr std::string_view edit_styles[] = {"text", "mask", "list", "radio", "check"};
+constexpr std::string_view edit_styles[] = {"text", "mask", "list", "radio", "check", "document"};
 constexpr std::string_view cases[] = {"any", "upper", "lower"};
 constexpr std::string_view orientations[] = {"usual", "landscape", "portrait"};
 constexpr std::string_view legends[] = {"none", "left", "right", "top", "bottom"};
@@ -169,7 +169,7 @@ constexpr TypeName type_names[] = {
     {"date", Type::date},    {"time", Type::time},          {"datetime", Type::datetime},     {"char", Type::text},
     {"varchar", Type::text}, {"int", Type::whole},          {"integer", Type::whole},         {"uint", Type::whole},
     {"ulong", Type::whole},  {"unsignedlong", Type::whole}, {"unsignedinteger", Type::whole}, {"money", Type::decimal},
-    {"number", Type::real},  {"real", Type::real},          {"timestamp", Type::datetime},
+    {"number", Type::real},  {"real", Type::real},          {"timestamp", Type::datetime},    {"blob", Type::blob},
 };
 
 std::string listOf(std::span<const std::string_view> words) {

@@ -30,8 +30,8 @@ enum class Border : int32_t {
     plain,
     sunken,
     raised
-};   // as the enumeration `BorderStyle`
-enum class EditStyle : int32_t { text, mask, list, radio, check };
+};                                                                             // as the enumeration `BorderStyle`
+enum class EditStyle : int32_t { text, mask, list, radio, check, document };   // the last one is for blobs
 enum class Case : int32_t { any, upper, lower };
 
 struct Background {

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "control/documents.h"
 #include "conversion.h"
 #include "graph/graph.h"
 #include "platform/text.h"
@@ -109,7 +110,8 @@ std::string checkPictures(Presentation& presentation) {
 }
 
 bool isEditable(const Part& part) {
-    return part.kind == PartKind::column && part.visible && part.tab > 0 && !part.edit.displayonly;
+    return part.kind == PartKind::column && part.visible && part.tab > 0 && !part.edit.displayonly &&
+           (part.type != Type::blob || part.edit.style == EditStyle::document);
 }
 
 RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t count) {
@@ -377,6 +379,11 @@ void BandPainter::paintField(const Part& part, RECT place) {
             drawControl(arrow, DFC_SCROLL, DFCS_SCROLLCOMBOBOX | DFCS_FLAT | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
             place.right -= arrow_width;
         }
+    }
+    if (style == EditStyle::document) {
+        const RECT inner = seen(canvas_.isPrinted ? place : place.grownBy(-2, -2));
+        const COLORREF ground = canvas_.isPrinted ? 0xFFFFFF : GetPixel(context_, inner.left, inner.top);
+        return drawDocument(presentation_, moment_.place, part.column, context_, inner, ground);
     }
     if (isCurrentField && canvas_.isEdited) return;
     std::string text =

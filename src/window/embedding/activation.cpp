@@ -148,7 +148,8 @@ void FN_OleLeave(HWND window) {
 }
 
 bool FN_OleWindowMayClose(obThis* session, HWND window) {
-    if (!partOf<SessionObjects>(session).count) return true;
+    if (const SessionObjects& objects = partOf<SessionObjects>(session); !objects.count && !objects.presentation)
+        return true;
     if (!FN_OleRsDeactivate(session) || !FN_OleInPlaceDeactivate(session, window, false, WM_CLOSE)) return false;
     if (IsWindow(window)) FN_WndSendToDescendants(window, closingMessage(), 0, 0);
     return true;

@@ -1,0 +1,273 @@
+#include "control/documents.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "control/screen.h"
+#include "ole/controls/control_functions.h"
+#include "toolkit/drawing.h"
+#include "toolkit/window.h"
+#include "velmorandine/embedding.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr size_t most_kept = 64;   // whose pictures are ready to be painted again
+
+size_t hashOf(const Value& item) {
+    return std::hash<std::string_view>()(item.text());
+}
+
+// As controls take it: the length, then the bytes.
+std::string imageOf(const Value& item) {
+    std::string image(reinterpret_cast<const char*>(&item.length), sizeof item.length);
+    return image.append(item.text());
+}
+
+platform::Counted<IOleObject> objectOf(const Document& document) {
+    void* found = nullptr;
+    KZROI_ControlGetIUnknown(document.control, &found);
+    platform::Counted<IUnknown> object;
+    *object.out() = static_cast<IUnknown*>(found);
+    return platform::query<IOleObject>(object.get());
+}
+
+bool isDirty(const Document& document) {
+    const platform::Counted<IOleObject> object = objectOf(document);
+    const auto stored = platform::query<IPersistStorage>(object.get());
+    return stored && stored->IsDirty() == S_OK;
+}
+
+}   // namespace
+
+Document::~Document() {
+    if (site) site->leave();
+    if (control) KZROI_ControlDestroy(control);
+}
+
+std::shared_ptr<Documents> documentsOf(Presentation& presentation) {
+    if (!presentation.documents) presentation.documents = std::make_shared<Documents>(presentation);
+    return presentation.documents;
+}
+
+Documents::~Documents() {
+    end();
+    watch({});
+}
+
+void Documents::watch(std::shared_ptr<Rows> rows) {
+    if (watched_ == rows) return;
+    if (watched_) watched_->forget(this);
+    watched_ = std::move(rows);
+    if (watched_) watched_->watch(this);
+}
+
+// Places begin anew, and belong to other rows then.
+void Documents::rowsChanged(const RowsChange& change) {
+    if (change.kind != RowsChange::reset) return;
+    for (const HeldDocument& document : all) document->place = no_place;
+    if (presentation_.view.window) PostMessageA(presentation_.view.window, document_message, 0, 0);
+}
+
+HeldDocument Documents::of(const DocumentSite& site) const {
+    const auto found = std::ranges::find_if(all, [&](const HeldDocument& each) { return each->site.get() == &site; });
+    return found == all.end() ? nullptr : *found;
+}
+
+void Documents::makeRoom() {
+    while (all.size() >= most_kept) {
+        const auto oldest = std::ranges::min_element(
+            all, {}, [](const HeldDocument& each) { return each->isUsed ? UINT64_MAX : each->lastUse; });
+        if ((*oldest)->isUsed) return;
+        const HeldDocument left = *oldest;
+        all.erase(oldest);
+    }
+}
+
+HeldDocument Documents::find(Place place, uint32_t column) {
+    const std::shared_ptr<Rows> rows = presentation_.rows;
+    const Value item = rows->item(place, column);
+    const auto known = std::ranges::find_if(all, [&](const HeldDocument& each) {
+        return each->rows == rows && each->place == place && each->column == column;
+    });
+    if (known != all.end()) {
+        const HeldDocument document = *known;
+        document->lastUse = ++uses_;
+        if (document->isUsed) return document;   // it may be newer than the item
+        if (document->version == rows->version()) return document->control ? document : nullptr;
+        document->version = rows->version();
+        if (item.type == Type::blob && !item.isNull && hashOf(item) == document->content)
+            return document->control ? document : nullptr;
+        all.erase(std::ranges::find(all, document));
+    }
+    if (item.type != Type::blob || item.isNull || !item.length) return {};
+
+    makeRoom();
+    const auto made = std::make_shared<Document>();
+    made->rows = rows;
+    made->place = place;
+    made->column = column;
+    made->content = hashOf(item);
+    made->version = rows->version();
+    made->lastUse = ++uses_;
+    const std::string image = imageOf(item);
+    *made->site.out() = new DocumentSite(presentation_);
+    ROICONTROLCREATEINFO info{};
+    presentation_.description.columnPart(column).heading.copy(info.objectName, sizeof info.objectName - 1);
+    if (presentation_.view.window)
+        GetWindowTextA(frameAround(presentation_.view.window), info.applicationName, sizeof info.applicationName);
+    info.session = presentation_.session;
+    info.site = made->site.get();
+    watch(rows);
+    all.push_back(made);
+    KZROICONTROL* control = nullptr;
+    if (KZROI_ControlCreate(&info, &control)) return {};
+    if (KZROI_ControlSetBinary(control, image.data())) {   // damaged: the field stays empty
+        KZROI_ControlDestroy(control);
+        return {};
+    }
+    made->control = control;
+    return made;
+}
+
+void Documents::take(const HeldDocument& document) {
+    if (!document->isUsed || !document->control) return;
+    const Held held = presentation_.shared_from_this();
+    if (!std::exchange(document->wasSaved, false) && !isDirty(*document)) return;
+    ROIBINARY binary;
+    if (KZROI_ControlGetBinary(document->control, &binary)) return;
+    const std::string bytes(static_cast<const char*>(binary.bytes), binary.size);
+    KZROI_ControlFreeBinary(document->control, &binary);
+    document->wasSaved = false;
+    const auto isThere = [&] {
+        return held->rows == document->rows && document->rows->rowOf(document->place) &&
+               document->column <= document->rows->columnCount();
+    };
+    const size_t content = std::hash<std::string_view>()(bytes);
+    if (bytes.empty() || !isThere() || content == document->content) return;
+    document->content = content;   // told once, whatever the script says
+    const std::string part = held->description.columnPart(document->column).name;
+    const int32_t answer = notify(*held, Event::item_changed,
+                                  {EventArgument::of(int64_t{document->rows->rowOf(document->place)}),
+                                   EventArgument::ofPart(part), EventArgument::of(std::string_view())});
+    if (answer != go_on || !isThere()) return;
+    document->rows->set(document->place, document->column, Value::of(bytes, Type::blob));
+}
+
+void Documents::takeAll() {
+    const std::vector<HeldDocument> used = all;
+    for (const HeldDocument& document : used) {
+        take(document);
+        const bool hasLeft = document->isUsed && document != inPlace && (document->hasEnded || document->wasInPlace);
+        if (!hasLeft && document->place != no_place) continue;
+        if (document->wasInPlace && !leave(document)) continue;
+        std::erase(all, document);   // painting makes it anew from the item
+    }
+}
+
+bool Documents::leave(const HeldDocument& left) {
+    const Held held = presentation_.shared_from_this();
+    const HWND window = held->view.window, focus = GetFocus();
+    const bool wasInPlace = inPlace == left;
+    if (KZROI_ControlInPlaceDeactivate(left->control)) {   // it has given up its menus, but has something to finish
+        if (wasInPlace && !inPlace && held->view.window) {
+            inPlace = left;
+            notify(*held, in_place);
+        }
+        return false;
+    }
+    take(left);
+    if (inPlace == left) inPlace.reset();
+    std::erase(all, left);
+    if (window && IsWindow(window)) {
+        if (focus && !IsWindow(focus)) SetFocus(window);   // it was in the document
+        InvalidateRect(window, nullptr, 0);
+    }
+    return true;
+}
+
+bool Documents::leave() {
+    const HeldDocument left = inPlace;
+    return !left || leave(left);
+}
+
+void Documents::end() {
+    const std::vector<HeldDocument> ended = std::exchange(all, {});
+    const HeldDocument left = std::exchange(inPlace, {});
+    if (left) KZROI_ControlInPlaceDeactivate(left->control);
+}
+
+// ---- for the rest of the presentation
+
+namespace {
+
+// The document keeps its proportions.
+RECT fitted(const Document& document, const RECT& field) {
+    const platform::Counted<IOleObject> object = objectOf(document);
+    SIZE size{};
+    if (!object || object->GetExtent(DVASPECT_CONTENT, &size) < 0 || size.cx <= 0 || size.cy <= 0) return field;
+    const int64_t across = int64_t{field.height()} * size.cx / size.cy;
+    const int32_t width = static_cast<int32_t>(std::min<int64_t>(field.width(), std::max<int64_t>(across, 1))),
+                  height = across <= field.width()
+                               ? field.height()
+                               : std::max(1, static_cast<int32_t>(int64_t{field.width()} * size.cy / size.cx));
+    return {field.left, field.top, field.left + width, field.top + height};
+}
+
+}   // namespace
+
+void drawDocument(Presentation& presentation, Place place, uint32_t column, HDC context, const RECT& field,
+                  COLORREF ground) {
+    if (field.isEmpty()) return;
+    const std::shared_ptr<Documents> documents = documentsOf(presentation);
+    const HeldDocument document = documents->find(place, column);
+    if (!document || document == documents->inPlace) return;
+    ROIDRAWINFO info;
+    info.context = context;
+    info.rectangle = fitted(*document, field);
+    info.window = presentation.view.window;
+    const COLORREF before = SetBkColor(context, ground);
+    KZROI_ControlShow(document->control, &info);
+    SetBkColor(context, before);
+}
+
+bool activateDocument(Presentation& presentation, uint32_t row, uint32_t column, int32_t verb) {
+    if (!presentation.view.window || !column || column > presentation.description.columnCount() ||
+        presentation.description.columnPart(column).edit.style != EditStyle::document)
+        return false;
+    const Held held = presentation.shared_from_this();
+    const std::shared_ptr<Documents> documents = documentsOf(presentation);
+    const HeldDocument document = documents->find(presentation.rows->placeOf(row), column);
+    if (!document || (documents->inPlace != document && !documents->leave())) return false;
+    const uint32_t now = held->rows == document->rows ? held->rows->rowOf(document->place) : 0;   // after a script
+    if (!held->view.window || !now || std::ranges::find(documents->all, document) == documents->all.end()) return false;
+    ensureVisible(presentation, now, column);
+    document->isUsed = true;
+    document->hasEnded = false;
+    ROIACTIVATEINFO info;
+    info.kind = activation_verb;
+    info.verb = static_cast<int16_t>(verb);
+    if (!KZROI_ControlActivate(document->control, &info)) return true;
+    if (documents->inPlace != document) document->isUsed = false;
+    return false;
+}
+
+void followDocument(Presentation& presentation) {
+    const std::shared_ptr<Documents> documents = presentation.documents;
+    const HeldDocument document = documents ? documents->inPlace : nullptr;
+    if (!document) return;
+    const Held held = presentation.shared_from_this();
+    RECT position, visible;
+    int32_t unanswered = 1;
+    if (presentation.rows != document->rows || !presentation.rows->rowOf(document->place)) {
+        documents->leave();
+        return;
+    }
+    if (document->site->Rectangle(&position, &unanswered) < 0 ||
+        document->site->ClippingRectangle(&visible, &unanswered) < 0)
+        return;
+    KZROI_ControlInPlaceSetObjectRects(document->control, &position, &visible);
+}
+
+}   // namespace presentation

@@ -1,0 +1,78 @@
+// Documents of other programs in the rows: items of blob columns whose style is `document`.
+//
+// An item is what a compound file has. It is shown by the picture within it, and its program starts only when somebody activates it: in
+// place over its field, or in a window of its own. What was changed there becomes the item's new value when the document is left, saved
+// or closed, and when scripts want what was typed (`acceptText`).
+//
+// Calls to a document may run scripts and end everything, so callers hold the presentation, and these functions the documents.
+
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "control/document_site.h"
+#include "presentation.h"
+#include "window/embedding/ole_controls.h"
+
+namespace presentation {
+
+// One that is shown or worked with. It goes with its last holder.
+struct Document {
+    Document() = default;
+    ~Document();
+    Document(const Document&) = delete;
+    Document& operator=(const Document&) = delete;
+
+    KZROICONTROL* control = nullptr;
+    platform::Counted<DocumentSite> site;
+    std::shared_ptr<Rows> rows;   // whose item it is
+    Place place = no_place;       // none when the row has gone
+    uint32_t column = 0;
+    size_t content = 0;     // a hash of the item that it shows
+    uint64_t version = 0;   // of the rows, when that was compared last
+    uint64_t lastUse = 0;
+    bool isUsed = false;     // its program may be running for a person
+    bool wasSaved = false;   // by its program, since the item has got it
+    bool wasInPlace = false;
+    bool hasEnded = false;   // the program
+};
+using HeldDocument = std::shared_ptr<Document>;
+
+class Documents final : public Watcher {
+public:
+    explicit Documents(Presentation& presentation) : presentation_(presentation) {}
+    ~Documents();
+
+    HeldDocument find(Place place, uint32_t column);   // made when the item has one; null for none
+    HeldDocument of(const DocumentSite& site) const;
+    void take(const HeldDocument& document);   // what has changed becomes the item
+    void takeAll();
+    bool leave();   // the one in place; false when it refuses
+    void end();     // all of them, without taking anything
+    void rowsChanged(const RowsChange& change) override;
+
+    std::vector<HeldDocument> all;
+    HeldDocument inPlace;
+    RSOLECONTROLINFO info{};   // what the window layer has told of the one in place
+
+private:
+    bool leave(const HeldDocument& document);
+    void watch(std::shared_ptr<Rows> rows);
+    void makeRoom();
+
+    Presentation& presentation_;
+    std::shared_ptr<Rows> watched_;
+    uint64_t uses_ = 0;
+};
+
+inline constexpr uint32_t document_message = rows_changed_message + 2;   // a document was saved, closed or left
+
+std::shared_ptr<Documents> documentsOf(Presentation& presentation);
+void drawDocument(Presentation& presentation, Place place, uint32_t column, HDC context, const RECT& field,
+                  COLORREF ground);
+// With one of its verbs, as platforms count them: 0 is the usual one, -2 a window of its own. False when there is none or it fails.
+bool activateDocument(Presentation& presentation, uint32_t row, uint32_t column, int32_t verb);
+void followDocument(Presentation& presentation);   // rows have moved, so the one in place does
+
+}   // namespace presentation

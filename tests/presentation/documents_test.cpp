@@ -1,0 +1,177 @@
+// Documents of other programs in the rows of a presentation: shown, edited in place, written to a database, printed.
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "../embedding/pad.h"
+#include "../window/fixture.h"
+#include "engine/presentation_engine.h"
+#include "toolkit/input.h"
+
+namespace {
+
+constexpr char application_source[] =
+    "global type test from Application\nend type\nglobal variables\n Transaction t\n string story\nend variables\n"
+    "event Open ()\n Open(main)\nend event\n";
+
+// Row 1 has a document, row 2 none. The control `source` makes it.
+constexpr char window_source[] = R"script(global type main from Window
+ integer Width = 3000
+ integer Height = 2000
+end type
+type list from Rowscape within main
+ integer Width = 2000
+ integer Height = 1000
+ integer TabOrder = 10
+end type
+type source from OleDocumentControl within main
+ integer X = 2200
+ integer Width = 300
+ integer Height = 300
+end type
+type after from TextField within main
+ integer Y = 1300
+ integer Width = 400
+ integer Height = 90
+ integer TabOrder = 20
+end type
+event list.ItemChanged ()
+ story += "changed " + String(row) + ";"
+end event
+public function string Fill ()
+ string none
+ t = create Transaction
+ t.DBMS = "ODBC"
+ t.DBParm = "ConnectString='Driver=SQLite3;Database=documents.db'"
+ connect using t;
+ if t.StatusCode <> 0 then return t.ErrorText
+ none = "drop table if exists notes"
+ execute immediate :none using t;
+ none = "create table notes (id integer primary key, note blob)"
+ execute immediate :none using t;
+ list.Create("rowscape(processing=grid) retrieve(statement=~"select id, note from notes order by id~") update(table=notes) column(name=id type=long key=yes width=50 edit.displayonly=yes) column(name=note type=blob edit.style=document width=200 height=100)")
+ list.SetTransObject(t)
+ source.InsertClass("Sample.Pad")
+ list.InsertRow(0)
+ list.InsertRow(0)
+ list.SetItem(1, 1, 1)
+ list.SetItem(2, 1, 2)
+ list.SetItem(1, 2, source.ObjectData)
+ return String(list.Update())
+end function
+public function string Save ()
+ string answer
+ answer = String(list.ModifiedCount()) + String(list.Update())
+ commit using t;
+ return answer + String(list.Retrieve())
+end function
+public function string Activate ()
+ return String(list.OleActivate(1, "note", 0)) + String(list.OleActivate(2, 2, 0)) + String(list.OleActivate(1, 1, 0))
+end function
+public function string Print ()
+ return String(list.Print())
+end function
+public function string Story ()
+ string all
+ all = story
+ story = ""
+ return all
+end function
+)script";
+
+class DocumentsInRows : public Pads {
+protected:
+    std::string source() const {
+        std::string text = window_source;
+        return text.insert(text.find("documents.db"), folder() + "/");
+    }
+    // In the middle of the first document, which begins after the column of numbers and the headings.
+    static POINT documentIn(Application& application) {
+        POINT point{150, 70};
+        ClientToScreen(application.window("list"), &point);
+        return point;
+    }
+    static uint32_t colorOfDocument(Application& application) {
+        serveMessages();
+        POINT point = documentIn(application);
+        ScreenToClient(application.window("main"), &point);
+        return shotOf(application.window("main")).at(point.x, point.y);
+    }
+};
+
+TEST_F(DocumentsInRows, AreEditedInPlaceAndKeptInTheDatabase) {
+    constexpr uint32_t empty_pad = 0xFF0000, written_pad = 0x00FF00;
+    Application application({{"test.sra", application_source}, {"main.srw", source()}});
+    const auto call = [&](const char* function) { return application.call("main", function); };
+    application.run({
+        [&] {
+            ASSERT_EQ(call("Fill"), "1");
+            EXPECT_EQ(colorOfDocument(application), empty_pad);
+            click(documentIn(application));
+            click(documentIn(application));
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(GetFocus(), Pad::newest->window);
+            EXPECT_TRUE(presentation_engine::entries().rsOleGetControlInfo(application.window("list")));
+            typeText("abc");
+        },
+        [&] {
+            EXPECT_EQ(Pad::newest->text, "abc");
+            EXPECT_EQ(call("Story"), "");
+            Pad::newest->refuses = true;
+            EXPECT_EQ(presentation_engine::entries().rsOleDeactivate(application.window("list"), 0, 0), 0);
+            Pad::newest->refuses = false;
+            clickOn(application.window("after"));
+        },
+        [&] {
+            EXPECT_FALSE(presentation_engine::entries().rsOleGetControlInfo(application.window("list")));
+            EXPECT_EQ(call("Story"), "changed 1;");
+            EXPECT_EQ(colorOfDocument(application), written_pad);
+            EXPECT_EQ(call("Save"), "112");   // one row changed, written, and both are back
+            EXPECT_EQ(colorOfDocument(application), written_pad);
+            EXPECT_EQ(call("Activate"), "1-1-1");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(Pad::newest->text, "abc");
+            typeText("d");
+        },
+        [&] {   // what is typed counts at once for an update, and new rows end the document's use
+            EXPECT_EQ(call("Save"), "012");
+        },
+        [&] {
+            EXPECT_FALSE(presentation_engine::entries().rsOleGetControlInfo(application.window("list")));
+            call("Activate");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(Pad::newest->text, "abcd");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+TEST_F(DocumentsInRows, ArePrinted) {
+    setenv("HOME", folder().c_str(), 1);
+    Application application({{"test.sra", application_source}, {"main.srw", source()}});
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Fill"), "1");
+        EXPECT_EQ(application.call("main", "Print"), "1");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+    int32_t red = 0;   // pixels of the page, 20 an inch
+    for (const auto& each : std::filesystem::recursive_directory_iterator(folder())) {
+        if (each.path().extension() != ".pdf") continue;
+        FILE* const program = popen(("pdftoppm -r 20 '" + each.path().string() + "'").c_str(), "r");
+        int32_t width = 0, height = 0;
+        ASSERT_EQ(fscanf(program, "P6 %d %d 255", &width, &height), 2);
+        fgetc(program);
+        uint8_t pixel[3];
+        while (fread(pixel, 1, 3, program) == 3) red += pixel[0] > 200 && pixel[1] < 50 && pixel[2] < 50;
+        pclose(program);
+    }
+    EXPECT_GT(red, 300);   // 2 inches by one
+}
+
+}   // namespace
