@@ -34,6 +34,7 @@ Display::Display(Desk& desk, int32_t scale) : desk_(desk) {
     if (!isOpen()) return;
     scale_ = scale > 0 ? scale : connection_.scaleOfDisplay();
     clipboard_ = std::make_unique<Clipboard>(connection_);
+    dragging_ = std::make_unique<Dragging>(connection_, *clipboard_);
     keyboard_ = std::make_unique<Keyboard>(connection_);
     xcb_cursor_context_new(connection_.server, connection_.screen, &cursors_);
     context_ = xcb_generate_id(connection_.server);
@@ -138,6 +139,8 @@ void Display::open(HWND window, const Look& look, Box place, bool anywhere) try 
             values);
         const xcb_atom_t protocols[] = {connection_.atom("WM_DELETE_WINDOW"), connection_.atom("_NET_WM_PING")};
         connection_.setProperty(shown->window, "WM_PROTOCOLS", XCB_ATOM_ATOM, 32, protocols, std::size(protocols));
+        const uint32_t draggingVersion = 5;
+        connection_.setProperty(shown->window, "XdndAware", XCB_ATOM_ATOM, 32, &draggingVersion, 1);
         constexpr char name[] = "velmorandine\0Velmorandine";
         connection_.setProperty(shown->window, "WM_CLASS", XCB_ATOM_STRING, 8, name, sizeof name);
         const auto process = static_cast<uint32_t>(getpid());
@@ -443,20 +446,48 @@ void Display::beep() try {
 } catch (const std::exception&) {
 }
 
-// ---- clipboard ---------------------------------------------------------------------------------------------------
+// ---- data of other programs, and for them --------------------------------------------------------------------------
 
-void Display::offerText(const std::string& text) try {
-    later([this, text] { clipboard_->offer(text); });
+void Display::offer(Exchange through, std::span<const TypedData> data) try {
+    later([this, through, own = std::vector(data.begin(), data.end())] { clipboard_->offer(through, own); });
 } catch (const std::exception&) {
 }
 
-bool Display::fetchText(void (*receive)(const std::string& text, void* to), void* to) try {
-    later([this] { clipboard_->ask(); });
-    const auto text = clipboard_->fetch();
-    if (text) receive(*text, to);
-    return text.has_value();
+bool Display::fetch(Exchange through, const std::string& type, void (*receive)(const std::string& data, void* to),
+                    void* to) try {
+    const bool isLong = !type.empty() && type != text_type;
+    const auto data = clipboard_->fetch(isLong, [&](uint32_t number) {
+        later([this, number, through, type] {
+            if (through == Exchange::drag && type.empty())
+                clipboard_->finish(number, dragging_->types());
+            else
+                clipboard_->ask(number, through, type);
+        });
+    });
+    if (data) receive(*data, to);
+    return data.has_value();
 } catch (const std::exception&) {
     return false;
+}
+
+void Display::beginDrag() try {
+    later([this] { dragging_->begin(); });
+} catch (const std::exception&) {
+}
+
+DragPlace Display::dragPlace() {
+    return dragging_->place();
+}
+
+bool Display::endDrag(bool drops) try {
+    return dragging_->end(drops, [this](Job job) { later(std::move(job)); });
+} catch (const std::exception&) {
+    return false;
+}
+
+void Display::answerDrag(uint32_t effect, bool isDropped) try {
+    later([this, effect, isDropped] { dragging_->answerSource(effect, isDropped); });
+} catch (const std::exception&) {
 }
 
 }   // namespace display

@@ -18,6 +18,7 @@
 
 #include "clipboard.h"
 #include "connection.h"
+#include "dragging.h"
 #include "keyboard.h"
 #include "shown_window.h"
 
@@ -39,8 +40,13 @@ public:
     void changed(HWND window, const Pixels& pixels, std::span<const Box> boxes) override;
     void pointer(HWND window, const PointerShape& shape) override;
     void grab(bool on) override;
-    void offerText(const std::string& text) override;
-    bool fetchText(void (*receive)(const std::string& text, void* to), void* to) override;
+    void offer(Exchange through, std::span<const TypedData> data) override;
+    bool fetch(Exchange through, const std::string& type, void (*receive)(const std::string& data, void* to),
+               void* to) override;
+    void beginDrag() override;
+    DragPlace dragPlace() override;
+    bool endDrag(bool drops) override;
+    void answerDrag(uint32_t effect, bool isDropped) override;
     void beep() override;
 
 private:
@@ -58,6 +64,9 @@ private:
     void handleFocus(const xcb_focus_in_event_t& event, bool in);
     void handleState(xcb_window_t window);
     void handleMessage(const xcb_client_message_event_t& event);
+    void handleDragOfOthers(const xcb_client_message_event_t& event);
+    void tellDrag(platform::presenting::DragStep step);
+    void followDrag(int32_t x, int32_t y);   // in real pixels, on the screen
 
     std::shared_ptr<ShownWindow> find(HWND window);
     HWND numberOf(xcb_window_t window) const;
@@ -79,6 +88,7 @@ private:
     Connection connection_;
     int32_t scale_ = 1;
     std::unique_ptr<Clipboard> clipboard_;
+    std::unique_ptr<Dragging> dragging_;
     std::unique_ptr<Keyboard> keyboard_;
     xcb_gcontext_t context_ = 0;
     xcb_cursor_context_t* cursors_ = nullptr;

@@ -117,7 +117,8 @@ void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
 }
 
 void Display::handleMessage(const xcb_client_message_event_t& event) {
-    if (event.type != connection_.atom("WM_PROTOCOLS")) return;
+    if (dragging_->handleAnswer(event)) return;
+    if (event.type != connection_.atom("WM_PROTOCOLS")) return handleDragOfOthers(event);
     const xcb_atom_t what = event.data.data32[0];
     if (what == connection_.atom("WM_DELETE_WINDOW")) {
         connection_.time = event.data.data32[1];
@@ -131,11 +132,40 @@ void Display::handleMessage(const xcb_client_message_event_t& event) {
     }
 }
 
+void Display::tellDrag(DragStep step) {
+    const Dragging::Position at = dragging_->lastPosition();
+    desk_.dragged(numberOf(dragging_->target()), step, divided(at.x, scale_), divided(at.y, scale_), at.effect);
+}
+
+void Display::handleDragOfOthers(const xcb_client_message_event_t& event) {
+    const xcb_window_t source = event.data.data32[0];
+    if (event.type == connection_.atom("XdndEnter")) {
+        if (dragging_->target()) tellDrag(DragStep::leave);
+        dragging_->enter(event);
+    } else if (!dragging_->isFrom(source)) {
+        return;
+    } else if (event.type == connection_.atom("XdndPosition")) {
+        dragging_->positionOf(event);
+        tellDrag(DragStep::over);
+    } else if (event.type == connection_.atom("XdndDrop")) {
+        connection_.time = event.data.data32[2];
+        tellDrag(DragStep::drop);
+    } else if (event.type == connection_.atom("XdndLeave")) {
+        tellDrag(DragStep::leave);
+        dragging_->forgetSource();
+    }
+}
+
+void Display::followDrag(int32_t x, int32_t y) {
+    if (dragging_->isDragging()) dragging_->moveTo(x, y, [this](xcb_window_t window) { return numberOf(window) != 0; });
+}
+
 void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
     connection_.time = event.time;
     const HWND window = numberOf(event.event);
     if (const auto shown = find(window))
         foundAt(window, *shown, event.root_x - event.event_x, event.root_y - event.event_y);
+    followDrag(event.root_x, event.root_y);
     const int32_t x = divided(event.event_x, scale_), y = divided(event.event_y, scale_);
     constexpr uint8_t wheel_up = 4, wheel_down = 5;
     if (event.detail < wheel_up)
@@ -176,6 +206,7 @@ void Display::handle(const xcb_generic_event_t& event) {
         const HWND window = numberOf(move.event);
         if (const auto shown = find(window))
             foundAt(window, *shown, move.root_x - move.event_x, move.root_y - move.event_y);
+        followDrag(move.root_x, move.root_y);
         return desk_.mouse(window, divided(move.event_x, scale_), divided(move.event_y, scale_), 0, false, move.state);
     }
     case XCB_LEAVE_NOTIFY: {   // a last move, to a place outside. Another window may also have come between
@@ -187,6 +218,12 @@ void Display::handle(const xcb_generic_event_t& event) {
         if (isOutside && leaving.mode == XCB_NOTIFY_MODE_NORMAL) desk_.mouse(window, x, y, 0, false, leaving.state);
         return;
     }
+    case XCB_DESTROY_NOTIFY:   // of another program
+        if (dragging_->isFrom(as<xcb_destroy_notify_event_t>(event).window)) {
+            tellDrag(DragStep::leave);
+            dragging_->forgetSource();
+        }
+        break;
     default: break;
     }
     if (keyboard_->handleEvent(event) || clipboard_->handleEvent(event) || kind != XCB_PROPERTY_NOTIFY) return;

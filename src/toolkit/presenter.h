@@ -52,7 +52,17 @@ struct PointerShape {   // a shape of the system by its IDC_ number, or one with
     bool operator==(const PointerShape&) const = default;
 };
 
-// Called by the threads that own the windows. No call waits for the display, except `screen` and `fetchText`.
+// Data that goes to other programs or comes from them: by the clipboard, or dragged with the mouse.
+enum class Exchange : uint8_t { clipboard, drag };
+struct TypedData {
+    std::string type;   // as other programs call it
+    std::string data;
+};
+inline constexpr char text_type[] = "UTF8_STRING";
+// Where the person is with what is dragged from here.
+enum class DragPlace : uint8_t { ours, nowhere, refused, accepted };   // the last two: over another program
+
+// Called by the threads that own the windows. No call waits for the display, except `screen`, `fetch` and `endDrag`.
 class Presenter {
 public:
     virtual Screen screen() = 0;
@@ -65,11 +75,20 @@ public:
     virtual void close(HWND window) = 0;
     virtual void changed(HWND window, const Pixels& pixels, std::span<const Box> boxes) = 0;   // has copied on return
     virtual void pointer(HWND window, const PointerShape& shape) = 0;
-    virtual void grab(bool on) = 0;   // while a menu or drop-down is open
-    virtual void offerText(const std::string& text) = 0;
-    // Gives `receive` what another program offers, perhaps an empty text; false when ours is the newest. Waits for a second
-    // at most. Texts are passed by reference only, since the module has memory of its own.
-    virtual bool fetchText(void (*receive)(const std::string& text, void* to), void* to) = 0;
+    virtual void grab(bool on) = 0;                                              // while a menu or drop-down is open
+    virtual void offer(Exchange through, std::span<const TypedData> data) = 0;   // in place of what was offered before
+    // Gives `receive` what another program offers in this type, perhaps nothing; for an empty type the names of all types, a line each.
+    // False when ours is the newest. Waits for a second at most, for data other than text longer. Texts are passed by reference only,
+    // since the module has memory of its own.
+    virtual bool fetch(Exchange through, const std::string& type, void (*receive)(const std::string& data, void* to),
+                       void* to) = 0;
+    // What was offered to be dragged follows the mouse from now on, until `endDrag`. That one drops it, or takes it back; true when
+    // another program has taken it.
+    virtual void beginDrag() = 0;
+    virtual DragPlace dragPlace() = 0;
+    virtual bool endDrag(bool drops) = 0;
+    // To `Desk::dragged`, each time: what would happen (DROPEFFECT_…), or after a drop what has happened.
+    virtual void answerDrag(uint32_t effect, bool isDropped) = 0;
     virtual void beep() = 0;
 
 protected:
@@ -80,6 +99,8 @@ protected:
 inline constexpr uint32_t shift_held = 1, lock_held = 2, control_held = 4, alt_held = 8, num_lock_on = 16,
                           left_held = 0x100, middle_held = 0x200, right_held = 0x400;
 
+enum class DragStep : uint8_t { over, drop, leave };
+
 // Called by the presenter's thread, and by tests. Each call only queues; the window's thread acts on it when it next asks
 // for messages, so nothing changes under a running script.
 class Desk {
@@ -89,6 +110,9 @@ public:
     virtual void mouse(HWND window, int32_t x, int32_t y, int32_t button, bool down, uint32_t modifiers) = 0;
     virtual void wheel(HWND window, int32_t x, int32_t y, int32_t steps, uint32_t modifiers) = 0;
     virtual void closing(HWND window) = 0;
+    // Another program's data is above the window, at this place on the screen, or was dropped, or has left again. The first two are
+    // answered by `answerDrag`.
+    virtual void dragged(HWND window, DragStep step, int32_t x, int32_t y, uint32_t effect) = 0;
     virtual void placed(HWND window, Box place, uint32_t serial) = 0;   // serial of the last `place` that it knows of
     virtual void shown(HWND window, State state) = 0;
     virtual void focused(HWND window) = 0;   // 0: another application has the focus

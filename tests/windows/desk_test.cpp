@@ -32,8 +32,12 @@ public:
     void changed(HWND, const Pixels&, std::span<const Box>) override { ++pictures; }
     void pointer(HWND window, const PointerShape& shape) override { pointers[window] = shape.number; }
     void grab(bool) override {}
-    void offerText(const std::string&) override {}
-    bool fetchText(void (*)(const std::string&, void*), void*) override { return false; }
+    void offer(Exchange, std::span<const TypedData>) override {}
+    bool fetch(Exchange, const std::string&, void (*)(const std::string&, void*), void*) override { return false; }
+    void beginDrag() override {}
+    DragPlace dragPlace() override { return DragPlace::ours; }
+    bool endDrag(bool) override { return false; }
+    void answerDrag(uint32_t, bool) override {}
     void beep() override {}
 
     std::string take() { return std::exchange(asked, ""); }

@@ -25,7 +25,7 @@ void wakeToPaint(uint32_t thread);
 // What a person or a window manager did to a top-level window. It waits in the queue as it happened, and is acted on only
 // when the window's thread asks for messages (windows/input.h).
 struct InputEvent {
-    enum Kind : uint8_t { key, move, button, wheel, closing, placed, shown, focused } kind;
+    enum Kind : uint8_t { key, move, button, wheel, closing, placed, shown, focused, dragged } kind;
     HWND window;               // 0 for `focused` when the thread's windows have lost the focus
     int32_t number = 0;        // the key, the button, or how far the wheel was turned
     bool down = false;         // of a key or button
@@ -34,6 +34,7 @@ struct InputEvent {
     presenting::Box place{};   // of the mouse only x and y, from the inside of the frame
     uint32_t placeSerial = 0;
     presenting::State state{};
+    presenting::DragStep step{};   // of `dragged`: the place is on the screen, the number is the effect that is wished
     uint32_t time = 0;
     uint64_t serial = 0;   // given by the queue; later ones are higher
 };

@@ -1,33 +1,33 @@
 // The clipboard of this process: one block for each format. It is open for one thread at a time, and
-// that thread's calls alone see it. With a display its text is shared with all programs there: what was put in is offered
-// when the clipboard is closed, and what others offer is fetched when somebody asks for text.
+// that thread's calls alone see it. With a display it is shared with all programs there (embedding/outside_types.h): what was put in
+// is offered when the clipboard is closed, and what others offer is fetched when somebody asks for it.
 
 #include "toolkit/user/clipboard.h"
 
 #include <algorithm>
-#include <cstring>
-#include <string>
 #include <utility>
 
-#include "platform/code_page.h"
 #include "platform/global.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
+#include "toolkit/embedding/outside_types.h"
 #include "toolkit/message.h"
 #include "toolkit/metafile.h"
 #include "toolkit/presenter.h"
 #include "toolkit/user.h"
 
 using namespace platform;
+using presenting::Exchange;
 
 namespace {
 
 CRITICAL_SECTION clipboard_lock;   // guards the holder, the mark and the contents
 uint32_t holder;                   // the thread that has it open, or 0
-bool text_is_new;                  // and to be offered to other programs
+bool is_new;                       // what was put in is to be offered to other programs
+bool is_of_others;                 // what is there was fetched from another program
 
 struct Contents : std::vector<std::pair<uint32_t, HGLOBAL>> {   // formats with their data
     HGLOBAL& operator[](uint32_t format) {
@@ -56,6 +56,11 @@ void release(uint32_t format, HGLOBAL data) {
     GlobalFree(data);
 }
 
+void empty() {
+    for (auto [format, data] : contents()) release(format, data);
+    contents().clear();
+}
+
 bool exists(uint32_t format, HGLOBAL data) {
     return format == CF_BITMAP ? GetObjectA(data, 0, nullptr) > 0 : GlobalLock(data) != nullptr;
 }
@@ -64,39 +69,16 @@ bool isOpenHere() {
     return holder == GetCurrentThreadId();
 }
 
-// Lines end in LF for other programs, in CR LF here.
-std::string textForOthers(HGLOBAL block) {
-    const auto* bytes = static_cast<const char*>(GlobalLock(block));
-    std::string text(bytes, strnlen(bytes, GlobalSize(block)));
-    GlobalUnlock(block);
-    std::erase(text, '\r');
-    return inUtf8(text);
-}
-
-HGLOBAL blockOf(const std::string& textOfOthers) {
-    std::string text;
-    for (const char each : textOfOthers) {
-        if (each == '\n' && !text.ends_with('\r')) text += '\r';
-        text += each;
-    }
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(text.size()) + 1);
-    if (!block) return 0;
-    std::memcpy(GlobalLock(block), text.c_str(), text.size() + 1);
-    GlobalUnlock(block);
-    return block;
-}
-
-void fetchTextOfOthers() {
-    presenting::Presenter* display = presenting::presenter();
-    if (!display) return;
+// What another program has copied since takes the place of ours, each format when somebody asks for it.
+void fetchFromOthers(uint32_t format) {
     withinMemory(false, [&] {
-        std::string text;
-        const auto receive = [](const std::string& received, void* to) { *static_cast<std::string*>(to) = received; };
-        if (!display->fetchText(receive, &text)) return false;   // ours is the newest
+        const auto fetched = embedding::fetchOfOthers(Exchange::clipboard, format);
+        if (!fetched) return false;   // ours is the newest
         Locked guard(clipboard_lock);
-        for (auto [format, data] : contents()) release(format, data);
-        contents().clear();
-        if (!text.empty()) contents()[CF_TEXT] = blockOf(text);
+        if (!std::exchange(is_of_others, true)) empty();
+        HGLOBAL& place = contents()[format];
+        if (place) release(format, place);
+        place = *fetched;
         return true;
     });
 }
@@ -117,9 +99,9 @@ int32_t OpenClipboard(HWND) {
 int32_t EmptyClipboard() {
     Locked guard(clipboard_lock);
     if (!isOpenHere()) return 0;
-    for (auto [format, data] : contents()) release(format, data);
-    contents().clear();
-    text_is_new = true;
+    empty();
+    is_new = true;
+    is_of_others = false;
     return 1;
 }
 
@@ -130,7 +112,8 @@ int32_t SetClipboardData(uint32_t format, HGLOBAL data) {
         HGLOBAL& place = contents()[format];
         if (place && place != data) release(format, place);
         place = data;
-        text_is_new |= format == CF_TEXT;
+        is_new = true;
+        is_of_others = false;
         return 1;
     });
 }
@@ -140,12 +123,14 @@ HGLOBAL GetClipboardData(uint32_t format) {
         Locked guard(clipboard_lock);
         if (!isOpenHere()) return 0;
     }
-    if (format == CF_TEXT && !text_is_new) fetchTextOfOthers();   // only the holder changes the mark
+    if (!is_new) fetchFromOthers(format);   // only the holder changes the mark
     Locked guard(clipboard_lock);
     return isOpenHere() ? contents().at(format) : 0;
 }
 
 std::vector<uint32_t> platform::clipboardFormats() {
+    if (!is_new)
+        if (auto formats = embedding::formatsOfOthers(Exchange::clipboard)) return std::move(*formats);
     std::vector<uint32_t> formats;
     Locked guard(clipboard_lock);
     for (const auto& [format, data] : contents()) formats.push_back(format);
@@ -155,13 +140,13 @@ std::vector<uint32_t> platform::clipboardFormats() {
 int32_t CloseClipboard() {
     Locked guard(clipboard_lock);
     if (!isOpenHere()) return 0;
-    if (presenting::Presenter* display = text_is_new ? presenting::presenter() : nullptr)
+    if (presenting::Presenter* display = is_new ? presenting::presenter() : nullptr)
         withinMemory(false, [&] {
-            const HGLOBAL text = contents().at(CF_TEXT);
-            display->offerText(text ? textForOthers(text) : std::string());
+            display->offer(Exchange::clipboard,
+                           embedding::dataForOthers([](uint32_t format) { return contents().at(format); }));
             return true;
         });
-    text_is_new = false;
+    is_new = false;
     holder = 0;
     return 1;
 }

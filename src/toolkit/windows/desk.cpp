@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "platform/lasting.h"
 #include "platform/within_memory.h"
+#include "toolkit/embedding/dragging.h"
 #include "toolkit/input.h"
 #include "toolkit/presenter.h"
 #include "toolkit/windows/activation.h"
@@ -63,6 +64,13 @@ public:
         put({.kind = InputEvent::wheel, .window = window, .number = steps, .modifiers = modifiers, .place = {x, y}});
     }
     void closing(HWND window) override { put({.kind = InputEvent::closing, .window = window}); }
+    void dragged(HWND window, DragStep step, int32_t x, int32_t y, uint32_t effect) override {
+        put({.kind = InputEvent::dragged,
+             .window = window,
+             .number = static_cast<int32_t>(effect),
+             .place = {x, y},
+             .step = step});
+    }
     void placed(HWND window, Box place, uint32_t serial) override {
         put({.kind = InputEvent::placed, .window = window, .place = place, .placeSerial = serial});
     }
@@ -128,6 +136,9 @@ void actOnReport(const InputEvent& event) {
     case InputEvent::shown: takeState(event.window, event.state); break;
     case InputEvent::focused:
         event.window ? takeFocus(event.window) : loseForeground(event.number == to_another_program);
+        break;
+    case InputEvent::dragged:
+        embedding::takeDragOfOthers(event.step, {event.place.x, event.place.y}, static_cast<uint32_t>(event.number));
         break;
     default: break;
     }
