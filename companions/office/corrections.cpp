@@ -145,10 +145,7 @@ OUString office::addressOf(const OUString& path) {
 
 bool office::useCorrected(Office& office, const Target& object, DISPID member, Arguments arguments, Any* result) {
     const OUString name = nameOf(office, object, member);
-    if (name == "Quit" && !office.process().isSeen()) {   // it would ask a person whether to save
-        office.process().end();
-        return true;
-    }
+    if (name == "Quit" && office.quit()) return true;
     if (name == "Visible" && isApplication(office, object)) {
         *result <<= office.isVisible();
         return true;

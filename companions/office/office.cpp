@@ -93,14 +93,27 @@ HRESULT resultOf(const std::function<void()>& job, OUString* text) {
     }
 }
 
+std::vector<std::string> command(const std::string& folder) {
+    return {OFFICE_FOLDER "/program/soffice.bin",
+            "-env:UserInstallation=file://" + folder,
+            "--norestore",
+            "--nodefault",
+            "--nologo",
+            Process::hasDisplay() ? "--invisible" : "--headless"};
+}
+
 }   // namespace
+
+Office::Office() : process_(std::make_unique<Process>(command)), connection_(process_->connection()) {}
+
+Office::Office(std::string connection) : connection_(std::move(connection)) {}
 
 Office::~Office() {
     cut();
 }
 
 void Office::cut() {
-    if (!process_.isSeen()) process_.end();
+    if (process_ && !process_->isSeen()) process_->end();
     Reference<lang::XComponent> bridge;
     {
         const std::lock_guard locked(lock_);
@@ -137,10 +150,11 @@ void Office::reachOnce() {
     const auto connector = createIn<connection::XConnector>(ownContext(), "com.sun.star.connection.Connector");
     Reference<connection::XConnection> connection;
     while (!connection.is()) {
-        if (!process_.isRunning()) throw Refusal{RPC_E_SERVER_DIED, {}};
+        if (process_ && !process_->isRunning()) throw Refusal{RPC_E_SERVER_DIED, {}};
         try {
-            connection = connector->connect(OUString::createFromAscii(process_.connection().c_str()));
+            connection = connector->connect(OUString::createFromAscii(connection_.c_str()));
         } catch (const connection::NoConnectException&) {   // it is still starting
+            if (!process_) throw Refusal{RPC_E_SERVER_DIED, {}};
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
     }
@@ -186,9 +200,15 @@ void Office::show(bool isVisible) {
         const Reference<frame::XFrame> frame(frames->getByIndex(i), uno::UNO_QUERY);
         if (frame.is() && frame->getContainerWindow().is()) frame->getContainerWindow()->setVisible(isVisible);
     }
-    process_.setSeen(isVisible && process_.hasDisplay());
+    if (process_) process_->setSeen(isVisible && Process::hasDisplay());
+}
+
+bool Office::quit() {
+    if (process_ && process_->isSeen()) return false;
+    if (process_) process_->end();
+    return true;
 }
 
 void Office::hideNewWindows() {
-    if (!isVisible_ && process_.hasDisplay()) show(false);
+    if (!isVisible_ && Process::hasDisplay()) show(false);
 }

@@ -55,7 +55,8 @@ struct Target {
 
 class Office {
 public:
-    Office() = default;
+    Office();                                  // starts one
+    explicit Office(std::string connection);   // to one that runs already, and ends without this object
     ~Office();
     Office(const Office&) = delete;
     Office& operator=(const Office&) = delete;
@@ -74,15 +75,16 @@ public:
 
     void show(bool isVisible);
     bool isVisible() const { return isVisible_; }
+    bool quit();             // false for one that a person sees: it asks itself whether to save
     void hideNewWindows();   // a new document has a window at once
-    Process& process() { return process_; }
 
 private:
     void reach();
     void reachOnce();
     void cut();   // ends a call in progress
 
-    Process process_;
+    const std::unique_ptr<Process> process_;   // null for an office that somebody else has
+    const std::string connection_;
     bool isVisible_ = false;
     std::mutex lock_;   // guards `bridge_`, which a cut takes away
     Reference<com::sun::star::lang::XComponent> bridge_;

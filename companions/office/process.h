@@ -1,33 +1,40 @@
 // An office as a process, with a profile of its own. So it never touches a person's documents or those of another script.
 //
 // A shell stands between: it holds the other end of a pipe, and when that closes it ends the office and removes the profile. That
-// happens also when this process is killed. Only an office that a person sees stays.
+// happens also when this process is killed. Only an office that a person sees stays. The module for documents (companions/documents/)
+// has this class, too.
 
 #pragma once
 
 #include <sys/types.h>
 
+#include <functional>
 #include <string>
+#include <vector>
 
 namespace office {
 
 class Process {
 public:
-    Process();   // throws when the office can't be started
+    // What is started, for the profile in that folder.
+    using Command = std::function<std::vector<std::string>(const std::string& folder)>;
+
+    // The program gets the descriptor as its number 3, and nobody else has it open. Throws when it can't be started.
+    explicit Process(const Command& command, int handedOver = -1);
     ~Process() { end(); }
     Process(const Process&) = delete;
     Process& operator=(const Process&) = delete;
 
     // Where it listens. The socket lies open to nobody else.
     std::string connection() const { return "pipe,name=" + folder_.substr(folder_.rfind('/') + 1); }
-    bool hasDisplay() const { return hasDisplay_; }
+    const std::string& folder() const { return folder_; }   // is removed with the profile in it
+    static bool hasDisplay();
     bool isRunning() const;
     void setSeen(bool isSeen);
     bool isSeen() const { return isSeen_; }
     void end();   // of an office that nobody sees; the other one is let go
 
 private:
-    const bool hasDisplay_;
     bool isSeen_ = false;
     std::string folder_;
     int pipe_ = -1;

@@ -1,5 +1,6 @@
 #include "ole/delivered.h"
 
+#include <span>
 #include <string>
 
 #include "foundation/process/attach.h"
@@ -15,7 +16,8 @@ struct DeliveredClass {
     const char* versionedName;
     const char* description;
     const GUID& id;
-    const char* module;   // null for what a running application offers
+    const char* module;        // null for what a running application offers
+    bool isDocument = false;   // that windows embed
 };
 // Modules without folders are found beside the library.
 constexpr DeliveredClass classes[] = {
@@ -23,6 +25,8 @@ constexpr DeliveredClass classes[] = {
      "rari80.dll"},
     {"Excel.Application", "Excel.Application.8", "Spreadsheets", ole::sheets_class, "office80.dll"},
     {"Word.Application", "Word.Application.8", "Letters", ole::letters_class, "office80.dll"},
+    {"Excel.Sheet", "Excel.Sheet.8", "Sheet", ole::sheet_document_class, "documents80.dll", true},
+    {"Word.Document", "Word.Document.8", "Letter", ole::letter_document_class, "documents80.dll", true},
     {"Velmorandine.Access", "Velmorandine.Access.8", "Running Velmorandine", ole::application_access_class, nullptr},
     {"Velmorandine.RowscapeAccess", "Velmorandine.RowscapeAccess.8", "Running Rowscape", ole::rowscape_access_class,
      nullptr},
@@ -30,14 +34,19 @@ constexpr DeliveredClass classes[] = {
      nullptr},
 };
 // The classes of files, by their endings.
-constexpr struct {
+struct Ending {
     const char* ending;
     const char* name;
-} endings[] = {{".xls", "Excel.Application"},
-               {".xlsx", "Excel.Application"},
-               {".csv", "Excel.Application"},
-               {".doc", "Word.Application"},
-               {".docx", "Word.Application"}};
+};
+constexpr Ending endings[] = {{".xls", "Excel.Application"},
+                              {".xlsx", "Excel.Application"},
+                              {".csv", "Excel.Application"},
+                              {".doc", "Word.Application"},
+                              {".docx", "Word.Application"}};
+// The same for files that become a part of a window.
+constexpr Ending embedded[] = {{".ods\\Embedded", "Excel.Sheet.8"},   {".xls\\Embedded", "Excel.Sheet.8"},
+                               {".xlsx\\Embedded", "Excel.Sheet.8"},  {".odt\\Embedded", "Word.Document.8"},
+                               {".doc\\Embedded", "Word.Document.8"}, {".docx\\Embedded", "Word.Document.8"}};
 
 void enter(const std::string& path, const std::string& value) {
     HKEY key;
@@ -57,14 +66,20 @@ void enter(const DeliveredClass& delivered) {
         enter(name + "\\CLSID", id);
     }
     enter(std::string(delivered.name) + "\\CurVer", delivered.versionedName);
+    if (!delivered.isDocument) return;
+    enter(place + "\\Insertable", "");
+    enter(place + "\\AuxUserType\\2", delivered.description);
+    enter(place + "\\verb\\0", "&Edit,0,2");
+    enter(place + "\\verb\\1", "&Open,0,2");
 }
 
 void enterMissing() {
     withinMemory([] {
         for (const DeliveredClass& delivered : classes)
             if (classesText(std::string(delivered.name) + "\\CLSID").empty()) enter(delivered);
-        for (const auto& [ending, name] : endings)
-            if (classesText(ending).empty()) enter(ending, name);
+        for (const auto& table : {std::span<const Ending>(endings), std::span<const Ending>(embedded)})
+            for (const auto& [ending, name] : table)
+                if (classesText(ending).empty()) enter(ending, name);
         return S_OK;
     });
 }

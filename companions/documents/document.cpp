@@ -1,0 +1,398 @@
+// The process behind the document, its bytes, and its life in the window. Data and drawing: document_view.cpp.
+
+#include "document.h"
+
+#include <utility>
+
+#include "keys.h"
+#include "ole/delivered.h"
+#include "ole/office_document.h"
+#include "platform/module.h"
+#include "platform/within_memory.h"
+#include "toolkit/user.h"
+#include "velmorandine/automation_objects.h"
+
+using namespace documents;
+using automation::query;
+
+namespace {
+
+constexpr RECT new_sheet{0, 0, 6400, 2560};   // in twips: five columns and ten rows
+constexpr uint32_t look_timer = 1, look_interval = 250;
+
+std::string utf8(const char16_t* text) {
+    const BSTR copy = SysAllocString(text ? text : u"");
+    std::string result = automation::textOf(copy);
+    SysFreeString(copy);
+    return result;
+}
+
+void say(HWND owner, const std::string& text) {
+    MessageBoxA(owner, text.c_str(), "Document", MB_OK | MB_ICONEXCLAMATION);
+}
+
+}   // namespace
+
+Document::~Document() {
+    inPlace_.reset();
+}
+
+// ---- the process
+
+std::string Document::path() const {
+    return "/document" + content_.ending(isSheet_);
+}
+
+HRESULT Document::run() {
+    if (running_) return S_OK;
+    if (isStarting_) return E_UNEXPECTED;
+    if (missingPackage()) return REGDB_E_CLASSNOTREG;
+    const Counted<IOleObject> held(this);
+    isStarting_ = true;
+    HRESULT result = E_FAIL;
+    try {
+        const auto running = std::make_shared<Running>(listener(), told);
+        const auto format = content_.format();
+        const bool converts = format == Content::Format::none || format == Content::Format::other;
+        std::string source = running->folder() + path();
+        result = S_OK;
+        if (format == Content::Format::none)
+            source = isSheet_ ? "private:factory/scalc" : "private:factory/swriter";
+        else
+            result = content_.write(source);
+        Message answer;
+        if (result >= 0) result = running->ask({Kind::open, 0, {converts}}, source, &answer);
+        if (result >= 0) {
+            const auto& [isDone, left, top, width, height, unused] = answer.head.values;
+            const bool isEmptySheet = isSheet_ && top + height <= new_sheet.height() / 10;   // a cell at most
+            if (content_.shown.isEmpty())
+                content_.shown = isEmptySheet ? new_sheet : RECT{left, top, left + width, top + height};
+            runningFile_ = converts ? running->folder() + (isSheet_ ? "/document.ods" : "/document.odt") : source;
+            running_ = running;
+            askedSize_ = {};
+        }
+    } catch (const std::exception&) {
+        result = E_FAIL;
+    }
+    isStarting_ = false;
+    return result;
+}
+
+HRESULT Document::fetch() {
+    if (const HRESULT started = run(); started < 0) return started;
+    const std::shared_ptr<Running> running = running_;
+    Message answer;
+    HRESULT result = running->ask({Kind::save}, {}, &answer);
+    if (result >= 0) result = content_.loadFile(runningFile_);
+    if (result < 0) return result;
+    somethingTold();   // what was changed before is saved now
+    isChanged_ = false;
+    return S_OK;
+}
+
+void Document::somethingTold() {
+    const Counted<IOleObject> held(this);
+    const std::shared_ptr<Running> running = running_;
+    if (!running) return;
+    while (std::optional<Message> message = running->next()) take(*message);
+    if (running->hasEnded() && running == running_) ended();
+}
+
+void Document::take(Message& message) {
+    const auto& values = message.head.values;
+    const std::shared_ptr<InPlace> inPlace = inPlace_;
+    switch (message.head.kind) {
+    case Kind::screen: memory_ = Pixels(values[0], values[1], std::exchange(message.memory, -1)); break;
+    case Kind::painted: {
+        if (!memory_) break;
+        const auto* const pixels = reinterpret_cast<const uint32_t*>(memory_.row(0));
+        screen_.assign(pixels, pixels + static_cast<size_t>(memory_.width()) * static_cast<size_t>(memory_.height()));
+        screenSize_ = {memory_.width(), memory_.height()};
+        running_->tell({Kind::seen});
+        if (inPlace) inPlace->screenChanged();
+        viewChanged();
+        break;
+    }
+    case Kind::changed: isChanged_ = true; break;
+    case Kind::caret:
+    case Kind::cellFrame:
+    case Kind::selection:
+        if (inPlace) inPlace->take(message);
+        break;
+    default: break;
+    }
+    if (message.memory >= 0) Pixels(0, 0, message.memory);   // closes it
+}
+
+// The last picture stays, and the window may make the object anew.
+void Document::ended() {
+    const bool isLost = isChanged_;
+    running_.reset();
+    script_ = {};
+    memory_ = {};
+    InPlaceDeactivate();
+    if (const Counted<IAdviseSink> sink = objectSink_) sink->OnClose();
+    if (isLost)
+        say(0, "LibreOffice has ended. What was changed in " + (title_.empty() ? "the document" : title_) +
+                   " since it was last saved is lost.");
+}
+
+void Document::tell(Head head, const std::string& text) {
+    if (!running_) return;
+    const bool isNeutral =
+        head.kind == Kind::mouse || head.kind == Kind::view ||
+        (head.kind == Kind::key && (isMovement(head.values[2] & 0xFFF) || head.values[2] == key_escape));
+    if (!isNeutral) isChanged_ = true;
+    running_->tell(head, text);
+}
+
+void Document::viewChanged() {
+    if (const Counted<IAdviseSink> sink = viewSink_) sink->OnViewChange(viewAspect_, -1);
+}
+
+// ---- storing
+
+HRESULT Document::GetClassID(GUID* out) {
+    *out = isSheet_ ? ole::sheet_document_class : ole::letter_document_class;
+    return S_OK;
+}
+
+HRESULT Document::IsDirty() {
+    return isChanged_ || isScriptsWork() ? S_OK : S_FALSE;
+}
+
+HRESULT Document::InitNew(IStorage*) {
+    return S_OK;
+}
+
+HRESULT Document::Load(IStorage* storage) {
+    if (!storage) return E_INVALIDARG;
+    return withinMemory(E_OUTOFMEMORY, [&] { return content_.load(storage); });
+}
+
+HRESULT Document::Load(const char16_t* path, uint32_t) {
+    return withinMemory(E_OUTOFMEMORY, [&] {
+        file_ = utf8(path);
+        return content_.loadFile(file_);
+    });
+}
+
+HRESULT Document::Save(IStorage* storage, int32_t) {
+    if (!storage) return E_INVALIDARG;
+    return withinMemory(E_OUTOFMEMORY, [&] {
+        const auto format = content_.format();
+        if (IsDirty() == S_OK || format == Content::Format::none || format == Content::Format::other) {
+            if (const HRESULT result = fetch(); result < 0) return result;
+            viewChanged();   // the picture may still be on its way
+        }
+        return content_.save(storage);
+    });
+}
+
+HRESULT Document::Save(const char16_t* path, int32_t) {
+    return withinMemory(E_OUTOFMEMORY, [&] {
+        const HRESULT result = IsDirty() == S_OK ? fetch() : S_OK;
+        return result < 0 ? result : content_.write(path ? utf8(path) : file_);
+    });
+}
+
+// ---- in the window
+
+HRESULT Document::SetClientSite(IOleClientSite* site) {
+    if (!site) InPlaceDeactivate();
+    site_ = Counted(site);
+    return S_OK;
+}
+
+HRESULT Document::GetClientSite(IOleClientSite** out) {
+    *out = Counted(site_).detach();
+    return S_OK;
+}
+
+HRESULT Document::SetHostNames(const char16_t*, const char16_t* object) {
+    return withinMemory(E_OUTOFMEMORY, [&] { return title_ = utf8(object), S_OK; });
+}
+
+HRESULT Document::Close(uint32_t save) {
+    const Counted<IOleObject> held(this);
+    InPlaceDeactivate();
+    if (save != OLECLOSE_NOSAVE && IsDirty() == S_OK && site_) Counted(site_)->SaveObject();
+    ownWindow_.reset();
+    script_ = {};
+    running_.reset();
+    return S_OK;
+}
+
+HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t, HWND window, const RECT*) {
+    constexpr int32_t open_verb = 1;
+    const Counted<IOleObject> held(this);
+    switch (verb) {
+    case OLEIVERB_HIDE: return InPlaceDeactivate();
+    case OLEIVERB_DISCARDUNDOSTATE: return S_OK;
+    case open_verb:
+    case OLEIVERB_OPEN: return open(window);
+    case OLEIVERB_PRIMARY:
+    case OLEIVERB_SHOW:
+    case OLEIVERB_UIACTIVATE:
+    case OLEIVERB_INPLACEACTIVATE: break;
+    default:
+        if (verb < 0) return E_NOTIMPL;
+    }
+    if (const char* const package = missingPackage()) {
+        say(window, std::string("Documents are edited with LibreOffice, and something of it is missing. To install it: "
+                                "apt install ") +
+                        package);
+        return E_FAIL;
+    }
+    if (ownWindow_) return S_OK;   // the person is at it there
+    return withinMemory(E_OUTOFMEMORY, [&] {
+        HRESULT result = run();
+        if (result < 0) return result;
+        if (!site) return open(window);
+        if (!inPlace_) inPlace_ = std::make_shared<InPlace>(*this);
+        const std::shared_ptr<InPlace> inPlace = inPlace_;
+        result = inPlace->activate(site, verb != OLEIVERB_INPLACEACTIVATE);
+        if (result != S_OK && inPlace == inPlace_) InPlaceDeactivate();
+        if (result == S_FALSE) return open(window);
+        return result < 0 || verb <= 0 ? result : OLEOBJ_S_INVALIDVERB;
+    });
+}
+
+HRESULT Document::open(HWND owner) {
+    const Counted<IOleObject> held(this);
+    if (ownWindow_) return S_OK;
+    InPlaceDeactivate();
+    return withinMemory(E_FAIL, [&] {
+        const bool isLink = !file_.empty() && !site_;
+        if (!isLink && (IsDirty() == S_OK || content_.format() == Content::Format::none)) {
+            const HRESULT result = fetch();
+            if (result < 0) return result;
+            isChanged_ = true;   // not in the window's storage yet
+        }
+        if (!office::Process::hasDisplay()) return E_FAIL;
+        ownWindow_ = std::make_unique<OwnWindow>(isLink ? file_ : path().substr(1), isLink ? nullptr : &content_);
+        SetTimer(listener(), look_timer, look_interval, nullptr);
+        if (site_) Counted(site_)->OnShowWindow(1);
+        return S_OK;
+    });
+    (void)owner;
+}
+
+// What is in the office's own window: is it saved, or closed?
+void Document::timePassed() {
+    const Counted<IOleObject> held(this);
+    if (!ownWindow_) {
+        KillTimer(listener(), look_timer);
+        return;
+    }
+    const bool isOpen = ownWindow_->isOpen();
+    if (ownWindow_->wasSaved() && content_.loadFile(ownWindow_->file()) >= 0) {
+        script_ = {};
+        running_.reset();   // has the old one
+        if (run() >= 0) viewChanged();
+        isChanged_ = static_cast<bool>(site_);
+        if (const Counted<IAdviseSink> sink = objectSink_; sink && !site_) sink->OnSave();
+    }
+    if (isOpen || !ownWindow_) return;
+    ownWindow_.reset();
+    if (site_) Counted(site_)->OnShowWindow(0);
+}
+
+HRESULT Document::GetWindow(HWND* out) {
+    *out = inPlace_ ? inPlace_->window() : 0;
+    return *out ? S_OK : E_FAIL;
+}
+
+HRESULT Document::UIDeactivate() {
+    const Counted<IOleObject> held(this);
+    const std::shared_ptr<InPlace> inPlace = inPlace_;
+    if (inPlace && inPlace->hasMenus()) {
+        if (running_ && isChanged_) running_->tell({Kind::save});   // ends what is being typed
+        inPlace->leaveMenus();
+    }
+    return S_OK;
+}
+
+HRESULT Document::InPlaceDeactivate() {
+    if (!inPlace_) return S_OK;
+    UIDeactivate();
+    if (const std::shared_ptr<InPlace> inPlace = std::exchange(inPlace_, nullptr)) inPlace->end();
+    show(askedSize_, content_.shown);   // from the beginning again
+    return S_OK;
+}
+
+HRESULT Document::SetObjectRects(const RECT* position, const RECT*) {
+    if (!position) return E_INVALIDARG;
+    if (inPlace_) inPlace_->place(*position);
+    return S_OK;
+}
+
+HRESULT Document::TranslateAccelerator(const MSG* message) {
+    const Counted<IOleObject> held(this);
+    const std::shared_ptr<InPlace> inPlace = inPlace_;
+    if (!inPlace || !message || message->window != inPlace->window()) return S_FALSE;
+    return withinMemory(S_FALSE, [&] { return inPlace->takeKey(*message) ? S_OK : S_FALSE; });
+}
+
+HRESULT Document::OnDocWindowActivate(int32_t) {
+    return S_OK;
+}
+
+// ---- scripts
+
+HRESULT Document::script(Counted<IDispatch>* out) {
+    if (!script_) {
+        if (const HRESULT result = run(); result < 0) return result;
+        const std::shared_ptr<Running> running = running_;
+        const HMODULE module = LoadLibraryA("office80.dll");
+        const auto make =
+            reinterpret_cast<decltype(&OfficeDocument)>(module ? GetProcAddress(module, "OfficeDocument") : nullptr);
+        if (!make) return REGDB_E_CLASSNOTREG;
+        Counted<IDispatch> made;
+        if (const HRESULT result = make(running->address().c_str(), made.out()); result < 0) return result;
+        if (running != running_) return RPC_E_SERVER_DIED;
+        script_ = made;
+    }
+    *out = script_;
+    return S_OK;
+}
+
+bool Document::isScriptsWork() {
+    const Counted<IDispatch> script = script_;
+    if (!script) return false;
+    const char16_t* const name = u"Saved";
+    DISPID member;
+    DISPPARAMS none{};
+    automation::Value saved;
+    if (script->GetIDsOfNames(IID_NULL, &name, 1, 0, &member) < 0 ||
+        script->Invoke(member, IID_NULL, 0, DISPATCH_PROPERTYGET, &none, &saved, nullptr, nullptr) < 0)
+        return true;   // it can't be told
+    return saved.type == VT_BOOL && !saved.boolean;
+}
+
+HRESULT Document::GetTypeInfoCount(uint32_t* out) {
+    if (out) *out = 0;
+    return out ? S_OK : E_INVALIDARG;
+}
+
+HRESULT Document::GetTypeInfo(uint32_t, LCID, ITypeInfo** out) {
+    if (out) *out = nullptr;
+    return E_NOTIMPL;
+}
+
+HRESULT Document::GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID language,
+                                DISPID* out) {
+    const Counted<IOleObject> held(this);
+    Counted<IDispatch> object;
+    const HRESULT result = script(&object);
+    return result < 0 ? result : object->GetIDsOfNames(reserved, names, count, language, out);
+}
+
+HRESULT Document::Invoke(DISPID member, const GUID& reserved, LCID language, uint16_t flags, DISPPARAMS* arguments,
+                         VARIANT* result, EXCEPINFO* exception, uint32_t* badArgument) {
+    const Counted<IOleObject> held(this);
+    Counted<IDispatch> object;
+    const HRESULT found = script(&object);
+    return found < 0 ? found
+                     : object->Invoke(member, reserved, language, flags, arguments, result, exception, badArgument);
+}

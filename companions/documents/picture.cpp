@@ -1,0 +1,122 @@
+#include "picture.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "toolkit/recordings/call.h"
+
+using namespace documents;
+using platform::drawing::Call;
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+template <class Value>
+void append(Bytes& out, const Value& value) {
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
+    out.insert(out.end(), bytes, bytes + sizeof value);
+}
+
+uint32_t colorAt(const Pixels& pixels, int32_t x, int32_t y) {
+    uint32_t color;
+    std::memcpy(&color, pixels.row(y) + static_cast<size_t>(x) * 4, sizeof color);
+    return color & 0xFFFFFF;
+}
+
+// Colours by number, in their order; empty when there are more than a byte can tell.
+struct Palette {
+    explicit Palette(const Pixels& pixels) {
+        uint32_t last = ~0u;
+        for (int32_t y = 0; y < pixels.height(); ++y)
+            for (int32_t x = 0; x < pixels.width(); ++x) {
+                const uint32_t color = colorAt(pixels, x, y);
+                if (color == std::exchange(last, color)) continue;
+                if (!numbers.try_emplace(color, static_cast<uint8_t>(colors.size())).second) continue;
+                colors.push_back(color);
+                if (colors.size() <= 256) continue;
+                colors.clear();
+                return;
+            }
+    }
+    std::vector<uint32_t> colors;
+    std::unordered_map<uint32_t, uint8_t> numbers;
+};
+
+// A row as runs: a count and a colour. Pixels that differ from each other are runs of one, which costs little: they are few.
+void appendRuns(Bytes& out, const Pixels& pixels, int32_t y, const Palette& palette) {
+    constexpr int32_t longest = 255;
+    for (int32_t x = 0; x < pixels.width();) {
+        const uint32_t color = colorAt(pixels, x, y);
+        int32_t end = x + 1;
+        while (end < pixels.width() && end - x < longest && colorAt(pixels, end, y) == color) ++end;
+        out.push_back(static_cast<uint8_t>(end - x));
+        out.push_back(palette.numbers.at(color));
+        x = end;
+    }
+}
+
+Bytes dibOf(const Pixels& pixels) {
+    const Palette palette(pixels);
+    const bool isPacked = !palette.colors.empty();
+    BITMAPINFOHEADER header{};
+    header.size = sizeof header;
+    header.width = pixels.width();
+    header.height = pixels.height();
+    header.planes = 1;
+    header.bitCount = isPacked ? 8 : 24;
+    header.compression = isPacked ? BI_RLE8 : BI_RGB;
+    header.colorsUsed = static_cast<uint32_t>(palette.colors.size());
+    Bytes out(sizeof header);
+    for (const uint32_t color : palette.colors) append(out, color);
+    const size_t begin = out.size();
+    for (int32_t y = pixels.height(); y-- > 0;) {
+        if (isPacked) {
+            appendRuns(out, pixels, y, palette);
+            append(out, std::array<uint8_t, 2>{0, y == 0});   // the end of the row, or of all
+            continue;
+        }
+        for (int32_t x = 0; x < pixels.width(); ++x) {
+            const uint8_t* const pixel = pixels.row(y) + static_cast<size_t>(x) * 4;
+            out.insert(out.end(), pixel, pixel + 3);
+        }
+        out.resize((out.size() - begin + 3) / 4 * 4 + begin);
+    }
+    header.imageSize = static_cast<uint32_t>(out.size() - begin);
+    std::memcpy(out.data(), &header, sizeof header);
+    if (out.size() % 2) out.push_back(0);
+    return out;
+}
+
+// Its parameters, from the last one to the first.
+void appendRecord(Bytes& out, Call call, std::initializer_list<uint16_t> parameters, const Bytes& data = {}) {
+    append(out, static_cast<uint32_t>(3 + parameters.size() + data.size() / 2));
+    append(out, static_cast<uint16_t>(call));
+    for (const uint16_t parameter : parameters) append(out, parameter);
+    out.insert(out.end(), data.begin(), data.end());
+}
+
+}   // namespace
+
+HMETAFILE documents::metafileOf(const Pixels& pixels) try {
+    const auto width = static_cast<uint16_t>(pixels.width()), height = static_cast<uint16_t>(pixels.height());
+    const Bytes dib = dibOf(pixels);
+    Bytes out(sizeof(METAHEADER));
+    appendRecord(out, Call::set_window_origin, {0, 0});
+    appendRecord(out, Call::set_window_extent, {height, width});
+    appendRecord(out, Call::stretch_dib,
+                 {SRCCOPY & 0xFFFF, SRCCOPY >> 16, DIB_RGB_COLORS, height, width, 0, 0, height, width, 0, 0}, dib);
+    appendRecord(out, Call{}, {});
+    const METAHEADER header{1,     sizeof header / 2,
+                            0x300, static_cast<uint32_t>(out.size() / 2),
+                            0,     static_cast<uint32_t>(14 + dib.size() / 2),
+                            0};
+    std::memcpy(out.data(), &header, sizeof header);
+    return SetMetaFileBitsEx(static_cast<uint32_t>(out.size()), out.data());
+} catch (const std::exception&) {
+    return 0;
+}

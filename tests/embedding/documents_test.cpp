@@ -1,0 +1,281 @@
+// Sheets and letters in a window, with a real LibreOffice behind them: typing, saving, scripts, and an office that is killed.
+
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <thread>
+
+#include "ole/delivered.h"
+#include "platform/components.h"
+#include "platform/compound.h"
+#include "platform/counted.h"
+#include "platform/testing.h"
+#include "toolkit/embedding.h"
+#include "toolkit/input.h"
+#include "toolkit/testing_screen.h"
+#include "toolkit/window.h"
+#include "toolkit/window_messages.h"
+#include "velmorandine/automation_objects.h"
+
+namespace {
+
+using platform::Counted;
+using platform::query;
+
+// A window with one place in it, 400 pixels by 200, which allows editing there. It has no menus.
+class Site final : public platform::CountedObject<Site, IOleClientSite, IOleInPlaceSite, IAdviseSink> {
+public:
+    HWND window = 0;
+    bool isClosed = false, isActive = false;
+    int32_t changes = 0;
+
+    HRESULT SaveObject() override { return E_NOTIMPL; }
+    HRESULT GetMoniker(uint32_t, uint32_t, IUnknown**) override { return E_NOTIMPL; }
+    HRESULT GetContainer(IOleContainer**) override { return E_NOTIMPL; }
+    HRESULT ShowObject() override { return S_OK; }
+    HRESULT OnShowWindow(int32_t) override { return S_OK; }
+    HRESULT RequestNewObjectLayout() override { return E_NOTIMPL; }
+
+    HRESULT GetWindow(HWND* out) override { return *out = window, S_OK; }
+    HRESULT ContextSensitiveHelp(int32_t) override { return E_NOTIMPL; }
+    HRESULT CanInPlaceActivate() override { return S_OK; }
+    HRESULT OnInPlaceActivate() override { return isActive = true, S_OK; }
+    HRESULT OnUIActivate() override { return S_OK; }
+    HRESULT GetWindowContext(IOleInPlaceFrame** frame, IOleInPlaceUIWindow** document, RECT* position, RECT* visible,
+                             OLEINPLACEFRAMEINFO*) override {
+        *frame = nullptr;
+        *document = nullptr;
+        *position = *visible = {10, 10, 410, 210};
+        return S_OK;
+    }
+    HRESULT Scroll(SIZE) override { return E_NOTIMPL; }
+    HRESULT OnUIDeactivate(int32_t) override { return S_OK; }
+    HRESULT OnInPlaceDeactivate() override { return isActive = false, S_OK; }
+    HRESULT DiscardUndoState() override { return E_NOTIMPL; }
+    HRESULT DeactivateAndUndo() override { return E_NOTIMPL; }
+    HRESULT OnPosRectChange(const RECT*) override { return E_NOTIMPL; }
+
+    void OnDataChange(const FORMATETC*, const STGMEDIUM*) override {}
+    void OnViewChange(uint32_t, int32_t) override { ++changes; }
+    void OnRename(const char16_t*) override {}
+    void OnSave() override {}
+    void OnClose() override { isClosed = true; }
+};
+
+class Documents : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!std::filesystem::exists(PROGRAMS "/documents80_office"))
+            GTEST_SKIP() << "built without libreofficekit-dev";
+        testing_platform::setSettingsRoot(folder_.path());
+        std::filesystem::create_directory(temporary_);
+        setenv("TMPDIR", temporary_.c_str(), 1);
+        GUID unused;   // whoever looks for a class finds those that the system brings along
+        CLSIDFromProgID(u"Excel.Sheet.8", &unused);
+        *site_.out() = new Site;
+        site_->window = CreateWindowExA(0, "static", "", WS_POPUP | WS_VISIBLE, 0, 0, 500, 300, 0, 0, nullptr, nullptr);
+    }
+    void TearDown() override {
+        if (IsSkipped()) return;
+        DestroyWindow(site_->window);
+        EXPECT_TRUE(waitUntil([&] { return std::filesystem::is_empty(temporary_); })) << "an office is left";
+        unsetenv("TMPDIR");
+        testing_platform::setSettingsRoot("");
+    }
+
+    static bool waitUntil(const std::function<bool()>& holds) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+        while (!holds()) {
+            if (std::chrono::steady_clock::now() > end) return false;
+            testing_platform::serveMessages();
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        return true;
+    }
+    static Counted<IStorage> storage() {
+        Counted<IStorage> made;
+        EXPECT_EQ(StgCreateDocfile(nullptr, STGM_READWRITE, made.out()), S_OK);
+        return made;
+    }
+    Counted<IOleObject> load(IStorage* storage) {
+        Counted<IOleObject> object;
+        EXPECT_EQ(OleLoad(storage, site_.get(), object.out()), S_OK);
+        uint32_t connection;
+        object->Advise(site_.get(), &connection);
+        query<IViewObject>(object.get())->SetAdvise(DVASPECT_CONTENT, 0, site_.get());
+        site_->isClosed = false;
+        return object;
+    }
+    static std::string pictureOf(IOleObject* object) {
+        const HDC context = CreateCompatibleDC(0);
+        const HBITMAP bitmap = CreateBitmap(400, 200, 1, 32, nullptr);
+        const HGDIOBJ before = SelectObject(context, bitmap);
+        const RECT all{0, 0, 400, 200};
+        std::string pixels;
+        if (OleDraw(object, DVASPECT_CONTENT, context, &all) == S_OK) {
+            pixels.resize(400 * 200 * 4);
+            GetBitmapBits(bitmap, static_cast<int32_t>(pixels.size()), pixels.data());
+        }
+        SelectObject(context, before);
+        DeleteDC(context);
+        DeleteObject(bitmap);
+        return pixels;
+    }
+    // As the window around the object hands on a person's keys.
+    static void type(IOleObject* object, const std::string& text) {
+        const auto active = query<IOleInPlaceActiveObject>(object);
+        HWND window = 0;
+        ASSERT_TRUE(active && active->GetWindow(&window) == S_OK);
+        for (const char letter : text) {
+            const MSG key{window, WM_KEYDOWN, VK_RETURN, 0, 0};
+            if (letter == '\n')
+                EXPECT_EQ(active->TranslateAccelerator(&key), S_OK);
+            else
+                SendMessageA(window, WM_CHAR, static_cast<uintptr_t>(letter), 0);
+        }
+    }
+    HRESULT edit(IOleObject* object) {
+        const RECT place{10, 10, 410, 210};
+        return object->DoVerb(OLEIVERB_PRIMARY, nullptr, site_.get(), -1, site_->window, &place);
+    }
+    static void save(IOleObject* object, IStorage* storage) {
+        const auto stored = query<IPersistStorage>(object);
+        EXPECT_EQ(OleSave(stored.get(), storage, 1), S_OK);
+        EXPECT_EQ(stored->SaveCompleted(nullptr), S_OK);
+    }
+    static automation::Object scriptOf(IOleObject* object) {
+        EXPECT_EQ(OleRun(object), S_OK);
+        return automation::Object(query<IDispatch>(object).get());
+    }
+    static automation::Object cell(IOleObject* object, int32_t row, int32_t column) {
+        const automation::Object sheet = scriptOf(object).get("Worksheets", 1).as<automation::Object>();
+        return sheet.get("Cells", row, column).as<automation::Object>();
+    }
+    pid_t officeProcess() const {
+        for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
+            std::ifstream file(entry.path() / "cmdline");
+            std::string command;
+            std::getline(file, command);
+            if (command.find(temporary_) != command.npos &&
+                std::string(command.c_str()).ends_with("documents80_office"))
+                return std::stoi(entry.path().filename());
+        }
+        return 0;
+    }
+
+    testing_platform::TemporaryFolder folder_;
+    const std::string temporary_ = folder_.path() + "/temporary";
+    Counted<Site> site_;
+};
+
+TEST_F(Documents, SheetIsMadeShownEditedSavedAndReadBack) {
+    const Counted<IStorage> stored = storage();
+    const std::string path = folder_.path() + "/prices.ods";
+    const std::u16string file(path.begin(), path.end());
+    {
+        const Counted<IStorage> first = storage();
+        Counted<IOleObject> sheet;
+        ASSERT_EQ(OleCreate(ole::sheet_document_class, nullptr, first.get(), sheet.out()), S_OK);
+        cell(sheet.get(), 1, 1).set("Value", "Tea");
+        cell(sheet.get(), 3, 2).set("Value", 1.2);
+        ASSERT_EQ(query<IPersistFile>(sheet.get())->Save(file.c_str(), 0), S_OK);
+    }
+    {
+        Counted<IOleObject> made;
+        ASSERT_EQ(OleCreateFromFile(file.c_str(), nullptr, stored.get(), made.out()), S_OK);
+        EXPECT_FALSE(OleIsRunning(made.get()));
+    }
+    ASSERT_TRUE(waitUntil([&] { return officeProcess() == 0; }));
+    {
+        const Counted<IOleObject> object = load(stored.get());
+        const std::string kept = pictureOf(object.get());
+        EXPECT_TRUE(std::ranges::count(kept, '\0') > 100) << "there is nothing black in it";
+        EXPECT_EQ(officeProcess(), 0) << "a picture that was kept needs no office";
+
+        ASSERT_EQ(edit(object.get()), S_OK);
+        EXPECT_TRUE(site_->isActive);
+        ASSERT_TRUE(waitUntil([&] { return site_->changes > 0; }));
+        const std::string before = pictureOf(object.get());
+        type(object.get(), "Coffee\n");
+        EXPECT_TRUE(waitUntil([&] { return pictureOf(object.get()) != before; }));
+        EXPECT_EQ(query<IPersistStorage>(object.get())->IsDirty(), S_OK);
+        type(object.get(), "Sugar");   // is still being typed when it is saved
+        save(object.get(), stored.get());
+        EXPECT_EQ(query<IPersistStorage>(object.get())->IsDirty(), S_FALSE);
+        EXPECT_EQ(object->Close(OLECLOSE_NOSAVE), S_OK);
+        EXPECT_FALSE(site_->isActive);
+    }
+    const Counted<IOleObject> again = load(stored.get());
+    EXPECT_EQ(cell(again.get(), 1, 1).get("Value").as<std::string>(), "Coffee");
+    EXPECT_EQ(cell(again.get(), 2, 1).get("Value").as<std::string>(), "Sugar");
+    EXPECT_EQ(cell(again.get(), 3, 2).get("Value").as<double>(), 1.2);
+
+    // A script changes the picture, too.
+    ASSERT_TRUE(waitUntil([&] { return !pictureOf(again.get()).empty() && site_->changes > 0; }));
+    const std::string before = pictureOf(again.get());
+    EXPECT_EQ(query<IPersistStorage>(again.get())->IsDirty(), S_FALSE);
+    cell(again.get(), 3, 2).set("Value", 5.5);
+    EXPECT_EQ(query<IPersistStorage>(again.get())->IsDirty(), S_OK);
+    EXPECT_TRUE(waitUntil([&] { return pictureOf(again.get()) != before; }));
+}
+
+TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {
+    const Counted<IStorage> stored = storage();
+    Counted<IOleObject> object;
+    ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
+    uint32_t connection;
+    object->Advise(site_.get(), &connection);
+    ASSERT_EQ(edit(object.get()), S_OK);
+    type(object.get(), "kept\n");
+    save(object.get(), stored.get());
+    type(object.get(), "lost\n");
+    testing_platform::takeBoxes();
+    ASSERT_EQ(kill(officeProcess(), SIGKILL), 0);
+    EXPECT_TRUE(waitUntil([&] { return site_->isClosed; }));
+    EXPECT_FALSE(site_->isActive);
+    EXPECT_FALSE(OleIsRunning(object.get()));
+    EXPECT_EQ(testing_platform::takeBoxes().size(), 1u) << "the person is told";
+    EXPECT_FALSE(pictureOf(object.get()).empty());
+
+    // The next one begins with what was saved.
+    ASSERT_EQ(edit(object.get()), S_OK);
+    EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "kept");
+    type(object.get(), "new\n");
+    kill(officeProcess(), SIGKILL);
+    EXPECT_LT(OleSave(query<IPersistStorage>(object.get()).get(), stored.get(), 1), 0);
+    object = {};
+    const Counted<IOleObject> again = load(stored.get());
+    EXPECT_EQ(cell(again.get(), 1, 1).get("Value").as<std::string>(), "kept");
+}
+
+TEST_F(Documents, LettersKeepTheirOldFormat) {
+    const Counted<IStorage> stored = storage();
+    {
+        Counted<IOleObject> object;
+        ASSERT_EQ(OleCreate(ole::letter_document_class, site_.get(), stored.get(), object.out()), S_OK);
+        ASSERT_EQ(edit(object.get()), S_OK);
+        type(object.get(), "Dear Ann");
+        ASSERT_TRUE(scriptOf(object.get()).call("SaveAs", folder_.path() + "/letter.doc", 0).type != VT_ERROR);
+    }
+    const std::string path = folder_.path() + "/letter.doc";
+    const Counted<IStorage> old = storage();
+    Counted<IOleObject> letter;
+    ASSERT_EQ(OleCreateFromFile(std::u16string(path.begin(), path.end()).c_str(), site_.get(), old.get(), letter.out()),
+              S_OK);
+    Counted<IStream> stream;
+    EXPECT_EQ(old->OpenStream(u"WordDocument", STGM_READ | STGM_SHARE_EXCLUSIVE, stream.out()), S_OK);
+    stream = {};
+    ASSERT_EQ(edit(letter.get()), S_OK);
+    type(letter.get(), "Hello. ");
+    save(letter.get(), old.get());
+    letter = {};
+    const Counted<IOleObject> again = load(old.get());
+    const auto content = scriptOf(again.get()).get("Content").as<automation::Object>();
+    EXPECT_EQ(content.get("Text").as<std::string>().substr(0, 15), "Hello. Dear Ann");
+}
+
+}   // namespace
