@@ -230,7 +230,7 @@ HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t
     case OLEIVERB_HIDE: return InPlaceDeactivate();
     case OLEIVERB_DISCARDUNDOSTATE: return S_OK;
     case open_verb:
-    case OLEIVERB_OPEN: return open(window);
+    case OLEIVERB_OPEN: return open();
     case OLEIVERB_PRIMARY:
     case OLEIVERB_SHOW:
     case OLEIVERB_UIACTIVATE:
@@ -248,17 +248,17 @@ HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t
     return withinMemory(E_OUTOFMEMORY, [&] {
         HRESULT result = run();
         if (result < 0) return result;
-        if (!site) return open(window);
+        if (!site) return open();
         if (!inPlace_) inPlace_ = std::make_shared<InPlace>(*this);
         const std::shared_ptr<InPlace> inPlace = inPlace_;
         result = inPlace->activate(site, verb != OLEIVERB_INPLACEACTIVATE);
         if (result != S_OK && inPlace == inPlace_) InPlaceDeactivate();
-        if (result == S_FALSE) return open(window);
+        if (result == S_FALSE) return open();
         return result < 0 || verb <= 0 ? result : OLEOBJ_S_INVALIDVERB;
     });
 }
 
-HRESULT Document::open(HWND owner) {
+HRESULT Document::open() {
     const Counted<IOleObject> held(this);
     if (ownWindow_) return S_OK;
     InPlaceDeactivate();
@@ -271,11 +271,12 @@ HRESULT Document::open(HWND owner) {
         }
         if (!office::Process::hasDisplay()) return E_FAIL;
         ownWindow_ = std::make_unique<OwnWindow>(isLink ? file_ : path().substr(1), isLink ? nullptr : &content_);
+        script_ = {};
+        running_.reset();   // there is one place to change it
         SetTimer(listener(), look_timer, look_interval, nullptr);
         if (site_) Counted(site_)->OnShowWindow(1);
         return S_OK;
     });
-    (void)owner;
 }
 
 // What is in the office's own window: is it saved, or closed?

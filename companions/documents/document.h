@@ -45,7 +45,7 @@ public:
     void tell(Head head, const std::string& text = {});   // also that the document is changed by it
     void copySelection();
     void paste();
-    HRESULT open(HWND owner);   // in the office's own window
+    HRESULT open();   // in the office's own window
 
     HRESULT SetClientSite(IOleClientSite* site) override;
     HRESULT GetClientSite(IOleClientSite** out) override;

@@ -292,7 +292,7 @@ void InPlace::mouse(int32_t kind, intptr_t value, int32_t clicks, int32_t button
 
 void InPlace::carryOut(uint32_t command) {
     if (command == open_command) {
-        document_.open(window_);
+        document_.open();
         return;
     }
     if (command == paste_command) return document_.paste();

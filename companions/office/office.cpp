@@ -141,7 +141,7 @@ void Office::reach() {
         try {
             return reachOnce();
         } catch (const uno::RuntimeException&) {
-            if (start == starts || !process_.isRunning()) throw;
+            if (start == starts || !process_ || !process_->isRunning()) throw;
         }
     }
 }

@@ -10,9 +10,11 @@
 #include <thread>
 
 #include "ole/delivered.h"
+#include "ole/office_document.h"
 #include "platform/components.h"
 #include "platform/compound.h"
 #include "platform/counted.h"
+#include "platform/module.h"
 #include "platform/testing.h"
 #include "toolkit/embedding.h"
 #include "toolkit/input.h"
@@ -155,13 +157,12 @@ protected:
         const automation::Object sheet = scriptOf(object).get("Worksheets", 1).as<automation::Object>();
         return sheet.get("Cells", row, column).as<automation::Object>();
     }
-    pid_t officeProcess() const {
+    pid_t officeProcess(const std::string& program = "documents80_office") const {
         for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
             std::ifstream file(entry.path() / "cmdline");
             std::string command;
             std::getline(file, command);
-            if (command.find(temporary_) != command.npos &&
-                std::string(command.c_str()).ends_with("documents80_office"))
+            if (command.find(temporary_) != command.npos && std::string(command.c_str()).ends_with(program))
                 return std::stoi(entry.path().filename());
         }
         return 0;
@@ -276,6 +277,48 @@ TEST_F(Documents, LettersKeepTheirOldFormat) {
     const Counted<IOleObject> again = load(old.get());
     const auto content = scriptOf(again.get()).get("Content").as<automation::Object>();
     EXPECT_EQ(content.get("Text").as<std::string>().substr(0, 15), "Hello. Dear Ann");
+}
+
+TEST_F(Documents, OfficesOwnWindowGivesItsChangesBack) {
+    std::FILE* const display = popen("echo $$; exec Xvfb -noreset -displayfd 1 -screen 0 800x600x24 2>/dev/null", "r");
+    int server = 0, number = -1;
+    if (std::fscanf(display, "%d %d", &server, &number) != 2) GTEST_SKIP() << "no Xvfb";
+    setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
+    {
+        const Counted<IStorage> stored = storage();
+        Counted<IOleObject> object;
+        ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
+        ASSERT_EQ(object->DoVerb(OLEIVERB_OPEN, nullptr, site_.get(), -1, site_->window, nullptr), S_OK);
+
+        // As a person would: changes a cell there, saves, and leaves.
+        const auto connect =
+            reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
+        Counted<IDispatch> document;
+        const auto isThere = [&] {
+            for (const auto& folder : std::filesystem::directory_iterator(temporary_)) {
+                const std::string address = "pipe,name=" + folder.path().filename().string();
+                const bool isOwn =
+                    std::filesystem::exists(folder.path() / "document.ods") && officeProcess("soffice.bin");
+                if (isOwn && connect(address.c_str(), document.out()) == S_OK) return true;
+            }
+            return false;
+        };
+        ASSERT_TRUE(waitUntil(isThere));
+        {
+            const automation::Object book(std::exchange(document, {}).get());
+            const auto sheet = book.get("Worksheets", 1).as<automation::Object>();
+            sheet.get("Cells", 1, 1).as<automation::Object>().set("Value", "outside");
+            book.call("Save");
+        }
+        site_->changes = 0;
+        EXPECT_TRUE(waitUntil([&] { return query<IPersistStorage>(object.get())->IsDirty() == S_OK; }));
+        kill(officeProcess("soffice.bin"), SIGKILL);
+        EXPECT_TRUE(waitUntil([&] { return officeProcess("soffice.bin") == 0; }));
+        EXPECT_TRUE(waitUntil([&] { return cell(object.get(), 1, 1).get("Value").as<std::string>() == "outside"; }));
+    }
+    unsetenv("DISPLAY");
+    kill(server, SIGTERM);
+    pclose(display);
 }
 
 }   // namespace
