@@ -149,12 +149,13 @@ void Office::reach() {
 void Office::reachOnce() {
     const auto connector = createIn<connection::XConnector>(ownContext(), "com.sun.star.connection.Connector");
     Reference<connection::XConnection> connection;
+    int attempts = 1000;   // ten seconds, for an office of which nothing else is known
     while (!connection.is()) {
         if (process_ && !process_->isRunning()) throw Refusal{RPC_E_SERVER_DIED, {}};
         try {
             connection = connector->connect(OUString::createFromAscii(connection_.c_str()));
         } catch (const connection::NoConnectException&) {   // it is still starting
-            if (!process_) throw Refusal{RPC_E_SERVER_DIED, {}};
+            if (!process_ && --attempts == 0) throw Refusal{RPC_E_SERVER_DIED, {}};
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
     }

@@ -293,24 +293,24 @@ TEST_F(Documents, OfficesOwnWindowGivesItsChangesBack) {
         // As a person would: changes a cell there, saves, and leaves.
         const auto connect =
             reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
-        Counted<IDispatch> document;
-        const auto isThere = [&] {
-            for (const auto& folder : std::filesystem::directory_iterator(temporary_)) {
-                const std::string address = "pipe,name=" + folder.path().filename().string();
-                const bool isOwn =
-                    std::filesystem::exists(folder.path() / "document.ods") && officeProcess("soffice.bin");
-                if (isOwn && connect(address.c_str(), document.out()) == S_OK) return true;
-            }
-            return false;
-        };
-        ASSERT_TRUE(waitUntil(isThere));
-        {
-            const automation::Object book(std::exchange(document, {}).get());
+        const auto change = [&](const std::string& address) {
+            Counted<IDispatch> document;
+            if (connect(address.c_str(), document.out()) < 0) return false;
+            const automation::Object book(document.get());
             const auto sheet = book.get("Worksheets", 1).as<automation::Object>();
             sheet.get("Cells", 1, 1).as<automation::Object>().set("Value", "outside");
             book.call("Save");
-        }
-        site_->changes = 0;
+            return true;
+        };
+        EXPECT_TRUE(waitUntil([&] {   // it is still starting
+            for (const auto& folder : std::filesystem::directory_iterator(temporary_)) try {
+                    if (std::filesystem::exists(folder.path() / "document.ods") && officeProcess("soffice.bin") &&
+                        change("pipe,name=" + folder.path().filename().string()))
+                        return true;
+                } catch (const automation::Failure&) {
+                }
+            return false;
+        }));
         EXPECT_TRUE(waitUntil([&] { return query<IPersistStorage>(object.get())->IsDirty() == S_OK; }));
         kill(officeProcess("soffice.bin"), SIGKILL);
         EXPECT_TRUE(waitUntil([&] { return officeProcess("soffice.bin") == 0; }));
