@@ -290,6 +290,9 @@ TEST_F(Documents, OfficesOwnWindowGivesItsChangesBack) {
         ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
         ASSERT_EQ(object->DoVerb(OLEIVERB_OPEN, nullptr, site_.get(), -1, site_->window, nullptr), S_OK);
 
+        query<IViewObject>(object.get())->SetAdvise(DVASPECT_CONTENT, 0, site_.get());
+        site_->changes = 0;
+
         // As a person would: changes a cell there, saves, and leaves.
         const auto connect =
             reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
@@ -311,10 +314,11 @@ TEST_F(Documents, OfficesOwnWindowGivesItsChangesBack) {
                 }
             return false;
         }));
-        EXPECT_TRUE(waitUntil([&] { return query<IPersistStorage>(object.get())->IsDirty() == S_OK; }));
+        EXPECT_TRUE(waitUntil([&] { return site_->changes > 0; }));
         kill(officeProcess("soffice.bin"), SIGKILL);
         EXPECT_TRUE(waitUntil([&] { return officeProcess("soffice.bin") == 0; }));
-        EXPECT_TRUE(waitUntil([&] { return cell(object.get(), 1, 1).get("Value").as<std::string>() == "outside"; }));
+        EXPECT_EQ(query<IPersistStorage>(object.get())->IsDirty(), S_OK);
+        EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "outside");
     }
     unsetenv("DISPLAY");
     kill(server, SIGTERM);
