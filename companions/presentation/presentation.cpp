@@ -66,7 +66,8 @@ void describeAnew(Presentation& presentation, Description description) {
     ++presentation.changes;
     endChildren(presentation);
     for (auto* part : partsOf(presentation)) part->reset();
-    if (const auto documents = std::exchange(presentation.documents, {})) documents->end();
+    if (const auto documents = presentation.documents) documents->end();
+    presentation.documents.reset();
     useRows(presentation, std::move(rows));
 }
 

@@ -6,7 +6,9 @@
 #include "../embedding/pad.h"
 #include "../window/fixture.h"
 #include "engine/presentation_engine.h"
+#include "ole/native_pointers.h"
 #include "toolkit/input.h"
+#include "window/presentations/rowscape_access.h"
 
 namespace {
 
@@ -14,7 +16,7 @@ constexpr char application_source[] =
     "global type test from Application\nend type\nglobal variables\n Transaction t\n string story\nend variables\n"
     "event Open ()\n Open(main)\nend event\n";
 
-// Row 1 has a document, row 2 none. The control `source` makes it.
+// Row 1 has a document, row 2 a damaged one. The control `source` makes it.
 constexpr char window_source[] = R"script(global type main from Window
  integer Width = 3000
  integer Height = 2000
@@ -57,6 +59,7 @@ public function string Fill ()
  list.SetItem(1, 1, 1)
  list.SetItem(2, 1, 2)
  list.SetItem(1, 2, source.ObjectData)
+ list.SetItem(2, 2, Blob("no document"))
  return String(list.Update())
 end function
 public function string Save ()
@@ -147,6 +150,37 @@ TEST_F(DocumentsInRows, AreEditedInPlaceAndKeptInTheDatabase) {
         [&] {
             ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
             EXPECT_EQ(Pad::newest->text, "abcd");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+// Its program has a window of its own, saves, and ends.
+TEST_F(DocumentsInRows, AreEditedElsewhere) {
+    std::string main = source();
+    main.replace(main.find("Sample.Pad"), 10, "Sample.Note");
+    Application application({{"test.sra", application_source}, {"main.srw", main}});
+    const auto call = [&](const char* function) { return application.call("main", function); };
+    application.run({
+        [&] {
+            ASSERT_EQ(call("Fill"), "1");
+            uint32_t address = 0;
+            EXPECT_EQ(FNX_ObjectIUnknown(application.window("list"), &address), -1);
+            EXPECT_EQ(FNX_ObjectIUnknown(application.window("source"), &address), 1);
+            EXPECT_TRUE(platform::query<IOleObject>(nearPointer<IUnknown>(address)));
+            EXPECT_TRUE(ole::releaseNativePointer(address));
+            EXPECT_EQ(call("Activate"), "1-1-1");
+            ASSERT_TRUE(Note::newest);
+            Note::newest->setColor(0x00FF00);
+            const platform::Counted<IOleClientSite> site = Note::newest->site;
+            EXPECT_EQ(site->SaveObject(), S_OK);
+            serveMessages();
+            EXPECT_EQ(call("Story"), "changed 1;");
+            Note::newest->die();
+            EXPECT_EQ(colorOfDocument(application), 0x00FF00u);
+            EXPECT_EQ(call("Save"), "112");
+            EXPECT_EQ(colorOfDocument(application), 0x00FF00u);
+            EXPECT_EQ(call("Activate"), "1-1-1");   // it ends with the window
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });

@@ -193,9 +193,10 @@ bool Documents::leave() {
 }
 
 void Documents::end() {
+    // It still finds its place, and the window layer hears that it has left.
+    if (const HeldDocument left = inPlace) KZROI_ControlInPlaceDeactivate(left->control);
+    inPlace.reset();
     const std::vector<HeldDocument> ended = std::exchange(all, {});
-    const HeldDocument left = std::exchange(inPlace, {});
-    if (left) KZROI_ControlInPlaceDeactivate(left->control);
 }
 
 // ---- for the rest of the presentation

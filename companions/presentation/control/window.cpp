@@ -185,7 +185,8 @@ bool attach(HWND window, const CREATESTRUCTA& creation) {
 
 void detach(HWND window, const Held& presentation) {
     if (presentation->control) fieldOf(*presentation).end();
-    if (const auto documents = std::exchange(presentation->documents, {})) documents->end();
+    if (const auto documents = presentation->documents) documents->end();
+    presentation->documents.reset();
     presentation->richText.reset();
     presentation->view.window = 0;
     const auto object = static_cast<uint32_t>(GetWindowLongA(window, 0));

@@ -6,9 +6,13 @@
 
 #include "engine/presentation_engine.h"
 #include "objmgr/instances/instances.h"
+#include "ole/controls/control_functions.h"
+#include "ole/native_pointers.h"
+#include "platform/counted.h"
 #include "platform/hand_out.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/control_data.h"
 
 using presentation_engine::entries;
 
@@ -68,8 +72,16 @@ int32_t FNX_ObjectClassName(HWND window, char* buffer, int32_t size) {
     return handOut(name, buffer, size);
 }
 
-int32_t FNX_ObjectIUnknown(HWND, uint32_t*) {
-    return -1;   // no window shows a control of another program yet
+// The caller releases it. Without an object in the control the address is 0.
+int32_t FNX_ObjectIUnknown(HWND window, uint32_t* pointer) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!pointer || !control || control->kind() != kind_ole || !control->state) return -1;
+    void* found = nullptr;
+    KZROI_ControlGetIUnknown(stateOf<OleControlState>(*control).control, &found);
+    platform::Counted<IUnknown> object;
+    *object.out() = static_cast<IUnknown*>(found);
+    *pointer = object ? ole::giveNativePointer(object.get()) : 0;   // objects of other modules may lie anywhere
+    return 1;
 }
 
 // ---- Rowscapes
