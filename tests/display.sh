@@ -19,7 +19,7 @@ fail() {
 await() {
     until "$@" >/dev/null 2>&1; do
         [ -z "${running:-}" ] || kill -0 "$running" 2>/dev/null || fail "the program has ended before: $*"
-        [ $SECONDS -lt ${PATIENCE:-280} ] || fail "in vain: $*"
+        [ $SECONDS -lt 280 ] || fail "in vain: $*"
         sleep 0.1
     done
 }

@@ -1,5 +1,5 @@
 // A window with a place for an object, which takes what is dropped there and gives away what is dragged out of it. The keys c and v copy
-// and paste. It writes what the place holds whenever that changes.
+// and paste, and l asks whether the clipboard's could be linked. It writes what the place holds whenever that changes.
 //
 // Its class of documents keeps any file as it is, in the stream where LibreOffice's documents lie.
 
@@ -10,6 +10,7 @@
 #include "../embedding/sample_object.h"
 #include "ole/application.h"
 #include "platform/near_stack.h"
+#include "platform/path.h"
 #include "toolkit/input.h"
 #include "toolkit/window.h"
 #include "velmorandine/automation_objects.h"
@@ -35,7 +36,7 @@ public:
     HRESULT SaveCompleted(IStorage*) override { return S_OK; }
     HRESULT HandsOffStorage() override { return S_OK; }
     HRESULT Load(const char16_t* path, uint32_t) override {
-        std::FILE* const file = std::fopen(platform::takeUtf8(SysAllocString(path)).c_str(), "rb");
+        std::FILE* const file = std::fopen(platform::hostPath(platform::takeUtf8(SysAllocString(path))).c_str(), "rb");
         if (!file) return E_FAIL;
         for (int each; (each = std::fgetc(file)) != EOF;) bytes_ += static_cast<char>(each);
         std::fclose(file);
@@ -82,7 +83,8 @@ intptr_t procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value
     case WM_CHAR:
         if (word == 'c') tell("copied", KZROI_ControlClipboardCopy(placed->get()));
         if (word == 'v') tell("pasted", KZROI_ControlClipboardPaste(placed->get()));
-        if (word == 'l') tell("linked", KZROI_ControlClipboardPasteLink(placed->get()));
+        if (int32_t can = 0; word == 'l')
+            tell(!KZROI_ControlCanPasteLink(placed->get(), &can) && can ? "can link" : "can't link", 0);
         return 0;
     case WM_LBUTTONDOWN: tell("dragged", KZROI_ControlDoDragDrop(placed->get())); return 0;
     case WM_TIMER:

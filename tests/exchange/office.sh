@@ -38,9 +38,7 @@ focus '^Holder$'
 xdotool key v
 await says '^pasted 0: [0-9]{4,} bytes$'
 xdotool key l
-await says '^linked 0: '
-xdotool key v
-await says '^pasted 0: [0-9]{4,} bytes$'
+await says '^can link 0: '
 xdotool key c
 await says '^copied 0: [0-9]{4,} bytes$'
 

@@ -75,7 +75,7 @@ HRESULT fromDocument(const std::string& bytes, IOleClientSite* site, IStorage* s
         if (bytes.size() < kind_place || bytes.compare(kind_place, std::strlen(kind), kind) != 0) continue;
         char folder[path_size], name[path_size];
         if (!GetTempPathA(sizeof folder, folder) || !GetTempFileNameA(folder, "KZO", 0, name)) return E_FAIL;
-        const std::string file = std::string(name) + ending;
+        const std::string file = hostPath(name) + ending;   // as modules of others open it
         HRESULT result = E_FAIL;
         if (MoveFileA(name, file.c_str()) && writeFile(file.c_str(), bytes))
             result = OleCreateFromFile(wideText(file).c_str(), site, storage, out);
