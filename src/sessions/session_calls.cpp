@@ -355,8 +355,10 @@ private:
         } else if (done < 0 || session->exception) {
             failWithException(session);
         } else {
-            session->last_return_cell = nullptr;   // its value ends here
-            call_->reply(&result, 1);
+            // The value ends here. A number may lie in the entry that it was returned in, as an `any` has it.
+            const EXPR_STACK_NODE* entry = std::exchange(session->last_return_cell, nullptr);
+            const bool isBorrowed = entry && !result.isArray() && result.data == entry->bytes;
+            call_->reply(&result, !isBorrowed);
         }
         session_calls::freeArguments(session, arguments, count);
         if (--session->active_calls == 0) rt_hit_level_0(session);

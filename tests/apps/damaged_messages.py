@@ -23,7 +23,7 @@ CLIENTS, PATIENCE, SILENCE = 4, 60, 0.3
 HEADER, KIND = 16, 39   # the length of a frame's header; where a message tells its kind
 CALLER = 43             # the length of what names the caller in a request: with another name it waits behind the call that it is part of
 folder = pathlib.Path(tempfile.mkdtemp())
-os.environ.update(VELMORANDINE_HOME=str(folder / 'settings'), XDG_RUNTIME_DIR=str(folder))
+os.environ.update(VELMORANDINE_HOME=str(folder / 'settings'), XDG_RUNTIME_DIR=str(folder), KZ_HEAP_DEBUG='1')
 os.environ.pop('DISPLAY', None)
 over = folder / 'over'
 

@@ -192,7 +192,7 @@ def strain():
     ports = [server.port for server in steady + mortal]
     for server in steady:   # each has had clients once before it is looked at
         tills = [Till(server.port) for _ in range(CLIENTS // 4)]
-        time.sleep(2)
+        until(lambda: server.lines().count('gone') >= CLIENTS // 4, 'nobody was served')
         over.touch()
         for till in tills:
             till.process.wait(PATIENCE)
