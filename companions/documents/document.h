@@ -113,9 +113,9 @@ private:
     void somethingTold() override;
     void timePassed() override;
 
-    HRESULT run();     // starts the process, unless it runs
-    HRESULT fetch();   // what the process has becomes the bytes
-    HRESULT picture(SIZE pixels, Pixels* out);
+    HRESULT run();                  // starts the process, unless it runs
+    HRESULT fetch();                // what the process has becomes the bytes
+    HRESULT picture(Pixels* out);   // in as many pixels as a page needs
     void take(Message& message);
     void ended();
     void viewChanged();

@@ -77,7 +77,7 @@ HRESULT Document::Draw(uint32_t aspect, HDC context, const RECT* bounds) {
                                                 : OLE_E_BLANK;   // the window still has the picture that was kept
         }
         Pixels pixels;
-        const HRESULT result = picture(pagePixels(content_.shown), &pixels);
+        const HRESULT result = picture(&pixels);
         if (result >= 0) drawPixels(context, *bounds, pixels.row(0), {pixels.width(), pixels.height()});
         return result;
     });
@@ -136,10 +136,11 @@ HRESULT Document::SetExtent(uint32_t aspect, const SIZE* size) {
 
 // ---- data
 
-HRESULT Document::picture(SIZE size, Pixels* out) {
+HRESULT Document::picture(Pixels* out) {
     if (const HRESULT result = run(); result < 0) return result;
     const std::shared_ptr<Running> running = running_;
-    const RECT part = content_.shown;
+    const RECT part = content_.shown;   // which only the office knows at first
+    const SIZE size = pagePixels(part);
     Message answer;
     const HRESULT result = running->ask(
         {Kind::picture, 0, {size.cx, size.cy, part.left, part.top, part.width(), part.height()}}, {}, &answer);
@@ -169,7 +170,7 @@ HRESULT Document::GetData(const FORMATETC* format, STGMEDIUM* out) {
             return out->kind ? S_OK : E_OUTOFMEMORY;
         }
         Pixels pixels;
-        if (const HRESULT result = picture(pagePixels(content_.shown), &pixels); result < 0) return result;
+        if (const HRESULT result = picture(&pixels); result < 0) return result;
         const METAFILEPICT picture{MM_ANISOTROPIC, unitsOf(content_.shown.width()), unitsOf(content_.shown.height()),
                                    metafileOf(pixels)};
         if (!picture.metafile) return E_OUTOFMEMORY;

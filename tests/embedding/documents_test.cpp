@@ -194,7 +194,9 @@ TEST_F(Documents, SheetIsMadeShownEditedSavedAndReadBack) {
     {
         const Counted<IOleObject> object = load(stored.get());
         const std::string kept = pictureOf(object.get());
-        EXPECT_TRUE(std::ranges::count(kept, '\0') > 100) << "there is nothing black in it";
+        int32_t dark = 0;   // "Tea" and "1.2"
+        for (size_t i = 0; i < kept.size(); i += 4) dark += static_cast<uint8_t>(kept[i]) < 100;
+        EXPECT_GT(dark, 20) << "there is no text in it";
         EXPECT_EQ(officeProcess(), 0) << "a picture that was kept needs no office";
 
         ASSERT_EQ(edit(object.get()), S_OK);

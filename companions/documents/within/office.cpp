@@ -42,6 +42,9 @@ struct Area {
     int32_t bottom() const { return top + height; }
 };
 
+constexpr int usual_twips = 15;   // a pixel of the screen
+constexpr Area usual_view{0, 0, 15000, 7500};
+
 // "x, y, width, height, ..." of the office. False for "EMPTY".
 bool readArea(const char* text, Area* out) {
     return std::sscanf(text, "%d, %d, %d, %d", &out->left, &out->top, &out->width, &out->height) == 4;
@@ -55,6 +58,7 @@ public:
     bool wantsToPaint() const { return screen_ && isSeen_ && isDirty_; }
     void paintScreen();
     void told(int kind, const char* text);
+    bool followUp();   // does what was told asks for: the office can't be used while it tells
 
 private:
     static void callback(int kind, const char* text, void* data) {
@@ -71,7 +75,8 @@ private:
 
     lok::Office* const office_;
     std::unique_ptr<lok::Document> document_;
-    bool isSheet_ = false, isMeasuring_ = false;
+    bool isSheet_ = false, isMeasuring_ = false, isMeasured_ = false;
+    int part_ = -1;   // the sheet that was chosen
     uint32_t openNumber_ = 0, saveNumber_ = 0;
     Area cell_;
 
@@ -96,6 +101,9 @@ void Document::open(const Message& message) {
         if (!document_->saveAs(address.c_str(), format.c_str()) || !load()) return answer(message.head.number, false);
     }
     document_->initializeForRendering("{}");
+    // Without a size of its view the office ends when a script or a key changes something.
+    document_->setClientZoom(tile, tile, tile * usual_twips, tile * usual_twips);
+    document_->setClientVisibleArea(0, 0, usual_view.width, usual_view.height);
     document_->registerCallback(callback, this);
     openNumber_ = message.head.number;
     if (isSheet_) {   // the frame of the last cell tells how much is written
@@ -193,10 +201,7 @@ void Document::told(int kind, const char* text) {
     Area area;
     switch (kind) {
     case LOK_CALLBACK_INVALIDATE_TILES: isDirty_ = true; return;
-    case LOK_CALLBACK_SET_PART:
-        document_->setPart(std::atoi(text));
-        isDirty_ = true;
-        return;
+    case LOK_CALLBACK_SET_PART: part_ = std::atoi(text); return;
     case LOK_CALLBACK_STATE_CHANGED:
         if (std::strcmp(text, ".uno:ModifiedStatus=true") == 0) send(connection, {Kind::changed});
         return;
@@ -217,15 +222,26 @@ void Document::told(int kind, const char* text) {
     case LOK_CALLBACK_UNO_COMMAND_RESULT:
         if (!std::strstr(text, "\".uno:Save\"")) return;
         if (isMeasuring_) {
-            isMeasuring_ = false;
-            send(connection, {Kind::answer, openNumber_, {1, 0, 0, cell_.right(), cell_.bottom()}});
-            document_->postUnoCommand(".uno:GoToStart");
+            isMeasured_ = true;
         } else if (saveNumber_) {
             answer(std::exchange(saveNumber_, 0), std::strstr(text, "\"success\": true"));
         }
         return;
     default: return;
     }
+}
+
+bool Document::followUp() {
+    if (part_ >= 0) {
+        document_->setPart(std::exchange(part_, -1));
+        isDirty_ = true;
+        return true;
+    }
+    if (!std::exchange(isMeasured_, false)) return false;
+    isMeasuring_ = false;
+    document_->postUnoCommand(".uno:GoToStart");
+    send(connection, {Kind::answer, openNumber_, {1, 0, 0, cell_.right(), cell_.bottom()}});
+    return true;
 }
 
 // ---- the loop
@@ -248,6 +264,7 @@ void receiveAll() {
 // The office waits here, for so many microseconds at most. Below 0: until something happens.
 int work(void* data, int timeout) {
     auto& document = *static_cast<Document*>(data);
+    if (document.followUp()) return 1;
     Message message;
     {
         std::unique_lock locked(lock);
