@@ -387,8 +387,10 @@ private:
             fail(session, error_outside_function);
             return;
         }
-        const errors::Record error(session, errors::recordOf(session, session->exception));
+        const HeldObject exception(session, session->exception);
         ob_clear_instance_ref(session, &session->exception);
+        if (call_->replyWithException(exception) >= 0) return;
+        const errors::Record error(session, errors::recordOf(session, exception));
         if (error) call_->replyWithError(error.get());
     }
     HRESULT fail(obThis* session, int32_t number) {

@@ -1,0 +1,156 @@
+// What both ends of a call have in common: the count, the sink, the traces, and answers for what only the other end does.
+
+#pragma once
+
+#include <utility>
+
+#include "appserver/client_library/stub_call.h"
+#include "appserver/marshaller/marshaller.h"
+#include "appserver/marshaller/null_flags.h"
+#include "appserver/marshaller/object_values.h"
+#include "platform/near.h"
+
+namespace corvane {
+
+// Also turns the exceptions of the client library into a result.
+template <class Work>
+HRESULT guarded(Work work) {
+    try {
+        return withinMemory(work);
+    } catch (const CORBA::Exception&) {
+        return E_FAIL;
+    } catch (int) {   // without the client library
+        return E_FAIL;
+    }
+}
+
+class CallBase : public CorvMarshaller {
+public:
+    CallBase(CorvSessionLink* link, ob_session_object* session, CorvStream* stream)
+        : link_(link), own_(session), stream_(stream), sink_(*this) {
+        TraceOptions* trace = nullptr;
+        if (link->getTraceOptions(&trace) >= 0) trace_ = platform::Counted<SMI_TRACE_OPTIONS>(trace);
+    }
+    virtual ~CallBase() = default;
+    CallBase(const CallBase&) = delete;
+    CallBase& operator=(const CallBase&) = delete;
+
+    HRESULT QueryInterface(const GUID& id, void** out) override {
+        *out = id == CorvReplySink::id ? &sink_ : nullptr;
+        if (!*out) return E_NOINTERFACE;
+        AddRef();
+        return S_OK;
+    }
+    uint32_t AddRef() final { return counted(trace_add_reference, __atomic_add_fetch(&count_, 1, __ATOMIC_SEQ_CST)); }
+    uint32_t Release() final {
+        const uint32_t left = counted(trace_release, __atomic_sub_fetch(&count_, 1, __ATOMIC_SEQ_CST));
+        if (!left) delete this;
+        return left;
+    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
+    void setSequenceNumber(uint32_t number) override { sequenceNumber_ = number; }
+    uint32_t getSequenceNumber() override { return sequenceNumber_; }
+    HRESULT getStream(CorvStream** out) override {
+        *out = stream_;
+        return stream_ ? S_OK : E_FAIL;
+    }
+
+    HRESULT setOperation(int32_t operation) override {
+        operation_ = operation;
+        return S_OK;
+    }
+    HRESULT setRoutine(ob_vtable_id row, int32_t replyWanted) override {
+        row_ = row;
+        isTwoWay = replyWanted;
+        return S_OK;
+    }
+    HRESULT setPropertyIndex(uint16_t field) override {
+        field_ = field;
+        return S_OK;
+    }
+
+    HRESULT setTarget(ob_obinst*) override { return E_FAIL; }
+    HRESULT setRoutineName(const char*, int32_t) override { return E_FAIL; }
+    HRESULT prepare() override { return E_FAIL; }
+    HRESULT importReply(HRESULT, ob_request*) override { return E_FAIL; }
+    HRESULT getResult(OB_DATA_NODE*) override { return E_FAIL; }
+    HRESULT readReply(HRESULT, CorvStream*) override { return E_FAIL; }
+
+    HRESULT reply(OB_DATA_NODE*, int32_t) override { return E_FAIL; }
+    HRESULT replyWithError(RT_ERROR_STRUCT*) override { return E_FAIL; }
+    HRESULT replyWithException(ob_obinst*) override { return E_NOTIMPL; }
+    int32_t writeRuntimeErrorReply(RT_ERROR_STRUCT*, int32_t*, int32_t*) override { return 0; }
+    HRESULT releaseTarget() override { return S_OK; }
+    HRESULT getTarget(ob_obinst**) override { return E_FAIL; }
+    HRESULT getRoutine(ob_vtable_id*, int32_t*) override { return E_FAIL; }
+    HRESULT getRoutineName(const char**, int32_t*) override { return E_FAIL; }
+    HRESULT getPropertyIndex(uint16_t*) override { return E_FAIL; }
+    HRESULT getNameForMessages(const char** name) override {
+        *name = name_.c_str();
+        return S_OK;
+    }
+    HRESULT getArgumentCount(uint16_t*) override { return E_FAIL; }
+    HRESULT takeArguments(OB_DATA_NODE**) override { return E_FAIL; }
+    HRESULT readRequest(int32_t, ob_instance_handle*, const char*, ob_obinst*) override { return E_FAIL; }
+
+protected:
+    obThis* session() const { return own_->getSession(); }
+    ValueContext context() const { return {session(), stream_, link_, trace_.get()}; }
+
+    CorvSessionLink* link_;   // neither is counted
+    ob_session_object* own_;
+    CorvStream* stream_;
+    platform::Counted<SMI_TRACE_OPTIONS> trace_;
+    uint32_t sequenceNumber_ = 0;
+    int32_t operation_ = call_invoke;
+    ob_vtable_id row_ = ob_vtable_id::none;
+    uint16_t field_ = no_symbol;
+    std::string name_;   // of the operation
+    NullFlags nulls_;
+
+private:
+    static constexpr int32_t trace_add_reference = 26300, trace_release = 26301;   // numbers of texts
+
+    // Lives and ends with the call.
+    struct Sink final : CorvReplySink {
+        explicit Sink(CallBase& owner) : call(owner) {}
+        HRESULT QueryInterface(const GUID&, void** out) override {
+            *out = nullptr;
+            return E_NOINTERFACE;
+        }
+        uint32_t AddRef() override { return call.AddRef(); }
+        uint32_t Release() override { return call.Release(); }
+        void deleteThis(int32_t) override {}
+        HRESULT GetStream(CorvStream** out) override { return call.getStream(out); }
+        HRESULT ReadReply(HRESULT status, CorvStream* stream) override { return call.readReply(status, stream); }
+        HRESULT GetMarshaller(CorvMarshaller** out) override {
+            call.AddRef();
+            *out = &call;
+            return S_OK;
+        }
+        CallBase& call;
+    };
+
+    uint32_t counted(int32_t text, int32_t count) const {
+        if (trace_ && trace_->IsOn(trace_ref_count))
+            trace_->TraceMessage(trace_ref_count, text, "CORV_MARSHALING", nearAddress(this), count);
+        return static_cast<uint32_t>(count);
+    }
+
+    int32_t count_ = 0;
+    Sink sink_;
+};
+
+// ---- exceptions (exceptions.cpp)
+
+// In place of a reply: a run-time error, and an exception that a component has thrown. The package is the component's.
+void writeError(CorvStream* stream, const RT_ERROR_STRUCT& error);
+HRESULT writeException(const ValueContext& context, const char* package, ob_obinst* exception);
+// Reads what a call has ended with, and raises it. *result gets what a script's event Error gives in its place.
+HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, OB_DATA_NODE* result);
+
+bool isOutOnly(OB_GROUP* group, const OB_PROTO_ARG& argument);   // by reference, and its value isn't sent
+
+CorvMarshaller* makeClientCall(CorvSessionLink* link, ob_session_object* session);
+
+}   // namespace corvane

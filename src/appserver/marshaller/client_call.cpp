@@ -1,0 +1,334 @@
+// The calling end: writes the request, and reads the reply into the caller's variables.
+//
+// An operation is named by its routine, with the letters of its signature, since several routines may have one name: "Add__MML". A
+// routine that is declared with a name of its own goes by that.
+
+#include <algorithm>
+
+#include "appserver/connection/connection.h"
+#include "appserver/marshaller/call_base.h"
+#include "class_fields.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/field_places.h"
+#include "objmgr/classes/function_tables.h"
+#include "objmgr/errors.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
+#include "sessions/remote_instance.h"
+#include "sessions/session_calls.h"
+
+namespace corvane {
+
+namespace {
+
+constexpr std::string_view is_a = "_is_a__BXS", narrow = "_narrow__LRCvelobject__CXS";
+constexpr size_t longest_event_name = 121, longest_property_name = 250;
+
+std::string mangled(std::string_view signature) {
+    std::string text;
+    for (char letter : signature) switch (letter) {
+        case '.': text += "__C"; break;
+        case '[':
+        case ']': text += "__"; break;
+        case ',': text += '_'; break;
+        default: text += letter; break;
+        }
+    return text;
+}
+
+// Empty for an event whose name is too long.
+std::string operationNameOf(OB_GROUP* group, const ob_proto& routine) {
+    if (routine.alias != no_position) return group->types->classTexts->textAt(routine.alias);
+    std::string name = group->types->classTexts->textAt(routine.name);
+    if (name.starts_with('+')) {
+        if (name.size() - 1 > longest_event_name) return {};
+        name.replace(0, 1, "KZEVT_");
+    }
+    return name + "__" + mangled(group->types->argumentTexts->textAt(routine.signature));
+}
+
+std::string repositoryIdOf(std::string_view name) {   // "Sales/Cart", or an id
+    constexpr std::string_view prefix = "IDL:";
+    const bool isId = name.size() >= prefix.size() &&
+                      std::equal(prefix.begin(), prefix.end(), name.begin(),
+                                 [](char a, char b) { return a == (b >= 'a' && b <= 'z' ? b - 'a' + 'A' : b); });
+    return std::string(prefix) + (isId ? std::string(name.substr(prefix.size())) : std::string(name) + ":1.0");
+}
+
+class ClientCall final : public CallBase {
+public:
+    ClientCall(CorvSessionLink* link, ob_session_object* session) : CallBase(link, session, nullptr) {}
+    ~ClientCall() override {
+        dropResult();
+        if (stream_) stream_->end(stream_);
+    }
+
+    HRESULT setTarget(ob_obinst* proxy) override {
+        target_ =
+            nearPointer<CorvObjectRef>(static_cast<uint32_t>(static_cast<ob_remote_instance*>(proxy)->getRemoteId()));
+        return proxy->getRuntimeClass(&type_);   // which outlives the proxy
+    }
+    HRESULT setRoutineName(const char*, int32_t replyWanted) override {
+        return setRoutine(ob_vtable_id::none, replyWanted);
+    }
+    HRESULT setArguments(uint16_t count, OB_DATA_NODE* arguments) override {
+        return withinMemory([&] {
+            arguments_.assign(arguments, arguments + count);
+            return S_OK;
+        });
+    }
+    HRESULT prepare() override {
+        return guarded([&] { return write(); });
+    }
+    HRESULT importReply(HRESULT waitResult, ob_request*) override {
+        if (isHandledLocally) return S_OK;
+        if (waitResult == ob_wait_ended) return smi_ended_abnormally;
+        if (waitResult < 0 && !isReplyReady && (!stream_ || stream_->isOk())) return waitResult;
+        return guarded([&] { return read(carriesNulls(name_)); });
+    }
+    HRESULT readReply(HRESULT status, CorvStream* stream) override {
+        if (!stream) return E_FAIL;
+        if (stream_ && stream_ != stream) stream_->end(stream_);
+        stream_ = stream;
+        if (status < 0) return status == ob_wait_ended ? smi_ended_abnormally : smi_internal;
+        if (stream->hasNoBody) return status;
+        isReplyReady = 1;
+        return guarded([&] { return read(false); });
+    }
+    HRESULT getResult(OB_DATA_NODE* out) override {
+        *out = null_any;
+        if (!std::exchange(hasResult_, false)) return S_OK;   // it gave none
+        *out = result_;
+        if (result_.holdsObject() && result_.instance) ob_clear_instance_ref_no_del(session(), &result_.instance);
+        result_ = {};
+        return S_OK;
+    }
+
+private:
+    HRESULT write();
+    HRESULT writeInvoke();
+    HRESULT writeArguments();
+    HRESULT writeProperty(bool isSet);
+    bool open();
+    HRESULT answerIsA();
+    HRESULT answerNarrow();
+    HRESULT read(bool withNulls);
+    HRESULT readValues(bool withNulls);
+    std::string textOf(OB_DATA_NODE cell);   // "" for a null
+
+    void giveResult(uint32_t value, uint16_t flags, uint16_t type) {
+        result_.set(value, flags, type);
+        hasResult_ = true;
+    }
+    void dropResult() {
+        if (std::exchange(hasResult_, false)) ot_free_out_node(session(), &result_);
+        result_ = {};
+    }
+
+    CorvObjectRef* target_ = nullptr;
+    OB_RUNTIME_CLASS* type_ = nullptr;
+    OB_GROUP* group_ = nullptr;   // in which the types of the routine count
+    const OB_PROTO_ARG* formals_ = nullptr;
+    Place place_ = {nullptr, type_void};    // of the result
+    std::vector<OB_DATA_NODE> arguments_;   // the caller's cells, borrowed
+    OB_DATA_NODE result_ = {};              // registered with an object in it
+    bool hasResult_ = false;
+};
+
+// ---- the request
+
+HRESULT ClientCall::write() {
+    if (!type_) return E_FAIL;
+    switch (operation_) {
+    case call_invoke: return writeInvoke();
+    case call_set_property:
+    case call_get_property: return writeProperty(operation_ == call_set_property);
+    case call_destroy:
+    case call_release:
+        isHandledLocally = operation_ == call_destroy;
+        if (target_) library().delete_CorvObjectRef(std::exchange(target_, nullptr));
+        return S_OK;
+    default: return not_sendable;
+    }
+}
+
+bool ClientCall::open() {
+    int32_t status = 0;
+    stream_ = library().new_CorvStream(&status, target_, !isTwoWay, name_.c_str());
+    return stream_ && !status;
+}
+
+HRESULT ClientCall::writeInvoke() {
+    if (row_ == ob_vtable_id::none) {
+        rt_error(session(), error_name_not_found);
+        return E_FAIL;
+    }
+    group_ = type_->group;
+    ob_class_hndl handle = type_->handle;
+    const ob_proto_entry* entry = ob_get_prototype(session(), &group_, &handle, row_);
+    if (!entry || entry->proto->argumentCount() != arguments_.size()) return E_FAIL;
+    const ob_proto& routine = *entry->proto;
+    classGroup = group_->id;
+    formals_ = arguments_.empty() ? nullptr : group_->types->argumentTexts->at<OB_PROTO_ARG>(routine.arg_descs);
+    place_ = {group_, routine.return_type};
+    hasReturnValue = routine.return_type != type_void;
+    name_ = operationNameOf(group_, routine);
+    if (name_.empty()) return E_FAIL;
+    if (name_ == is_a) return answerIsA();
+    if (name_ == narrow) return answerNarrow();
+    return open() ? writeArguments() : E_FAIL;
+}
+
+HRESULT ClientCall::writeArguments() {
+    const ValueContext values = context();
+    const ValueTrace trace(values.trace);
+    ValueWriter writer(values);
+    nulls_.values.assign(1, 0);
+    for (size_t i = 0; i < arguments_.size(); ++i) {
+        const OB_DATA_NODE& argument = arguments_[i];
+        if (argument.isReference()) trace.line("Write Reference:");
+        const bool isSent = !isOutOnly(group_, formals_[i]);
+        const HRESULT result = isSent ? writer.write(argument, no_group, placeOfArgument(group_, formals_[i])) : S_OK;
+        if (result < 0) return result;
+        const OB_DATA_NODE* value =
+            argument.isReference() ? references::target(session(), argument.reference) : &argument;
+        nulls_.values.push_back(isSent && value && value->isNull());
+    }
+    if (carriesNulls(name_)) nulls_.write(stream_, writer.nulls);
+    return stream_->isOk() ? S_OK : E_FAIL;
+}
+
+HRESULT ClientCall::writeProperty(bool isSet) {
+    const OB_LOOKSYM* table = nullptr;
+    const classes::ClassPlace definition = classes::definitionOf(session(), type_->group, type_->handle);
+    const OB_LOOKUP_ENTRY* field =
+        definition && field_ < type_->imageCount ? classes::fieldAt(session(), definition, field_, &table) : nullptr;
+    if (!field || (isSet && arguments_.size() != 1)) return E_FAIL;
+    const std::string property = table->names->textAt(field->name);
+    if (property.size() > longest_property_name) return E_FAIL;
+    const Place place = placeOfField(session(), *type_, field_);
+    name_ = (isSet ? "_set_" : "_get_") + property;
+    isTwoWay = 1;
+    if (!open()) return E_FAIL;
+    const ValueContext values = context();
+    const ValueTrace trace(values.trace);
+    const char* typeName = ot_get_class_name(session(), type_->group, place.type);
+    trace.line(isSet ? "Write SetProp Request: %u.%s(%s)" : "Write GetProp Request: %u.%s(%s)", nearAddress(target_),
+               property.c_str(), typeName ? typeName : "");
+    if (isSet) return ValueWriter(values).write(arguments_[0], no_group, place);
+    place_ = place;
+    hasReturnValue = 1;
+    return S_OK;
+}
+
+// ---- what is answered here
+
+std::string ClientCall::textOf(OB_DATA_NODE cell) {
+    const OB_DATA_NODE* value = cell.isReference() ? references::target(session(), cell.reference) : &cell;
+    if (!value || value->isNull() || value->type != type_string) return {};
+    OB_DATA_NODE copy = *value;
+    const auto* text = static_cast<const char*>(ot_get_valptr(session(), &copy));
+    return text ? text : "";
+}
+
+HRESULT ClientCall::answerIsA() {
+    isHandledLocally = 1;
+    if (arguments_[0].isNull()) return E_FAIL;
+    int32_t status = 0;
+    const int32_t answer = library().CorvObjectRef_isa(&status, target_, repositoryIdOf(textOf(arguments_[0])).c_str());
+    giveResult(!status && answer, short_flags, type_boolean);
+    return S_OK;
+}
+
+HRESULT ClientCall::answerNarrow() {
+    isHandledLocally = 1;
+    if (arguments_[1].isNull() || !arguments_[0].isReference()) return E_FAIL;
+    int32_t status = 0;
+    Reference found(library().CorvObjectRef_narrow(&status, target_, repositoryIdOf(textOf(arguments_[1])).c_str()));
+    if (!found || status) {   // a script looks at the number: this is no error
+        giveResult(1, long_flags, type_long);
+        return S_OK;
+    }
+    const OT_REFPAK* packet = arguments_[0].reference;
+    const char* name = ot_get_class_name(session(), groupOf(session(), packet->group), packet->type);
+    const std::string className = name ? name : "";
+    ob_obinst* proxy = nullptr;
+    const HRESULT result = OB_OBJECT_REMOTE::create(own_, link_, static_cast<int32_t>(nearAddress(found.get())),
+                                                    className.c_str(), className.c_str(), 1, &proxy);
+    if (result < 0) return result;
+    found.detach();
+    ot_assign_ref_obinst(session(), arguments_[0].reference, proxy, 0, system_classes::VelObject::class_code);
+    giveResult(0, long_flags, type_long);
+    return S_OK;
+}
+
+// ---- the reply
+
+HRESULT ClientCall::read(bool withNulls) {
+    dropResult();
+    if (isReplyReady) return readValues(withNulls);
+    if (!stream_ || stream_->isOk()) return E_FAIL;
+    CorvConnection* connection = nullptr;
+    link_->getConnection(&connection);
+    OB_DATA_NODE given = null_any;
+    const HRESULT result = raiseReceived(context(), connection, &given);
+    if (result < 0) return result;
+    result_ = given;
+    if (result_.holdsObject() && result_.instance)
+        ob_insert_instance_ref(session(), result_.instance, &result_.instance);
+    hasResult_ = true;
+    isReplyReady = 1;
+    return S_OK;
+}
+
+HRESULT ClientCall::readValues(bool withNulls) {
+    const ValueContext values = context();
+    const ValueTrace trace(values.trace);
+    trace.line("Read Invoke Reply:");
+    const ValueTrace::Nested nested(trace);
+    ValueReader reader(values);
+    ReceivedValue received;
+    HRESULT result = place_.type == type_void ? S_OK : reader.read(place_, received);
+    std::vector<size_t> variables;
+    if (operation_ == call_invoke)
+        for (size_t i = 0; i < arguments_.size(); ++i)
+            if (arguments_[i].isReference()) variables.push_back(i);
+    std::vector<ReceivedValue> returned(variables.size());
+    for (size_t i = 0; result >= 0 && i < variables.size(); ++i)
+        result = reader.read(placeOfArgument(group_, formals_[variables[i]]), returned[i]);
+    if (result < 0) return result;
+    if (withNulls && operation_ == call_invoke) {
+        std::vector<Parcel*> read = {&received};
+        for (ReceivedValue& one : returned) read.push_back(&one);
+        nulls_.values.assign(arguments_.size() + 1, 0);
+        if (!nulls_.read(stream_, read)) return E_FAIL;
+        if (nulls_.values[0]) setNull(received);
+        for (size_t i = 0; i < variables.size(); ++i)
+            if (nulls_.values[variables[i] + 1]) setNull(returned[i]);
+    }
+    uint16_t group = no_group;
+    if (place_.type != type_void) {
+        result = makeCell(session(), received, place_, true, &result_, &group);
+        if (result < 0) return result;
+        hasResult_ = true;
+    }
+    for (size_t i = 0; i < variables.size(); ++i) {
+        const size_t at = variables[i];
+        OB_DATA_NODE value = {};
+        result = makeCell(session(), returned[i], placeOfArgument(group_, formals_[at]), false, &value, &group);
+        if (result < 0) return result;
+        session_calls::writeBack(session(), &arguments_[at], &value);
+    }
+    return S_OK;
+}
+
+}   // namespace
+
+CorvMarshaller* makeClientCall(CorvSessionLink* link, ob_session_object* session) {
+    return new (std::nothrow) ClientCall(link, session);
+}
+
+}   // namespace corvane

@@ -1,0 +1,107 @@
+// Values of scripts on the stream of a call, and back.
+//
+// Nothing on the stream says what comes next, so both ends go by what the routine, field or class declares (a `Place`):
+//
+//     numbers, texts, blobs   as the stream has them; a decimal as packed digits, dates and times as Modified Julian Days
+//     an array                its number of items, unless that is declared, and the items
+//     a structure             its fields
+//     an enumeration          nothing
+//     any other object        a reference, result sets, or a union (object_values.h)
+//
+// A value of another type is converted before it is written. A null travels as some value: operations that care send flags after
+// the values (null_flags.h).
+
+#pragma once
+
+#include <span>
+
+#include "appserver/client_library/stream.h"
+#include "distrib/protocol/value_trace.h"
+#include "objmgr/session/session.h"
+#include "sessions/parcels.h"
+
+namespace corvane {
+
+using session_calls::Parcel;
+using session_calls::Place;
+
+inline constexpr HRESULT not_sendable = static_cast<HRESULT>(0x80042001);   // a type that no stream carries
+
+struct ValueContext {
+    obThis* session;
+    CorvStream* stream;
+    ob_session_link* link;   // through which references that were read are used; null: none may come
+    SMI_TRACE_OPTIONS* trace;
+};
+
+Place placeOfArgument(OB_GROUP* group, const OB_PROTO_ARG& argument);
+// Of the field at that place in the image of a class. The type counts in the class's own group.
+Place placeOfField(obThis* session, const OB_RUNTIME_CLASS& type, uint32_t index);
+
+enum class ObjectKind { reference, structure, result_set, result_sets, variant };
+ObjectKind objectKindOf(obThis* session, const Place& place);
+bool isEnumeration(obThis* session, const Place& place);
+
+class ValueWriter {
+public:
+    explicit ValueWriter(const ValueContext& context) : context_(context), trace_(context.trace) {}
+
+    // `group` is that in which the cell's own type counts.
+    HRESULT write(const OB_DATA_NODE& cell, uint16_t group, const Place& place);
+    HRESULT writeFields(ob_obinst* instance, uint32_t first);
+    std::vector<uint8_t> nulls;   // of items and fields, in the order in which they were written
+
+private:
+    HRESULT writeConverted(const OB_DATA_NODE& cell, uint16_t group, const Place& place);
+    HRESULT simple(const OB_DATA_NODE& cell, uint16_t type);
+    HRESULT array(const OB_DATA_NODE& cell, const Place& place);
+    HRESULT structure(const OB_DATA_NODE& cell, const Place& place);
+
+    const ValueContext& context_;
+    ValueTrace trace_;
+    int depth_ = 0;
+};
+
+class ValueReader {
+public:
+    explicit ValueReader(const ValueContext& context) : context_(context), trace_(context.trace) {}
+
+    HRESULT read(const Place& place, Parcel& out);
+    // A variable of the called end, for an argument by reference. What isn't sent begins with the value of its type.
+    HRESULT readVariable(const Place& place, bool isSent, Parcel& out);
+
+private:
+    HRESULT simple(uint16_t type, Parcel& out);
+    HRESULT array(const Place& place, Parcel& out);
+    HRESULT structure(const Place& place, Parcel& out);
+    HRESULT failed() { return E_FAIL; }
+
+    const ValueContext& context_;
+    ValueTrace trace_;
+    int depth_ = 0;
+    uint64_t valuesRead_ = 0;   // that have taken bytes
+    uint32_t emptyItems_ = 0;   // items without any
+};
+
+// Makes a cell of this session; with `hold`, it is registered with its object. It fits the place.
+HRESULT makeCell(obThis* session, const Parcel& parcel, const Place& place, bool hold, OB_DATA_NODE* out,
+                 uint16_t* group);
+
+// What a value of that type is in a new variable.
+void beginWith(obThis* session, const Place& place, Parcel& out);
+
+// Calls `work` with the cell or the parcel of each item and field, in the order in which the writer notes nulls.
+template <class Work>
+void forEachNested(Parcel& parcel, const Work& work) {
+    if (!parcel.details) return;
+    const bool isArray = parcel.kind == Parcel::array;
+    for (OB_DATA_NODE& number : parcel.details->numbers) work(&number, nullptr);
+    if (!isArray && parcel.kind != Parcel::copied_object && parcel.kind != Parcel::reference) return;
+    for (Parcel& item : parcel.details->items) {
+        forEachNested(item, work);
+        if (parcel.kind != Parcel::reference && !(isArray && item.kind == Parcel::copied_object)) work(nullptr, &item);
+    }
+}
+void setNull(Parcel& parcel);   // structures have no null
+
+}   // namespace corvane

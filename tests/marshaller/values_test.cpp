@@ -1,0 +1,165 @@
+// Values of every type, there and back.
+
+#include "fixture.h"
+
+namespace {
+
+constexpr const char* server = R"(global type n_server from NonVisualObject
+public:
+   string Label
+end type
+public function integer OfInteger (integer v)
+   return v
+end function
+public function long OfLong (long v)
+   return v
+end function
+public function real OfReal (real v)
+   return v
+end function
+public function double OfDouble (double v)
+   return v
+end function
+public function decimal OfDecimal (decimal v)
+   return v
+end function
+public function string OfString (string v)
+   return v
+end function
+public function boolean OfBoolean (boolean v)
+   return v
+end function
+public function unsignedinteger OfUnsigned (unsignedinteger v)
+   return v
+end function
+public function unsignedlong OfUnsignedLong (unsignedlong v)
+   return v
+end function
+public function blob OfBlob (blob v)
+   return v
+end function
+public function date OfDate (date v)
+   return v
+end function
+public function time OfTime (time v)
+   return v
+end function
+public function datetime OfDateTime (datetime v)
+   return v
+end function
+public function character OfCharacter (character v)
+   return v
+end function
+public function s_box OfBox (s_box v)
+   v.Name += "!"
+   v.Parts[2] = 5
+   return v
+end function
+public function long OfLists (long list[], integer grid[2, 3], string texts[])
+   return list[1] + list[3] + grid[2, 1] + grid[2, 3] + UpperBound(texts)
+end function
+public function string OfReferences (ref string a, ref long list[], ref s_box box, ref integer grid[2, 2])
+   string was
+   was = a + String(UpperBound(list)) + box.Name + String(grid[2, 2])
+   a = "changed"
+   list[4] = 44
+   box.Name = "other"
+   grid[1, 2] = 12
+   return was
+end function
+public function long OfResult (ref string text__out)
+   long length
+   length = Len(text__out)
+   text__out = "given"
+   return length
+end function
+public function integer Divide (integer a, integer b)
+   return a / b
+end function
+public subroutine Fail () throws n_oops
+   n_oops o
+   o = create n_oops
+   o.Reason = "late"
+   throw o
+end subroutine
+public subroutine Refuse ()
+   CORBANoPermission p
+   p = create CORBANoPermission
+   throw p
+end subroutine
+)";
+constexpr const char* box = R"(global type s_box structure
+   string Name
+   decimal Price
+   long Parts[]
+end type
+)";
+constexpr const char* oops = R"(global type n_oops from ApplicationException
+public:
+   string Reason
+end type
+)";
+
+class Marshaller : public MarshallerTest {};
+
+TEST_F(Marshaller, CarriesEveryType) {
+    struct Case {
+        const char *function, *body, *expected;
+    };
+    const Case cases[] = {
+        {"f_integer", "return String(server.OfInteger(-32768))", "-32768"},
+        {"f_long", "return String(server.OfLong(-70000))", "-70000"},
+        {"f_converted", "return String(server.OfLong(7))", "7"},
+        {"f_real", "return String(server.OfReal(1.5))", "1.5"},
+        {"f_double", "double d = -2.25\n   return String(server.OfDouble(d))", "-2.25"},
+        {"f_decimal", "return String(server.OfDecimal(-1234567890.125))", "-1234567890.125"},
+        {"f_zero", "return String(server.OfDecimal(0))", "0"},
+        {"f_string", "return server.OfString(\"Łódź\")", "Łódź"},
+        {"f_empty", "return \"<\" + server.OfString(\"\") + \">\"", "<>"},
+        {"f_null", "string s\n   SetNull(s)\n   return \"<\" + server.OfString(s) + \">\"", "< >"},
+        {"f_boolean", "return String(server.OfBoolean(true))", "true"},
+        {"f_unsigned", "return String(server.OfUnsigned(65535))", "65535"},
+        {"f_ulong", "return String(server.OfUnsignedLong(4294967295))", "4294967295"},
+        {"f_blob", "return String(server.OfBlob(Blob(\"ab\"))) + String(Len(server.OfBlob(Blob(\"abc\"))))", "ab3"},
+        {"f_date", "return String(server.OfDate(Date(1850, 2, 28)), \"yyyy-mm-dd\")", "1850-02-28"},
+        {"f_time", "return String(server.OfTime(Time(23, 59, 59)), \"hh:mm:ss\")", "23:59:59"},
+        {"f_moment",
+         "return String(server.OfDateTime(DateTime(Date(2026, 12, 25), Time(1, 1, 1))), \"yyyy-mm-dd hh:mm:ss\")",
+         "2026-12-25 01:01:01"},
+        {"f_character", "character c = \"x\"\n   return String(server.OfCharacter(c))", "x"},
+        {"f_box",
+         "s_box b\n   b.Name = \"box\"\n   b.Price = 2.5\n   b = server.OfBox(b)\n"
+         "   return b.Name + String(b.Price) + String(b.Parts[2])",
+         "box!2.55"},
+        {"f_lists",
+         "long l[] = {1, 2, 3}\n   integer g[2, 3]\n   string t[]\n   g[2, 1] = 10\n   g[2, 3] = 100\n"
+         "   return String(server.OfLists(l, g, t))",
+         "114"},
+        {"f_references",
+         "string a = \"a\", was\n   long l[] = {1, 2, 3}\n   s_box b\n   integer g[2, 2]\n   b.Name = \"b\"\n"
+         "   g[2, 2] = 22\n   was = server.OfReferences(a, l, b, g)\n"
+         "   return was + a + String(l[4]) + b.Name + String(g[1, 2])",
+         "a3b22changed44other12"},
+        {"f_out", "string a = \"unseen\"\n   return String(server.OfResult(a)) + a", "0given"},
+        {"f_property", "server.Label = \"x\"\n   return server.Label + \"y\"", "xy"},
+        {"f_divide",
+         "try\n      server.Divide(1, 0)\n   catch (DivideByZeroError e)\n      return \"caught \" + String(e.Number)\n"
+         "   end try\n   return \"none\"",
+         "caught 1"},
+        {"f_fail",
+         "try\n      server.Fail()\n   catch (n_oops e)\n      return e.Reason\n   end try\n   return \"none\"",
+         "late"},
+        {"f_refuse",
+         "try\n      server.Refuse()\n   catch (CORBANoPermission e)\n      return \"refused\"\n   end try\n"
+         "   return \"none\"",
+         "refused"},
+    };
+    std::string client = "global type n_client from NonVisualObject\npublic:\n   n_server server\nend type\n";
+    for (const Case& one : cases)
+        client += std::string("public function string ") + one.function + " ()\n   " + one.body + "\nend function\n";
+    begin({{"s_box.srs", box}, {"n_oops.sru", oops}, {"n_server.sru", server}, {"n_client.sru", client}});
+    if (HasFatalFailure()) return;
+    for (const Case& one : cases) EXPECT_EQ(call(one.function), one.expected) << one.function;
+}
+
+}   // namespace
