@@ -15,6 +15,7 @@ The files are read line by line, `//` begins a comment, and a `?` at the end mar
        field ROW TYPE NAME indirect SETTER GETTER ...      a pair of functions that looks like a field
        event ROW TYPE NAME (ARGUMENTS) [token NUMBER]
        function ROW TYPE NAME (ARGUMENTS) = HANDLER
+       remote ROW TYPE NAME (ARGUMENTS)                    only objects of other servers answer it: nothing is bound
     handlers FOLDER                         where the sources of the handlers stand of all classes that follow
 
 A type's code is its place among all types. A class's rows follow those of its ancestor without a hole; a lower number
@@ -28,6 +29,7 @@ import sys
 SIMPLE = set('''any blob boolean character date datetime decimal double integer long objhandle real string time
                 unsignedinteger unsignedlong cursor dbproc none'''.split())
 FIRST_TYPE = 0x4000
+ROUTINES = ('event', 'function', 'remote')
 
 
 class Faults:
@@ -80,6 +82,9 @@ def read(folder, faults):
             elif m := re.fullmatch(r'   function (\d+) (\w+) (\w+) \((.*)\) = (\w+)', text):
                 current['members'].append(dict(kind='function', number=int(m[1]), type=m[2], name=m[3], arguments=m[4],
                                                extra=m[5], where=where))
+            elif m := re.fullmatch(r'   remote (\d+) (\w+) (\w+) \((.*)\)', text):
+                current['members'].append(dict(kind='remote', number=int(m[1]), type=m[2], name=m[3], arguments=m[4],
+                                               where=where))
             else:
                 faults.add(where, f'not understood: {text.strip()}')
     return sorted(types, key=lambda entry: entry['code'])
@@ -96,7 +101,7 @@ def check(types, bound, faults):
     for entry in types:
         numbers = set()
         for member in entry['members']:
-            key = (member['kind'] in ('event', 'function'), member['kind'] == 'indirect', member['number'])
+            key = (member['kind'] in ROUTINES, member['kind'] == 'indirect', member['number'])
             if key in numbers:
                 faults.add(member['where'], f"the number {member['number']} is used twice")
             numbers.add(key)
@@ -109,7 +114,7 @@ def check(types, bound, faults):
         if entry['ancestor'] and (not ancestor or ancestor['code'] > entry['code']):
             faults.add(entry['where'], f"the ancestor {entry['ancestor']} must be declared with a lower code")
         inherited = ancestor['rows'] if ancestor else 0
-        rows = sorted(member['number'] for member in entry['members'] if member['kind'] in ('event', 'function'))
+        rows = sorted(member['number'] for member in entry['members'] if member['kind'] in ROUTINES)
         own = [row for row in rows if row >= inherited]
         if own != list(range(inherited, inherited + len(own))):
             faults.add(entry['where'], f"rows of {entry['name']} begin at {inherited} and follow without a hole")
@@ -131,7 +136,7 @@ def quoted(text):
 def class_tables(types):
     yield 'constexpr Member members[] = {'
     for entry in types:
-        for member in sorted(entry['members'], key=lambda item: (item['kind'] in ('event', 'function'), item['number'])):
+        for member in sorted(entry['members'], key=lambda item: (item['kind'] in ROUTINES, item['number'])):
             yield (f"    {{member_{member['kind']}, {member['number']}, {quoted(member['name'])}, "
                    f"{quoted(member.get('type', 'none'))}, {quoted(member.get('bounds', ''))}, "
                    f"{quoted(member.get('arguments', ''))}, {quoted(member.get('extra', ''))}, {member.get('token', 0xFFFF)}}},")

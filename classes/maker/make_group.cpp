@@ -35,7 +35,7 @@
 
 namespace {
 
-enum MemberKind { member_item, member_field, member_indirect, member_event, member_function };
+enum MemberKind { member_item, member_field, member_indirect, member_event, member_function, member_remote };
 
 struct Member {
     MemberKind kind;
@@ -133,7 +133,7 @@ private:
         for (const Member& member : membersOf(type)) {
             if (member.kind == member_field) declareField(handle, member);
             if (member.kind == member_indirect) declareIndirect(handle, member);
-            if (member.kind == member_event || member.kind == member_function) declareRoutine(handle, member);
+            if (member.kind >= member_event) declareRoutine(handle, member);
         }
         ob_type_process_protos(session_, group_, handle);
         checkRows(type, handle);
@@ -217,7 +217,7 @@ private:
         // Constructors and destructors are events, also those that the system itself implements.
         const bool isNative = routine.kind == member_function;
         const std::string_view name = routine.name;
-        const bool isEvent = !isNative || name == "create" || name == "destroy";
+        const bool isEvent = routine.kind == member_event || name == "create" || name == "destroy";
         int32_t status = 0;
         uint16_t index = ob_type_proto_decl(
             session_, group_, handle, lower(routine.name).c_str(), isEvent, typeOf(routine.type), no_symbol,
@@ -262,7 +262,7 @@ private:
     void checkRows(const Type& type, ob_class_hndl handle) {
         uint16_t prototype = 0;
         for (const Member& member : membersOf(type)) {
-            if (member.kind != member_event && member.kind != member_function) continue;
+            if (member.kind < member_event) continue;
             const auto row =
                 static_cast<uint16_t>(ob_get_vtable_id_from_proto_id(session_, {group_->id, handle}, prototype++));
             if (row != member.number)

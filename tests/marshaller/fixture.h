@@ -125,7 +125,7 @@ protected:
         ob_obinst *made = nullptr, *proxy = nullptr;
         if (!rt_create_obinst(session_, "n_client", &made)) return "not created";
         const HeldObject client(session_, made);
-        if (OB_OBJECT_REMOTE::create(own_, link_.get(), 64, "n_server", "n_server", 1, &proxy) < 0) return "no proxy";
+        if (OB_OBJECT_REMOTE::create(own_, link_.get(), 64, proxyClass_, nullptr, 1, &proxy) < 0) return "no proxy";
         const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(made);
         ob_set_obinst_field(session_, made, type->imageCount - 1, proxy);
         const int32_t status =
@@ -137,6 +137,7 @@ protected:
         return text;
     }
 
+    const char* proxyClass_ = "n_server";   // of the object in that field
     static inline MarshallerTest* current_ = nullptr;
     std::unique_ptr<Compiled> application_;
     obThis* session_ = nullptr;

@@ -103,4 +103,99 @@ TEST_F(Rows, RefuseWhatIsNotThere) {
     EXPECT_EQ(rows_->GetString(1, 3, text.out()), E_FAIL);   // bytes
 }
 
+// ---- objects in calls of scripts
+
+class Objects : public MarshallerTest {
+protected:
+    static std::string client(const char* type, std::initializer_list<std::pair<const char*, const char*>> functions) {
+        std::string text =
+            std::string("global type n_client from NonVisualObject\npublic:\n   ") + type + " server\nend type\n";
+        for (const auto& [name, body] : functions)
+            text += std::string("public function string ") + name + " ()\n   " + body + "\nend function\n";
+        return text;
+    }
+    void TearDown() override {
+        for (auto& [target, saved] : saved_) *target = saved;
+        MarshallerTest::TearDown();
+    }
+    std::vector<std::pair<void**, void*>> saved_;
+};
+
+TEST_F(Objects, NullsTravelWhereTheNameAsksForThem) {
+    begin({{"n_server.sru",
+            "global type n_server from NonVisualObject\nend type\n"
+            "public function long Nulls (long list[], string text, ref string back)\n"
+            "   long i, found\n   for i = 1 to UpperBound(list)\n      if IsNull(list[i]) then found += i\n   end for\n"
+            "   if IsNull(text) then found += 100\n   if IsNull(back) then found += 1000\n"
+            "   back = \"x\"\n   SetNull(back)\n   return found\nend function\n"},
+           {"n_remote.sru",
+            "global type n_remote from NonVisualObject\nend type\n"
+            "external prototypes\n   function long Nulls (long list[], string text, ref string back) rpcfunc alias for "
+            "\"nulls__N\"\nend prototypes\n"},
+           {"n_client.sru",
+            client("n_remote", {{"f_nulls",
+                                 "long l[] = {1, 2, 3}\n   string t, b = \"b\"\n   SetNull(l[2])\n   SetNull(t)\n"
+                                 "   t = String(server.Nulls(l, t, b))\n   if IsNull(b) then t += \" null\"\n"
+                                 "   return t"}})}});
+    if (HasFatalFailure()) return;
+    proxyClass_ = "n_remote";
+    EXPECT_EQ(call("f_nulls"), "102 null");
+    EXPECT_EQ(operations_, std::vector<std::string>{"nulls__N"});
+}
+
+TEST_F(Objects, ReferencesBecomeProxies) {
+    begin({{"n_server.sru",
+            "global type n_server from NonVisualObject\nend type\n"
+            "public function n_server Same (n_server other)\n   return other\nend function\n"
+            "public function boolean Missing (n_server other)\n   return IsNull(other) or not "
+            "IsValid(other)\nend function\n"
+            "public event string Ready (long count)\n   return \"ready\" + String(count)\nend event\n"},
+           {"n_client.sru",
+            client("n_server", {{"f_same",
+                                 "n_server found\n   found = server.Same(server)\n"
+                                 "   return event found.Ready(3)"},
+                                {"f_missing", "n_server none\n   return String(server.Missing(none))"},
+                                {"f_local",
+                                 "n_server own\n   own = create n_server\n   try\n      "
+                                 "server.Missing(own)\n   catch (RuntimeError e)\n      return \"refused\"\n"
+                                 "   end try\n   return \"sent\""}})}});
+    if (HasFatalFailure()) return;
+    EXPECT_EQ(call("f_same"), "ready3");
+    EXPECT_EQ(operations_.back(), "KZEVT_ready__SL");
+    EXPECT_EQ(call("f_missing"), "true");
+    EXPECT_EQ(call("f_local"), "refused");
+}
+
+TEST_F(Objects, KindsAreAskedForWithoutARequest) {
+    begin(
+        {{"n_server.sru", "global type n_server from NonVisualObject\nend type\n"},
+         {"n_client.sru",
+          client("CORBAObject", {{"f_is", "return String(server._is_a(\"Sales/Cart\"))"},
+                                 {"f_id", "return String(server._is_a(\"idl:Sales/Cart:2.0\"))"},
+                                 {"f_narrow",
+                                  "n_server found\n   long r\n   r = server._narrow(found, \"Sales/Cart\")\n"
+                                  "   return String(r) + ClassName(found)"},
+                                 {"f_other", "n_server found\n   return String(server._narrow(found, \"Other\"))"}})}});
+    if (HasFatalFailure()) return;
+    proxyClass_ = "CORBAObject";
+    CorvClientBinding& library = corvane::library();
+    saved_ = {
+        {reinterpret_cast<void**>(&library.CorvObjectRef_isa), reinterpret_cast<void*>(library.CorvObjectRef_isa)},
+        {reinterpret_cast<void**>(&library.CorvObjectRef_narrow),
+         reinterpret_cast<void*>(library.CorvObjectRef_narrow)}};
+    library.CorvObjectRef_isa = [](int32_t* status, CorvObjectRef*, const char* id) -> int32_t {
+        *status = 0;
+        return !strcmp(id, "IDL:Sales/Cart:1.0") || !strcmp(id, "IDL:Sales/Cart:2.0");
+    };
+    library.CorvObjectRef_narrow = [](int32_t* status, CorvObjectRef* object, const char* id) -> CorvObjectRef* {
+        *status = 0;
+        return strcmp(id, "IDL:Sales/Cart:1.0") ? nullptr : object;
+    };
+    EXPECT_EQ(call("f_is"), "true");
+    EXPECT_EQ(call("f_id"), "true");
+    EXPECT_EQ(call("f_narrow"), "0n_server");
+    EXPECT_EQ(call("f_other"), "1");
+    EXPECT_TRUE(operations_.empty());
+}
+
 }   // namespace
