@@ -25,8 +25,8 @@ public:
     };
 
     HRESULT load(IStorage* storage);
-    HRESULT loadFile(const std::string& path);
-    HRESULT save(IStorage* storage) const;   // E_UNEXPECTED for other formats
+    HRESULT loadFile(const std::string& path);   // a path of this machine, as below
+    HRESULT save(IStorage* storage) const;       // E_UNEXPECTED for other formats
     HRESULT write(const std::string& path) const;
     HGLOBAL block() const;   // a copy; 0 without memory
 

@@ -7,6 +7,7 @@
 #include "keys.h"
 #include "ole/delivered.h"
 #include "ole/office_document.h"
+#include "platform/host_path.h"
 #include "platform/module.h"
 #include "platform/within_memory.h"
 #include "toolkit/user.h"
@@ -24,6 +25,14 @@ std::string utf8(const char16_t* text) {
     const BSTR copy = SysAllocString(text ? text : u"");
     std::string result = automation::textOf(copy);
     SysFreeString(copy);
+    return result;
+}
+
+// People and scripts may call a file C:\prices.ods.
+std::string hostPath(const char16_t* path) {
+    const std::string name = utf8(path);
+    std::string result(GetHostPathA(name.c_str(), 0, nullptr), 0);
+    result.resize(GetHostPathA(name.c_str(), static_cast<uint32_t>(result.size()), result.data()));
     return result;
 }
 
@@ -172,7 +181,7 @@ HRESULT Document::Load(IStorage* storage) {
 
 HRESULT Document::Load(const char16_t* path, uint32_t) {
     return withinMemory(E_OUTOFMEMORY, [&] {
-        file_ = utf8(path);
+        file_ = hostPath(path);
         return content_.loadFile(file_);
     });
 }
@@ -192,7 +201,7 @@ HRESULT Document::Save(IStorage* storage, int32_t) {
 HRESULT Document::Save(const char16_t* path, int32_t) {
     return withinMemory(E_OUTOFMEMORY, [&] {
         const HRESULT result = IsDirty() == S_OK ? fetch() : S_OK;
-        return result < 0 ? result : content_.write(path ? utf8(path) : file_);
+        return result < 0 ? result : content_.write(path ? hostPath(path) : file_);
     });
 }
 

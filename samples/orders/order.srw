@@ -118,6 +118,17 @@ type remark from TextArea within notes
    integer Width = 3700
    integer Height = 690
 end type
+type prices from UserObject within tabs
+   string Text = "Prices"
+end type
+// What this customer pays: a sheet, edited in place by a double click. Each order keeps its own.
+type agreed from OleDocumentControl within prices
+   string DataEntry = "prices.ods"
+   integer X = 20
+   integer Y = 16
+   integer Width = 2800
+   integer Height = 690
+end type
 
 type add_button from PushButton within order
    string Text = "&Add item"
@@ -166,6 +177,9 @@ event Open ()
       freight.Checked = carrier = "F"
       parcel.Checked = carrier <> "F"
       if not IsNull(text) then tabs.notes.remark.Text = text
+      blob sheet
+      selectblob prices into :sheet from orders where id = :Id;
+      if Len(sheet) > 0 then tabs.prices.agreed.ObjectData = sheet
    else
       ordered.Text = String(Today(), "dd.mm.yyyy")
       freight.Checked = true
@@ -193,6 +207,9 @@ event Keep ()
       update orders set customer = :name, ordered = :day, due = :latest, discount = :percent, carrier = :carrier,
          remark = :text where id = :Id;
    end if
+   blob sheet
+   sheet = tabs.prices.agreed.ObjectData
+   updateblob orders set prices = :sheet where id = :Id;
    long row
    for row = 1 to tabs.goods.list.RowCount()
       if IsNull(tabs.goods.list.GetItemNumber(row, "id")) then tabs.goods.list.SetItem(row, "id", Id)

@@ -22,6 +22,7 @@
 #include "platform/files/folder_names.h"
 #include "platform/files/host_error.h"
 #include "platform/hand_out.h"
+#include "platform/host_path.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/module.h"
@@ -254,6 +255,10 @@ std::string platform::hostPath(std::string_view path) {
 
 std::string platform::systemPath(std::string_view path) {
     return inSystemForm(placeOf(path));
+}
+
+uint32_t GetHostPathA(const char* path, uint32_t size, char* buffer) {
+    return withinMemory(0u, [&] { return platform::handOut(platform::hostPath(path), buffer, size); });
 }
 
 uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** fileName) {
