@@ -6,13 +6,14 @@
 #pragma once
 
 #include "distrib/transport/trace_options.h"
+#include "sessions/interface_ids.h"
 #include "sessions/session_object.h"
 
 struct CorvConnection;
 
 // A query for `id` or for the maker of remote calls gives a counted reference, from either kind.
 struct CorvSessionLink : ob_session_link {
-    static constexpr GUID id = {0x2E6B0C14, 0x71D9, 0x4A35, {0x8F, 0x02, 0x63, 0xC4, 0x19, 0xAD, 0x5E, 0x01}};
+    static constexpr GUID id = IID_ob_component_link;
 
     virtual HRESULT getConnection(CorvConnection** out) = 0;   // not counted
     virtual HRESULT getTraceOptions(TraceOptions** out) = 0;   // not counted

@@ -89,11 +89,24 @@ private:
 
 // ---- arguments
 
-bool mayCross(obThis* session, const OB_DATA_NODE& argument) {
+// Components get the values of these, not the objects.
+bool isCopiedFor(ob_session_link* link, obThis* session, const OB_RUNTIME_CLASS& type) {
+    OB_GROUP* group = type.group;
+    const ob_class_hndl system = ob_get_ancestor_system_class(session, &group, type.handle);
+    if (system != system_classes::CORBAUnionValue::class_code && system != system_classes::RecordSetResult::class_code)
+        return false;
+    void* found = nullptr;
+    if (link->QueryInterface(IID_ob_component_link, &found) < 0) return false;
+    link->Release();
+    return true;
+}
+
+bool mayCross(ob_session_link* link, obThis* session, const OB_DATA_NODE& argument) {
     if (!argument.holdsObject() || argument.isNull() || !argument.instance) return true;
     OB_RUNTIME_CLASS* type = nullptr;
     argument.instance->getRuntimeClass(&type);
-    return !type || ob_is_rtinst_autoinstantiate(session, argument.instance) || sessions::mayCross(session, *type);
+    return !type || ob_is_rtinst_autoinstantiate(session, argument.instance) || sessions::mayCross(session, *type) ||
+           isCopiedFor(link, session, *type);
 }
 
 // What is passed by value was given away: it ends with the call, once it has been copied to the other side.
@@ -105,7 +118,7 @@ public:
         for (int32_t i = 0; i < count; ++i)
             cells_.push_back(given ? given[i] : (session_->expr_top - count + i)->value);
         for (const OB_DATA_NODE& cell : cells_) {
-            if (!mayCross(session_, cell)) refuse(error_visual_object);
+            if (!mayCross(proxy.link, session_, cell)) refuse(error_visual_object);
             if (isPosted && cell.isReference()) refuse(error_reference_posted);
         }
     }

@@ -94,6 +94,11 @@ protected:
     }
 
     void serve(CorvStream& request, const char* operation) {
+        if (damage_) damage_(static_cast<MemoryStream&>(request).readable);
+        answer(request, operation);
+        if (damage_) damage_(static_cast<MemoryStream&>(request).written);
+    }
+    void answer(CorvStream& request, const char* operation) {
         const std::string name = operation;
         const platform::Counted<CorvMarshaller> call(makeServerMarshaller(link_.get(), own_, handle(), &request));
         const bool isGet = name.starts_with("_get_"), isSet = name.starts_with("_set_");
@@ -137,7 +142,8 @@ protected:
         return text;
     }
 
-    const char* proxyClass_ = "n_server";   // of the object in that field
+    std::function<void(std::string& bytes)> damage_;   // of requests and replies
+    const char* proxyClass_ = "n_server";              // of the object in that field
     static inline MarshallerTest* current_ = nullptr;
     std::unique_ptr<Compiled> application_;
     obThis* session_ = nullptr;

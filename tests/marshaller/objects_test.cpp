@@ -198,4 +198,74 @@ TEST_F(Objects, KindsAreAskedForWithoutARequest) {
     EXPECT_TRUE(operations_.empty());
 }
 
+TEST_F(Objects, UnionsHaveTheMemberThatTheirNumberNames) {
+    begin({{"u_value.sru",
+            "global type u_value from CORBAUnionValue\npublic:\n   long Which\nend type\n"
+            "public function integer GetDiscriminatorType ()\n   return 2\nend function\n"
+            "public function long _d ()\n   return Which\nend function\n"
+            "public subroutine _d (long number)\n   Which = number\nend subroutine\n"
+            "public function string _v ()\n   string code\n   if Which = 1 then return Char(6)\n"
+            "   if Which = 2 then return Char(4)\n   if Which = 3 then return Char(5)\n   SetNull(code)\n"
+            "   return code\nend function\n"},
+           {"n_server.sru",
+            "global type n_server from NonVisualObject\nend type\n"
+            "public function u_value Same (u_value v)\n   return v\nend function\n"},
+           {"n_client.sru",
+            client("n_server", {{"f_text",
+                                 "u_value v\n   v = create u_value\n   v._d(1)\n   v.SetValue(\"text\")\n"
+                                 "   v = server.Same(v)\n   return String(v._d()) + String(v.GetValue())"},
+                                {"f_double",
+                                 "u_value v\n   double d = 2.5\n   v = create u_value\n   v._d(2)\n"
+                                 "   v.SetValue(d)\n   v = server.Same(v)\n   return String(v.GetValue())"},
+                                {"f_none",
+                                 "u_value v\n   v = create u_value\n   v._d(9)\n   v = server.Same(v)\n"
+                                 "   return String(v._d()) + String(v.GetValue())"},
+                                {"f_decimal",
+                                 "u_value v\n   v = create u_value\n   v._d(3)\n   try\n"
+                                 "      server.Same(v)\n   catch (RuntimeError e)\n      return "
+                                 "\"refused\"\n   end try\n   return \"sent\""}})}});
+    if (HasFatalFailure()) return;
+    EXPECT_EQ(call("f_text"), "1text");
+    EXPECT_EQ(call("f_double"), "2.5");
+    EXPECT_EQ(call("f_none"), "90");
+    EXPECT_EQ(call("f_decimal"), "refused");
+}
+
+TEST_F(Objects, ResultSetsKeepTheirRows) {
+    begin({{"n_server.sru",
+            "global type n_server from NonVisualObject\nend type\n"
+            "public function ResultSet Same (ResultSet rows)\n   return rows\nend function\n"
+            "public function ResultSets Both (ResultSet rows)\n   ResultSets all\n"
+            "   all = create ResultSets\n   all.Sets[1] = rows\n   all.Sets[2] = rows\n   return all\n"
+            "end function\n"},
+           {"n_client.sru",
+            "global type n_client from NonVisualObject\npublic:\n   ResultSet found\n   ResultSet last\n   n_server "
+            "server\n"
+            "end type\n"
+            "public function string f_same ()\n   found = create ResultSet\n   found = server.Same(found)\n"
+            "   return ClassName(found)\nend function\n"
+            "public function string f_sets ()\n   ResultSets all\n   found = create ResultSet\n"
+            "   all = server.Both(found)\n   return String(UpperBound(all.Sets))\nend function\n"}});
+    if (HasFatalFailure()) return;
+    EXPECT_EQ(call("f_same"), "resultset");
+    EXPECT_EQ(call("f_sets"), "2");
+}
+
+TEST_F(Objects, ExceptionsAreFoundByTheirPackageFirst) {
+    const std::string oops = " from ApplicationException\npublic:\n   long Code\nend type\n";
+    begin({{"oops.sru", "global type oops" + oops},
+           {"sales_oops.sru", "global type sales_oops" + oops},
+           {"n_server.sru",
+            "global type n_server from NonVisualObject\nend type\n"
+            "public subroutine Fail () throws oops\n   oops o\n   o = create oops\n   o.Code = 7\n"
+            "   throw o\nend subroutine\n"},
+           {"n_client.sru",
+            client("n_server", {{"f_fail",
+                                 "try\n      server.Fail()\n   catch (sales_oops e)\n      return "
+                                 "\"package\" + String(e.Code)\n   catch (oops o)\n      return \"plain\"\n"
+                                 "   end try\n   return \"none\""}})}});
+    if (HasFatalFailure()) return;
+    EXPECT_EQ(call("f_fail"), "package7");
+}
+
 }   // namespace

@@ -1,5 +1,7 @@
 // Values of every type, there and back.
 
+#include <random>
+
 #include "fixture.h"
 
 namespace {
@@ -100,65 +102,91 @@ public:
 end type
 )";
 
-class Marshaller : public MarshallerTest {};
+struct Case {
+    const char *function, *body, *expected;
+};
+constexpr Case cases[] = {
+    {"f_integer", "return String(server.OfInteger(-32768))", "-32768"},
+    {"f_long", "return String(server.OfLong(-70000))", "-70000"},
+    {"f_converted", "return String(server.OfLong(7))", "7"},
+    {"f_real", "return String(server.OfReal(1.5))", "1.5"},
+    {"f_double", "double d = -2.25\n   return String(server.OfDouble(d))", "-2.25"},
+    {"f_decimal", "return String(server.OfDecimal(-1234567890.125))", "-1234567890.125"},
+    {"f_zero", "return String(server.OfDecimal(0))", "0"},
+    {"f_string", "return server.OfString(\"Łódź\")", "Łódź"},
+    {"f_empty", "return \"<\" + server.OfString(\"\") + \">\"", "<>"},
+    {"f_null", "string s\n   SetNull(s)\n   return \"<\" + server.OfString(s) + \">\"", "< >"},
+    {"f_boolean", "return String(server.OfBoolean(true))", "true"},
+    {"f_unsigned", "return String(server.OfUnsigned(65535))", "65535"},
+    {"f_ulong", "return String(server.OfUnsignedLong(4294967295))", "4294967295"},
+    {"f_blob", "return String(server.OfBlob(Blob(\"ab\"))) + String(Len(server.OfBlob(Blob(\"abc\"))))", "ab3"},
+    {"f_date", "return String(server.OfDate(Date(1850, 2, 28)), \"yyyy-mm-dd\")", "1850-02-28"},
+    {"f_time", "return String(server.OfTime(Time(23, 59, 59)), \"hh:mm:ss\")", "23:59:59"},
+    {"f_moment",
+     "return String(server.OfDateTime(DateTime(Date(2026, 12, 25), Time(1, 1, 1))), \"yyyy-mm-dd hh:mm:ss\")",
+     "2026-12-25 01:01:01"},
+    {"f_character", "character c = \"x\"\n   return String(server.OfCharacter(c))", "x"},
+    {"f_box",
+     "s_box b\n   b.Name = \"box\"\n   b.Price = 2.5\n   b = server.OfBox(b)\n"
+     "   return b.Name + String(b.Price) + String(b.Parts[2])",
+     "box!2.55"},
+    {"f_lists",
+     "long l[] = {1, 2, 3}\n   integer g[2, 3]\n   string t[]\n   g[2, 1] = 10\n   g[2, 3] = 100\n"
+     "   return String(server.OfLists(l, g, t))",
+     "114"},
+    {"f_references",
+     "string a = \"a\", was\n   long l[] = {1, 2, 3}\n   s_box b\n   integer g[2, 2]\n   b.Name = \"b\"\n"
+     "   g[2, 2] = 22\n   was = server.OfReferences(a, l, b, g)\n"
+     "   return was + a + String(l[4]) + b.Name + String(g[1, 2])",
+     "a3b22changed44other12"},
+    {"f_out", "string a = \"unseen\"\n   return String(server.OfResult(a)) + a", "0given"},
+    {"f_property", "server.Label = \"x\"\n   return server.Label + \"y\"", "xy"},
+    {"f_divide",
+     "try\n      server.Divide(1, 0)\n   catch (DivideByZeroError e)\n      return \"caught \" + String(e.Number)\n"
+     "   end try\n   return \"none\"",
+     "caught 1"},
+    {"f_fail", "try\n      server.Fail()\n   catch (n_oops e)\n      return e.Reason\n   end try\n   return \"none\"",
+     "late"},
+    {"f_refuse",
+     "try\n      server.Refuse()\n   catch (CORBANoPermission e)\n      return \"refused\"\n   end try\n"
+     "   return \"none\"",
+     "refused"},
+};
+
+class Marshaller : public MarshallerTest {
+protected:
+    void SetUp() override {
+        std::string client = "global type n_client from NonVisualObject\npublic:\n   n_server server\nend type\n";
+        for (const Case& one : cases)
+            client +=
+                std::string("public function string ") + one.function + " ()\n   " + one.body + "\nend function\n";
+        begin({{"s_box.srs", box}, {"n_oops.sru", oops}, {"n_server.sru", server}, {"n_client.sru", client}});
+    }
+};
 
 TEST_F(Marshaller, CarriesEveryType) {
-    struct Case {
-        const char *function, *body, *expected;
+    for (const Case& one : cases) EXPECT_EQ(call(one.function), one.expected) << one.function;
+}
+
+// Peers may send anything, in both directions.
+TEST_F(Marshaller, SurvivesDamage) {
+    std::mt19937 random(1);
+    damage_ = [&](std::string& bytes) {
+        for (uint32_t changes = random() % 3; changes-- > 0 && !bytes.empty();)
+            bytes[random() % bytes.size()] = static_cast<char>(random());
+        if (random() % 4 == 0 && !bytes.empty()) bytes.resize(random() % bytes.size());
     };
-    const Case cases[] = {
-        {"f_integer", "return String(server.OfInteger(-32768))", "-32768"},
-        {"f_long", "return String(server.OfLong(-70000))", "-70000"},
-        {"f_converted", "return String(server.OfLong(7))", "7"},
-        {"f_real", "return String(server.OfReal(1.5))", "1.5"},
-        {"f_double", "double d = -2.25\n   return String(server.OfDouble(d))", "-2.25"},
-        {"f_decimal", "return String(server.OfDecimal(-1234567890.125))", "-1234567890.125"},
-        {"f_zero", "return String(server.OfDecimal(0))", "0"},
-        {"f_string", "return server.OfString(\"Łódź\")", "Łódź"},
-        {"f_empty", "return \"<\" + server.OfString(\"\") + \">\"", "<>"},
-        {"f_null", "string s\n   SetNull(s)\n   return \"<\" + server.OfString(s) + \">\"", "< >"},
-        {"f_boolean", "return String(server.OfBoolean(true))", "true"},
-        {"f_unsigned", "return String(server.OfUnsigned(65535))", "65535"},
-        {"f_ulong", "return String(server.OfUnsignedLong(4294967295))", "4294967295"},
-        {"f_blob", "return String(server.OfBlob(Blob(\"ab\"))) + String(Len(server.OfBlob(Blob(\"abc\"))))", "ab3"},
-        {"f_date", "return String(server.OfDate(Date(1850, 2, 28)), \"yyyy-mm-dd\")", "1850-02-28"},
-        {"f_time", "return String(server.OfTime(Time(23, 59, 59)), \"hh:mm:ss\")", "23:59:59"},
-        {"f_moment",
-         "return String(server.OfDateTime(DateTime(Date(2026, 12, 25), Time(1, 1, 1))), \"yyyy-mm-dd hh:mm:ss\")",
-         "2026-12-25 01:01:01"},
-        {"f_character", "character c = \"x\"\n   return String(server.OfCharacter(c))", "x"},
-        {"f_box",
-         "s_box b\n   b.Name = \"box\"\n   b.Price = 2.5\n   b = server.OfBox(b)\n"
-         "   return b.Name + String(b.Price) + String(b.Parts[2])",
-         "box!2.55"},
-        {"f_lists",
-         "long l[] = {1, 2, 3}\n   integer g[2, 3]\n   string t[]\n   g[2, 1] = 10\n   g[2, 3] = 100\n"
-         "   return String(server.OfLists(l, g, t))",
-         "114"},
-        {"f_references",
-         "string a = \"a\", was\n   long l[] = {1, 2, 3}\n   s_box b\n   integer g[2, 2]\n   b.Name = \"b\"\n"
-         "   g[2, 2] = 22\n   was = server.OfReferences(a, l, b, g)\n"
-         "   return was + a + String(l[4]) + b.Name + String(g[1, 2])",
-         "a3b22changed44other12"},
-        {"f_out", "string a = \"unseen\"\n   return String(server.OfResult(a)) + a", "0given"},
-        {"f_property", "server.Label = \"x\"\n   return server.Label + \"y\"", "xy"},
-        {"f_divide",
-         "try\n      server.Divide(1, 0)\n   catch (DivideByZeroError e)\n      return \"caught \" + String(e.Number)\n"
-         "   end try\n   return \"none\"",
-         "caught 1"},
-        {"f_fail",
-         "try\n      server.Fail()\n   catch (n_oops e)\n      return e.Reason\n   end try\n   return \"none\"",
-         "late"},
-        {"f_refuse",
-         "try\n      server.Refuse()\n   catch (CORBANoPermission e)\n      return \"refused\"\n   end try\n"
-         "   return \"none\"",
-         "refused"},
-    };
-    std::string client = "global type n_client from NonVisualObject\npublic:\n   n_server server\nend type\n";
-    for (const Case& one : cases)
-        client += std::string("public function string ") + one.function + " ()\n   " + one.body + "\nend function\n";
-    begin({{"s_box.srs", box}, {"n_oops.sru", oops}, {"n_server.sru", server}, {"n_client.sru", client}});
-    if (HasFatalFailure()) return;
+    session_calls::ErrorsReturned unseen(session_);
+    int sound = 0;
+    for (int i = 0; i < 20000; ++i) {
+        const Case& one = cases[random() % std::size(cases)];
+        sound += call(one.function) == one.expected;
+        streams_.clear();
+        operations_.clear();
+    }
+    EXPECT_GT(sound, 2000);
+    EXPECT_LT(sound, 18000);
+    damage_ = nullptr;
     for (const Case& one : cases) EXPECT_EQ(call(one.function), one.expected) << one.function;
 }
 
