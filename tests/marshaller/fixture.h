@@ -12,6 +12,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "platform/counted.h"
+#include "sessions/dispatch.h"
 #include "sessions/interface_ids.h"
 #include "sessions/process_manager.h"
 #include "sessions/remote_instance.h"
@@ -57,8 +58,10 @@ public:
     HRESULT releaseRemotes() override { return S_OK; }
     void* getOther() override { return this; }
     HRESULT getConnection(CorvConnection** out) override { return *out = nullptr, E_FAIL; }
-    HRESULT getTraceOptions(TraceOptions** out) override { return *out = nullptr, E_FAIL; }
+    HRESULT getTraceOptions(TraceOptions** out) override { return *out = trace, trace ? S_OK : E_FAIL; }
     HRESULT getPackageName(const char** out) override { return *out = "Sales", S_OK; }
+
+    TraceOptions* trace = nullptr;
 
 private:
     ob_session_object* session_;

@@ -161,6 +161,8 @@ TEST_F(Objects, ReferencesBecomeProxies) {
                                  "   end try\n   return \"sent\""}})}});
     if (HasFatalFailure()) return;
     EXPECT_EQ(call("f_same"), "ready3");
+    ob_run_dispatch_loop(session_, 0, 1);
+    EXPECT_EQ(deleted_, 3);   // of the client's variable, the argument and the result
     EXPECT_EQ(operations_.back(), "KZEVT_ready__SL");
     EXPECT_EQ(call("f_missing"), "true");
     EXPECT_EQ(call("f_local"), "refused");

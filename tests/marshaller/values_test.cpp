@@ -1,5 +1,7 @@
 // Values of every type, there and back.
 
+#include <fstream>
+#include <iterator>
 #include <random>
 
 #include "fixture.h"
@@ -166,6 +168,54 @@ protected:
 
 TEST_F(Marshaller, CarriesEveryType) {
     for (const Case& one : cases) EXPECT_EQ(call(one.function), one.expected) << one.function;
+}
+
+// Programs in other languages rely on these bytes.
+TEST_F(Marshaller, WritesWhatPeersExpect) {
+    std::vector<std::string> messages;   // requests and replies
+    damage_ = [&](std::string& bytes) {
+        std::string text;
+        char two[3];
+        for (unsigned char one : bytes) snprintf(two, sizeof two, "%02X", one), text += two;
+        messages.push_back(text);
+    };
+    constexpr struct {
+        const char *function, *request;
+    } expected[] = {
+        {"f_zero", "01000000C0"},
+        {"f_decimal", "08000000CD1234567890A125"},
+        {"f_null", "0100000020"},
+        {"f_lists",
+         "03000000010000000200000003000000"   // a number of items, and they
+         "0000000000000A0000006400"           // items alone: the number is declared
+         "00000000"},
+        {"f_out", ""},
+        {"f_divide", "01000000"},
+    };
+    for (const auto& one : expected) {
+        messages.clear();
+        call(one.function);
+        ASSERT_EQ(messages.size(), 2u);
+        EXPECT_EQ(messages[0], one.request) << one.function;
+    }
+}
+
+TEST_F(Marshaller, TellsWhatTravels) {
+    const std::string file = testing::TempDir() + "marshaller_trace.log";
+    remove(file.c_str());
+    link_->trace = makeTraceOptions();
+    link_->trace->AddRef();
+    EXPECT_EQ(link_->trace->SetOptions(("DumpArgs=1, Log='" + file + "'").c_str()), S_OK);
+    EXPECT_EQ(call("f_references"), "a3b22changed44other12");
+    EXPECT_EQ(call("f_string"), "Łódź");
+    link_->trace->Release();
+    link_->trace = nullptr;
+    std::ifstream log(file);
+    const std::string text{std::istreambuf_iterator<char>(log), {}};
+    for (const char* line : {"Read Invoke Request: ", "Write Reference:", "Read Reference:", "NumItems(3)",
+                             "Write Structure: name(s_box), numFields(3)", "Write Array: type(1), Bounded, numItems(4)",
+                             "Write Returned Reference Args: (4)", "Read Invoke Reply:", "Write STRING: value(Łódź)"})
+        EXPECT_NE(text.find(line), std::string::npos) << line << "\n" << text;
 }
 
 // Peers may send anything, in both directions.

@@ -32,12 +32,15 @@ struct CorvMarshaller : ob_remote_call {
     int32_t isHandledLocally = 0;   // answered already; nothing is sent
     int32_t isReplyReady = 0;       // set when a call with a reply has got it
 
-    // ---- the called end, before `readRequest`
+    // ---- found in the routine's declaration, at either end
 
-    uint16_t classGroup = 0xFFFF;   // in which the classes of the arguments are declared
+    uint16_t classGroup = 0xFFFF;   // in which the classes of the arguments count
     int32_t hasReturnValue = 0;
 
-    // The kind is an OB_CALL_OPERATION. The arguments and the target were set before.
+    // ---- the called end
+
+    // The kind is an OB_CALL_OPERATION. `setRoutine` and `setArguments`, or `setPropertyIndex`, come before. Of the arguments only
+    // their number counts: the cells stay the caller's, since all types are taken from the declaration.
     virtual HRESULT readRequest(int32_t kind, ob_instance_handle* called, const char* operation,
                                 ob_obinst* instance) = 0;
     virtual HRESULT getStream(CorvStream** out) = 0;

@@ -68,6 +68,14 @@ bool countOf(const std::vector<OB_ARRAY_DIM>& bounds, uint32_t* out) {
     return true;
 }
 
+template <class Item>
+void arrange(std::vector<Item>& items, const std::vector<OB_ARRAY_DIM>& bounds) {
+    if (bounds.size() < 2 || items.empty()) return;
+    std::vector<Item> arranged(items.size());
+    for (size_t i = 0; i < items.size(); ++i) arranged[placeOfItem(bounds, i)] = std::move(items[i]);
+    items.swap(arranged);
+}
+
 OB_RUNTIME_CLASS* runtimeClassOf(obThis* session, const Place& place) {
     const classes::ClassPlace definition = classes::definitionOf(session, place.group, place.type);
     return definition ? ob_get_runtime_class(session, definition.group, definition.type) : nullptr;
@@ -262,6 +270,8 @@ HRESULT ValueReader::array(const Place& place, Parcel& out) {
         if (result < 0) return result;
         if (valuesRead_ == before && ++emptyItems_ > most_empty_items) return E_FAIL;
     }
+    arrange(details.numbers, place.bounds);
+    arrange(details.items, place.bounds);
     return S_OK;
 }
 

@@ -90,14 +90,33 @@ HRESULT makeCell(obThis* session, const Parcel& parcel, const Place& place, bool
 // What a value of that type is in a new variable.
 void beginWith(obThis* session, const Place& place, Parcel& out);
 
+// Items of a bounded array travel with the last dimension varying fastest, and lie here with the first one. Where the next one lies:
+inline size_t placeOfItem(const std::vector<OB_ARRAY_DIM>& bounds, size_t sent) {
+    if (bounds.size() < 2) return sent;
+    const auto sizeOf = [](const OB_ARRAY_DIM& one) { return static_cast<size_t>(int64_t{one.upper} - one.lower + 1); };
+    size_t step = 1, place = 0;
+    for (const OB_ARRAY_DIM& one : bounds) step *= sizeOf(one);
+    for (size_t i = bounds.size(); i-- > 0;) {
+        const size_t size = sizeOf(bounds[i]);
+        step /= size;
+        place += sent % size * step;
+        sent /= size;
+    }
+    return place;
+}
+
 // Calls `work` with the cell or the parcel of each item and field, in the order in which the writer notes nulls.
 template <class Work>
 void forEachNested(Parcel& parcel, const Work& work) {
     if (!parcel.details) return;
     const bool isArray = parcel.kind == Parcel::array;
-    for (OB_DATA_NODE& number : parcel.details->numbers) work(&number, nullptr);
+    const std::vector<OB_ARRAY_DIM>& bounds = parcel.details->bounds;
+    std::vector<OB_DATA_NODE>& numbers = parcel.details->numbers;
+    for (size_t i = 0; i < numbers.size(); ++i) work(&numbers[placeOfItem(bounds, i)], nullptr);
     if (!isArray && parcel.kind != Parcel::copied_object && parcel.kind != Parcel::reference) return;
-    for (Parcel& item : parcel.details->items) {
+    std::vector<Parcel>& items = parcel.details->items;
+    for (size_t i = 0; i < items.size(); ++i) {
+        Parcel& item = items[placeOfItem(bounds, i)];
         forEachNested(item, work);
         if (parcel.kind != Parcel::reference && !(isArray && item.kind == Parcel::copied_object)) work(nullptr, &item);
     }

@@ -174,7 +174,8 @@ HRESULT ValueWriter::array(const OB_DATA_NODE& cell, const Place& place) {
     none.setNull(true);
     // What follows an item that can't be written could not be read.
     for (uint32_t i = 0; i < count; ++i) {
-        const OB_DATA_NODE* one = array ? ot_array_index(session, array, i) : &none;
+        const OB_DATA_NODE* one =
+            array ? ot_array_index(session, array, static_cast<uint32_t>(placeOfItem(place.bounds, i))) : &none;
         const HRESULT result = one ? write(*one, array ? array->type.group : no_group, item) : E_FAIL;
         if (result < 0) return result;
         if (!isStructure) nulls.push_back(one->isNull());
