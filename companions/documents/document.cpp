@@ -103,8 +103,11 @@ void Document::somethingTold() {
     const Counted<IOleObject> held(this);
     const std::shared_ptr<Running> running = running_;
     if (!running) return;
-    while (std::optional<Message> message = running->next()) take(*message);
-    if (running->hasEnded() && running == running_) ended();
+    withinMemory(0, [&] {
+        while (std::optional<Message> message = running->next()) take(*message);
+        if (running->hasEnded() && running == running_) ended();
+        return 0;
+    });
 }
 
 void Document::take(Message& message) {
@@ -247,14 +250,15 @@ HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t
     default:
         if (verb < 0) return E_NOTIMPL;
     }
-    if (const char* const package = missingPackage()) {
-        say(window, std::string("Documents are edited with LibreOffice, and something of it is missing. To install it: "
-                                "apt install ") +
-                        package);
-        return E_FAIL;
-    }
     if (ownWindow_) return S_OK;   // the person is at it there
     return withinMemory(E_OUTOFMEMORY, [&] {
+        if (const char* const package = missingPackage()) {
+            say(window,
+                std::string("Documents are edited with LibreOffice, and something of it is missing. To install it: "
+                            "apt install ") +
+                    package);
+            return E_FAIL;
+        }
         HRESULT result = run();
         if (result < 0) return result;
         if (!site) return open();
@@ -296,13 +300,15 @@ void Document::timePassed() {
         return;
     }
     const bool isOpen = ownWindow_->isOpen();
-    if (ownWindow_->wasSaved() && content_.loadFile(ownWindow_->file()) >= 0) {
+    withinMemory(0, [&] {
+        if (!ownWindow_->wasSaved() || content_.loadFile(ownWindow_->file()) < 0) return 0;
         script_ = {};
         running_.reset();   // has the old one
         if (run() >= 0) viewChanged();
         isChanged_ = static_cast<bool>(site_);
         if (const Counted<IAdviseSink> sink = objectSink_; sink && !site_) sink->OnSave();
-    }
+        return 0;
+    });
     if (isOpen || !ownWindow_) return;
     ownWindow_.reset();
     if (site_) Counted(site_)->OnShowWindow(0);
@@ -394,7 +400,7 @@ HRESULT Document::GetIDsOfNames(const GUID& reserved, const char16_t* const* nam
                                 DISPID* out) {
     const Counted<IOleObject> held(this);
     Counted<IDispatch> object;
-    const HRESULT result = script(&object);
+    const HRESULT result = withinMemory(E_OUTOFMEMORY, [&] { return script(&object); });
     return result < 0 ? result : object->GetIDsOfNames(reserved, names, count, language, out);
 }
 
@@ -402,7 +408,7 @@ HRESULT Document::Invoke(DISPID member, const GUID& reserved, LCID language, uin
                          VARIANT* result, EXCEPINFO* exception, uint32_t* badArgument) {
     const Counted<IOleObject> held(this);
     Counted<IDispatch> object;
-    const HRESULT found = script(&object);
+    const HRESULT found = withinMemory(E_OUTOFMEMORY, [&] { return script(&object); });
     return found < 0 ? found
                      : object->Invoke(member, reserved, language, flags, arguments, result, exception, badArgument);
 }

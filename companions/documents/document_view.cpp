@@ -116,7 +116,7 @@ HRESULT Document::GetExtent(uint32_t, SIZE* out) {
     *out = {};
     const Counted<IOleObject> held(this);
     if (content_.shown.isEmpty())
-        if (const HRESULT result = run(); result < 0) return result;
+        if (const HRESULT result = withinMemory(E_OUTOFMEMORY, [&] { return run(); }); result < 0) return result;
     *out = {unitsOf(content_.shown.width()), unitsOf(content_.shown.height())};
     return S_OK;
 }

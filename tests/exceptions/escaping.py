@@ -34,6 +34,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | presentation::Moment|::functionsOfApplication   # expressions: entries of the presentation engine work them out
     | presentation::graphs::                # what graphs are drawn on: entries of the engine and its window draw them
     | ::(Control|FromFile|NewObject)Page::  # pages of "Insert Object": InsertPage calls them
+    | ::BlocksOfOthers::                    # what other programs offer: transferred data ask it
     | richtext::Control::                   # a text's window hears of changes by those who make them
     | automation::Caller<|\(automation::Call&\)$   # functions that objects list: their Invoke calls them
     | \(cdrStream&|::ThrownException::|::ServedObject::_dispatch   # the object request broker catches what it calls
