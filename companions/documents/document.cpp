@@ -295,20 +295,25 @@ HRESULT Document::open() {
 // What is in the office's own window: is it saved, or closed?
 void Document::timePassed() {
     const Counted<IOleObject> held(this);
+    withinMemory(0, [&] {
+        lookAtOwnWindow();
+        return 0;
+    });
+}
+
+void Document::lookAtOwnWindow() {
     if (!ownWindow_) {
         KillTimer(listener(), look_timer);
         return;
     }
     const bool isOpen = ownWindow_->isOpen();
-    withinMemory(0, [&] {
-        if (!ownWindow_->wasSaved() || content_.loadFile(ownWindow_->file()) < 0) return 0;
+    if (ownWindow_->wasSaved() && content_.loadFile(ownWindow_->file()) >= 0) {
         script_ = {};
         running_.reset();   // has the old one
         if (run() >= 0) viewChanged();
         isChanged_ = static_cast<bool>(site_);
         if (const Counted<IAdviseSink> sink = objectSink_; sink && !site_) sink->OnSave();
-        return 0;
-    });
+    }
     if (isOpen || !ownWindow_) return;
     ownWindow_.reset();
     if (site_) Counted(site_)->OnShowWindow(0);

@@ -112,6 +112,7 @@ public:
 private:
     void somethingTold() override;
     void timePassed() override;
+    void lookAtOwnWindow();
 
     HRESULT run();                  // starts the process, unless it runs
     HRESULT fetch();                // what the process has becomes the bytes

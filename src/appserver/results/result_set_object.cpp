@@ -334,6 +334,8 @@ public:
             return withinMemory([&] { return copyRows(*source, rows); });
         } catch (const CORBA::SystemException&) {
             return E_OUTOFMEMORY;
+        } catch (int) {   // without the client library
+            return E_FAIL;
         }
     }
     void destroy(int32_t withMemory) override {
