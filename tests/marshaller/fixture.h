@@ -101,6 +101,7 @@ protected:
         answer(request, operation);
         if (damage_) damage_(static_cast<MemoryStream&>(request).written);
     }
+    static void serveCurrent(CorvStream& request, const char* operation) { current_->serve(request, operation); }
     void answer(CorvStream& request, const char* operation) {
         const std::string name = operation;
         const platform::Counted<CorvMarshaller> call(makeServerMarshaller(link_.get(), own_, handle(), &request));
@@ -133,7 +134,8 @@ protected:
         ob_obinst *made = nullptr, *proxy = nullptr;
         if (!rt_create_obinst(session_, "n_client", &made)) return "not created";
         const HeldObject client(session_, made);
-        if (OB_OBJECT_REMOTE::create(own_, link_.get(), 64, proxyClass_, nullptr, 1, &proxy) < 0) return "no proxy";
+        if (OB_OBJECT_REMOTE::create(own_, link_.get(), reference_(), proxyClass_, nullptr, 1, &proxy) < 0)
+            return "no proxy";
         const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(made);
         ob_set_obinst_field(session_, made, type->imageCount - 1, proxy);
         const int32_t status =
@@ -145,8 +147,9 @@ protected:
         return text;
     }
 
-    std::function<void(std::string& bytes)> damage_;   // of requests and replies
-    const char* proxyClass_ = "n_server";              // of the object in that field
+    std::function<void(std::string& bytes)> damage_;           // of requests and replies
+    std::function<int32_t()> reference_ = [] { return 64; };   // for each new proxy
+    const char* proxyClass_ = "n_server";                      // of the object in that field
     static inline MarshallerTest* current_ = nullptr;
     std::unique_ptr<Compiled> application_;
     obThis* session_ = nullptr;

@@ -4,7 +4,9 @@
 #include <iterator>
 #include <random>
 
+#include "appserver/client_library/serving.h"
 #include "fixture.h"
+#include "platform/module.h"
 
 namespace {
 
@@ -168,6 +170,38 @@ protected:
 
 TEST_F(Marshaller, CarriesEveryType) {
     for (const Case& one : cases) EXPECT_EQ(call(one.function), one.expected) << one.function;
+}
+
+// Its streams align and order values in their own way.
+TEST_F(Marshaller, WorksOverTheBroker) {
+    CorvClientBinding& library = corvane::library();
+    const auto original = [&]<class Function>(Function*& place, const char* name) {
+        return std::exchange(place, reinterpret_cast<Function*>(GetProcAddress(library.library, name)));
+    };
+    const auto streams = original(library.new_CorvStream, "new_CorvStream");
+    const auto ends = original(library.delete_CorvObjectRef, "delete_CorvObjectRef");
+    const auto open = reinterpret_cast<decltype(&CorvServer_open)>(GetProcAddress(library.library, "CorvServer_open"));
+    const auto add =
+        reinterpret_cast<decltype(&CorvServer_addObject)>(GetProcAddress(library.library, "CorvServer_addObject"));
+    CorvServerSettings settings = {};
+    ASSERT_EQ(open(&settings, [](const char* line) { fprintf(stderr, "%s\n", line); }), corv_ok);
+    static CorvServant servant = {
+        "IDL:Sales/Server:1.0",
+        [](CorvServant*, CorvStream* stream, const char* operation) { serveCurrent(*stream, operation); },
+        nullptr,
+        nullptr,
+        nullptr,
+        0,
+        nullptr};
+    int32_t status = 0;
+    CorvObjectRef* object = add(&status, &servant, nullptr);
+    ASSERT_TRUE(object);
+    reference_ = [&] { return static_cast<int32_t>(nearAddress(library.CorvObjectRef_dup(&status, object))); };
+    for (const Case& one : cases) EXPECT_EQ(call(one.function), one.expected) << one.function;
+    EXPECT_TRUE(operations_.empty());   // none went through memory
+    library.delete_CorvObjectRef(object);
+    library.new_CorvStream = streams;
+    library.delete_CorvObjectRef = ends;
 }
 
 // Programs in other languages rely on these bytes.
