@@ -108,6 +108,7 @@ HMETAFILE documents::metafileOf(const Pixels& pixels) try {
     Bytes out(sizeof(METAHEADER));
     appendRecord(out, Call::set_window_origin, {0, 0});
     appendRecord(out, Call::set_window_extent, {height, width});
+    appendRecord(out, Call::set_stretch_mode, {HALFTONE});   // smaller on a screen, thin lines would be missing
     appendRecord(out, Call::stretch_dib,
                  {SRCCOPY & 0xFFFF, SRCCOPY >> 16, DIB_RGB_COLORS, height, width, 0, 0, height, width, 0, 0}, dib);
     appendRecord(out, Call{}, {});
