@@ -54,7 +54,7 @@ std::string Document::path() const {
 
 HRESULT Document::run() {
     if (running_) return S_OK;
-    if (isStarting_) return E_UNEXPECTED;
+    if (isStarting_ || isEnding_) return E_UNEXPECTED;
     if (missingPackage()) return REGDB_E_CLASSNOTREG;
     const Counted<IOleObject> held(this);
     isStarting_ = true;
@@ -142,8 +142,10 @@ void Document::ended() {
     running_.reset();
     script_ = {};
     memory_ = {};
+    isEnding_ = true;   // the window asks for a new picture, which needs no new office
     InPlaceDeactivate();
     if (const Counted<IAdviseSink> sink = objectSink_) sink->OnClose();
+    isEnding_ = false;
     if (isLost)
         say(0, "LibreOffice has ended. What was changed in " + (title_.empty() ? "the document" : title_) +
                    " since it was last saved is lost.");

@@ -129,7 +129,7 @@ private:
     std::string file_;   // of a link
     std::string title_;
     std::string copied_;   // the text on the clipboard that came from here
-    bool isChanged_ = false, isStarting_ = false;
+    bool isChanged_ = false, isStarting_ = false, isEnding_ = false;
     std::shared_ptr<Running> running_;
     std::string runningFile_;   // where the process has the document
     Counted<IDispatch> script_;
