@@ -228,7 +228,8 @@ def strain():
         calls += int(lines[0].split()[1])
     for server, old in zip(steady, before):
         until(server.is_empty, f'{server.port}: sessions or objects are left')
-        until(lambda: server.holds()[0] <= old[0] and server.holds()[1] <= old[1],
+        # Some are made when they are first needed. What each client left would be many more.
+        until(lambda: server.holds()[0] <= old[0] + 2 and server.holds()[1] <= old[1] + 2,
               f'{server.port} had {old[:2]} threads and descriptors and keeps {server.holds()[:2]}')
         print(f'{server.port}: {server.lines().count("begin")} sessions; threads, descriptors, KB: {old}, then {server.holds()}')
     for server in steady + mortal:
