@@ -29,6 +29,10 @@ void readRow(const Picture& picture, int32_t y, uint32_t* pixels) {
 
 void writeRow(const Picture& picture, int32_t y, const uint32_t* pixels) {
     const int32_t scale = picture.scale;
+    if (scale == 1 && !picture.twoColors) {
+        std::copy_n(pixels, picture.width, picture.row(y));
+        return;
+    }
     for (int32_t line = 0; line < scale; ++line) {
         uint32_t* row = picture.row(y * scale + line);
         for (int32_t x = 0; x < picture.width; ++x)

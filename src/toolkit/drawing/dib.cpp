@@ -47,8 +47,12 @@ public:
         while (y_ < height_) {
             if (bytes_.size() - at_ < 2) return false;
             const uint8_t count = bytes_[at_++], value = bytes_[at_++];
-            if (count) {
-                for (int32_t i = 0; i < count; ++i) put(half_ ? (i & 1 ? value & 15 : value >> 4) : value);
+            if (count && !half_) {
+                const int32_t end = std::min(x_ + count, width_);
+                if (x_ < end) std::memset(&indexes_[static_cast<size_t>(y_) * width_ + x_], value, end - x_);
+                x_ = end;
+            } else if (count) {
+                for (int32_t i = 0; i < count; ++i) put(i & 1 ? value & 15 : value >> 4);
             } else if (value == 0) {
                 x_ = 0;
                 ++y_;
