@@ -100,7 +100,10 @@ HRESULT Content::save(IStorage* storage) const {
     } else if (format_ == Format::old) {
         Counted<IStorage> file;
         result = StgOpenStorageOnBytes(bytes_.data(), static_cast<uint32_t>(bytes_.size()), file.out());
+        GUID classId{};   // files may tell none, or that of an earlier program
+        storage->GetClass(&classId);
         if (result >= 0) result = file->CopyTo(storage);
+        if (result >= 0) result = storage->SetClass(classId);
     }
     return result < 0 ? result : writeStream(storage, shown_stream, &shown, sizeof shown);
 }
