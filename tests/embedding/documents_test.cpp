@@ -255,6 +255,26 @@ TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {
     EXPECT_EQ(cell(again.get(), 1, 1).get("Value").as<std::string>(), "kept");
 }
 
+TEST_F(Documents, SheetsInTheOldFormatCanBeUsed) {
+    const std::string path = folder_.path() + "/old.xls";
+    const Counted<IStorage> first = storage(), stored = storage();
+    {
+        Counted<IOleObject> sheet;
+        ASSERT_EQ(OleCreate(ole::sheet_document_class, nullptr, first.get(), sheet.out()), S_OK);
+        cell(sheet.get(), 1, 1).set("Value", "Tea");
+        constexpr int32_t old_format = 43;
+        scriptOf(sheet.get()).call("SaveAs", path, old_format);
+    }
+    Counted<IOleObject> made;
+    ASSERT_EQ(OleCreateFromFile(std::u16string(path.begin(), path.end()).c_str(), nullptr, stored.get(), made.out()),
+              S_OK);
+    made = {};
+    Counted<IStream> stream;
+    EXPECT_EQ(stored->OpenStream(u"Workbook", STGM_READ | STGM_SHARE_EXCLUSIVE, stream.out()), S_OK);
+    stream = {};
+    EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "Tea");
+}
+
 TEST_F(Documents, LettersKeepTheirOldFormat) {
     const Counted<IStorage> stored = storage();
     {
