@@ -4,7 +4,7 @@ import statistics
 import subprocess
 import time
 
-KEYS = 30   # in a row, which fit into a line
+KEYS = 20   # in a row, which fit into a line
 x11, xtest = ctypes.CDLL('libX11.so.6'), ctypes.CDLL('libXtst.so.6')
 x11.XOpenDisplay.restype = x11.XGetImage.restype = x11.XDefaultRootWindow.restype = x11.XStringToKeysym.restype = ctypes.c_void_p
 x11.XDefaultRootWindow.argtypes = x11.XFlush.argtypes = [ctypes.c_void_p]
@@ -31,7 +31,8 @@ class Typist:
         self.root = x11.XDefaultRootWindow(self.display)
 
     def focus(self):
-        subprocess.run(['xdotool', 'windowfocus', '--sync', self.window], check=True)
+        subprocess.run(['xdotool', 'windowfocus', self.window], check=True)
+        time.sleep(0.5)
 
     def picture(self):
         image = x11.XGetImage(self.display, self.root, *self.place, 0xFFFFFFFF, 2)
@@ -58,14 +59,14 @@ class Typist:
         x11.XFlush(self.display)
 
     def milliseconds(self, key='m'):
-        """From the key to the first picture that shows it. None when it isn't seen."""
+        """From the key to the first picture that shows it."""
         before, begin = self.picture(), time.monotonic()
         self.press(key)
         while (seen := time.monotonic()) - begin < 5:
             now = self.picture()
             if self.has_letter(before, now):
                 return (seen - begin) * 1000
-        return None
+        raise RuntimeError('a key was not seen')
 
     def line(self):
         """A line of letters, each typed when the one before has long been seen."""
@@ -74,8 +75,4 @@ class Typist:
         for _ in range(KEYS):
             time.sleep(0.1)
             taken.append(self.milliseconds())
-        self.press('Return')
-        time.sleep(0.3)
-        if None in taken:
-            raise RuntimeError('a key was not seen')
         return statistics.median(taken)

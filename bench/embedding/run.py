@@ -10,7 +10,6 @@ Needs python3-gi, gir1.2-lokdocview-0.1, xdotool and xvfb."""
 import ctypes
 import os
 import pathlib
-import statistics
 import struct
 import subprocess
 import sys
@@ -186,11 +185,10 @@ def typed(folder):
     try:
         typists = [keys.Typist('Letter here'), keys.Typist('Widget')]
         time.sleep(3)   # until both documents are there
-        lines = [[typist.line() for typist in typists] for _ in range(RUNS)]
+        return [typist.line() for typist in typists]
     finally:
         for program in programs:
             program.kill()
-    return [statistics.median(times) for times in zip(*lines)]
 
 
 def show(what, unit, ours, rival, name):
