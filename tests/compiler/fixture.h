@@ -30,8 +30,12 @@ public:
     // While the clock stands still. Code calls classes by name that are newer than itself.
     static inline uint32_t secondsForEntry = 0;
 
+    // Has the files that sources name, such as a document; empty for none.
+    static inline std::string sourceFolder;
+
     explicit Compiled(const Sources& sources) : library_(libraries_.add("test.kzl")), session_({library_}) {
         openSystemClasses();
+        if (!sourceFolder.empty()) ob_set_source_folder(session_, library_.c_str(), sourceFolder.c_str());
         for (const auto& [name, text] : sources) {
             write(name, text);
             if (name.ends_with(".sra"))

@@ -35,8 +35,11 @@ Compiled::Sources sourcesIn(const fs::path& folder) {
 TEST(SamplesTest, Compile) {
     const fs::path root = fs::path(TEST_DATA) / "../..";
     for (const char* where : {"samples", "bench/programs/velmorandine"})
-        for (const fs::path& folder : applicationsIn(root / where))
+        for (const fs::path& folder : applicationsIn(root / where)) {
+            Compiled::sourceFolder = folder;
             EXPECT_EQ(Compiled(sourcesIn(folder)).messages, "") << folder;
+        }
+    Compiled::sourceFolder = "";
 }
 
 // Whoever saves a class may not have looked at its source.
@@ -46,6 +49,7 @@ TEST(SamplesTest, KeepTheirSourcesWhenTheyAreSaved) {
     folders.push_back(root / "tests/apps/window_objects");
     for (const fs::path& folder : folders) {
         const Compiled::Sources sources = sourcesIn(folder);
+        Compiled::sourceFolder = folder;
         Compiled application(sources);
         for (const auto& [name, text] : sources) ASSERT_TRUE(application.compileWithSource(name)) << name;
         for (const auto& [name, text] : sources) {
@@ -60,6 +64,7 @@ TEST(SamplesTest, KeepTheirSourcesWhenTheyAreSaved) {
             EXPECT_EQ(application.sourceOf(name), before);
         }
     }
+    Compiled::sourceFolder = "";
 }
 
 }   // namespace
