@@ -120,7 +120,7 @@ uint32_t* Notification::wordsForScript() {
         case EventArgument::number: *word = static_cast<uint32_t>(argument.value); break;
         case EventArgument::part: *word = nearAddress(objectFor(presentation, argument.name)); break;
         case EventArgument::text:
-            std::memcpy(texts, argument.name.data(), argument.name.size());
+            argument.name.copy(texts, argument.name.size());
             *word = nearAddress(texts);
             texts += argument.name.size() + 1;
         }
