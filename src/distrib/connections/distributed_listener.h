@@ -1,25 +1,13 @@
-// What stands behind a script's `TransportListener`. The application's run starts it (window/…) once the event Open is through.
+// What stands behind a script's `TransportListener`. The application's run starts it (window/serving.h) once the event Open is through.
 
 #pragma once
 
+#include "distrib/connections/settings.h"
 #include "distrib/transport/listener.h"
 #include "platform/counted.h"
 #include "sessions/session_object.h"
 
-struct DKZ_LISTENER : IUnknown {   // counted
-    virtual HRESULT SetProperty(const char* name, const char* value) = 0;
-    virtual HRESULT SetOptionsProperty(const char* name, const char* value) = 0;
-    virtual HRESULT GetProperty(const char* name, const char** out) = 0;
-    virtual HRESULT GetLongProperty(const char* name, int32_t* out) = 0;
-    virtual HRESULT GetLongPropertyDefault(const char* name, int32_t otherwise, int32_t* out) = 0;
-    virtual HRESULT BuildOrbArgs(int32_t* count, char*** out) = 0;
-    virtual HRESULT FreeOrbArgs(char** vector) = 0;
-    virtual HRESULT SetTraceOptionText(const char* text) = 0;
-    virtual HRESULT GetTraceOptionText(const char** out) = 0;
-    virtual HRESULT GetErrorNumber(int32_t* out) = 0;
-    virtual HRESULT GetErrorText(const char** out) = 0;
-    virtual HRESULT SetError(HRESULT code, ...) = 0;
-    virtual HRESULT SetErrorV(HRESULT code, va_list arguments) = 0;
+struct DKZ_LISTENER : DkzSettings {
     virtual int32_t GetTimeOut() = 0;   // of idle clients, in ms
     virtual void SetTimeOut(int32_t milliseconds) = 0;
     virtual int32_t IsListening() = 0;

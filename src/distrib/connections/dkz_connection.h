@@ -6,28 +6,14 @@
 
 #pragma once
 
-#include <cstdarg>
-
+#include "distrib/connections/settings.h"
 #include "distrib/transport/errors.h"
 #include "distrib/transport/property_list.h"
 #include "distrib/transport/trace_options.h"
 #include "objmgr/instances/instance.h"
 #include "sessions/session_object.h"
 
-struct IDkzConnection : IUnknown {   // counted. Texts that it gives stay with it
-    virtual HRESULT SetProperty(const char* name, const char* value) = 0;
-    virtual HRESULT SetOptionsProperty(const char* name, const char* value) = 0;
-    virtual HRESULT GetProperty(const char* name, const char** out) = 0;
-    virtual HRESULT GetLongProperty(const char* name, int32_t* out) = 0;
-    virtual HRESULT GetLongPropertyDefault(const char* name, int32_t otherwise, int32_t* out) = 0;
-    virtual HRESULT BuildOrbArgs(int32_t* count, char*** out) = 0;
-    virtual HRESULT FreeOrbArgs(char** vector) = 0;
-    virtual HRESULT SetTraceOptionText(const char* text) = 0;
-    virtual HRESULT GetTraceOptionText(const char** out) = 0;
-    virtual HRESULT GetErrorNumber(int32_t* out) = 0;
-    virtual HRESULT GetErrorText(const char** out) = 0;
-    virtual HRESULT SetError(HRESULT code, ...) = 0;
-    virtual HRESULT SetErrorV(HRESULT code, va_list arguments) = 0;
+struct IDkzConnection : DkzSettings {
     virtual HRESULT Connect() = 0;
     virtual HRESULT Disconnect() = 0;
     // An object of the class over there; here it has that class or, when this session doesn't know it, the second.
