@@ -35,8 +35,7 @@ struct CorvProperty {
 // What is set for a component, as "Sales/Cart". Negative when there is none. The array and its texts are the caller's (`KzHeap_free`).
 KZ_API int32_t obGetCorvRepPropertyInfo(const char* component, CorvProperty** out, uint32_t* count);
 struct ob_session_object;
-struct OB_OBJECT;
-using ob_obinst = OB_OBJECT;
+struct ob_obinst;
 // Before and after each call of a component whose property "debug" is set.
 KZ_API void DebugNotify(const char* package, const char* component, ob_session_object* session, ob_obinst* instance);
 KZ_API void DebugNotifyEvent(ob_session_object* session, ob_obinst* instance, int32_t isLast);

@@ -50,7 +50,7 @@ TEST_F(Errors, AreShownUnderTheirNumber) {
 
 // In the process of an application server nobody sees a box. Its module is found there when it has been loaded.
 TEST_F(Errors, GoToTheLogOfAnApplicationServer) {
-    const HMODULE server = LoadLibraryA("libcvdispatch.dll");
+    const HMODULE server = LoadLibraryA(PROGRAMS "/in_place/libcvdispatch.dll");
     ASSERT_TRUE(server);
     KZROI_TxnServerFigureOutWhich();
     EXPECT_EQ(KZROI_TxnServerWhich(), 1);

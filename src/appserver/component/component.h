@@ -13,8 +13,8 @@ class CKZ_Object;     // an instance
 
 enum ComponentControlOp : int32_t {
     component_call = 0,
-    component_initialise = 1,
-    component_activate = 4,   // these four with a name that begins with "$"
+    component_initialise = 1,   // with an empty name. The stream's status tells why it can't work
+    component_activate = 4,     // these four with a name that begins with "$"
     component_deactivate = 5,
     component_activate_again = 6,
     component_deactivate_again = 8,

@@ -145,7 +145,7 @@ private:
 
 // In place of a reply: a run-time error, and an exception that a component has thrown. The package is the component's.
 void writeError(CorvStream* stream, const RT_ERROR_STRUCT& error);
-HRESULT writeException(const ValueContext& context, const char* package, ob_obinst* exception);
+HRESULT writeException(const ValueContext& context, const char* package, ob_obinst* exception, int32_t* isRuntimeError);
 // Reads what a call has ended with, and raises it. *result gets what a script's event Error gives in its place.
 HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, OB_DATA_NODE* result);
 

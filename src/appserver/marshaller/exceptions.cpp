@@ -120,7 +120,8 @@ void writeError(CorvStream* stream, const RT_ERROR_STRUCT& error) {
     if (stream->isOk()) stream->status = corv_user_exception;
 }
 
-HRESULT writeException(const ValueContext& context, const char* package, ob_obinst* exception) {
+HRESULT writeException(const ValueContext& context, const char* package, ob_obinst* exception,
+                       int32_t* isRuntimeError) {
     obThis* session = context.session;
     CorvStream* stream = context.stream;
     const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(exception);
@@ -131,6 +132,7 @@ HRESULT writeException(const ValueContext& context, const char* package, ob_obin
         return S_OK;
     }
     if (descends(session, *type, system_classes::RuntimeError::class_code)) {
+        *isRuntimeError = 1;
         const errors::Record error(session, errors::recordOf(session, exception));
         if (!error) return E_OUTOFMEMORY;
         writeError(stream, *error.get());

@@ -39,6 +39,8 @@ struct CorvMarshaller : ob_remote_call {
 
     // ---- the called end
 
+    int32_t hadRuntimeError = 0;   // the reply is one, and no exception that the script has thrown
+
     // The kind is an OB_CALL_OPERATION. `setRoutine` and `setArguments`, or `setPropertyIndex`, come before. Of the arguments only
     // their number counts: the cells stay the caller's, since all types are taken from the declaration.
     virtual HRESULT readRequest(int32_t kind, ob_instance_handle* called, const char* operation,

@@ -97,10 +97,10 @@ public:
         if (!isTwoWay) return S_OK;
         const char* package = nullptr;
         link_->getPackageName(&package);
-        return guarded([&] { return writeException(context(), package ? package : "", exception); });
+        return guarded([&] { return writeException(context(), package ? package : "", exception, &hadRuntimeError); });
     }
     int32_t writeRuntimeErrorReply(RT_ERROR_STRUCT* error, int32_t* show, int32_t* action) override {
-        *show = *action = 1;
+        *show = *action = hadRuntimeError = 1;
         if (!isTwoWay) return 1;
         RT_ERROR_STRUCT* made = nullptr;
         if (!error || !error->text) {

@@ -1,4 +1,5 @@
-// What an application server offers to the libraries that run in its process: here it keeps the lines of its log.
+// What an application server offers to the libraries that run in its process: here it keeps the lines of its log,
+// and among them the votes against a transaction.
 
 #include <cstdint>
 #include <string>
@@ -14,6 +15,9 @@ OFFERED int32_t CorvInCorvane() {
 }
 OFFERED void CorvLog(int32_t kind, const char* line) {
     lines += std::to_string(kind) + " " + line;
+}
+OFFERED void CorvRollbackWork() {
+    lines += "rollback\n";
 }
 OFFERED const char* logOfServer() {
     return lines.c_str();
