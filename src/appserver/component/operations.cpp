@@ -2,6 +2,7 @@
 
 #include "distrib/protocol/reach.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/system_events.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -44,6 +45,12 @@ Called calledBy(std::string_view operation) {
     return called;
 }
 
+// By these the system begins and ends an object.
+bool isOfLife(const ob_proto& event) {
+    return event.isEvent() && (event.token_id == FN_SysEvtSrch("kzm_constructor") ||
+                               event.token_id == FN_SysEvtSrch("kzm_destructor"));
+}
+
 std::optional<Method> find(ob_session_object* own, ob_obinst* instance, const Called& called) {
     obThis* session = own->getSession();
     const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(instance);
@@ -57,8 +64,8 @@ std::optional<Method> find(ob_session_object* own, ob_obinst* instance, const Ca
     if (!type || !found) return {};
     const ob_proto* routine = found->proto;
     const ob_vtable_id row = routine->vtable_id;
-    if (!mayBeCalled(session, *type, row, &group, &routine)) return {};
-    // What a system class has declared first, as the constructor and the destructor, is the system's, whoever has a script for it.
+    if (!mayBeCalled(session, *type, row, &group, &routine) || isOfLife(*routine)) return {};
+    // What a system class has declared first is the system's, whoever has a script for it.
     group = type->group;
     ob_class_hndl handle = type->handle;
     const ob_proto_entry* declared = ob_get_prototype(session, &group, &handle, row);
