@@ -113,11 +113,35 @@ TEST_F(Calls, FieldsAndEventsAreReachedByTheirNames) {
 }
 
 TEST_F(Calls, WhatIsNotForClientsIsNoOperation) {
-    for (const char* operation :
-         {"Hidden", "Hidden__L", "Other", "_get_Secret", "_set_Secret", "_set_Sold", "_get_Other", "_get_", "_ge", "_set_",
-          "KZEVT_", "KZEVT_constructor", "KZEVT_Constructor__L", "KZEVT_destructor", "KZEVT_destructor__L", "+constructor", "TextLength",
-          "ClassName", "GetParent", "TriggerEvent", "PostEvent__ISX", "__", "__N", "___N", "$activate", "$", "f__I_", "f__I__",
-          "Repeat__"}) {
+    for (const char* operation : {"Hidden",
+                                  "Hidden__L",
+                                  "Other",
+                                  "_get_Secret",
+                                  "_set_Secret",
+                                  "_set_Sold",
+                                  "_get_Other",
+                                  "_get_",
+                                  "_ge",
+                                  "_set_",
+                                  "KZEVT_",
+                                  "KZEVT_constructor",
+                                  "KZEVT_Constructor__L",
+                                  "KZEVT_destructor",
+                                  "KZEVT_destructor__L",
+                                  "+constructor",
+                                  "TextLength",
+                                  "ClassName",
+                                  "GetParent",
+                                  "TriggerEvent",
+                                  "PostEvent__ISX",
+                                  "__",
+                                  "__N",
+                                  "___N",
+                                  "$activate",
+                                  "$",
+                                  "f__I_",
+                                  "f__I__",
+                                  "Repeat__"}) {
         EXPECT_EQ(cart.call(operation, 1, 1).status, corv_bad_operation) << operation;
     }
     EXPECT_EQ(cart.control("Other", component_activate), 100);
@@ -133,14 +157,14 @@ TEST_F(Calls, DamagedRequestsDoNothing) {
 }
 
 TEST(Operations, SignaturesAreDecoded) {
-    for (const auto& [text, signature] : std::initializer_list<std::pair<const char*, const char*>>{
-             {"LRCvelobject__CXS", "LRCvelobject.XS"},
-             {"I__10_20__", "I[10,20]"},
-             {"LI____S", "LI[]S"},
-             {"", ""},
-             {"C", "C"},
-             {"I__", "I["},
-             {"I_", "I_"}})
+    for (const auto& [text, signature] :
+         std::initializer_list<std::pair<const char*, const char*>>{{"LRCvelobject__CXS", "LRCvelobject.XS"},
+                                                                    {"I__10_20__", "I[10,20]"},
+                                                                    {"LI____S", "LI[]S"},
+                                                                    {"", ""},
+                                                                    {"C", "C"},
+                                                                    {"I__", "I["},
+                                                                    {"I_", "I_"}})
         EXPECT_EQ(corvane::decodedSignature(text), signature);
 }
 

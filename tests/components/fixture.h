@@ -77,7 +77,12 @@ public:
     Call call(const std::string& operation, Arguments... arguments) {
         return Call(instance_, operation, component_call, arguments...);
     }
-    int32_t control(const char* name, ComponentControlOp code) { return Call(instance_, name, code).status; }
+    int32_t control(const char* name, int32_t code) {
+        const CorvOperation operation = {nullptr, name};
+        MemoryStream stream;
+        instance_->dispatch(instance_, &stream, &operation, code);
+        return stream.status;
+    }
     bool canReuse() { return Call(instance_, "$canreuse", component_can_reuse).flags(1) == "1"; }
 
 private:
@@ -108,11 +113,13 @@ protected:
         library = folder_.path() + "/shop.kzl";
         compile(classes);
         more.insert({{"appname", "shop"}, {"class", "cart"}, {"librarylist", library}});
-        auto& properties = repository["Sales/Cart"];
-        properties.clear();
-        for (const auto& [name, value] : more) properties["com.talvex.corvane.component.kz." + name] = value;
+        repository.clear();
+        for (const auto& [name, value] : more) set(name, value);
         const CorvComponentName name = {nullptr, "Sales/Cart"};
         return new_CorvComponent(&name);
+    }
+    static void set(const std::string& name, const std::string& value) {
+        repository["Sales/Cart"]["com.talvex.corvane.component.kz." + name] = value;
     }
     Component make(const std::string& members) {
         return Component(define({{"cart.sru", "global type cart from NonVisualObject\n" + members}}));

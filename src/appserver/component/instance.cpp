@@ -71,6 +71,17 @@ private:
     session_calls::ErrorsReturned returned_;
 };
 
+class Nested {
+public:
+    explicit Nested(int32_t& depth) : depth_(depth) { ++depth_; }
+    ~Nested() { --depth_; }
+    Nested(const Nested&) = delete;
+    Nested& operator=(const Nested&) = delete;
+
+private:
+    int32_t& depth_;
+};
+
 // Writes what no script has caught into the log. False when there is nothing.
 bool logError(obThis* session) {
     if (!session->exception) return false;
@@ -115,7 +126,8 @@ private:
 
 int32_t CKZ_Object::initialise() {
     if (object_) return corv_ok;
-    const int32_t status = hasEnded_ ? int32_t{corv_object_not_exist} : begin();
+    if (hasEnded_ || session_) return corv_object_not_exist;   // a script has ended the object
+    const int32_t status = begin();
     if (status != corv_ok) end();
     if (corvane::isTracing())
         KZCorvLog("CKZ_Object::Initialize: CreateInstance %s for %s", status == corv_ok ? "succeeded" : "failed",
@@ -204,8 +216,8 @@ void CKZ_Object::end() {
 template <class Work>
 void CKZ_Object::visit(Work work) {
     obThis* session = session_->getSession();
-    ++visits_;
     {
+        const Nested nested(visits_);
         const Taken taken(session);
         {
             const ScriptsRun scripts(session);
@@ -219,7 +231,7 @@ void CKZ_Object::visit(Work work) {
         if (session->active_calls == 0 || ob_at_call_depth_mark(session)) rt_hit_level_0(session);
     }
     hasEnded_ |= session->halt || !object_;
-    if (--visits_ == 0 && hasEnded_) end();
+    if (visits_ == 0 && hasEnded_) end();
 }
 
 bool CKZ_Object::isReady(CorvStream* stream) {
@@ -237,7 +249,10 @@ void CKZ_Object::invoke(CorvStream* stream, const char* operation, int32_t code)
             if (const auto notify = corvane::repository().callBegins)
                 notify(definition_.packageName(), definition_.componentName(), session_.get(), object_);
         if (definition_.isLiveEdited()) definition_.operations.forget();
-        find(session, stream, operation, code);
+        if (object_)
+            find(session, stream, operation, code);
+        else
+            stream->status = corv_object_not_exist;   // a call within another one that has ended it
         const char* how = stream->status == corv_ok || stream->status == corv_user_exception ? "succeeded" : "failed";
         if (corvane::isTracing()) KZCorvLog("CKZ_Object::invoke %s for %s", how, definition_.className());
         if (definition_.isDebugged())

@@ -47,8 +47,8 @@ Called calledBy(std::string_view operation) {
 
 // By these the system begins and ends an object.
 bool isOfLife(const ob_proto& event) {
-    return event.isEvent() && (event.token_id == FN_SysEvtSrch("kzm_constructor") ||
-                               event.token_id == FN_SysEvtSrch("kzm_destructor"));
+    return event.isEvent() &&
+           (event.token_id == FN_SysEvtSrch("kzm_constructor") || event.token_id == FN_SysEvtSrch("kzm_destructor"));
 }
 
 std::optional<Method> find(ob_session_object* own, ob_obinst* instance, const Called& called) {
