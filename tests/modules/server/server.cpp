@@ -2,22 +2,29 @@
 // and among them the votes against a transaction.
 
 #include <cstdint>
+#include <mutex>
 #include <string>
 
 #define OFFERED extern "C" __attribute__((visibility("default")))
 
 namespace {
+std::mutex guard;
 std::string lines;
+
+void add(const std::string& line) {
+    std::lock_guard lock(guard);
+    lines += line;
 }
+}   // namespace
 
 OFFERED int32_t CorvInCorvane() {
     return 1;
 }
 OFFERED void CorvLog(int32_t kind, const char* line) {
-    lines += std::to_string(kind) + " " + line;
+    add(std::to_string(kind) + " " + line);
 }
 OFFERED void CorvRollbackWork() {
-    lines += "rollback\n";
+    add("rollback\n");
 }
 OFFERED const char* logOfServer() {
     return lines.c_str();
