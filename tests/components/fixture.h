@@ -14,8 +14,6 @@
 #include "foundation/memory/skzheap.h"
 #include "objmgr/upper_layers.h"
 
-KZ_API void KZROI_TxnServerFigureOutWhich();
-
 // A call and its reply, which is read in the order in which it was written.
 class Call {
 public:
@@ -94,7 +92,6 @@ protected:
     ComponentTest() {
         server_ = LoadLibraryA(PROGRAMS "/in_place/libcvdispatch.dll");
         EXPECT_TRUE(server_);
-        KZROI_TxnServerFigureOutWhich();
         corvane::useRepository({[](const char* name, CorvProperty** out, uint32_t* count) -> int32_t {
                                     const auto known = repository.find(name);
                                     if (known == repository.end()) return E_FAIL;

@@ -92,13 +92,14 @@ void obcorv_dispatch(CorvInstance* instance, CorvStream* stream, const CorvOpera
 }
 
 CorvInstance* createInstance(CorvDefinition* definition) {
+    corvane::lookForTracing();
     KZ_Component& component = *definition->component;
     auto* object = new (std::nothrow) CKZ_Object(component);
     auto* instance = object ? new (std::nothrow) CorvInstance{obcorv_dispatch, object} : nullptr;
     if (!instance) delete object;
-    if (corvane::isTracing() && instance)
+    if (corvane::isTracing && instance)
         KZCorvLog("KZ_Component::create: created KZ_Object for %s", component.className());
-    else if (corvane::isTracing())
+    else if (corvane::isTracing)
         KZCorvLog("KZ_Component::create: failed KZ_Object creation '%.120s'", component.className());
     return instance;
 }
@@ -106,6 +107,7 @@ CorvInstance* createInstance(CorvDefinition* definition) {
 }   // namespace
 
 CorvDefinition* new_CorvComponent(const CorvComponentName* wanted) {
+    KZROI_TxnServerFigureOutWhich();
     return withinMemory<CorvDefinition*>(nullptr, [&] {
         auto component = std::make_unique<KZ_Component>(wanted->name);
         if (!guarded(*component, "When try to load KZ Component: ", [&] { component->load(); }))

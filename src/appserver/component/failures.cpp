@@ -74,9 +74,9 @@ void KZCorvLog(const char* format, ...) {
     withinMemory(0, [&] { return log(1, (printable(text) + "\n").c_str()), 0; });
 }
 
-bool corvane::isTracing() {
+void corvane::lookForTracing() {
     char none[1];
-    return GetEnvironmentVariableA("CORV_LOGFILE", none, 0) != 0;
+    isTracing = GetEnvironmentVariableA("CORV_LOGFILE", none, 0) != 0;
 }
 
 void corvane::handleRuntimeError() {

@@ -8,14 +8,21 @@
 
 #pragma once
 
+#include <atomic>
+
 #include "appserver/component/component.h"
+
+// Which server's process this is (`KZROI_TxnServerWhich`). The library may have been there before the server was.
+KZ_API void KZROI_TxnServerFigureOutWhich();
 
 namespace corvane {
 
 void handleRuntimeError();   // of a script
 void handleFatalError();     // of the run time itself. May end the process
 
-// The environment has a variable CORV_LOGFILE: then what components do is logged, too, and not only what goes wrong.
-bool isTracing();
+// The environment has a variable CORV_LOGFILE: then what components do is logged, too, and not only what goes wrong. Each new
+// instance looks at it: asking the environment makes threads wait for each other.
+inline std::atomic<bool> isTracing = false;
+void lookForTracing();
 
 }   // namespace corvane

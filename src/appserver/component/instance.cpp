@@ -129,7 +129,7 @@ int32_t CKZ_Object::initialise() {
     if (hasEnded_ || session_) return corv_object_not_exist;   // a script has ended the object
     const int32_t status = begin();
     if (status != corv_ok) end();
-    if (corvane::isTracing())
+    if (corvane::isTracing)
         KZCorvLog("CKZ_Object::Initialize: CreateInstance %s for %s", status == corv_ok ? "succeeded" : "failed",
                   definition_.className());
     return status;
@@ -138,7 +138,7 @@ int32_t CKZ_Object::initialise() {
 int32_t CKZ_Object::begin() {
     ob_process_mgr* manager = nullptr;
     if (ob_get_process_mgr(&manager) < 0) {
-        if (corvane::isTracing()) KZCorvLog("CKZ_Object::Initialize: Session create failed-returned");
+        if (corvane::isTracing) KZCorvLog("CKZ_Object::Initialize: Session create failed-returned");
         return corv_object_not_exist;
     }
     if (definition_.isMachineCode()) {
@@ -164,7 +164,7 @@ int32_t CKZ_Object::begin() {
     partOf<ComponentCall>(session).liveEdit = definition_.isLiveEdited();
     connection_ = Counted(makeComponentConnection(session_.get(), definition_.packageName()));
     if (!connection_) return corv_no_memory;
-    if (corvane::isTracing()) KZCorvLog("CKZ_Object::Initialize: Session created.");
+    if (corvane::isTracing) KZCorvLog("CKZ_Object::Initialize: Session created.");
     Counted<context::Provider> context;
     *context.out() = makeComponentContext(definition_);
     ob_set_session_icontext(session, context.get());
@@ -207,7 +207,7 @@ void CKZ_Object::end() {
         session_->terminate();   // whoever else has the session's object
         session_ = {};
     }
-    if (hadObject && corvane::isTracing()) KZCorvLog("CKZ_Object::destroy succeeded for %s", definition_.className());
+    if (hadObject && corvane::isTracing) KZCorvLog("CKZ_Object::destroy succeeded for %s", definition_.className());
 }
 
 // ---- one visit of the server
@@ -254,7 +254,7 @@ void CKZ_Object::invoke(CorvStream* stream, const char* operation, int32_t code)
         else
             stream->status = corv_object_not_exist;   // a call within another one that has ended it
         const char* how = stream->status == corv_ok || stream->status == corv_user_exception ? "succeeded" : "failed";
-        if (corvane::isTracing()) KZCorvLog("CKZ_Object::invoke %s for %s", how, definition_.className());
+        if (corvane::isTracing) KZCorvLog("CKZ_Object::invoke %s for %s", how, definition_.className());
         if (definition_.isDebugged())
             if (const auto notify = corvane::repository().callHasEnded) notify(session_.get(), object_, 0);
     });
@@ -271,11 +271,11 @@ void CKZ_Object::find(obThis* session, CorvStream* stream, std::string_view oper
             return;
         }
         run(session, stream, operation.data(), isGet ? call_get_property : call_set_property, {}, property->field);
-        if (corvane::isTracing())
+        if (corvane::isTracing)
             KZCorvLog("CKZ_Object::invoke: property %s for %s", isGet ? "get" : "set", name.c_str());
         return;
     }
-    if (corvane::isTracing()) KZCorvLog("CKZ_Object::invoke: method invocation for %s", operation.data());
+    if (corvane::isTracing) KZCorvLog("CKZ_Object::invoke: method invocation for %s", operation.data());
     const auto method = definition_.operations.method(session_.get(), object_, operation);
     if (method)
         run(session, stream, operation.data(), call_invoke, *method, no_symbol);
@@ -346,7 +346,7 @@ void CKZ_Object::activate(CorvStream* stream) {
     int32_t answer = 0;
     if (fire(stream, event_activate, &answer) && stream->isOk())
         stream->status = answer < 0 ? corv_user_exception : corv_ok;
-    if (corvane::isTracing())
+    if (corvane::isTracing)
         KZCorvLog("CKZ_Object::activate %s for %s", stream->isOk() ? "succeeded" : "failed", definition_.className());
 }
 
@@ -355,7 +355,7 @@ void CKZ_Object::deactivate(CorvStream* stream) {
     int32_t answer = 0;
     if (fire(stream, event_deactivate, &answer) && stream->isOk())
         stream->status = answer < 0 ? corv_user_exception : corv_ok;
-    if (corvane::isTracing())
+    if (corvane::isTracing)
         KZCorvLog("CKZ_Object::deactivate %s for %s", stream->isOk() ? "succeeded" : "failed", definition_.className());
 }
 
@@ -363,7 +363,7 @@ int32_t CKZ_Object::canReuse(CorvStream* stream) {
     int32_t answer = 0;
     if (!object_ || definition_.isLiveEdited() || !fire(stream, event_can_be_pooled, &answer)) return 0;
     const bool isAnswered = stream->isOk();
-    if (corvane::isTracing())
+    if (corvane::isTracing)
         KZCorvLog("CKZ_Object::canreuse %s for %s", isAnswered ? "succeeded" : "failed", definition_.className());
     stream->status = corv_ok;
     return isAnswered ? answer : 0;
