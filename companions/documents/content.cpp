@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <span>
 
 #include "platform/compound.h"
 #include "platform/global.h"
@@ -14,7 +15,8 @@ using automation::Counted;
 namespace {
 
 constexpr char16_t open_stream[] = u"EmbeddedOdf", shown_stream[] = u"ShownPart";
-constexpr const char16_t* old_streams[] = {u"Workbook", u"Book", u"WordDocument"};
+constexpr const char16_t* old_streams[] = {u"Workbook", u"Book", u"WordDocument"};   // one of them is there
+constexpr const char16_t* streams_beside[] = {u"0Table", u"1Table", u"Data"};
 constexpr uint32_t to_read = STGM_READ | STGM_SHARE_EXCLUSIVE;
 
 HRESULT readStream(IStorage* storage, const char16_t* name, std::vector<char>* out) {
@@ -37,18 +39,10 @@ HRESULT writeStream(IStorage* storage, const char16_t* name, const void* bytes, 
     return result < 0 ? result : stream->Write(bytes, static_cast<uint32_t>(size), nullptr);
 }
 
-bool isOldFormat(IStorage* storage) {
-    for (const char16_t* const name : old_streams) {
-        Counted<IStream> stream;
-        if (storage->OpenStream(name, to_read, stream.out()) >= 0) return true;
-    }
-    return false;
-}
-
 bool isOldFormat(const std::vector<char>& bytes) {
     Counted<IStorage> storage;
     return StgOpenStorageOnBytes(bytes.data(), static_cast<uint32_t>(bytes.size()), storage.out()) >= 0 &&
-           isOldFormat(storage.get());
+           Content::hasOldFormat(storage.get());
 }
 
 // An archive whose first member, stored as it is, names the type.
@@ -71,7 +65,7 @@ HRESULT Content::load(IStorage* storage) {
         format_ = Format::open;
         return result;
     }
-    if (!isOldFormat(storage)) return result;
+    if (!hasOldFormat(storage)) return result;
     HGLOBAL block = 0;
     if ((result = StgWriteToGlobal(storage, &block)) < 0) return result;
     const char* const there = static_cast<const char*>(GlobalLock(block));
@@ -96,7 +90,13 @@ HRESULT Content::loadFile(const std::string& path) {
 HRESULT Content::save(IStorage* storage) const {
     HRESULT result = E_UNEXPECTED;
     if (format_ == Format::open) {
-        result = writeStream(storage, open_stream, bytes_.data(), bytes_.size());
+        std::vector<char> before;
+        result = S_OK;
+        if (readStream(storage, open_stream, &before) < 0 || before != bytes_) {
+            for (const auto& names : {std::span(old_streams), std::span(streams_beside)})
+                for (const char16_t* const name : names) storage->DestroyElement(name);
+            result = writeStream(storage, open_stream, bytes_.data(), bytes_.size());
+        }
     } else if (format_ == Format::old) {
         Counted<IStorage> file;
         result = StgOpenStorageOnBytes(bytes_.data(), static_cast<uint32_t>(bytes_.size()), file.out());
@@ -106,6 +106,14 @@ HRESULT Content::save(IStorage* storage) const {
         if (result >= 0) result = storage->SetClass(classId);
     }
     return result < 0 ? result : writeStream(storage, shown_stream, &shown, sizeof shown);
+}
+
+bool Content::hasOldFormat(IStorage* storage) {
+    for (const char16_t* const name : old_streams) {
+        Counted<IStream> stream;
+        if (storage->OpenStream(name, to_read, stream.out()) >= 0) return true;
+    }
+    return false;
 }
 
 HRESULT Content::write(const std::string& path) const {

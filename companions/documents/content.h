@@ -2,7 +2,8 @@
 //
 // Files of the old formats are storages themselves, so their streams stand right there; so do those of objects from earlier years.
 // All others are kept in the open format, in one stream, as other programs do it. The part of the document that is shown stands
-// beside.
+// beside. A file of its own has the old format's streams as well: by these LibreOffice knows it. They go as soon as they are no longer
+// those of the same document.
 
 #pragma once
 
@@ -27,6 +28,7 @@ public:
     HRESULT load(IStorage* storage);
     HRESULT loadFile(const std::string& path);   // a path of this machine, as below
     HRESULT save(IStorage* storage) const;       // E_UNEXPECTED for other formats
+    static bool hasOldFormat(IStorage* storage);
     HRESULT write(const std::string& path) const;
     HGLOBAL block() const;   // a copy; 0 without memory
 

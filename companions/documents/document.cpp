@@ -199,8 +199,22 @@ HRESULT Document::Save(IStorage* storage, int32_t) {
             if (const HRESULT result = fetch(); result < 0) return result;
             viewChanged();   // the picture may still be on its way
         }
-        return content_.save(storage);
+        const HRESULT result = content_.save(storage);
+        const bool isUnknown = storage->IsFile() == S_OK && !Content::hasOldFormat(storage);
+        return result >= 0 && isUnknown && !missingPackage() ? saveForOthers(storage) : result;
     });
+}
+
+HRESULT Document::saveForOthers(IStorage* file) {
+    if (const HRESULT result = run(); result < 0) return result;
+    const std::shared_ptr<Running> running = running_;
+    const std::string path = running->folder() + (isSheet_ ? "/converted.xls" : "/converted.doc");
+    Message answer;
+    Content converted;
+    HRESULT result = running->ask({Kind::convert}, path, &answer);
+    if (result >= 0) result = converted.loadFile(path);
+    converted.shown = content_.shown;
+    return result < 0 ? result : converted.save(file);
 }
 
 HRESULT Document::Save(const char16_t* path, int32_t) {

@@ -114,8 +114,9 @@ private:
     void timePassed() override;
     void lookAtOwnWindow();
 
-    HRESULT run();                  // starts the process, unless it runs
-    HRESULT fetch();                // what the process has becomes the bytes
+    HRESULT run();     // starts the process, unless it runs
+    HRESULT fetch();   // what the process has becomes the bytes
+    HRESULT saveForOthers(IStorage* file);
     HRESULT picture(Pixels* out);   // in as many pixels as a page needs
     void take(Message& message);
     void ended();

@@ -19,9 +19,10 @@ inline constexpr int32_t twips_per_inch = 1440;
 inline constexpr int32_t most_pixels = 1 << 28;   // of one picture
 
 enum class Kind : uint32_t {
-    // To the office. `open`, `save`, `picture` and `copy` get an answer.
+    // To the office. `open`, `save`, `convert`, `picture` and `copy` get an answer.
     open,      // text: the file. values: whether it is to become "document.ods" or ".odt" in the profile's folder
     save,      // into that file, with what is being typed
+    convert,   // text: another file, whose ending tells the format
     picture,   // values: width and height in pixels, then the part of the document: left, top, width, height
     copy,      // the selection, as text
     view,      // what to show from now on. values as above

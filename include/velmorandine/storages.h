@@ -58,4 +58,5 @@ public:
     virtual HRESULT RenameElement(const char16_t* name, const char16_t* newName) = 0;
     // Puts copies of all members into another storage, in place of those that have their names there.
     virtual HRESULT CopyTo(IStorage* target) = 0;
+    virtual HRESULT IsFile() = 0;   // S_FALSE for one that lies within another, or in memory
 };

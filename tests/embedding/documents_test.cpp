@@ -9,6 +9,8 @@
 #include <functional>
 #include <thread>
 
+#include "control_site.h"
+#include "ole/application.h"
 #include "ole/delivered.h"
 #include "ole/office_document.h"
 #include "platform/components.h"
@@ -273,6 +275,49 @@ TEST_F(Documents, SheetsInTheOldFormatCanBeUsed) {
     EXPECT_EQ(stored->OpenStream(u"Workbook", STGM_READ | STGM_SHARE_EXCLUSIVE, stream.out()), S_OK);
     stream = {};
     EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "Tea");
+}
+
+// In the office's own process, without a window.
+std::string asText(const std::string& file, const std::string& folder) {
+    const std::string command = "TMPDIR= soffice -env:UserInstallation=file://" + folder +
+                                "/profile --headless --convert-to csv --outdir " + folder + " " + file +
+                                " >/dev/null 2>&1 && cat " + folder + "/*.csv; rm -f " + folder + "/*.csv";
+    std::FILE* const output = popen(command.c_str(), "r");
+    std::string text;
+    for (int next; (next = std::fgetc(output)) != EOF;) text += static_cast<char>(next);
+    pclose(output);
+    return text;
+}
+
+// A document that a database holds gets a file of its own.
+TEST_F(Documents, OfficeOpensWhatIsSavedAsAFile) {
+    const std::string path = folder_.path() + "/prices.xls";
+    std::string image;
+    KZROI_Init();
+    {
+        const PlacedControl control;
+        const ROIINSERTCLASSINFO sheet{"Excel.Sheet.8"};
+        ASSERT_EQ(KZROI_ControlInsertClass(control.get(), &sheet), 0);
+        cell(control->object.get(), 1, 1).set("Value", "Tea");
+        image = control.image();
+    }
+    {
+        const PlacedControl control;
+        ASSERT_EQ(KZROI_ControlSetBinary(control.get(), image.data()), 0);
+        const ROISAVEASINFO file{nullptr, path.c_str()};
+        ASSERT_EQ(KZROI_ControlSaveAs(control.get(), &file), 0);
+        EXPECT_EQ(asText(path, folder_.path()), "Tea\n");
+        cell(control->object.get(), 1, 1).set("Value", "Coffee");
+        ASSERT_EQ(KZROI_ControlSave(control.get()), 0);
+        EXPECT_EQ(asText(path, folder_.path()), "Coffee\n");
+    }
+    {
+        const PlacedControl control;
+        const ROIOPENINFO file{path.c_str()};
+        ASSERT_EQ(KZROI_ControlOpen(control.get(), &file), 0);
+        EXPECT_EQ(cell(control->object.get(), 1, 1).get("Value").as<std::string>(), "Coffee");
+    }
+    KZROI_Term();
 }
 
 TEST_F(Documents, LettersKeepTheirOldFormat) {

@@ -66,6 +66,7 @@ private:
     }
     void open(const Message& message);
     void save(uint32_t number);
+    void convert(const Message& message);
     void picture(const Head& head);
     void setView(const Head& head);
     void paint(const Pixels& pixels, const Area& part);
@@ -125,6 +126,11 @@ void Document::save(uint32_t number) {
     document_->postUnoCommand(".uno:Save", nullptr, true);   // also takes over what is being typed
 }
 
+void Document::convert(const Message& message) {
+    const std::string format = message.text.substr(message.text.rfind('.') + 1);
+    answer(message.head.number, document_ && document_->saveAs(("file://" + message.text).c_str(), format.c_str()));
+}
+
 void Document::picture(const Head& head) {
     const auto& [width, height, left, top, wide, high] = head.values;
     Pixels pixels(width, height);
@@ -176,6 +182,7 @@ void Document::carryOut(Message& message) {
     switch (head.kind) {
     case Kind::open: return open(message);
     case Kind::save: return save(head.number);
+    case Kind::convert: return convert(message);
     case Kind::picture: return picture(head);
     case Kind::view: return setView(head);
     case Kind::seen: isSeen_ = true; return;

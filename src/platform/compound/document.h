@@ -27,6 +27,7 @@ public:
     HRESULT openBytes(const void* bytes, uint32_t size);   // copies them; the document lives in memory
 
     const std::shared_ptr<Element>& root() const { return root_; }
+    bool isInMemory() const { return path_.empty(); }
     void changed() { isChanged_ = true; }
     void hasWritten(Content& content);   // a stream of this document
     HRESULT save();                      // does nothing when nothing was changed

@@ -193,6 +193,8 @@ public:
         });
     }
 
+    HRESULT IsFile() override { return element_ == document_->root() && !document_->isInMemory() ? S_OK : S_FALSE; }
+
 private:
     HRESULT refusal(const char16_t* name, bool toWrite) const {
         if (element_->isRemoved) return STG_E_REVERTED;

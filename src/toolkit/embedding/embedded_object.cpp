@@ -330,12 +330,15 @@ HRESULT EmbeddedObject::Save(IStorage* storage, int32_t sameAsLoad) {
     const Counted<IStorage> own = storage_;
     if (!storage || !own) return E_INVALIDARG;
     const bool isOwn = storage == own.get();
+    // In a file of its own, the program may have to write more than what is stored here, for others that read it.
+    const bool isAwakened = !isOwn && !link_ && !program_ && storage->IsFile() == S_OK && Run() >= 0;
     HRESULT result = S_OK;
     if (program_ && !link_)
         result = ask<IPersistStorage>(E_NOINTERFACE,
                                       [&](IPersistStorage& program) { return program.Save(storage, sameAsLoad); });
     else if (!isOwn)
         result = own->CopyTo(storage);
+    if (isAwakened) endProgram(OLECLOSE_NOSAVE);
     if (result < 0) return result;
     if (arePicturesOld_) refreshPictures();
     return withinMemory([&] {
