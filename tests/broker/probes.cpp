@@ -1,12 +1,8 @@
 #include "probes.h"
 
-#include <fcntl.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <gtest/gtest.h>
-#include <csignal>
-#include <cstring>
 
 namespace probes {
 
@@ -17,34 +13,6 @@ std::string command(const std::string& arguments) {
 }
 
 }   // namespace
-
-OtherProcess::OtherProcess(const std::function<void()>& run) {
-    int input[2], output[2];
-    if (pipe2(input, O_CLOEXEC) || pipe2(output, O_CLOEXEC)) std::abort();
-    process = fork();
-    if (process == 0) {
-        dup2(input[0], 0), dup2(output[1], 1);
-        close(input[1]);
-        run();
-        _exit(0);
-    }
-    close(input[0]), close(output[1]);
-    input_ = input[1];
-    FILE* lines = fdopen(output[0], "r");
-    char line[4096];
-    while (std::fgets(line, sizeof line, lines))   // a test's process says more
-        if (std::strncmp(line, "IOR:", 4) == 0 || std::strncmp(line, "iiop:", 5) == 0) {
-            reference.assign(line, std::strcspn(line, "\n"));
-            break;
-        }
-    std::fclose(lines);
-}
-
-OtherProcess::~OtherProcess() {
-    close(input_);
-    kill(process, SIGTERM);
-    waitpid(process, nullptr, 0);
-}
 
 void serveByTcl(const std::string& options) {
     execl("/bin/sh", "sh", "-c", command(options + " serve").c_str(), nullptr);

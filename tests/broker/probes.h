@@ -3,12 +3,11 @@
 #pragma once
 
 #include <atomic>
-#include <cstdio>
-#include <functional>
 #include <mutex>
 #include <string>
 #include <thread>
 
+#include "../other_process.h"
 #include "appserver/client_library/binding.h"
 #include "appserver/client_library/serving.h"
 #include "appserver/client_library/stub_call.h"
@@ -23,20 +22,6 @@ Function* served(const char* name) {
 }
 #define SERVED(name) probes::served<decltype(name)>(#name)
 
-// A process that serves a probe until the object ends. It writes its reference, and ends with its input.
-class OtherProcess {
-public:
-    explicit OtherProcess(const std::function<void()>& run);
-    ~OtherProcess();
-    OtherProcess(const OtherProcess&) = delete;
-    OtherProcess& operator=(const OtherProcess&) = delete;
-
-    std::string reference;
-    int process;
-
-private:
-    int input_;
-};
 void serveByTcl(const std::string& options);
 void serveOwnProbe();
 

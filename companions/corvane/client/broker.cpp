@@ -12,6 +12,7 @@
 
 #include "appserver/client_library/client_library.h"
 #include "call_context.h"
+#include "security/transport.h"
 
 namespace broker {
 
@@ -45,6 +46,7 @@ CORBA::ORB_ptr orb() {
     for (const auto& [name, value] : furtherOptions) options.push_back({name.c_str(), value.c_str()});
     options.push_back({nullptr, nullptr});
     omniORB::setLogFunction(log);
+    security::install();
     int count = 0;
     char* arguments[] = {nullptr};
     CORBA::ORB_ptr made =

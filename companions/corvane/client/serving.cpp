@@ -20,6 +20,7 @@
 #include "broker_stream.h"
 #include "call_context.h"
 #include "references.h"
+#include "security/transport.h"
 
 namespace {
 
@@ -203,7 +204,17 @@ uint16_t portOf(CORBA::Object_ptr object) {
         if (profiles[i].tag != IOP::TAG_INTERNET_IOP) continue;
         IIOP::ProfileBody body;
         IIOP::unmarshalProfile(profiles[i], body);
-        return body.address.port;
+        if (body.address.port) return body.address.port;
+        for (CORBA::ULong k = 0; k < body.components.length(); ++k) {
+            if (body.components[k].tag != IOP::TAG_SSL_SEC_TRANS) continue;
+            cdrEncapsulationStream secured(body.components[k].component_data.get_buffer(),
+                                           body.components[k].component_data.length(), true);
+            CORBA::UShort supported, required, port;
+            supported <<= secured;
+            required <<= secured;
+            port <<= secured;
+            return port;
+        }
     }
     return 0;
 }
@@ -220,23 +231,31 @@ PortableServer::POA_ptr makePlace(PortableServer::POA_ptr root, PortableServer::
 
 int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* line)) {
     return broker::guarded([&] {
-        if (settings->certificate) throw CORBA::NO_IMPLEMENT(0, CORBA::COMPLETED_NO);   // not built yet
         {
             std::lock_guard lock(guard);
             if (std::exchange(isOpen, true)) throw CORBA::BAD_INV_ORDER(0, CORBA::COMPLETED_NO);
         }
         broker::logTo(log);
+        if (settings->certificate) {
+            const std::string fault = security::serveWith(settings->certificate, settings->key, settings->authorities);
+            if (!fault.empty()) {
+                broker::log(fault.c_str());
+                throw CORBA::INITIALIZE(0, CORBA::COMPLETED_NO);
+            }
+        }
         rlimit files;
         if (getrlimit(RLIMIT_NOFILE, &files) == 0) {
             files.rlim_cur = files.rlim_max;
             setrlimit(RLIMIT_NOFILE, &files);
         }
         const std::string address = settings->address ? settings->address : "127.0.0.1",
-                          endPoint = "giop:tcp:" + address + ":" + std::to_string(settings->port),
+                          transport = settings->certificate ? "giop:ssl:" : "giop:tcp:",
+                          endPoint = transport + address + ":" + std::to_string(settings->port),
                           patience = std::to_string((settings->callSeconds ? settings->callSeconds : 30) * 1000);
         const char* const options[][2] = {
             {"endPoint", endPoint.c_str()},
             {"serverCallTimeOutPeriod", patience.c_str()},
+            {"sslAcceptTimeOut", patience.c_str()},
             {"threadPerConnectionPolicy", "0"},   // silent connections hold no thread
             {"threadPoolWatchConnection", "1"},
             {"maxServerThreadPoolSize", "4000"},   // each half of a message holds one for a while

@@ -136,3 +136,10 @@ MemoryStream::MemoryStream(Server server, std::string operation)
     : CorvStream{&operationsOfMemory, MemoryOperations::invoke, [](CorvStream*) {}, corv_ok, 0},
       server_(std::move(server)),
       operation_(std::move(operation)) {}
+
+MemoryStream::~MemoryStream() {
+    for (std::string* bytes : {&written, &readable}) {
+        bytes->resize(bytes->capacity());
+        explicit_bzero(bytes->data(), bytes->size());
+    }
+}

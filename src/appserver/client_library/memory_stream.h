@@ -24,7 +24,7 @@ public:
     explicit MemoryStream(Server server = nullptr, std::string operation = {});   // its `end` frees nothing
     MemoryStream(const MemoryStream&) = delete;
     MemoryStream& operator=(const MemoryStream&) = delete;
-    virtual ~MemoryStream() = default;
+    virtual ~MemoryStream();   // wipes the bytes: a PIN may be among them
 
     // A reference is written as its address. This makes one for the other end; without it both ends have the same.
     std::function<CorvObjectRef*(CorvObjectRef*)> copyReference;

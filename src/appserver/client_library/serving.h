@@ -24,7 +24,8 @@ struct CorvServant {
 struct CorvServerSettings {
     const char* address;   // null: this machine alone
     uint16_t port;         // 0: any that is free
-    // Files in PEM form. Without a certificate connections are in plain.
+    // Files in PEM form. Without a certificate connections are in plain. The key may lie in the same file, and has no PIN. With
+    // authorities, clients need a certificate that one of these has signed.
     const char *certificate, *key, *authorities;
     uint32_t callSeconds;   // how long a message may take to arrive; 0: 30
 };

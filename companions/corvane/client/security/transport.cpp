@@ -1,0 +1,193 @@
+#include "transport.h"
+
+#include <cstring>
+#include <memory>
+#include <mutex>
+
+#include "openssl.h"
+
+#include <omniORB4/CORBA.h>
+#include <omniORB4/giopEndpoint.h>
+#include <omniORB4/omniURI.h>
+#include <omniORB4/sslContext.h>
+
+#include <omniORB4/internal/SocketCollection.h>
+
+#include <omniORB4/sslAddress.h>   // these need all above
+#include <omniORB4/sslEndpoint.h>
+#include <omniORB4/sslTransportImpl.h>
+
+#include "../broker.h"
+#include "handshake.h"
+#include "identity.h"
+#include "provider.h"
+#include "verification.h"
+
+namespace security {
+
+namespace {
+
+// What this process shows to its clients.
+struct Server {
+    Identity identity;
+    Authorities clientAuthorities;
+} server;
+
+// Of the server; "" when there is none that is one host's alone.
+std::string nameInCertificate() {
+    const auto free = [](GENERAL_NAMES* names) { GENERAL_NAMES_free(names); };
+    const std::unique_ptr<GENERAL_NAMES, decltype(free)> names(
+        static_cast<GENERAL_NAMES*>(
+            X509_get_ext_d2i(server.identity.certificate.get(), NID_subject_alt_name, nullptr, nullptr)),
+        free);
+    for (int i = 0; i < sk_GENERAL_NAME_num(names.get()); ++i) {
+        int kind;
+        const auto* text =
+            static_cast<const ASN1_STRING*>(GENERAL_NAME_get0_value(sk_GENERAL_NAME_value(names.get(), i), &kind));
+        if (kind != GEN_DNS) continue;
+        const std::string name(reinterpret_cast<const char*>(ASN1_STRING_get0_data(text)),
+                               static_cast<size_t>(ASN1_STRING_length(text)));
+        if (name.find('*') == name.npos) return name;
+    }
+    return "";
+}
+
+int verify(X509_STORE_CTX* presented, void*) {
+    const auto* connection =
+        static_cast<const SSL*>(X509_STORE_CTX_get_ex_data(presented, SSL_get_ex_data_X509_STORE_CTX_idx()));
+    bool isGood = false;
+    broker::guarded([&] {
+        if (SSL_is_server(connection))
+            isGood = doubtsAbout(presented, server.clientAuthorities.get(), nullptr).empty();
+        else if (Handshake* handshake = Handshake::current())
+            isGood = handshake->accepts(presented);
+    });
+    if (!isGood) X509_STORE_CTX_set_error(presented, X509_V_ERR_CERT_UNTRUSTED);
+    return isGood;
+}
+
+int showCertificate(SSL* connection, void*) {
+    if (SSL_is_server(connection)) return 1;   // `greetClient` has done it
+    bool goesOn = false;
+    broker::guarded([&] {
+        Handshake* handshake = Handshake::current();
+        goesOn = !handshake || handshake->showCertificate(connection);
+    });
+    return goesOn;
+}
+
+// One end's settings serve both directions: those of clients, unless a client has just said hello.
+int greetClient(SSL* connection, int*, void*) {
+    SSL_set_verify(connection,
+                   server.clientAuthorities ? SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT : SSL_VERIFY_NONE,
+                   nullptr);
+    return server.identity.useFor(connection) ? SSL_CLIENT_HELLO_SUCCESS : SSL_CLIENT_HELLO_ERROR;
+}
+
+class Context final : public sslContext {
+    void set_supported_versions() override { SSL_CTX_set_min_proto_version(get_SSL_CTX(), TLS1_2_VERSION); }
+    void set_CA() override {}
+    void set_certificate() override {}
+    void set_privatekey() override {}
+    int set_verify_mode() override {
+        SSL_CTX_set_cert_verify_callback(get_SSL_CTX(), verify, nullptr);
+        SSL_CTX_set_cert_cb(get_SSL_CTX(), showCertificate, nullptr);
+        SSL_CTX_set_client_hello_cb(get_SSL_CTX(), greetClient, nullptr);
+        return SSL_VERIFY_PEER;
+    }
+};
+
+IIOP::Address addressOf(const char* host, CORBA::UShort port) {
+    IIOP::Address made;
+    made.host = host;
+    made.port = port;
+    return made;
+}
+
+constexpr unsigned long most_seconds = 8;   // for connecting, once all questions have been answered
+
+class Address final : public omni::sslAddress {
+public:
+    Address(const IIOP::Address& address, sslContext* context, std::shared_ptr<Host> host)
+        : sslAddress(address, context), port_(address.port), context_(context), host_(std::move(host)) {}
+
+    giopAddress* duplicate() const override { return duplicate(host()); }
+    // The host's name has been looked up: this one has its address in place of that.
+    giopAddress* duplicate(const char* resolved) const override {
+        return new Address(addressOf(resolved, port_), context_, host_);
+    }
+
+    omni::giopActiveConnection* Connect(const omni_time_t& deadline, CORBA::ULong flags,
+                                        CORBA::Boolean& timedOut) const override {
+        Handshake handshake(*host_);
+        omni::giopActiveConnection* made = sslAddress::Connect(deadline, flags, timedOut);
+        if (!handshake.isWorthAnotherTry()) return made;
+        if (made) made->getConnection().decrRefCount(true);
+        omni_time_t later;
+        omni_thread::get_time(later, most_seconds);
+        timedOut = false;
+        return sslAddress::Connect(later, flags, timedOut);
+    }
+
+private:
+    CORBA::UShort port_;
+    sslContext* context_;
+    std::shared_ptr<Host> host_;
+};
+
+// Where a server listens. References to its objects name the host as its certificate does, or clients would refuse it.
+class Endpoint final : public omni::sslEndpoint {
+public:
+    using sslEndpoint::sslEndpoint;
+
+    CORBA::Boolean publish(const omni::orbServer::PublishSpecs& specs, CORBA::Boolean allSpecs, CORBA::Boolean allEnds,
+                           omni::orbServer::EndpointList& published) override {
+        const std::string name = nameInCertificate(), here = address();
+        if (name.empty()) return sslEndpoint::publish(specs, allSpecs, allEnds, published);
+        const std::string text = "giop:ssl:" + name + here.substr(here.rfind(':'));
+        if (!omni::giopEndpoint::addToIOR(text.c_str())) return false;
+        published.length(published.length() + 1);
+        published[published.length() - 1] = text.c_str();
+        return true;
+    }
+};
+
+class Transport final : public omni::sslTransportImpl {
+public:
+    using sslTransportImpl::sslTransportImpl;
+
+    omni::giopEndpoint* toEndpoint(const char* text) override { return new Endpoint(text, getContext()); }
+
+    omni::giopAddress* toAddress(const char* text) override {
+        CORBA::UShort port;
+        const CORBA::String_var host = omni::omniURI::extractHostPort(text, port);
+        if (!host.in()) return nullptr;
+        return new Address(addressOf(host, port), getContext(), std::make_shared<Host>(host.in(), port));
+    }
+};
+
+}   // namespace
+
+void install() {
+    if (sslContext::singleton) return;
+    sslContext::singleton = new Context;
+    new Transport(sslContext::singleton);   // is the broker's now, which asks the first one that it was given
+    offerProvider();
+}
+
+std::string serveWith(const char* certificate, const char* key, const char* authorities) {
+    const std::string keyFile = key ? key : certificate;
+    if (readCertificates(certificate, server.identity) != Reading::done)
+        return std::string("there is no certificate in ") + certificate;
+    const auto nobodyToAsk = [](char*, int) { return 0; };
+    switch (readKey(keyFile, nobodyToAsk, server.identity)) {
+    case Reading::done: break;
+    case Reading::wrong_pin: return "the key in " + keyFile + " has a PIN, and nobody is there to give it";
+    default: return "the key of the certificate is not in " + keyFile;
+    }
+    if (authorities && !(server.clientAuthorities = readAuthorities(authorities)))
+        return std::string("there is no certificate in ") + authorities;
+    return "";
+}
+
+}   // namespace security
