@@ -90,7 +90,7 @@ private:
 class ComponentTest : public testing::Test {
 protected:
     ComponentTest() {
-        server_ = LoadLibraryA(PROGRAMS "/in_place/libcvdispatch.dll");
+        server_ = LoadLibraryA((platform::programFolder() + "in_place/libcvdispatch.dll").c_str());
         EXPECT_TRUE(server_);
         corvane::useRepository({[](const char* name, CorvProperty** out, uint32_t* count) -> int32_t {
                                     const auto known = repository.find(name);
