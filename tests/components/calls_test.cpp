@@ -1,5 +1,7 @@
 // Calls of a component: what a client can reach, and how values get there and back.
 
+#include <random>
+
 #include "appserver/component/operations.h"
 #include "fixture.h"
 
@@ -154,6 +156,24 @@ TEST_F(Calls, DamagedRequestsDoNothing) {
     EXPECT_EQ(cart.call("Nulls", 0x7FFFFFFF).status, corv_marshal);
     EXPECT_EQ(cart.call("_set_Total").status, corv_marshal);
     EXPECT_EQ(cart.call("_get_Total").number(), 12);
+}
+
+TEST_F(Calls, NonsenseIsSurvived) {
+    constexpr const char* parts[] = {"Repeat",  "Raise", "Move",  "Describe", "Nulls", "KZEVT_", "ue_done", "_get_",
+                                     "_set_",   "Total", "Owner", "__",       "__N",   "__C",    "SL",      "CLs_point",
+                                     "Nothing", "_",     "C",     "LL____",   "\xff",  "$",      "+"};
+    std::mt19937 random(7);
+    const auto below = [&](size_t end) { return random() % end; };
+    for (int i = 0; i < 20000; ++i) {
+        std::string operation, message;
+        for (size_t n = 1 + below(4); n--;) operation += parts[below(std::size(parts))];
+        for (size_t n = below(12); n--;) {
+            const uint32_t word = below(3) ? static_cast<uint32_t>(below(6)) : random();
+            message.append(reinterpret_cast<const char*>(&word), below(8) ? 4 : below(4));
+        }
+        cart.send(operation.c_str(), component_call, message);
+    }
+    EXPECT_EQ(cart.call("Nulls", 2, 1, 1).number(), 2);
 }
 
 TEST(Operations, SignaturesAreDecoded) {

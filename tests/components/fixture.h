@@ -75,9 +75,11 @@ public:
     Call call(const std::string& operation, Arguments... arguments) {
         return Call(instance_, operation, component_call, arguments...);
     }
-    int32_t control(const char* name, int32_t code) {
+    int32_t control(const char* name, int32_t code) { return send(name, code, {}); }
+    int32_t send(const char* name, int32_t code, const std::string& message) {
         const CorvOperation operation = {nullptr, name};
         MemoryStream stream;
+        stream.readable = message;
         instance_->dispatch(instance_, &stream, &operation, code);
         return stream.status;
     }
