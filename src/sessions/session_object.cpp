@@ -6,8 +6,6 @@
 #include "sessions/session_object.h"
 
 #include <algorithm>
-#include <iterator>
-#include <list>
 #include <new>
 #include <unordered_map>
 #include <utility>
@@ -26,6 +24,7 @@
 #include "sessions/dispatch.h"
 #include "sessions/interface_ids.h"
 #include "sessions/process_manager.h"
+#include "sessions/proxy_list.h"
 #include "sessions/request_queue.h"
 #include "sessions/session_calls.h"
 
@@ -130,18 +129,11 @@ public:
     HRESULT endCall() override { return S_OK; }
     HRESULT addRemote(ob_remote_instance* proxy) override {
         Locked locked(lock_);
-        return withinMemory([&] {
-            remotes_.push_back(proxy);
-            places_.emplace(proxy, std::prev(remotes_.end()));
-            return S_OK;
-        });
+        return remotes_.add(proxy);
     }
     HRESULT removeRemote(ob_remote_instance* proxy) override {
         Locked locked(lock_);
-        const auto known = places_.find(proxy);
-        if (known == places_.end()) return S_OK;
-        remotes_.erase(known->second);
-        places_.erase(known);
+        remotes_.remove(proxy);
         return S_OK;
     }
     HRESULT destroyRemotes() override {
@@ -149,11 +141,9 @@ public:
             ob_remote_instance* proxy;
             {
                 Locked locked(lock_);
-                if (remotes_.empty()) return S_OK;
-                proxy = remotes_.back();
-                remotes_.pop_back();
-                places_.erase(proxy);
+                proxy = remotes_.takeLast();
             }
+            if (!proxy) return S_OK;
             proxy->destroy(1, 1);
         }
     }
@@ -161,9 +151,8 @@ public:
     void* getOther() override { return other_; }
 
 private:
-    ob_session_object *owner_, *other_;        // counted
-    std::list<ob_remote_instance*> remotes_;   // there may be very many
-    std::unordered_map<ob_remote_instance*, std::list<ob_remote_instance*>::iterator> places_;
+    ob_session_object *owner_, *other_;   // counted
+    ProxyList remotes_;
     CRITICAL_SECTION lock_;
 };
 

@@ -1,29 +1,313 @@
+// Connecting makes a client session, which the connection holds until it is disconnected. Objects of the server that scripts still have
+// then go on working: they hold the session themselves.
+
 #include "appserver/connection/connection.h"
 
+#include <new>
+#include <string>
+
+#include "appserver/client_library/guarded.h"
 #include "appserver/connection/client_session.h"
+#include "appserver/connection/home_interface.h"
+#include "appserver/connection/session_manager.h"
+#include "appserver/marshaller/marshaller.h"
+#include "distrib/connections/error_event.h"
+#include "distrib/connections/script_objects.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/session/session.h"
+#include "platform/text.h"
+#include "sessions/session_calls.h"
 
-// None of this is built yet.
+using corvane::Reference;
 
-CorvConnection* makeCorvConnection(ob_session_object*, DKZ_CONNECT_OBJECT*, ob_obinst*, ob_obinst*) {
-    return nullptr;
+namespace {
+
+constexpr char property_home[] = "EJBHome";
+constexpr int32_t trace_error = 26308;
+// They stand in the texts of errors, so that a report leads to the place.
+enum Place {
+    at_disconnect = 1607,
+    at_create = 1652,
+    at_creation = 1804,
+    at_lookup = 1859,
+    at_home = 2001,
+    at_homes_proxy = 2016
+};
+
+std::string locationOf(const char* given) {
+    const std::string location = given;
+    const bool isWhole = location.starts_with("IOR:") || location.find("//") != std::string::npos;
+    return isWhole ? location : "iiop://" + location;
 }
 
-CorvClientSession* makeClientSession(CorvConnection*) {
-    return nullptr;
+bool endsWithHome(const std::string& className) {
+    return className.size() >= 4 && lstrcmpiA(className.c_str() + className.size() - 4, "home") == 0;
 }
 
-HRESULT CorvConnection_Create(ob_session_object*, CorvConnection** out, CorvClientSession** outSession, ob_obinst*) {
+class Connection final : public platform::CountedObject<Connection, CorvConnection> {
+public:
+    Connection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance, ob_obinst* owner)
+        : CountedObject(0),
+          own_(session),
+          settings_(settings),
+          scriptInstance_(scriptInstance),
+          owner_(session->getSession(), owner) {}
+
+    HRESULT QueryInterface(const GUID&, void** out) override {
+        *out = nullptr;
+        return E_NOINTERFACE;
+    }
+
+    // ---- settings, traces and the last error are the connection object's
+
+    HRESULT SetProperty(const char* name, const char* value) override { return settings_->SetProperty(name, value); }
+    HRESULT SetOptionsProperty(const char* name, const char* value) override {
+        return settings_->SetOptionsProperty(name, value);
+    }
+    HRESULT GetProperty(const char* name, const char** out) override { return settings_->GetProperty(name, out); }
+    HRESULT GetLongProperty(const char* name, int32_t* out) override { return settings_->GetLongProperty(name, out); }
+    HRESULT GetLongPropertyDefault(const char* name, int32_t otherwise, int32_t* out) override {
+        return settings_->GetLongPropertyDefault(name, otherwise, out);
+    }
+    HRESULT BuildOrbArgs(int32_t* count, char*** out) override { return settings_->BuildOrbArgs(count, out); }
+    HRESULT FreeOrbArgs(char** vector) override { return settings_->FreeOrbArgs(vector); }
+    HRESULT SetTraceOptionText(const char* text) override { return settings_->SetTraceOptionText(text); }
+    HRESULT GetTraceOptionText(const char** out) override { return settings_->GetTraceOptionText(out); }
+    HRESULT GetErrorNumber(int32_t* out) override { return settings_->GetErrorNumber(out); }
+    HRESULT GetErrorText(const char** out) override { return settings_->GetErrorText(out); }
+    HRESULT SetError(HRESULT code, ...) override {
+        va_list arguments;
+        va_start(arguments, code);
+        SetErrorV(code, arguments);
+        va_end(arguments);
+        return S_OK;
+    }
+    HRESULT SetErrorV(HRESULT code, va_list arguments) override {
+        SMI_ERROR_INFO* error = settings_->errorInfo();
+        error->setV(code, arguments);
+        const char* text = error->text();
+        if (code < 0 && text) getTrace()->TraceMessage(trace_always, trace_error, nearAddress(this), text, code);
+        return S_OK;
+    }
+
+    // ---- operations
+
+    HRESULT Connect() override;
+    HRESULT Disconnect() override {
+        if (!clientSession_) return fail(smi_not_connected, at_disconnect);
+        SetError(S_OK);
+        const platform::Counted<IUnknown> kept(this);
+        clientSession_ = nullptr;
+        connected_ = {};
+        return S_OK;
+    }
+    HRESULT CreateInstance(const char* name, const char* className, ob_obinst** out, int32_t) override;
+    HRESULT CreateInstanceFromProxy(ob_obinst*) override { return E_NOTIMPL; }
+    HRESULT Lookup(const char* component, const char* className, ob_obinst** out, int32_t) override;
+    HRESULT IsConnected(int32_t* out) override {
+        *out = static_cast<bool>(connected_);
+        return S_OK;
+    }
+    HRESULT Close() override { return connected_ ? Disconnect() : S_OK; }
+
+    // ---- for its session and for calls
+
+    ob_session_object* getSession() override { return own_; }
+    TraceOptions* getTrace() override { return settings_->traceOptions(); }
+    CorvClientSession* getClientSession() override { return clientSession_; }
+    void sessionEnds(CorvClientSession* session) override {
+        if (clientSession_ == session) clientSession_ = nullptr;
+    }
+    void useSession(CorvClientSession* session) { clientSession_ = session; }
+    HRESULT executeRequest(ob_request* request) override;
+    HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_DATA_NODE* result, int32_t raise,
+                            ob_obinst* exception) override;
+
+private:
+    template <class... Arguments>
+    HRESULT fail(HRESULT code, Arguments... arguments) {
+        SetError(code, arguments..., 0);   // the last one is for texts that end with a number
+        return code;
+    }
+    const char* setting(const char* name) const {   // null when it isn't set
+        const char* value = nullptr;
+        settings_->GetProperty(name, &value);
+        return value;
+    }
+    HRESULT missing(const char* name) {
+        fail(smi_property_missing, name, HRESULT{smi_property_missing});
+        return smi_property_missing;
+    }
+    std::string inApplication(const char* component) const {   // "Cart" is that of the application
+        const std::string name = component;
+        const char* application = setting(property_application);
+        return application && name.find('/') == std::string::npos ? std::string(application) + "/" + name : name;
+    }
+    ob_obinst* scriptInstance() const {   // null when it has another connection, or has ended
+        if (!scriptInstance_) return nullptr;
+        const IDkzConnection* its = script_objects::nativeOf(own_->getSession(), scriptInstance_).connection.get();
+        return its == this || its == settings_.get() ? scriptInstance_ : nullptr;
+    }
+
+    ob_session_object* own_;   // which outlives the connection
+    platform::Counted<DKZ_CONNECT_OBJECT> settings_;
+    ob_obinst* scriptInstance_;                        // or null; it ends this connection before it goes
+    HeldObject owner_;                                 // or null
+    CorvClientSession* clientSession_ = nullptr;       // which says when it ends
+    platform::Counted<CorvClientSession> connected_;   // the same, from connecting on
+};
+
+// ---- connecting
+
+HRESULT Connection::Connect() {
+    if (connected_) return SetError(S_OK);
+    const char* driver = setting(property_driver);
+    if (!driver || lstrcmpiA(driver, "Corvane") != 0) return missing("DriverName");
+    const char* user = setting(property_user);
+    if (!user) return missing("UserId");
+    const char* password = setting(property_password);
+    const char* location = setting(property_location);
+    if (!location) return missing("Location");
+    return withinMemory([&]() -> HRESULT {
+        const platform::Counted<CorvClientSession> made(makeClientSession(this));
+        if (!made) return fail(smi_ended_abnormally), E_FAIL;
+        const HRESULT result = made->connectToManager(locationOf(location).c_str(), user, password ? password : "");
+        if (result < 0) return fail(result);
+        connected_ = made;
+        clientSession_ = made.get();
+        return SetError(S_OK);
+    });
+}
+
+// ---- objects
+
+HRESULT Connection::CreateInstance(const char* name, const char* className, ob_obinst** out, int32_t) {
+    *out = nullptr;
+    const platform::Counted<CorvClientSession> session(clientSession_);
+    if (!session) return fail(smi_not_connected, at_create);
+    if (!className && !setting(property_application)) return missing("ApplicationName"), E_FAIL;
+    const HRESULT result = corvane::guarded([&]() -> HRESULT {
+        const std::string component =
+            className ? inApplication(name) : std::string(setting(property_application)) + "/" + name;
+        const Reference found(session->lookup(component.c_str()));
+        Reference made = session_manager::instanceOf(found);
+        return made ? session->makeProxy(made.detach(), name, className, out) : E_FAIL;
+    });
+    if (result < 0) return fail(smi_no_object_made, name, at_creation), result;
+    SetError(S_OK);
+    return result;
+}
+
+HRESULT Connection::Lookup(const char* component, const char* className, ob_obinst** out, int32_t) {
+    *out = nullptr;
+    const platform::Counted<CorvClientSession> session(clientSession_);
+    if (!session) return fail(smi_not_connected, at_lookup);
+    const char* application = setting(property_application);
+    if (!component && !application) return missing("ApplicationName"), E_FAIL;
+    return corvane::guarded([&]() -> HRESULT {
+        std::string name;
+        if (component) {
+            name = inApplication(component);
+        } else {
+            name = className;
+            if (endsWithHome(name)) name.resize(name.size() - 4);
+            name = std::string(application) + "/" + name;
+        }
+        Reference found;
+        HRESULT result = corvane::guarded([&] {
+            found = Reference(session->lookup(name.c_str()));
+            return found ? S_OK : E_FAIL;
+        });
+        if (result < 0) return fail(smi_no_object_made, name.c_str(), at_homes_proxy), result;
+        result = corvane::guarded([&] {
+            const char* given = setting(property_home);   // empty is as good as none
+            found = homeOf(found, className, name, given && *given ? given : nullptr);
+            return found ? S_OK : E_FAIL;
+        });
+        if (result < 0) return fail(smi_unknown_class, className, at_home), result;
+        result = session->makeProxy(found.detach(), className, className, out);
+        if (result < 0) return fail(smi_no_object_made, className, at_homes_proxy), result;
+        SetError(S_OK);
+        return result;
+    });
+}
+
+// ---- calls
+
+HRESULT Connection::executeRequest(ob_request* request) {
+    const auto sink = platform::query<CorvReplySink>(request);
+    if (!sink) return S_OK;
+    platform::Counted<CorvMarshaller> call;
+    sink->GetMarshaller(call.out());
+    CorvStream* stream = nullptr;
+    if (!call->isHandledLocally && sink->GetStream(&stream) < 0) return S_OK;
+    SetError(S_OK);
+    HRESULT result = S_OK;
+    if (call->isHandledLocally) {
+        call->isReplyReady = 1;
+    } else {
+        stream->invoke(stream);
+        if (!stream->isOk()) result = E_FAIL;
+        call->isReplyReady = stream->isOk() && call->isTwoWay;
+    }
+    return call->isTwoWay ? session_calls::reply(own_, request->getSequenceNumber()) : result;
+}
+
+HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_DATA_NODE* result, int32_t raise,
+                                    ob_obinst* exception) {
+    obThis* session = own_->getSession();
+    const platform::Counted<IUnknown> kept(this);   // the event may end the last of its objects
+    const HeldObject held(session, exception), instance(session, scriptInstance());
+    *again = 0;
+    ErrorEvent event(session, instance ? ErrorEvent::connection : ErrorEvent::broker);
+    if (!instance && !owner_) {
+        if (result) *result = null_any;
+    } else if (event.run(instance ? instance : owner_, error->number, error->text)) {
+        switch (event.action()) {
+        case ErrorAction::fail: break;
+        case ErrorAction::ignore:
+            raise = 0;
+            if (result) *result = null_any;
+            break;
+        case ErrorAction::retry:
+            raise = 0;
+            *again = 1;
+            break;
+        case ErrorAction::substitute:
+            raise = 0;
+            if (result) event.giveValue(result);
+            break;
+        }
+    }
+    if (raise && held) corvane::makePending(session, held);
+    return S_OK;
+}
+
+// Found as soon as the library is loaded: the pointer is there before any code runs.
+[[maybe_unused]] const auto offered = makeAppServerConnection =
+    [](ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance) -> IDkzConnection* {
+    return makeCorvConnection(session, settings, scriptInstance, nullptr);
+};
+
+}   // namespace
+
+CorvConnection* makeCorvConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance,
+                                   ob_obinst* owner) {
+    return new (std::nothrow) Connection(session, settings, scriptInstance, owner);
+}
+
+HRESULT CorvConnection_Create(ob_session_object* session, CorvConnection** out, CorvClientSession** outSession,
+                              ob_obinst* owner) {
     *out = nullptr;
     *outSession = nullptr;
-    return E_NOTIMPL;
-}
-
-HRESULT CorvConnection_CreateInstanceInServer(ob_session_object*, const char*, const char*, ob_obinst** out) {
-    *out = nullptr;
-    return E_NOTIMPL;
-}
-
-HRESULT CorvConnection_LookupInServer(ob_session_object*, const char*, const char*, ob_obinst** out, const char*) {
-    *out = nullptr;
-    return E_NOTIMPL;
+    const platform::Counted<DKZ_CONNECT_OBJECT> settings(makeConnectObject(session, nullptr));
+    if (!settings) return E_FAIL;
+    platform::Counted<Connection> connection(new (std::nothrow) Connection(session, settings.get(), nullptr, owner));
+    if (!connection) return E_FAIL;
+    platform::Counted<CorvClientSession> made(makeClientSession(connection.get()));
+    if (!made) return E_FAIL;
+    connection->useSession(made.get());
+    *outSession = made.detach();
+    *out = connection.detach();
+    return S_OK;
 }

@@ -17,10 +17,11 @@ struct CorvConnection : IDkzConnection {
     virtual ob_session_object* getSession() = 0;
     virtual TraceOptions* getTrace() = 0;
     virtual CorvClientSession* getClientSession() = 0;   // null while it isn't connected
+    virtual void sessionEnds(CorvClientSession* session) = 0;
     virtual HRESULT executeRequest(ob_request* request) = 0;
     // A call has ended with that error. The script's event Error may give a result in its place; else the exception is thrown in the
-    // session. *handled becomes 1 when the call is to be taken for done.
-    virtual HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* handled, OB_DATA_NODE* result, int32_t raise,
+    // session. *again becomes 1 when the script wants the call to be made once more.
+    virtual HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_DATA_NODE* result, int32_t raise,
                                     ob_obinst* exception) = 0;
 
 protected:

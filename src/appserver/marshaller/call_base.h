@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "appserver/client_library/guarded.h"
 #include "appserver/client_library/stub_call.h"
 #include "appserver/marshaller/marshaller.h"
 #include "appserver/marshaller/null_flags.h"
@@ -11,18 +12,6 @@
 #include "platform/near.h"
 
 namespace corvane {
-
-// Also turns the exceptions of the client library into a result.
-template <class Work>
-HRESULT guarded(Work work) {
-    try {
-        return withinMemory(work);
-    } catch (const CORBA::Exception&) {
-        return E_FAIL;
-    } catch (int) {   // without the client library
-        return E_FAIL;
-    }
-}
 
 class CallBase : public CorvMarshaller {
 public:
@@ -146,7 +135,8 @@ private:
 // In place of a reply: a run-time error, and an exception that a component has thrown. The package is the component's.
 void writeError(CorvStream* stream, const RT_ERROR_STRUCT& error);
 HRESULT writeException(const ValueContext& context, const char* package, ob_obinst* exception, int32_t* isRuntimeError);
-// Reads what a call has ended with, and raises it. *result gets what a script's event Error gives in its place.
+// Reads what a call has ended with, and raises it. The script's event Error may give a *result in its place, or want the call to be made
+// again: `ob_retry`.
 HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, OB_DATA_NODE* result);
 
 bool isOutOnly(OB_GROUP* group, const OB_PROTO_ARG& argument);   // by reference, and its value isn't sent

@@ -157,6 +157,7 @@ HRESULT ClientCall::write() {
 
 bool ClientCall::open() {
     int32_t status = 0;
+    if (stream_) stream_->end(std::exchange(stream_, nullptr));
     stream_ = library().new_CorvStream(&status, target_, !isTwoWay, name_.c_str());
     return stream_ && !status;
 }
@@ -275,6 +276,10 @@ HRESULT ClientCall::read(bool withNulls) {
     link_->getConnection(&connection);
     OB_DATA_NODE given = null_any;
     const HRESULT result = raiseReceived(context(), connection, &given);
+    if (result == ob_retry) {
+        const HRESULT written = write();   // the arguments are still there
+        return written < 0 ? written : result;
+    }
     if (result < 0) return result;
     result_ = given;
     if (result_.holdsObject() && result_.instance)

@@ -102,13 +102,13 @@ ob_obinst* readUserException(const ValueContext& context, const std::string& id)
     return made ? made : readMembers(context, shortName);
 }
 
-void raiseHere(obThis* session, ob_obinst* exception) {
+}   // namespace
+
+void makePending(obThis* session, ob_obinst* exception) {
     if (session->exception) ob_clear_instance_ref(session, &session->exception);
     session->exception = exception;
     ob_insert_instance_ref(session, exception, &session->exception);
 }
-
-}   // namespace
 
 void writeError(CorvStream* stream, const RT_ERROR_STRUCT& error) {
     if (!stream->beginUserException()) return;
@@ -181,10 +181,11 @@ HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, O
     if (!exception) return E_FAIL;
     if (connection) {
         const HeldObject held(session, exception);
-        int32_t handled = 0;
-        return connection->raiseErrorEvent(error.get(), &handled, result, 1, exception);
+        int32_t again = 0;
+        const HRESULT raised = connection->raiseErrorEvent(error.get(), &again, result, 1, exception);
+        return again ? ob_retry : raised;
     }
-    raiseHere(session, exception);
+    makePending(session, exception);
     return S_OK;
 }
 

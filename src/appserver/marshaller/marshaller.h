@@ -60,3 +60,9 @@ ob_remote_call_factory* makeMarshallerFactory(CorvSessionLink* link, ob_session_
 // For a call that came in. Without a reference; null without memory. The handle is counted, the stream stays the server's.
 CorvMarshaller* makeServerMarshaller(CorvSessionLink* link, ob_session_object* session, ob_instance_handle* called,
                                      CorvStream* stream);
+
+namespace corvane {
+
+void makePending(obThis* session, ob_obinst* exception);   // the script finds it thrown after its call
+
+}   // namespace corvane

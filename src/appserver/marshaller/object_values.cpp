@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "appserver/client_library/stub_call.h"
+#include "appserver/client_library/broker.h"
 #include "appserver/results/writer.h"
 #include "appserver/session_link.h"
 #include "class_fields.h"
@@ -78,13 +78,7 @@ HRESULT readReference(const ValueContext& context, const ValueTrace& trace, cons
 // Null when the stream itself carries them. Throws.
 std::unique_ptr<TDS::Writer> writerFor(CorvStream* stream) {
     if (stream->operations->carriesResultSets) return nullptr;
-    int32_t status = 0;
-    CorvORB* orb = library().new_CorvORB(&status, 0, nullptr);
-    corba_raise_system_exception(status);
-    Reference found(library().CorvORB_string_to_object(&status, orb, "Corvane/TDS"));
-    library().CorvMemory__free(orb, 1);
-    corba_raise_system_exception(status);
-    return std::make_unique<TDS::Writer>(found.narrow(TDS::writer_id));
+    return std::make_unique<TDS::Writer>(Broker().find("Corvane/TDS").narrow(TDS::writer_id));
 }
 
 HRESULT writeRows(const ValueContext& context, const ValueTrace& trace, ob_obinst* instance, TDS::Writer* writer) {

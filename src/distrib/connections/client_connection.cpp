@@ -8,6 +8,7 @@
 
 #include "class_fields.h"
 #include "distrib/connections/connection_base.h"
+#include "distrib/connections/error_event.h"
 #include "distrib/connections/script_objects.h"
 #include "distrib/connections/session_service.h"
 #include "engine/calls/routine_execution.h"
@@ -30,55 +31,6 @@ namespace {
 constexpr int32_t trace_connect = 25302, trace_disconnect = 25303, trace_stop_server = 25305, trace_info = 25306,
                   trace_session_info = 25307, trace_stop_client = 25308, trace_create = 25316;
 constexpr uint32_t no_id = UINT32_MAX;
-constexpr ob_vtable_id error_event{52};
-enum class Action : uint16_t { fail = 0, ignore = 1, retry = 2, substitute = 3 };
-
-// ---- the script's event Error
-
-class ErrorEvent {
-public:
-    explicit ErrorEvent(obThis* session) : session_(session) {}
-    ~ErrorEvent() {
-        for (OB_DATA_NODE& variable : variables_) ot_free_out_node(session_, &variable);
-    }
-    ErrorEvent(const ErrorEvent&) = delete;
-    ErrorEvent& operator=(const ErrorEvent&) = delete;
-
-    // False when no script has run to its end.
-    bool run(ob_obinst* instance, int32_t number, const std::string& text) {
-        const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(instance);
-        if (!type) return false;
-        OB_DATA_NODE cells[7] = {};
-        char* copy = ob_dup_string(session_, text.c_str());
-        cells[0].set(static_cast<uint16_t>(number), short_flags, type_unsignedinteger);
-        cells[1].set(nearAddress(copy), copy ? pointer_flags : pointer_flags | cell_null, type_string);
-        cells[2].set(0, pointer_flags | cell_null, type_string);
-        cells[3].set(0, pointer_flags | cell_null, type_string);
-        cells[4].set(0, short_flags | cell_null, type_unsignedinteger);
-        variables_[0].set(0, short_flags | cell_enum, system_enumerations::ErrorAction);
-        for (int i = 0; i < 2; ++i) {
-            const RT_REFERENCE_TARGET target = {nullptr, &variables_[i]};
-            rtReferenceArgCreate(session_, &cells[5 + i], &target);
-        }
-        const int32_t status =
-            rtRoutineExec(session_, type->id(), instance, class_of_instance, 0, cells, 7, error_event, 1, 1);
-        for (int i = 5; i < 7; ++i) rtReferenceArgFree(session_, &cells[i]);
-        if (status != call_done) return false;
-        rtReturnValFree(session_);
-        return true;
-    }
-    Action action() const { return static_cast<Action>(variables_[0].unsignedInteger); }
-    void giveValue(OB_DATA_NODE* result) {
-        OB_DATA_NODE& variable = variables_[1];
-        *result = variable;
-        if (variable.holdsObject() && variable.instance) ob_clear_instance_ref_no_del(session_, &variable.instance);
-        variable = null_any;   // its data has been handed over
-    }
-
-private:
-    obThis* session_;
-    OB_DATA_NODE variables_[2] = {null_any, null_any};   // the action and the value
-};
 
 // ---- the connection
 
@@ -337,18 +289,18 @@ HRESULT ClientConnection::HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE
     LastError error(transport_.get());
     const HeldObject instance(session, scriptInstance());
     ErrorEvent event(session);
-    if (instance && event.run(instance, error.number, error.texts[0])) {
+    if (event.run(instance, error.number, error.texts[0].c_str())) {
         raise = 1;
         switch (event.action()) {
-        case Action::fail: break;
-        case Action::ignore:
+        case ErrorAction::fail: break;
+        case ErrorAction::ignore:
             if (result) *result = null_any;
             return smi_error_ignored;
-        case Action::retry:
+        case ErrorAction::retry:
             if (!retry) break;
             *retry = 1;
             return S_OK;
-        case Action::substitute:
+        case ErrorAction::substitute:
             if (!result) return smi_error_ignored;
             event.giveValue(result);
             return S_OK;

@@ -1,12 +1,10 @@
 #include "distrib/connections/remote_session.h"
 
-#include <iterator>
-#include <list>
 #include <new>
-#include <unordered_map>
 
 #include "distrib/protocol/call_object.h"
 #include "sessions/interface_ids.h"
+#include "sessions/proxy_list.h"
 
 namespace {
 
@@ -45,29 +43,13 @@ public:
 
     // ---- proxies; on the session's thread alone
 
-    HRESULT addRemote(ob_remote_instance* proxy) override {
-        return withinMemory([&] {
-            proxies_.push_front(proxy);
-            places_.emplace(proxy, proxies_.begin());
-            return S_OK;
-        });
-    }
-    HRESULT removeRemote(ob_remote_instance* proxy) override {
-        const auto known = places_.find(proxy);
-        if (known == places_.end()) return S_OK;
-        proxies_.erase(known->second);
-        places_.erase(known);
-        return S_OK;
-    }
+    HRESULT addRemote(ob_remote_instance* proxy) override { return proxies_.add(proxy); }
+    HRESULT removeRemote(ob_remote_instance* proxy) override { return proxies_.remove(proxy), S_OK; }
     HRESULT destroyRemotes() override { return S_OK; }
     HRESULT releaseRemotes() override {
         const platform::Counted<DKZ_RemoteSession> kept(this);
         isEnding_ = true;   // nobody is told: the other side lets go of all of them
-        while (!proxies_.empty()) {
-            ob_remote_instance* proxy = proxies_.front();
-            removeRemote(proxy);
-            proxy->destroy(0, 1);
-        }
+        while (ob_remote_instance* proxy = proxies_.takeLast()) proxy->destroy(0, 1);
         isEnding_ = false;
         return S_OK;
     }
@@ -77,8 +59,7 @@ private:
     DKZ_Connection* owner_;   // null once that has ended
     uint32_t sessionId_;
     platform::Counted<ob_remote_call_factory> factory_;
-    std::list<ob_remote_instance*> proxies_;   // there may be very many
-    std::unordered_map<ob_remote_instance*, std::list<ob_remote_instance*>::iterator> places_;
+    ProxyList proxies_;
     bool isEnding_ = false;
 };
 

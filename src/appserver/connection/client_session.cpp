@@ -1,0 +1,134 @@
+// Its proxies hold a session, and it holds its connection: so both serve for as long as a script has an object of the server.
+
+#include "appserver/connection/client_session.h"
+
+#include <cstring>
+#include <new>
+#include <vector>
+
+#include "appserver/client_library/broker.h"
+#include "appserver/client_library/guarded.h"
+#include "appserver/connection/session_manager.h"
+#include "appserver/marshaller/marshaller.h"
+#include "platform/near.h"
+#include "sessions/proxy_list.h"
+#include "sessions/remote_instance.h"
+
+using corvane::Reference;
+
+namespace {
+
+class ClientSession final : public platform::CountedObject<ClientSession, CorvClientSession> {
+public:
+    explicit ClientSession(CorvConnection* connection) : CountedObject(0), connection_(connection) {
+        *calls_.out() = makeMarshallerFactory(this, connection->getSession());
+    }
+    ~ClientSession() { connection_->sessionEnds(this); }
+    bool isComplete() const { return static_cast<bool>(calls_); }
+
+    HRESULT QueryInterface(const GUID& id, void** out) override {
+        *out = nullptr;
+        if (id == CorvSessionLink::id) *out = static_cast<CorvSessionLink*>(this);
+        if (id == IID_ob_remote_call_factory && !isClosing_) *out = calls_.get();
+        if (!*out) return E_NOINTERFACE;
+        static_cast<IUnknown*>(*out)->AddRef();
+        return S_OK;
+    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
+
+    // ---- the session manager
+
+    HRESULT connectToManager(const char* location, const char* userName, const char* password) override {
+        const HRESULT result = corvane::guarded([&] {
+            const Reference manager = find(location).narrow(session_manager::manager_id);
+            if (!manager) return E_FAIL;
+            session_ = session_manager::createSession(manager.get(), userName, password);
+            return session_ ? S_OK : E_FAIL;
+        });
+        return result < 0 ? HRESULT{smi_not_connected} : S_OK;
+    }
+    CorvObjectRef* lookup(const char* name) override { return session_manager::lookup(session_.get(), name).detach(); }
+
+    // ---- proxies
+
+    HRESULT makeProxy(CorvObjectRef* object, const char* className, const char* asClassName, ob_obinst** out) override {
+        Reference held(object);
+        const HRESULT result = OB_OBJECT_REMOTE::create(
+            connection_->getSession(), this, static_cast<int32_t>(nearAddress(object)), className, asClassName, 1, out);
+        if (result >= 0) held.detach();
+        return result;
+    }
+    HRESULT addRemote(ob_remote_instance* proxy) override { return proxies_.add(proxy); }
+    HRESULT removeRemote(ob_remote_instance* proxy) override { return proxies_.remove(proxy), S_OK; }
+    HRESULT destroyRemotes() override { return S_OK; }
+    HRESULT releaseRemotes() override {
+        const platform::Counted<IUnknown> kept(this);
+        isClosing_ = true;   // the proxies make no calls at their end, so their references are let go here
+        while (ob_remote_instance* proxy = proxies_.takeLast()) {
+            const Reference object(nearPointer<CorvObjectRef>(static_cast<uint32_t>(proxy->getRemoteId())));
+            proxy->destroy(0, 1);
+        }
+        isClosing_ = false;
+        return S_OK;
+    }
+
+    // ---- calls
+
+    HRESULT postRequest(ob_request* request) override { return connection_->executeRequest(request); }
+    HRESULT endCall() override { return S_OK; }
+    HRESULT createObject(const char* className, ob_obinst** out) override {
+        return connection_->CreateInstance(className, nullptr, out, 0);
+    }
+
+    void* self() override { return this; }
+    int32_t isBusy() override { return 0; }
+    HRESULT unlink() override { return E_FAIL; }
+    void* getOther() override { return this; }
+    HRESULT getConnection(CorvConnection** out) override {
+        *out = connection_.get();
+        return S_OK;
+    }
+    HRESULT getTraceOptions(TraceOptions** out) override {
+        *out = connection_->getTrace();
+        return S_OK;
+    }
+    HRESULT getPackageName(const char** out) override {
+        *out = nullptr;
+        return S_OK;
+    }
+
+private:
+    // What the location names, for a broker with the connection's settings. A server that takes the connection and then says nothing must
+    // not hold up the script. A secured one may have a person asked for a PIN meanwhile, and nobody knows how long that takes.
+    Reference find(const char* location) {
+        struct Given {
+            explicit Given(CorvConnection* connection) : owner(connection) { owner->BuildOrbArgs(&count, &texts); }
+            ~Given() { owner->FreeOrbArgs(texts); }
+            CorvConnection* owner;
+            int32_t count = 0;
+            char** texts = nullptr;
+        } const given(connection_.get());
+        char patience[] = "-ORBclientCallTimeOutPeriod 4500";
+        std::vector<char*> arguments;
+        if (std::strncmp(location, "iiop:", 5) == 0) arguments.push_back(patience);
+        arguments.insert(arguments.end(), given.texts,
+                         given.texts + given.count);   // what the script has set comes last, and holds
+        arguments.push_back(nullptr);
+        return corvane::Broker(static_cast<int32_t>(arguments.size() - 1), arguments.data()).find(location);
+    }
+
+    platform::Counted<CorvConnection> connection_;
+    platform::Counted<ob_remote_call_factory> calls_;
+    Reference session_;   // of the server's session manager; null for one that is connected to nobody
+    ProxyList proxies_;
+    bool isClosing_ = false;
+};
+
+}   // namespace
+
+CorvClientSession* makeClientSession(CorvConnection* connection) {
+    auto* made = new (std::nothrow) ClientSession(connection);
+    if (!made || made->isComplete()) return made;
+    delete made;
+    return nullptr;
+}
