@@ -54,14 +54,16 @@ protected:
                       "\")\n   server.CreateInstance(c)\n   " + body + "\nend function\n";
         const std::string oops = " from ApplicationException\npublic:\n   long Code\nend type\n",
                           home = " from NonVisualObject\nend type\n";
-        application_ = std::make_unique<Compiled>(Compiled::Sources{{"cart.srx", cart},
-                                                                    {"carthome.sru", "global type carthome" + home},
-                                                                    {"factory.sru", "global type factory" + home},
-                                                                    {"line.sru", line},
-                                                                    {"broker.sru", broker},
-                                                                    {"oops.sru", "global type oops" + oops},
-                                                                    {"sales_oops.sru", "global type sales_oops" + oops},
-                                                                    {"n_client.sru", client}});
+        application_ = std::make_unique<Compiled>(
+            Compiled::Sources{{"cart.srx", cart},
+                              {"carthome.sru", "global type carthome" + home},
+                              {"factory.sru", "global type factory" + home},
+                              {"s_pair.srs", "global type s_pair structure\n   long A\nend type\n"},
+                              {"line.sru", line},
+                              {"broker.sru", broker},
+                              {"oops.sru", "global type oops" + oops},
+                              {"sales_oops.sru", "global type sales_oops" + oops},
+                              {"n_client.sru", client}});
         ASSERT_EQ(application_->messages, "");
     }
     std::string call(const std::string& function) { return application_->call("n_client", function); }
@@ -206,8 +208,10 @@ TEST_F(Client, GoesOnWithAnotherServerWhenOneDies) {
     begin({{"f",
             "string t\n   try\n      c.Die()\n   catch (CORBACommFailure e)\n      t = \"lost\"\n   end try\n"
             "   try\n      c.Add(1, 1)\n   catch (CORBASystemError s)\n      t += \" gone\"\n   end try\n"
-            "   server.DisconnectRemote()\n   t += String(Open(\"" +
-                place(second) + "\")) + String(server.CreateInstance(c))\n   return t + String(c.Add(1, 1))"}});
+            "   server.Location = \"" +
+                place(second) +
+                "\"\n   t += String(server.ConnectToRemote()) + String(server.CreateInstance(c))\n   return t + "
+                "String(c.Add(1, 1))"}});
     if (HasFatalFailure()) return;
     EXPECT_EQ(call("f"), "lost gone002");
 }
@@ -240,12 +244,17 @@ TEST_F(Client, TurnsTextsIntoObjectsAndBack) {
             "   id = b.ObjectToString(c)\n   t += Left(id, 4) + String(b.StringToObject(id, d)) + String(d.Add(2, 3))\n"
             "   if IsNull(b.ObjectToString(b)) then t += \"null\"\n"
             "   return t + String(b.ResolveInitialReferences(\"IOR:00\", d))"},
+           {"f_structure",   // is copied with each assignment, and a reference can't be
+            "broker b\n   s_pair p, q\n   long r\n   b = create broker\n   b.Init(\"\")\n"
+            "   r = b.StringToObject(b.ObjectToString(c), p)\n   q = p\n   if r < -6 then return \"refused\"\n   "
+            "return String(r) + ClassName(p)"},
            {"f_event",
             "broker b\n   cart d\n   long r\n   b = create broker\n   b.Init(\"\")\n"
             "   b.StringToObject(b.ObjectToString(c), d)\n   r = d.Fail(\"CORBATransient\")\n"
             "   return b.Told + String(r)"}});
     if (HasFatalFailure()) return;
     EXPECT_EQ(call("f_texts"), "-10IOR:05null-6");
+    EXPECT_EQ(call("f_structure"), "refused");
     EXPECT_EQ(call("f_event"), "9443");
 }
 

@@ -4,12 +4,14 @@
 
 #include <cstring>
 #include <new>
+#include <utility>
 #include <vector>
 
 #include "appserver/client_library/broker.h"
 #include "appserver/client_library/guarded.h"
 #include "appserver/connection/session_manager.h"
 #include "appserver/marshaller/marshaller.h"
+#include "objmgr/instances/instances.h"
 #include "platform/near.h"
 #include "sessions/proxy_list.h"
 #include "sessions/remote_instance.h"
@@ -55,8 +57,11 @@ public:
         Reference held(object);
         const HRESULT result = OB_OBJECT_REMOTE::create(
             connection_->getSession(), this, static_cast<int32_t>(nearAddress(object)), className, asClassName, 1, out);
-        if (result >= 0) held.detach();
-        return result;
+        if (result < 0) return result;
+        held.detach();
+        if (!ob_is_rtinst_autoinstantiate(connection_->getSession()->getSession(), *out)) return result;
+        std::exchange(*out, nullptr)->destroy(1, 1);   // it would be copied with each assignment, but not the reference
+        return E_FAIL;
     }
     HRESULT addRemote(ob_remote_instance* proxy) override { return proxies_.add(proxy); }
     HRESULT removeRemote(ob_remote_instance* proxy) override { return proxies_.remove(proxy), S_OK; }

@@ -124,6 +124,17 @@ public:
                             ob_obinst* exception) override;
 
 private:
+    void learnFrom(int32_t status) {
+        isInDoubt_ |= status == corv_comm_failure || status == corv_transient || status == corv_object_not_exist;
+    }
+    CorvObjectRef* lookup(CorvClientSession* session, const std::string& component) {
+        try {
+            return session->lookup(component.c_str());
+        } catch (const CORBA::SystemException& exception) {
+            learnFrom(exception.code);
+            throw;
+        }
+    }
     template <class... Arguments>
     HRESULT fail(HRESULT code, Arguments... arguments) {
         SetError(code, arguments..., 0);   // the last one is for texts that end with a number
@@ -155,12 +166,13 @@ private:
     HeldObject owner_;                                 // or null
     CorvClientSession* clientSession_ = nullptr;       // which says when it ends
     platform::Counted<CorvClientSession> connected_;   // the same, from connecting on
+    bool isInDoubt_ = false;                           // the server may have gone: connecting again is no mistake
 };
 
 // ---- connecting
 
 HRESULT Connection::Connect() {
-    if (connected_) return SetError(S_OK);
+    if (connected_ && !isInDoubt_) return SetError(S_OK);
     const char* driver = setting(property_driver);
     if (!driver || lstrcmpiA(driver, "Corvane") != 0) return missing("DriverName");
     const char* user = setting(property_user);
@@ -175,6 +187,7 @@ HRESULT Connection::Connect() {
         if (result < 0) return fail(result);
         connected_ = made;
         clientSession_ = made.get();
+        isInDoubt_ = false;
         return SetError(S_OK);
     });
 }
@@ -189,7 +202,7 @@ HRESULT Connection::CreateInstance(const char* name, const char* className, ob_o
     const HRESULT result = corvane::guarded([&]() -> HRESULT {
         const std::string component =
             className ? inApplication(name) : std::string(setting(property_application)) + "/" + name;
-        const Reference found(session->lookup(component.c_str()));
+        const Reference found(lookup(session.get(), component));
         Reference made = session_manager::instanceOf(found);
         return made ? session->makeProxy(made.detach(), name, className, out) : E_FAIL;
     });
@@ -215,7 +228,7 @@ HRESULT Connection::Lookup(const char* component, const char* className, ob_obin
         }
         Reference found;
         HRESULT result = corvane::guarded([&] {
-            found = Reference(session->lookup(name.c_str()));
+            found = Reference(lookup(session.get(), name));
             return found ? S_OK : E_FAIL;
         });
         if (result < 0) return fail(smi_no_object_made, name.c_str(), at_homes_proxy), result;
@@ -247,6 +260,7 @@ HRESULT Connection::executeRequest(ob_request* request) {
         call->isReplyReady = 1;
     } else {
         stream->invoke(stream);
+        learnFrom(stream->status);
         if (!stream->isOk()) result = E_FAIL;
         call->isReplyReady = stream->isOk() && call->isTwoWay;
     }
