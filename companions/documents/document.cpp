@@ -142,6 +142,7 @@ void Document::ended() {
     running_.reset();
     script_ = {};
     memory_ = {};
+    if (inPlace_) ReleaseCapture();   // closes a menu that is open: nobody would carry out its commands
     isEnding_ = true;   // the window asks for a new picture, which needs no new office
     InPlaceDeactivate();
     if (const Counted<IAdviseSink> sink = objectSink_) sink->OnClose();

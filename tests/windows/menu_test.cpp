@@ -207,6 +207,21 @@ TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
     EXPECT_EQ(track(TPM_RETURNCMD), 0);
 }
 
+// What began with the menu may go on for long: a box that asks something, which disables the window.
+TEST_F(MenusOfWindows, CloseAtOnceWhenTheirWindowIsDisabled) {
+    static HWND owner, over, after;
+    owner = window_;
+    SetTimer(0, 0, 1, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+        KillTimer(0, timer);
+        over = WindowFromPoint({305, 305});
+        EnableWindow(owner, 0);
+        after = WindowFromPoint({305, 305});
+    });
+    EXPECT_EQ(TrackPopupMenu(file_, TPM_RETURNCMD, 300, 300, window_, nullptr), 0);
+    EXPECT_NE(over, 0u);
+    EXPECT_NE(after, over);
+}
+
 TEST_F(MenusOfWindows, ShowWhatTheirWindowMadeOfThemJustBefore) {
     whenOpening = [&](HWND) { DeleteMenu(file_, 0, MF_BYPOSITION | MF_POPUP); };
     typeText("o");   // "Open" is gone

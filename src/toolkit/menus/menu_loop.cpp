@@ -62,8 +62,10 @@ uint32_t MenuLoop::run(HMENU menu, bool isBar, Begin begin) {
     GetCursorPos(&pointer_);
     active_ = GetActiveWindow();
     SetCapture(window_);
-    presenting::Presenter* const display = presenting::presenter();
-    if (display) display->grab(true);
+    if (presenting::Presenter* const display = presenting::presenter()) {
+        display->grab(true);
+        hasGrab_ = true;
+    }
     timer_ = SetTimer(0, 0, tick, nullptr);
     tell(WM_ENTERMENULOOP, !isBar, 0);
     SetCursor(systemCursor(IDC_ARROW));
@@ -82,7 +84,7 @@ uint32_t MenuLoop::run(HMENU menu, bool isBar, Begin begin) {
     });
 
     KillTimer(0, timer_);
-    if (display) display->grab(false);
+    hide();
     if (!levels_.empty()) closeAfter(0);
     if (!levels_.empty() && levels_.front().popup) DestroyWindow(levels_.front().popup);
     const bool hadBar = hasBar();
@@ -93,6 +95,12 @@ uint32_t MenuLoop::run(HMENU menu, bool isBar, Begin begin) {
     tell(WM_MENUSELECT, halves(0, 0xFFFF), 0);
     tell(WM_EXITMENULOOP, !isBar, 0);
     return command_;
+}
+
+void MenuLoop::hide() {
+    if (std::exchange(hasGrab_, false)) presenting::presenter()->grab(false);
+    for (const Level& level : levels_)
+        if (level.popup) ShowWindow(level.popup, SW_HIDE);
 }
 
 bool MenuLoop::isOver() const {

@@ -20,6 +20,7 @@ public:
     uint32_t trackBar(HMENU bar, POINT pressedAt);
     uint32_t trackBar(HMENU bar, uint32_t letter);
 
+    void hide();   // when the mouse is taken away: the loop may still wait for a dialog that has come between
     void paint(HWND popup) const;
     Showing showingInBar(HWND window) const;
 
@@ -79,6 +80,7 @@ private:
     HWND window_, active_ = 0;
     uint32_t flags_;
     std::vector<Level> levels_;
+    bool hasGrab_ = false;   // of the display's mouse
     bool isSystemMenu_ = false, letters_ = false, done_ = false;
     uint32_t command_ = 0;
     POINT pointer_;            // where it was last

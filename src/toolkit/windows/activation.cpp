@@ -259,6 +259,7 @@ int32_t EnableWindow(HWND window, int32_t enabled) {
     const bool wasDisabled = style & WS_DISABLED;
     if (!IsWindow(window) || wasDisabled == !enabled) return wasDisabled;
     if (!enabled) SendMessageA(window, WM_CANCELMODE, 0, 0);
+    if (!enabled && thread_state.capture && isInside(thread_state.capture, window)) ReleaseCapture();
     bool isShownTop = false;
     {
         Locked guard(tables_lock);

@@ -4,6 +4,7 @@
 
 #include "platform/thread.h"
 #include "toolkit/input.h"
+#include "toolkit/menus/menu_loop.h"
 #include "toolkit/message.h"
 #include "toolkit/windows/input.h"
 #include "toolkit/windows/showing.h"
@@ -44,7 +45,10 @@ HWND SetCapture(HWND window) {
     const HWND before = thread_state.capture;
     if (window && GetWindowThreadId(window) != GetCurrentThreadId()) return 0;
     thread_state.capture = window;
-    if (before && before != window) SendMessageA(before, WM_CAPTURECHANGED, 0, window);
+    if (before && before != window) {
+        if (platform::menus::MenuLoop* const menu = platform::menus::running()) menu->hide();
+        SendMessageA(before, WM_CAPTURECHANGED, 0, window);
+    }
     return before;
 }
 
