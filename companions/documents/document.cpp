@@ -143,7 +143,7 @@ void Document::ended() {
     script_ = {};
     memory_ = {};
     if (inPlace_) ReleaseCapture();   // closes a menu that is open: nobody would carry out its commands
-    isEnding_ = true;   // the window asks for a new picture, which needs no new office
+    isEnding_ = true;                 // the window asks for a new picture, which needs no new office
     InPlaceDeactivate();
     if (const Counted<IAdviseSink> sink = objectSink_) sink->OnClose();
     isEnding_ = false;
@@ -333,7 +333,10 @@ void Document::lookAtOwnWindow() {
     }
     if (isOpen || !ownWindow_) return;
     ownWindow_.reset();
-    if (site_) Counted(site_)->OnShowWindow(0);
+    if (site_)
+        Counted(site_)->OnShowWindow(0);
+    else if (const Counted<IAdviseSink> sink = objectSink_)
+        sink->OnClose();   // a link's file is with others again
 }
 
 HRESULT Document::GetWindow(HWND* out) {

@@ -1,5 +1,8 @@
 // Embedded and linked documents, whose program comes and goes.
 
+#include <chrono>
+#include <thread>
+
 #include "platform/global.h"
 #include "sample_object.h"
 #include "toolkit/menu.h"
@@ -145,6 +148,21 @@ TEST_F(Notes, ComeFromFilesEmbeddedOrLinked) {
     EXPECT_EQ(link->Update(), S_OK);
     EXPECT_EQ(colorOf(stored.get()), static_cast<COLORREF>(blue));
     EXPECT_EQ(Note::count, 0);
+
+    // While it is shown, its file is looked at.
+    Counted<Site> site;
+    *site.out() = new Site;
+    testing_platform::setTicks(0);
+    query<IViewObject>(stored.get())->SetAdvise(DVASPECT_CONTENT, 0, site.get());
+    file("a.note", "255\n65280\n");
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));   // a file's time is coarse
+    for (int32_t seconds = 0; seconds < 3; ++seconds) {
+        testing_platform::advanceClock(1000);
+        testing_platform::serveMessages();
+    }
+    testing_platform::releaseClock();
+    EXPECT_EQ(site->views, 1);
+    EXPECT_EQ(colorOf(stored.get()), static_cast<COLORREF>(green));
     EXPECT_EQ(stored->DoVerb(OLEIVERB_PRIMARY, nullptr, nullptr, -1, 0, nullptr), S_OK);
     EXPECT_EQ(Note::newest->lastVerb, OLEIVERB_OPEN);   // never within the window
 

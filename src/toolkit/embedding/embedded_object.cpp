@@ -63,6 +63,8 @@ HRESULT Sinks::remove(uint32_t connection) {
 EmbeddedObject::EmbeddedObject(const GUID& classId) : classId_(classId) {}
 
 EmbeddedObject::~EmbeddedObject() {
+    viewSink_ = {};
+    watchSource();
     endProgram(OLECLOSE_NOSAVE);
 }
 

@@ -44,6 +44,8 @@ struct LinkSource {
     GUID classId = IID_NULL;   // of the file when it was last read
     uint32_t updateOption = OLEUPDATE_ALWAYS;
     uint64_t modified = 0;   // the file's time then
+    uint64_t seen = 0;       // its time when it was last looked at, while it is shown
+    int32_t timesSeen = 0;   // in a row with that time
 };
 
 class ProgramSink;
@@ -130,6 +132,8 @@ private:
     HRESULT openSource(Program& made);    // of the link's file
     HRESULT connect(Program made);
     void noteFileTime();   // the picture is that of the link's file as it is now
+    void watchSource();    // as long as the link is shown
+    void lookAtSource();
     void endProgram(uint32_t close);
     // Calls the program's object by one of its interfaces. `otherwise` when it has none or doesn't run.
     template <class Interface, class Call>
@@ -157,6 +161,7 @@ private:
     Sinks objectSinks_, dataSinks_;
     Counted<IAdviseSink> viewSink_;
     uint32_t viewAspect_ = DVASPECT_CONTENT;
+    uint32_t watch_ = 0;   // a timer
 };
 
 template <class Interface, class Call>

@@ -1,10 +1,13 @@
 // Linked objects: the program's object comes from the file, and the storage has only the file's name and the last picture.
 
 #include <algorithm>
+#include <unordered_map>
+#include <utility>
 
 #include "platform/file.h"
 #include "toolkit/embedding/embedded_object.h"
 #include "toolkit/embedding/texts.h"
+#include "toolkit/message.h"
 
 namespace platform::embedding {
 
@@ -32,6 +35,9 @@ uint64_t stampOf(const std::u16string& file) {   // 0 for a file that can't be r
         return stamp;
     });
 }
+
+constexpr uint32_t look_interval = 1000;                               // milliseconds
+thread_local std::unordered_map<uint32_t, EmbeddedObject*> watching;   // by their timers
 
 }   // namespace
 
@@ -73,6 +79,32 @@ void EmbeddedObject::noteFileTime() {
     if (!link_) return;
     link_->modified = stampOf(link_->file);
     isChanged_ = true;
+}
+
+// Any program may change the file, and only one that was started from here tells.
+void EmbeddedObject::watchSource() {
+    const bool isWatched = link_ && viewSink_;
+    if (isWatched == (watch_ != 0)) return;
+    if (!isWatched) {
+        watching.erase(watch_);
+        KillTimer(0, std::exchange(watch_, 0));
+        return;
+    }
+    watch_ = SetTimer(0, 0, look_interval, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+        const auto found = watching.find(timer);
+        if (found == watching.end()) return;
+        const Counted<IOleObject> held(found->second);
+        found->second->lookAtSource();
+    });
+    if (watch_) watching[watch_] = this;
+}
+
+void EmbeddedObject::lookAtSource() {
+    if (program_ || isStarting_ || link_->updateOption != OLEUPDATE_ALWAYS) return;
+    const uint64_t stamp = stampOf(link_->file);
+    if (!stamp || stamp == link_->modified) return;
+    if (std::exchange(link_->seen, stamp) != stamp) link_->timesSeen = 0;
+    if (++link_->timesSeen == 2) Update();   // once, and not while it is being written
 }
 
 HRESULT EmbeddedObject::IsUpToDate() {
