@@ -19,16 +19,20 @@ class Call {
 public:
     template <class... Arguments>
     Call(CorvInstance* instance, const std::string& operation, int32_t code, Arguments... arguments)
-        : stream_(std::make_unique<MemoryStream>(
-              [instance, code](CorvStream& request, const char* name) {
-                  const CorvOperation called = {nullptr, name};
-                  instance->dispatch(instance, &request, &called, code);
-              },
-              operation)) {
+        : stream_(open(instance, operation, code)) {
         (write(arguments), ...);
         stream_->invoke(stream_.get());
         status = stream_->status;
         stream_->status = corv_ok;   // an exception has members
+    }
+
+    static std::unique_ptr<MemoryStream> open(CorvInstance* instance, const std::string& operation, int32_t code) {
+        return std::make_unique<MemoryStream>(
+            [instance, code](CorvStream& request, const char* name) {
+                const CorvOperation called = {nullptr, name};
+                instance->dispatch(instance, &request, &called, code);
+            },
+            operation);
     }
 
     int32_t number() {
@@ -54,6 +58,7 @@ public:
 
 private:
     void write(int value) { stream_->writeLong(value); }
+    void write(CorvObjectRef* value) { stream_->writeObjectRef(value); }
     void write(bool value) { stream_->writeBoolean(value); }
     void write(const char* value) { stream_->writeString(value); }
 
@@ -82,6 +87,9 @@ public:
         stream.readable = message;
         instance_->dispatch(instance_, &stream, &operation, code);
         return stream.status;
+    }
+    std::unique_ptr<MemoryStream> open(const char* operation) {
+        return Call::open(instance_, operation, component_call);
     }
     bool canReuse() { return Call(instance_, "$canreuse", component_can_reuse).flags(1) == "1"; }
 

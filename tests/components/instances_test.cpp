@@ -209,6 +209,40 @@ TEST_F(NestedCalls, ComeInWhileTheirCallerWaits) {
     EXPECT_EQ(cart.call("Count").status, corv_object_not_exist);
 }
 
+// One component gets a reference to another one, and calls that on the same thread.
+TEST_F(Instances, CallOthersThatTheyHear) {
+    static Component* other;
+    static int deleted;
+    static std::vector<std::unique_ptr<MemoryStream>> calls;
+    CorvDefinition* definition =
+        define({{"cart.sru",
+                 "global type cart from NonVisualObject\npublic:\n   cart Known\nend type\n"
+                 "public function long Share (long persons)\n   return 100 / persons\nend function\n"
+                 "public function long Ask (cart other, long persons)\n   Known = other\n   return "
+                 "other.Share(persons)\nend function\n"}});
+    CorvClientBinding& library = corvane::library();
+    library.delete_CorvObjectRef = [](CorvObjectRef*) { ++deleted; };
+    library.new_CorvStream = [](int32_t* status, CorvObjectRef*, int32_t, const char* operation) -> CorvStream* {
+        *status = 0;
+        return calls.emplace_back(other->open(operation)).get();
+    };
+    Component answering(definition);
+    other = &answering;
+    {
+        Component asking(definition);
+        auto* reference = reinterpret_cast<CorvObjectRef*>(64);
+        EXPECT_EQ(asking.call("Ask", reference, 4).number(), 25);
+        EXPECT_EQ(asking.call("Ask", reference, 5).number(), 20);
+        Call call = asking.call("Ask", reference, 0);
+        EXPECT_EQ(call.status, corv_user_exception);
+        call.text();
+        EXPECT_TRUE(call.text().starts_with("Divide by zero at line 6 in function share"));
+        EXPECT_EQ(deleted, 2);
+    }
+    EXPECT_EQ(deleted, 3);
+    EXPECT_EQ(answering.call("Share", 2).number(), 50);
+}
+
 using FatalErrors = NestedCalls;
 
 TEST_F(FatalErrors, EndTheProcessWhenTheAdministratorWantsThat) {

@@ -1,14 +1,13 @@
 #include "appserver/component/component_connection.h"
 
 #include <new>
-#include <unordered_set>
 
 #include "appserver/connection/connection.h"
 #include "appserver/marshaller/marshaller.h"
 #include "platform/counted.h"
 #include "sessions/interface_ids.h"
+#include "sessions/proxy_list.h"
 #include "sessions/remote_instance.h"
-#include "sessions/session_calls.h"
 
 namespace {
 
@@ -22,7 +21,7 @@ public:
         const Counted settings(makeConnectObject(session, nullptr));
         if (settings) client_ = Counted(makeCorvConnection(session, settings.get(), nullptr, nullptr));
     }
-    bool isComplete() const { return static_cast<bool>(factory_); }
+    bool isComplete() const { return factory_ && client_; }
 
     HRESULT QueryInterface(const GUID& id, void** out) override {
         *out = nullptr;
@@ -40,38 +39,27 @@ public:
         *out = nullptr;
         return E_NOTIMPL;
     }
-    HRESULT postRequest(ob_request* request) override;
+    HRESULT postRequest(ob_request* request) override { return client_->executeRequest(request); }
     HRESULT endCall() override { return E_NOTIMPL; }
 
-    HRESULT addRemote(ob_remote_instance* proxy) override {
-        return withinMemory([&] {
-            proxies_.insert(proxy);
-            return S_OK;
-        });
-    }
-    HRESULT removeRemote(ob_remote_instance* proxy) override {
-        proxies_.erase(proxy);
-        return S_OK;
-    }
+    HRESULT addRemote(ob_remote_instance* proxy) override { return proxies_.add(proxy); }
+    HRESULT removeRemote(ob_remote_instance* proxy) override { return proxies_.remove(proxy), S_OK; }
     HRESULT destroyRemotes() override { return S_OK; }
     HRESULT releaseRemotes() override {
         const Counted<CorvSessionLink> kept(this);
-        while (!proxies_.empty()) {
-            ob_remote_instance* proxy = *proxies_.begin();
-            proxies_.erase(proxies_.begin());
+        while (ob_remote_instance* proxy = proxies_.takeLast())
             proxy->destroy(1, 1);   // its server hears that nobody has it any more
-        }
         return S_OK;
     }
     void* getOther() override { return nullptr; }
 
     HRESULT getConnection(CorvConnection** out) override {
         *out = client_.get();
-        return *out ? S_OK : E_FAIL;
+        return S_OK;
     }
     HRESULT getTraceOptions(TraceOptions** out) override {
-        *out = client_ ? client_->getTrace() : nullptr;
-        return *out ? S_OK : E_FAIL;
+        *out = client_->getTrace();
+        return S_OK;
     }
     HRESULT getPackageName(const char** out) override {
         *out = packageName_;
@@ -83,21 +71,8 @@ private:
     const char* packageName_;
     Counted<ob_remote_call_factory> factory_;
     Counted<CorvConnection> client_;
-    std::unordered_set<ob_remote_instance*> proxies_;   // each leaves when it ends
+    ProxyList proxies_;
 };
-
-// Sent by the thread that waits for the reply.
-HRESULT ComponentConnection::postRequest(ob_request* request) {
-    const auto sink = platform::query<CorvReplySink>(request);
-    Counted<CorvMarshaller> call;
-    if (!sink || sink->GetMarshaller(call.out()) < 0) return S_OK;
-    CorvStream* stream = nullptr;
-    if (sink->GetStream(&stream) >= 0) {
-        stream->invoke(stream);
-        call->isReplyReady = stream->isOk();
-    }
-    return call->isTwoWay ? session_calls::reply(session_.get(), request->getSequenceNumber()) : S_OK;
-}
 
 }   // namespace
 

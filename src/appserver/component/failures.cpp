@@ -63,9 +63,13 @@ std::string printable(const char* text) {
 }   // namespace
 
 void KZCorvLog(const char* format, ...) {
-    const HMODULE server = GetModuleHandleA("libcvdispatch.dll");
-    const auto log = server ? reinterpret_cast<decltype(&CorvLog)>(GetProcAddress(server, "CorvLog")) : nullptr;
-    if (!log) return;
+    static std::atomic<decltype(&CorvLog)> found = nullptr;   // a server's module stays
+    decltype(&CorvLog) log = found;
+    if (!log) {
+        const HMODULE server = GetModuleHandleA("libcvdispatch.dll");
+        found = log = server ? reinterpret_cast<decltype(&CorvLog)>(GetProcAddress(server, "CorvLog")) : nullptr;
+        if (!log) return;
+    }
     char text[longest_line];
     va_list arguments;
     va_start(arguments, format);
