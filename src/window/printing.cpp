@@ -9,6 +9,7 @@
 #include "toolkit/screen.h"
 #include "window/active_objects.h"
 #include "window/called_control.h"
+#include "window/embedding/ole_controls.h"
 #include "window/presentations/presentations.h"
 
 using namespace sysfunc;
@@ -67,6 +68,8 @@ int32_t printShown(obThis* session, int32_t job, HWND window, PRP_RECT box) {
     if (!image) return -1;
     const int32_t mode = SetMapMode(context, MM_TEXT);
     const int32_t printed = osImagePrint(image, context, corners[0].x, corners[0].y);
+    if (printed && window)
+        FN_OlePrint(window, window, context, {corners[0].x, corners[0].y, corners[1].x, corners[1].y});
     SetMapMode(context, mode);
     osImageDestroy(image);
     return printed ? 0 : -1;

@@ -95,6 +95,13 @@ TEST(StretchBlt, EnlargesShrinksAndTurnsOver) {
     EXPECT_EQ(to.text().substr(0, 3), "rb.");
 }
 
+TEST(StretchBlt, AveragesWhatIsNarrowerAndHigher) {
+    Canvas from(4, 4, red), to(2, 5, blue);
+    SetStretchBltMode(to.context, HALFTONE);
+    StretchBlt(to.context, 0, 0, 2, 5, from.context, 0, 0, 4, 4, SRCCOPY);
+    EXPECT_EQ(to.text(), "rr\nrr\nrr\nrr\nrr\n");
+}
+
 TEST(StretchBlt, KeepsThinBlackLinesOfTwoColors) {
     Canvas from(8, 1, 1, 0xFFFFFF), to(4, 1, 1, 0xFFFFFF);
     SetPixel(from.context, 3, 0, 0);

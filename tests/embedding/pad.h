@@ -58,7 +58,7 @@ public:
     std::string text;
     std::vector<uint32_t> commands;   // from its menu
     bool refuses = false;             // to leave
-    bool isUiActive = false;
+    bool isUiActive = false, isPrinted = false;
     HWND window = 0;
 
     EditedObject() { newest = this, ++count; }
@@ -123,6 +123,7 @@ public:
         const HBRUSH brush = CreateSolidBrush(text.empty() ? 0x0000FF : 0x00FF00);
         FillRect(context, bounds, brush);
         DeleteObject(brush);
+        isPrinted |= GetDeviceCaps(context, TECHNOLOGY) == DT_RASPRINTER;
         return S_OK;
     }
 

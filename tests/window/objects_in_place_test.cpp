@@ -163,6 +163,22 @@ TEST_F(ObjectsInPlace, ScriptsKeepDocuments) {
     });
 }
 
+// The page gets the document itself, not what the screen has of it.
+TEST_F(ObjectsInPlace, DocumentsArePrintedWithTheirWindow) {
+    setenv("HOME", folder().c_str(), 1);
+    const std::string print =
+        "public function string Print ()\n long job\n job = PrintOpen(\"pad\")\n integer done = this.Print(job, 500, "
+        "500)\n"
+        " return string(done + PrintClose(job))\nend function\n";
+    Application application({{"test.sra", application_source}, {"bar.srm", bar}, {"main.srw", window + print}});
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Insert"), "0");
+        EXPECT_EQ(application.call("main", "Print"), "2");
+        EXPECT_TRUE(Pad::newest->isPrinted);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 // In a frame the sheet's document has the frame's menu bar, as long as the sheet is active. When its program dies, all is as before.
 TEST_F(ObjectsInPlace, SheetsShareTheFramesMenu) {
     const std::string types =

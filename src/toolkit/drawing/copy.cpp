@@ -45,6 +45,7 @@ struct Axis {
         return start + (length <= count ? (2 * i + 1) * length / (2 * count) : i * length / count);
     }
     int64_t end(int64_t i) const {   // of those that shrink to one
+        if (!shrinks()) return begin(i) + 1;
         if (turned) i = count - 1 - i;
         return start + std::max((i + 1) * length / count, i * length / count + 1);
     }

@@ -5,7 +5,7 @@
 // window. One object at a time is in place in a session, and it leaves when the person goes elsewhere.
 //
 // Sources: control_site.cpp (the site), creation.cpp (making and filling controls), activation.cpp (in and out of place), keys.cpp,
-// menu_groups.cpp, document_functions.cpp (what scripts call of documents), presentations.cpp (objects within rows).
+// menu_groups.cpp, printing.cpp, document_functions.cpp (what scripts call of documents), presentations.cpp (objects within rows).
 
 #pragma once
 
@@ -39,6 +39,9 @@ bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word,
 void FN_OleControlUsed(HWND control, uint32_t message);
 // Before a window closes: documents that fill it leave. False when an object refuses; it is asked again, and then closes the window.
 bool FN_OleWindowMayClose(obThis* session, HWND window);
+
+// Draws the documents in a window, which is `printed` or lies in it, onto the page's picture of that one, in pixels of the page.
+void FN_OlePrint(HWND window, HWND printed, HDC page, const RECT& paper);
 
 HWND FN_OleDocWindow(HWND window);     // the sheet, or the window that lies in no other
 HWND FN_OleFrameWindow(HWND window);   // the latter
