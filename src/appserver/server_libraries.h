@@ -20,7 +20,22 @@ KZ_API void CorvContinueWork();
 KZ_API void CorvDisallowCommit();
 KZ_API int32_t CorvInTransaction();
 KZ_API int32_t CorvIsRollbackOnly();
-KZ_API HRESULT GetObjectContext(IUnknown** out);   // counted; with the operations of a component server's context
+
+// The context in which a component server runs its components. Other servers have the same.
+class ObjectContext : public IUnknown {
+public:
+    virtual HRESULT SetComplete() = 0;
+    virtual HRESULT SetAbort() = 0;
+    virtual HRESULT EnableCommit() = 0;
+    virtual HRESULT DisableCommit() = 0;
+    virtual int32_t IsInTransaction() = 0;
+    virtual int32_t IsSecurityEnabled() = 0;
+    virtual HRESULT IsCallerInRole(const char16_t* role, int32_t* out) = 0;
+
+protected:
+    ~ObjectContext() = default;
+};
+KZ_API HRESULT GetObjectContext(IUnknown** out);   // an ObjectContext; counted
 
 // Of the client whose call runs: 1000, or another number for a failure. The password is a word that is valid once, within the server.
 inline constexpr int32_t corv_user_given = 1000;

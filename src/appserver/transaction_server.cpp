@@ -5,6 +5,7 @@
 
 #include <atomic>
 
+#include "appserver/server_libraries.h"
 #include "foundation/process/attach.h"
 #include "objmgr/upper_layers.h"
 #include "platform/com.h"
@@ -21,21 +22,6 @@ Function* functionOf(const char* module, const char* name) {
     const HMODULE loaded = GetModuleHandleA(module);
     return loaded ? reinterpret_cast<Function*>(GetProcAddress(loaded, name)) : nullptr;
 }
-
-// The context in which a component server runs its components.
-class ObjectContext : public IUnknown {
-public:
-    virtual HRESULT SetComplete() = 0;
-    virtual HRESULT SetAbort() = 0;
-    virtual HRESULT EnableCommit() = 0;
-    virtual HRESULT DisableCommit() = 0;
-    virtual int32_t IsInTransaction() = 0;
-    virtual int32_t IsSecurityEnabled() = 0;
-    virtual HRESULT IsCallerInRole(const char16_t* role, int32_t* out) = 0;
-
-protected:
-    ~ObjectContext() = default;
-};
 
 using GetContext = HRESULT(IUnknown** context);
 

@@ -17,6 +17,7 @@ public:
     TransactionWork(const TransactionWork&) = delete;
     TransactionWork& operator=(const TransactionWork&) = delete;
 
+    int32_t status() const { return status_; }   // not 0: there can be no such work, and the component isn't called
     // Before the reply leaves: ends what it began. The status for the client, which is another one when the commit failed.
     int32_t end(int32_t status);
     // The component said that its work is complete or to be rolled back. It is deactivated then.
@@ -33,6 +34,7 @@ public:
 
 private:
     TransactionWork* outer_;
+    int32_t status_ = 0;
     bool isDone_ = false, mayCommit_ = true, hasBegun_ = false;
 };
 

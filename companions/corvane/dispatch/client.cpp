@@ -1,0 +1,105 @@
+#include "client.h"
+
+#include <vector>
+
+#include "appserver/client_library/client_library.h"
+#include "common/log.h"
+
+namespace server {
+
+namespace {
+std::mutex guard;   // of the list
+std::vector<std::weak_ptr<Client>> clients;
+}   // namespace
+
+std::shared_ptr<Client> Client::make(std::shared_ptr<const User> user) {
+    std::shared_ptr<Client> made(new Client(std::move(user)));
+    std::lock_guard lock(guard);
+    std::erase_if(clients, [](const auto& each) { return each.expired(); });
+    clients.push_back(made);
+    return made;
+}
+
+void Client::endIdle(std::chrono::seconds after) {
+    std::vector<std::shared_ptr<Client>> idle;
+    {
+        std::lock_guard lock(guard);
+        for (const std::weak_ptr<Client>& each : clients)
+            if (auto client = each.lock(); client && client->isIdle(Clock::now() - after)) idle.push_back(client);
+    }
+    for (const std::shared_ptr<Client>& client : idle) client->end();
+}
+
+void Client::end() {
+    std::vector<ClientObject*> ending;
+    {
+        // Whoever sets the mark ends the object, and until then nobody else can.
+        std::lock_guard lock(guard_);
+        for (ClientObject* object : objects_)
+            if (!object->isEnding_.exchange(true)) ending.push_back(object);
+    }
+    for (ClientObject* object : ending) object->end();
+}
+
+ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> client)
+    : CorvServant{}, client_(std::move(client)) {
+    repositoryId = repositoryIdOf;
+    call = [](CorvServant* servant, CorvStream* stream, const char* operation) {
+        ClientObject* object = of(servant);
+        Client& client = *object->client_;
+        ++client.runningCalls_;
+        try {
+            object->serve(stream, operation);
+        } catch (const std::exception&) {
+            stream->status = corv_no_memory;
+        }
+        client.lastCall_ = Clock::now();
+        --client.runningCalls_;
+    };
+    isA = [](CorvServant* servant, const char* id) -> int32_t { return of(servant)->isOf(id); };
+    clientIsDone = [](CorvServant* servant) {
+        if (!of(servant)->isEnding_.exchange(true)) of(servant)->end();
+    };
+    removed = [](CorvServant* servant) {
+        ClientObject* object = of(servant);
+        {
+            std::lock_guard lock(object->client_->guard_);
+            object->client_->objects_.erase(object);
+        }
+        delete object;
+    };
+}
+
+void ClientObject::end() {
+    close();
+    CorvServer_removeObject(this);
+}
+
+void ClientObject::give(std::unique_ptr<ClientObject> object, CorvStream* stream) {
+    Client& client = *object->client_;
+    {
+        std::lock_guard lock(client.guard_);
+        client.objects_.insert(object.get());
+    }
+    int32_t status;
+    CorvObjectRef* reference = CorvServer_addObject(&status, object.get(), nullptr);
+    if (!reference) {
+        std::lock_guard lock(client.guard_);
+        client.objects_.erase(object.get());
+        stream->status = status;
+        return;
+    }
+    object.release();   // now it is the broker's
+    stream->writeObjectRef(reference);
+    delete_CorvObjectRef(reference);
+}
+
+std::string readText(CorvStream* stream) {
+    char* text = nullptr;
+    if (!stream->readString(&text)) return {};
+    const std::string copy = text;
+    CorvMemory__free(text, 1);
+    return copy;
+}
+
+}   // namespace server
