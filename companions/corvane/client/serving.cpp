@@ -136,6 +136,14 @@ public:
 private:
     static void ignore(omniCallDescriptor*, omniServant*) {}
 
+    // The broker says "giop:tcp:10.0.0.7:40112", and nothing for a call within the process.
+    static const char* plainAddress(const char* address) {
+        if (!address) return "";
+        const char* found = std::strstr(address, "tcp:");
+        if (!found) found = std::strstr(address, "ssl:");
+        return found ? found + 4 : address;
+    }
+
     bool dispatch(omniCallHandle& handle) {
         const char* operation = handle.operation_name();
         for (const char* ofBroker : {"_is_a", "_non_existent", "_interface", "_component", "_repository_id"})
@@ -150,7 +158,7 @@ private:
         }
         RunningCall running;
         const Use use(*this);
-        const char* before = std::exchange(clientAddress, handle.peeraddress() ? handle.peeraddress() : "");
+        const char* before = std::exchange(clientAddress, plainAddress(handle.peeraddress()));
         struct Restore {
             const char* before;
             ~Restore() { clientAddress = before; }

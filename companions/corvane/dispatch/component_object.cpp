@@ -52,7 +52,9 @@ void ComponentObject::serve(CorvStream* stream, std::string_view operation) {
         instance_->dispatch(instance_, stream, &wanted, component_call);
         status = stream->status;
     }
-    isDone_ |= work.isDone();
+    // An error votes for a rollback, too. Without a transaction there is none, and the component keeps what it knows.
+    isDone_ |= work.isDone() && (status == corv_ok || work.isInTransaction());
+    if (status > corv_user_exception && instance_ && turn_.isOutermost() && hasEnded()) isClosed_ = isDone_ = true;
     const bool hasFinished = isDone_ && turn_.isOutermost();
     if (hasFinished && std::exchange(isActive_, false)) control(instance_, component_deactivate);
     stream->status = work.end(status);
@@ -67,6 +69,10 @@ int32_t ComponentObject::prepare() {
     status = control(instance_, component_activate);
     isActive_ = status == corv_ok;
     return status;
+}
+
+bool ComponentObject::hasEnded() const {
+    return control(instance_, component_initialise) != corv_ok;
 }
 
 void ComponentObject::finish() {

@@ -21,9 +21,10 @@ private:
     void serve(CorvStream* stream, std::string_view operation) override;
     void close() override;
 
-    int32_t prepare();   // a status: an instance is there and active
-    void finish();       // the instance may serve others
-    void leave();        // the same, when the client is done
+    int32_t prepare();       // a status: an instance is there and active
+    bool hasEnded() const;   // a script has ended the instance, and the object with it
+    void finish();           // the instance may serve others
+    void leave();            // the same, when the client is done
 
     const std::string id_;
     const std::shared_ptr<Definition> definition_;

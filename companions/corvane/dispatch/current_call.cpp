@@ -16,8 +16,8 @@ namespace {
 thread_local CurrentCall* current = nullptr;
 
 std::string textOf(const char16_t* wide) {
-    std::string text(3 * wideLength(wide) + 1, 0);
-    text.resize(narrowText(text.data(), wide, static_cast<uint32_t>(text.size())));
+    std::string text(3 * platform::wideLength(wide) + 1, 0);
+    text.resize(platform::narrowText(text.data(), wide, static_cast<uint32_t>(text.size())));
     return text.c_str();
 }
 

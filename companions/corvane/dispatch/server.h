@@ -11,6 +11,8 @@
 
 #pragma once
 
+#include <cstdint>
+
 #include "velmorandine/export.h"
 
 enum ServerEnd : int32_t { ended_as_asked = 0, ended_by_fault = 1, ended_to_restart = 2 };
