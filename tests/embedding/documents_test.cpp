@@ -16,11 +16,13 @@
 #include "platform/components.h"
 #include "platform/compound.h"
 #include "platform/counted.h"
+#include "platform/global.h"
 #include "platform/module.h"
 #include "platform/testing.h"
 #include "toolkit/embedding.h"
 #include "toolkit/input.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "toolkit/window_messages.h"
 #include "velmorandine/automation_objects.h"
@@ -226,6 +228,28 @@ TEST_F(Documents, SheetIsMadeShownEditedSavedAndReadBack) {
     cell(again.get(), 3, 2).set("Value", 5.5);
     EXPECT_EQ(query<IPersistStorage>(again.get())->IsDirty(), S_OK);
     EXPECT_TRUE(waitUntil([&] { return pictureOf(again.get()) != before; }));
+}
+
+TEST_F(Documents, SheetsTakeCellsOfOtherPrograms) {
+    const Counted<IStorage> stored = storage();
+    Counted<IOleObject> object;
+    ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
+    ASSERT_EQ(edit(object.get()), S_OK);
+    constexpr char cells[] = "Salt & <b>\t1.5\r\nGr\u00FC\u00DFe\t2\r\n";
+    ASSERT_TRUE(OpenClipboard(0));
+    EmptyClipboard();
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, sizeof cells);
+    std::ranges::copy(cells, static_cast<char*>(GlobalLock(block)));
+    GlobalUnlock(block);
+    SetClipboardData(CF_TEXT, block);
+    CloseClipboard();
+    constexpr uint32_t paste = 105;   // in its menu
+    HWND window = 0;
+    ASSERT_EQ(query<IOleInPlaceActiveObject>(object.get())->GetWindow(&window), S_OK);
+    SendMessageA(window, WM_COMMAND, paste, 0);
+    EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "Salt & <b>");
+    EXPECT_EQ(cell(object.get(), 1, 2).get("Value").as<double>(), 1.5);
+    EXPECT_EQ(cell(object.get(), 2, 1).get("Value").as<std::string>(), "Gr\u00FC\u00DFe");
 }
 
 TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {

@@ -106,6 +106,13 @@ TEST_F(ObjectsInPlace, ADocumentIsEditedWithItsMenu) {
         },
         [&] {
             EXPECT_EQ(Pad::newest->text, "a1<F2>");
+            const HWND other =
+                CreateWindowExA(0, "static", "", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, 0, 0, nullptr, nullptr);
+            SetActiveWindow(other);
+            EXPECT_NE(GetFocus(), Pad::newest->window);
+            SetActiveWindow(main());   // the person goes on typing
+            EXPECT_EQ(GetFocus(), Pad::newest->window);
+            DestroyWindow(other);
             clickOn(application.window("after"));
         },
         [&] {

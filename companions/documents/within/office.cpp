@@ -50,6 +50,23 @@ bool readArea(const char* text, Area* out) {
     return std::sscanf(text, "%d, %d, %d, %d", &out->left, &out->top, &out->width, &out->height) == 4;
 }
 
+// Lines of cells, with tabs between these, as a table in the letters that cells have.
+std::string tableOf(const std::string& text) {
+    const std::string begin = "<td><font face=\"Liberation Sans\" size=2>";
+    std::string table = "<meta charset=utf-8><table><tr>" + begin;
+    for (size_t i = 0; i < text.size(); ++i) switch (text[i]) {
+        case '&': table += "&amp;"; break;
+        case '<': table += "&lt;"; break;
+        case '\t': table += "</font></td>" + begin; break;
+        case '\r': break;
+        case '\n':
+            if (i + 1 < text.size()) table += "</font></td></tr><tr>" + begin;
+            break;
+        default: table += text[i];
+        }
+    return table + "</font></td></tr></table>";
+}
+
 class Document {
 public:
     explicit Document(lok::Office* office) : office_(office) {}
@@ -68,6 +85,7 @@ private:
     void save(uint32_t number);
     void convert(const Message& message);
     void picture(const Head& head);
+    void paste(const std::string& text);
     void setView(const Head& head);
     void paint(const Pixels& pixels, const Area& part);
     void answer(uint32_t number, bool isDone, const std::string& text = {}) {
@@ -141,6 +159,13 @@ void Document::picture(const Head& head) {
     close(memory);
 }
 
+// Several lines of mere text make a sheet ask how to read them, where nobody sees it.
+void Document::paste(const std::string& text) {
+    const bool isTable = isSheet_ && text.find('\n') != text.npos;
+    const std::string data = isTable ? tableOf(text) : text;
+    document_->paste(isTable ? "text/html" : "text/plain;charset=utf-8", data.data(), data.size());
+}
+
 void Document::setView(const Head& head) {
     const auto& [width, height, left, top, wide, high] = head.values;
     if (!document_ || wide <= 0 || high <= 0) return;
@@ -194,7 +219,7 @@ void Document::carryOut(Message& message) {
     case Kind::mouse:
         return document_->postMouseEvent(values[0], values[1], values[2], values[3], values[4], values[5]);
     case Kind::command: return document_->postUnoCommand(message.text.c_str());
-    case Kind::paste: document_->paste("text/plain;charset=utf-8", message.text.data(), message.text.size()); return;
+    case Kind::paste: return paste(message.text);
     case Kind::copy: {
         const std::unique_ptr<char, decltype(&free)> text(
             document_->getTextSelection("text/plain;charset=utf-8", nullptr), free);

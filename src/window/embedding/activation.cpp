@@ -140,6 +140,13 @@ bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr
     return true;
 }
 
+bool FN_OleIsEdited(obThis* session, HWND window) {
+    const SessionObjects& objects = partOf<SessionObjects>(session);
+    const KZROICONTROL* const object = objectIn(objects.inPlace);
+    const HWND edited = object ? object->inPlace.window : 0;
+    return (edited && isIn(edited, window)) || (objects.presentation && IsChild(objects.presentation, window));
+}
+
 void FN_OleLeave(HWND window) {
     obThis* const session = FN_RtFromHwnd(window);
     if (session && partOf<SessionObjects>(session).count + (partOf<SessionObjects>(session).presentation != 0) &&

@@ -31,6 +31,7 @@ HWND FN_OlePointInIPWindow(obThis* session, POINT screen);   // the object's win
 void FN_OleResizeBorder(obThis* session, bool ofFrame);
 void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active);
 bool FN_OleTranslateAccelerator(const MSG& message);   // true: it was the object's
+bool FN_OleIsEdited(obThis* session, HWND window);     // is it that of a document, where a person types?
 int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance);
 
 // What a control's own window gets: true when that was the object's, or the layer's own. And afterwards: the control got the focus, or

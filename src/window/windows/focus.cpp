@@ -6,6 +6,7 @@
 #include "controls/tooltip.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/embedding/ole_controls.h"
 #include "window/events/posted_events.h"
 #include "window/windows/opening.h"
 
@@ -21,7 +22,9 @@ void FN_WndSaveFocus(HWND window) {
     WindowState* state = windowStateOf(control);
     HWND focus = GetFocus();
     if (!state || !focus || !IsChild(window, focus)) return;
-    while (focus && focus != window && !FN_ActObjHasHwnd(control->session, focus)) focus = GetParent(focus);
+    const bool isEdited = FN_OleIsEdited(control->session, focus);   // it has no control's window around it
+    while (!isEdited && focus && focus != window && !FN_ActObjHasHwnd(control->session, focus))
+        focus = GetParent(focus);
     if (focus && focus != window) state->controlToFocus = focus;
 }
 
