@@ -1,0 +1,30 @@
+#!/usr/bin/env bash
+# components.sh KZ: classes of one application run in an application server, and another application calls them.
+set -euo pipefail
+kz=$1
+sources=$(dirname "$0")/components
+folder=$(mktemp -d)
+export VELMORANDINE_HOME=$folder/settings CORVANE=$folder/server
+cp -r "$sources/." "$folder"
+
+component=$CORVANE/Repository/Component/Sales/Cart
+mkdir -p "$component/C3"
+"$kz" build "$folder/shop" -o "$folder/delivered/shop" >/dev/null
+cp "$folder/delivered/shop.kzd" "$component/C3/"
+printf '%s\n' class=cart appname=shop 'librarylist=$shop.kzd' cookie=3 >"$component/properties"
+echo "till:$(openssl passwd -6 "till's secret"):" >"$CORVANE/users"
+
+server=
+trap '[ -z "$server" ] || kill $server 2>/dev/null || true; wait; rm -r "$folder"' EXIT
+for ((port = 20000 + RANDOM % 10000, tries = 0; tries < 20; ++port, ++tries)); do   # another program may have the port
+    echo "port=$port" >"$CORVANE/settings"
+    "$(dirname "$kz")/corvane" >"$folder/log" 2>&1 </dev/null &
+    server=$!
+    while kill -0 $server 2>/dev/null && ! grep -qs 'The server listens' "$folder/log"; do sleep 0.05; done
+    kill -0 $server 2>/dev/null && break
+done
+
+cp "$folder/shop/item.srs" "$folder/till/"
+"$kz" proxy "$folder/shop" cart >"$folder/till/cart.srx"
+"$kz" run "$folder/till" "127.0.0.1:$port" >"$folder/output" 2>&1 </dev/null || true
+diff "$folder/output" "$sources/till/expected.txt" || { cat "$folder/log"; exit 1; }

@@ -1,0 +1,4 @@
+global type oops from ApplicationException
+public:
+   string Reason
+end type

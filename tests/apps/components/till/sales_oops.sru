@@ -1,0 +1,4 @@
+global type sales_oops from ApplicationException
+public:
+   string Reason
+end type
