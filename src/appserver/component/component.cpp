@@ -70,14 +70,15 @@ void control(CKZ_Object& object, CorvStream* stream, int32_t code) {
     }
 }
 
-void obcorv_dispatch(CorvInstance* instance, CorvStream* stream, const CorvOperation* operation, int32_t code) {
-    if (!operation->name) return;
+void dispatch(CorvInstance* instance, CorvStream* stream, const CorvOperation* operation, int32_t code) {
     const std::string_view name = operation->name;
     CKZ_Object& object = *instance->object;
     const KZ_Component& component = object.definition();
     if (code == component_initialise &&
-        !guarded(component, "when try to initialize KZ Object ", [&] { stream->status = object.initialise(); }))
+        !guarded(component, "when try to initialize KZ Object ", [&] { stream->status = object.initialise(); })) {
+        stream->status = corv_internal;
         return;
+    }
     if (name.starts_with('$')) {
         control(object, stream, code);
     } else if (!name.empty()) {
@@ -86,9 +87,16 @@ void obcorv_dispatch(CorvInstance* instance, CorvStream* stream, const CorvOpera
                 [&] { object.invoke(stream, operation->name, code); });
     }
     if (code == component_destroy) {
-        guarded(component, "when try to destroy KZ Component ", [&] { delete instance->object; });
+        guarded(component, "when try to destroy KZ Component ", [&] { object.end(); });
+        delete instance->object;
         delete instance;
     }
+}
+
+void obcorv_dispatch(CorvInstance* instance, CorvStream* stream, const CorvOperation* operation, int32_t code) {
+    if (!operation->name) return;
+    const bool hasMemory = withinMemory(false, [&] { return dispatch(instance, stream, operation, code), true; });
+    if (!hasMemory && stream->isOk()) stream->status = corv_no_memory;
 }
 
 CorvInstance* createInstance(CorvDefinition* definition) {

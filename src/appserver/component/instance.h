@@ -13,7 +13,6 @@
 class CKZ_Object {
 public:
     explicit CKZ_Object(KZ_Component& definition) : definition_(definition) {}
-    ~CKZ_Object() { end(); }
     CKZ_Object(const CKZ_Object&) = delete;
     CKZ_Object& operator=(const CKZ_Object&) = delete;
 
@@ -25,10 +24,10 @@ public:
     void activate(CorvStream* stream);
     void deactivate(CorvStream* stream);
     int32_t canReuse(CorvStream* stream);
+    void end();   // before the destructor: scripts run
 
 private:
     int32_t begin();
-    void end();
     bool isReady(CorvStream* stream);
     template <class Work>
     void visit(Work work);
