@@ -2,6 +2,9 @@ global type cart from NonVisualObject
 public:
    decimal Total
 end type
+external prototypes
+   subroutine abort () library "libc.so.6"
+end prototypes
 
 public function decimal Add (decimal price, long count)
    Total += price * count
@@ -47,4 +50,8 @@ end subroutine
 
 public subroutine Stop ()
    halt
+end subroutine
+
+public subroutine Die ()
+   abort()
 end subroutine

@@ -67,6 +67,15 @@ event long Open (string commandline)
       print("gone")
    end try
    print("others " + String(d.Add(1, 1)))
+   try
+      d.Die()
+   catch (CORBACommFailure lost)
+      print("lost")
+   end try
+   while server.ConnectToRemote() <> 0   // until it has been started again
+      Sleep(0)
+   end while
+   print("again " + String(server.CreateInstance(c)) + String(c.Divide(6, 3)))
    print("disconnected " + String(server.DisconnectRemote()))
    return 0
 end event
