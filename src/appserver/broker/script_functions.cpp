@@ -120,8 +120,7 @@ SYSTEM_FUNCTION(DKZORB_StringToObject) {
     if (!variable) return 0;
     const char* declared = ob_class_name(session, {variable->group, variable->type});
     ob_obinst* found = nullptr;
-    const int32_t result =
-        text ? find(session, *own, text, std::string(declared ? declared : "").c_str(), &found) : names_nothing;
+    const int32_t result = find(session, *own, text, std::string(declared ? declared : "").c_str(), &found);
     if (found)
         ot_assign_ref_obinst(session, variable, found, 0, ob_get_obinst_class_and_group(session, found, nullptr));
     return giveLong(session, result);
