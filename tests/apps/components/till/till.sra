@@ -8,6 +8,7 @@ end prototypes
 event long Open (string commandline)
    Connection server
    cart c, d
+   carthome home
    item i
    string text = "left"
    long left__out = 99
@@ -22,6 +23,8 @@ event long Open (string commandline)
    print("created " + String(server.CreateInstance(c)) + String(server.CreateInstance(d, "Sales/Cart")))
    c.Add(1.5, 12)
    print("total " + String(c.Add(0.25, 1)) + " " + String(c.Total) + " " + String(d.Total))
+   print("home " + String(server.Lookup(home, "Sales/Cart")))
+   d = home.Make()
    d.Total = 7
    print("set " + String(d.Total))
 
