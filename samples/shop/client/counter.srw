@@ -1,0 +1,87 @@
+// What the shop has, and what this customer has bought.
+
+global type counter from Window
+   string Title = "Shop"
+   integer Width = 2300
+   integer Height = 1300
+private:
+   Connection Server
+   cart Mine
+   event Show ()
+end type
+
+type articles from Rowscape within counter
+   string ObjectName = "articles"
+   integer X = 60
+   integer Y = 60
+   integer Width = 2130
+   integer Height = 800
+end type
+type pieces_text from Label within counter
+   string Text = "&Pieces"
+   integer X = 60
+   integer Y = 930
+   integer Width = 260
+end type
+type pieces from MaskedField within counter
+   integer X = 340
+   integer Y = 915
+   integer Width = 260
+   EntryKind EntryKind = MaskNumber
+   string Mask = "##0"
+   string Text = "1"
+end type
+type buy from PushButton within counter
+   string Text = "&Buy"
+   integer X = 660
+   integer Y = 905
+   integer Width = 400
+   integer Height = 112
+   boolean Default = true
+end type
+type total from Label within counter
+   integer X = 1160
+   integer Y = 930
+   integer Width = 1000
+end type
+
+event Open ()
+   string location = "localhost:9000", secret = ""
+   string given = Message.TextParameter
+   if Pos(given, " ") > 0 then
+      location = Left(given, Pos(given, " ") - 1)
+      secret = Mid(given, Pos(given, " ") + 1)
+   end if
+   Server = create Connection
+   Server.DriverName = "Corvane"
+   Server.Location = location
+   Server.ApplicationName = "Sales"
+   Server.UserId = "till"
+   Server.Password = secret
+   if Server.ConnectToRemote() <> 0 or Server.CreateInstance(Mine) <> 0 then
+      MessageBox("Shop", "The shop doesn't answer. " + Server.ErrorText)
+      post Close(this)
+      return 0
+   end if
+   event Show ()
+end event
+
+event Show ()
+   DataStore all
+   all = create DataStore
+   all.CreateFrom(Mine.Articles())
+   articles.Reset()
+   all.RowsCopy(1, all.RowCount(), BufferMain, articles, 1, BufferMain)
+   total.Text = "Total " + String(Mine.Total, "#,##0.00")
+end event
+
+event buy.Clicked ()
+   long row = articles.GetRow()
+   if row < 1 then return 0
+   try
+      Mine.Buy("till", articles.GetItemString(row, "article"), Long(pieces.Text))
+   catch (OutOfStock problem)
+      MessageBox("Shop", problem.GetText())
+   end try
+   parent.TriggerEvent("Show")
+end event
