@@ -3,7 +3,7 @@
 global type counter from Window
    string Title = "Shop"
    integer Width = 2300
-   integer Height = 1300
+   integer Height = 1180
 private:
    Connection Server
    cart Mine
@@ -81,7 +81,7 @@ event buy.Clicked ()
    try
       Mine.Buy("till", articles.GetItemString(row, "article"), Long(pieces.Text))
    catch (OutOfStock problem)
-      MessageBox("Shop", problem.GetText())
+      MessageBox("Shop", "There are only " + String(problem.Left) + " left.")
    end try
    parent.TriggerEvent("Show")
 end event

@@ -30,7 +30,6 @@ public function long Buy (string customer, string article, long pieces) throws O
       disconnect;
       OutOfStock problem
       problem = create OutOfStock
-      problem.SetText("There are " + String(left) + " left.")
       problem.Left = left
       throw problem
    end if
