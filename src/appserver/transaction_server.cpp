@@ -5,23 +5,15 @@
 
 #include <atomic>
 
-#include "appserver/server_libraries.h"
+#include "appserver/transactions/hosting_server.h"
 #include "foundation/process/attach.h"
 #include "objmgr/upper_layers.h"
-#include "platform/com.h"
-#include "platform/module.h"
+
+using namespace hosting_server;
 
 namespace {
 
-enum TransactionServer : int32_t { no_server = 0, corvane_server = 1, component_server = 2 };
-
 std::atomic<int32_t> hostingServer{no_server};
-
-template <class Function>
-Function* functionOf(const char* module, const char* name) {
-    const HMODULE loaded = GetModuleHandleA(module);
-    return loaded ? reinterpret_cast<Function*>(GetProcAddress(loaded, name)) : nullptr;
-}
 
 using GetContext = HRESULT(IUnknown** context);
 
@@ -61,16 +53,6 @@ KZ_API HRESULT KZROI_TxnServerObjectContext(IUnknown** context) {
 }
 
 namespace {
-
-// What `ask` returns of the component server's context; 0 without one.
-template <class Ask>
-int32_t askContext(Ask ask) {
-    IUnknown* context = nullptr;
-    if (KZROI_TxnServerObjectContext(&context) < 0 || !context) return 0;
-    const int32_t answer = ask(static_cast<ObjectContext*>(context));
-    context->Release();
-    return answer;
-}
 
 int32_t vote(const char* corvaneName, HRESULT (ObjectContext::*operation)()) {
     if (hostingServer == component_server)

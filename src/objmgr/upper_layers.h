@@ -97,6 +97,9 @@ bool postEvent(obThis* session, ob_obinst* instance, const char* name);
 // A script destroys an open window: it closes, and its object goes. False for any other object.
 bool closeWindowOf(obThis* session, ob_obinst* instance);
 
+// An `OleObject` connected to a new object of that class (ole/transactions.cpp). Nobody holds it yet.
+HRESULT createOutsideObject(obThis* session, const char* className, ob_obinst** out);
+
 inline bool isTraced(const obThis* session, OB_TRACE_KIND kind) {
     return session->tracing >> kind & 1;
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr ob_class_hndl pipeline = 16507, corba_current = 16625, union_value = 16618, thrown_object = 16626,
+constexpr ob_class_hndl pipeline = 16507, ssl_provider = 16622, union_value = 16618, thrown_object = 16626,
                         connection = 16569, data_store = 16495;
 
 class MachineCode : public testing::Test {
@@ -59,10 +59,9 @@ TEST_F(MachineCode, EachClassHasItsAncestorsFunctionsAndItsOwn) {
 
 TEST_F(MachineCode, AMissingFunctionIsAnErrorWithItsName) {
     ++session_->active_calls;   // as within a script, which could catch it
-    EXPECT_EQ(create(corba_current), nullptr);
+    EXPECT_EQ(create(ssl_provider), nullptr);
     ASSERT_TRUE(session_->exception);
-    EXPECT_NE(std::strstr(textOf(session_->exception, 1), "fnCORBACurrentCreate"), nullptr)
-        << textOf(session_->exception, 1);
+    EXPECT_NE(std::strstr(textOf(session_->exception, 1), "KZSSLSP_Create"), nullptr) << textOf(session_->exception, 1);
     ob_clear_instance_ref(session_, &session_->exception);
     --session_->active_calls;
 }
