@@ -41,7 +41,7 @@ companions = {
     'corvane': ['platform', 'foundation', 'objmgr', 'appserver'],
     'display': ['toolkit'],
     'documents': ['platform', 'toolkit', 'ole'],
-    'driver-odbc': ['platform', 'foundation', 'database'],
+    'driver-odbc': ['platform', 'foundation', 'objmgr', 'database', 'appserver'],
     'driver-trace': ['database'],
     'mail': ['platform', 'toolkit'],
     'office': ['platform', 'ole'],

@@ -10,6 +10,7 @@
 #include "catalogue_rows.h"
 #include "database/memory.h"
 #include "foundation/text/storage_text.h"
+#include "link.h"
 #include "requests.h"
 #include "values.h"
 

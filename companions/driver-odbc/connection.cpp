@@ -5,6 +5,7 @@
 #include "catalogue_rows.h"
 #include "connection_string.h"
 #include "database/sql_text.h"
+#include "statement.h"
 
 namespace odbc {
 
@@ -13,14 +14,12 @@ namespace {
 // PostgreSQL's driver changes the process's locale while it connects.
 std::mutex connecting;
 
-SQLHENV environment() {
-    static const SQLHENV shared = [] {
-        SQLHENV made = nullptr;
-        if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &made))) refuse("ODBC can't be used");
-        SQLSetEnvAttr(made, SQL_ATTR_ODBC_VERSION, number(SQL_OV_ODBC3), 0);
-        return made;
-    }();
-    return shared;
+std::string nameOf(const Database& database, const ConnectionString& login) {
+    std::string name(database.name.empty() ? "ODBC" : database.name);
+    for (const char* field : {"DSN", "Database", "Server"})
+        if (const std::string_view value = login.value(field); !value.empty())
+            name.append(std::string_view(field) == "Server" ? " on " : " ").append(value);
+    return name;
 }
 
 }   // namespace
@@ -32,6 +31,16 @@ SQLHENV environment() {
     SQLGetDiagRec(kind, handle, 1, state, &native, message, sizeof message, &length);
     const std::string text = std::string(reinterpret_cast<char*>(state)) + " " + reinterpret_cast<char*>(message);
     throw Failure(first_error_code + (native ? std::abs(native) : error_without_number), text);
+}
+
+SQLHENV environment() {
+    static const SQLHENV shared = [] {
+        SQLHENV made = nullptr;
+        if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &made))) refuse("ODBC can't be used");
+        SQLSetEnvAttr(made, SQL_ATTR_ODBC_VERSION, number(SQL_OV_ODBC3), 0);
+        return made;
+    }();
+    return shared;
 }
 
 std::string optionOf(const DBI_TRANS_BLOCK& block, const char* name) {
@@ -63,6 +72,7 @@ Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFla
         if (database_->loginStatement && !runAside(database_->loginStatement))
             refuse("The database refuses: " + std::string(database_->loginStatement));
         if (block.isPooled && database_->loginSettings) rememberLogin();
+        name_ = nameOf(*database_, wanted);
     } catch (...) {
         SQLDisconnect(handle_);
         SQLFreeHandle(SQL_HANDLE_DBC, handle_);
@@ -136,7 +146,7 @@ void Connection::end(bool commit) {
         isOver();   // and then an empty one is open
         throw;
     }
-    inTransaction_ = isLost_ = false;
+    inTransaction_ = isLost_ = hasWork_ = false;
     check(SQLSetConnectAttr(handle_, SQL_ATTR_AUTOCOMMIT, odbc::number(SQL_AUTOCOMMIT_ON), 0), SQL_HANDLE_DBC, handle_);
 }
 
@@ -159,7 +169,7 @@ void Connection::protect() {
 }
 
 void Connection::hasRun(const std::string& text) {
-    hasRun_ = true;
+    hasRun_ = hasWork_ = true;
     // What a script's own savepoint has below it must stay, and what it had above it went with it.
     const char* begin = database::skipBlanksAndComments(text.c_str());
     for (const char* word : {"savepoint", "release", "rollback", "commit", "end", "abort"})
@@ -184,6 +194,14 @@ void Connection::undo() {
 // Beginning a transaction fails while there is one.
 bool Connection::isOver() {
     return database_->afterFailure == AfterFailure::may_be_over && runAside("begin");
+}
+
+void Connection::setEnlisted(bool isEnlisted) {
+    isShared_ = true;
+    const auto use = this->use();
+    if (!isEnlisted)
+        for (Statement* statement : statements_) statement->loseRows();
+    isEnlisted_ = isEnlisted;
 }
 
 // ---- what it says of itself

@@ -1,9 +1,13 @@
-// A connection to a database, shared by all blocks that were cloned from the one that opened it.
+// A connection to a database. Blocks have it through what their login shares (link.h).
 
 #pragma once
 
+#include <atomic>
 #include <map>
+#include <memory>
+#include <mutex>
 #include <string>
+#include <vector>
 
 #include "database/driver.h"
 #include "databases.h"
@@ -12,18 +16,16 @@
 namespace odbc {
 
 class ConnectionString;
+class Statement;
 
-class Connection {
+SQLHENV environment();
+
+class Connection : public std::enable_shared_from_this<Connection> {
 public:
     explicit Connection(const DBI_TRANS_BLOCK& block);   // connects
     ~Connection();                                       // rolls back what is open, and disconnects
     Connection(const Connection&) = delete;
     Connection& operator=(const Connection&) = delete;
-
-    void share() { ++references_; }
-    void release() {
-        if (!--references_) delete this;
-    }
 
     SQLHDBC handle() const { return handle_; }
     bool isDead() const;   // as far as the ODBC driver knows
@@ -43,6 +45,19 @@ public:
 
     bool isSecured() const { return isSecured_; }
 
+    // ---- in an application server, where calls of several components may share it (link.h)
+
+    const std::string& name() const { return name_; }   // for logs
+    bool isEnlisted() const { return isEnlisted_; }     // in a transaction of the server, which alone ends it
+    void setEnlisted(bool isEnlisted);                  // when that is over, so are the rows of all statements
+    bool hasWork() const { return hasWork_; }           // since its last transaction ended
+    // For the length of a request, and whenever a statement is touched beside it.
+    std::unique_lock<std::recursive_mutex> use() {
+        return isShared_ ? std::unique_lock(guard_) : std::unique_lock<std::recursive_mutex>();
+    }
+    void add(Statement& statement) { statements_.push_back(&statement); }
+    void remove(Statement& statement) { std::erase(statements_, &statement); }
+
     // What the database says of itself; the same question is asked once.
     const std::string& text(SQLUSMALLINT what);
     uint32_t number(SQLUSMALLINT what) const;
@@ -55,19 +70,18 @@ private:
     bool isOver();   // the transaction; then an empty one has begun
 
     SQLHDBC handle_ = nullptr;   // first: scripts may hand the connection's address to functions that read it here
-    uint32_t references_ = 1;
     const Database* database_ = nullptr;
     bool isSecured_ = false;
     bool inTransaction_ = false, isLost_ = false;   // isLost_: a part of it is, so it can't be committed
     bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
     std::string loginSettings_;
     std::map<SQLUSMALLINT, std::string> texts_;
-};
 
-inline Connection& connectionOf(const DBI_TRANS_BLOCK& block) {
-    if (!block.connection) refuse("There is no connection to a database");
-    return *static_cast<Connection*>(block.connection);
-}
+    std::string name_;
+    std::recursive_mutex guard_;
+    std::atomic<bool> isEnlisted_ = false, isShared_ = false, hasWork_ = false;
+    std::vector<Statement*> statements_;   // that use it
+};
 
 // The value of an option in DBParm, or an empty text.
 std::string optionOf(const DBI_TRANS_BLOCK& block, const char* name);

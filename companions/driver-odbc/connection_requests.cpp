@@ -1,6 +1,6 @@
 // Connecting, sharing a connection, transactions, and the end.
 
-#include "connection.h"
+#include "link.h"
 #include "requests.h"
 #include "statement.h"
 
@@ -10,25 +10,25 @@ namespace {
 
 void connect(DBI_TRANS_BLOCK& block) {
     if (block.connection)   // a clone has its parent's already
-        connectionOf(block).share();
+        linkOf(block).share();
     else
-        block.connection = new Connection(block);
+        block.connection = new Link(block);
 }
 
 void disconnect(DBI_TRANS_BLOCK& block) {
     dropStatement(block);
-    if (block.connection) connectionOf(block).release();
+    if (block.connection) linkOf(block).release();
     block.connection = nullptr;
 }
 
 // What the last user has set goes with him. A connection that can't forget it is closed, and the next user gets another.
 void keep(DBI_TRANS_BLOCK& block) {
-    Connection& connection = connectionOf(block);
     dropStatement(block);
-    connection.end(false);
-    if (connection.forget()) return;
-    connection.release();
-    block.connection = nullptr;
+    if (Connection* connection = linkOf(block).existing(block); connection && !connection->isEnlisted()) {
+        connection->end(false);
+        if (connection->forget()) return;
+    }
+    disconnect(block);
 }
 void reuse(DBI_TRANS_BLOCK& block) {
     if (block.connection && connectionOf(block).renew()) return;
@@ -37,8 +37,11 @@ void reuse(DBI_TRANS_BLOCK& block) {
 }
 
 void endTransaction(DBI_TRANS_BLOCK& block, bool commit) {
-    statementOf(block).setRows(0);
-    connectionOf(block).end(commit);
+    if (Statement* statement = existingStatementOf(block)) statement->setRows(0);
+    if (Connection* connection = linkOf(block).existing(block)) {
+        const auto use = connection->use();
+        connection->end(commit);
+    }
 }
 
 }   // namespace
@@ -61,7 +64,7 @@ bool handleConnection(DBI_TRANS_BLOCK& block) {
     case DBI_REQUEST::reuse_connection: return reuse(block), true;
     case DBI_REQUEST::is_reusable: block.result = block.connection && !connectionOf(block).isDead(); return true;
     case DBI_REQUEST::connection_handle:
-        if (block.argument1 == 0) block.argument2 = block.connection;
+        if (block.argument1 == 0) block.argument2 = block.connection ? &connectionOf(block) : nullptr;
         return true;
     case DBI_REQUEST::driver_objects: return *static_cast<void**>(block.argument2) = nullptr, true;
     case DBI_REQUEST::disconnect: return disconnect(block), true;

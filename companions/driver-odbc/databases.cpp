@@ -67,7 +67,8 @@ constexpr Database mariadb(std::string_view name) {
             // A backslash in a text would be an escape, and a text that ends with one would go on as SQL.
             .loginStatement = "set session sql_mode = concat(@@session.sql_mode, ',NO_BACKSLASH_ESCAPES')",
             .types = mariadb_types,
-            .lastKey = "select last_insert_id()"};
+            .lastKey = "select last_insert_id()",
+            .beforeCommit = "do 0"};
 }
 
 constexpr Database databases[] = {
@@ -85,6 +86,7 @@ constexpr Database databases[] = {
      .types = server_types,
      .afterFailure = AfterFailure::is_spoilt,
      .lastKey = "select lastval()",
+     .beforeCommit = "set constraints all immediate",
      .forget = "discard all",
      .loginSettings = "select format('set_config(%L, %L, false)', name, setting) from ("
                       "select 1 as place, name, setting from pg_settings where source = 'session' "

@@ -33,9 +33,10 @@ struct Database {
     const char* loginStatement = nullptr;   // runs first in each session
     std::span<const ColumnType> types = {};
     AfterFailure afterFailure = AfterFailure::goes_on;
-    bool columnsHoldAnything = false;   // also a text in a column of numbers
-    bool addsKeys = true;               // to a table that is there
-    const char* lastKey = nullptr;      // asks for the key that the last new row got
+    bool columnsHoldAnything = false;     // also a text in a column of numbers
+    bool addsKeys = true;                 // to a table that is there
+    const char* lastKey = nullptr;        // asks for the key that the last new row got
+    const char* beforeCommit = nullptr;   // fails when a commit would
     // Before another user gets the connection: a statement that takes back all settings, and a question for calls of functions
     // that make those of the login again. Without them the other user gets a new connection.
     const char *forget = nullptr, *loginSettings = nullptr;

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <new>
 
-#include "connection.h"
+#include "link.h"
 
 namespace {
 
@@ -20,13 +20,31 @@ void report(DBI_TRANS_BLOCK& block, int32_t databaseCode, int32_t sqlCode, const
     block.message[length] = 0;
 }
 
-void handle(DBI_TRANS_BLOCK& block, bool& isProtected) {
+// Several calls of a server may work with the same connection. Ending its use needs no connection, and may not make one.
+std::unique_lock<std::recursive_mutex> useConnectionOf(const DBI_TRANS_BLOCK& block) {
+    switch (block.request) {
+    case DBI_REQUEST::connect:
+    case DBI_REQUEST::connect_dialog:
+    case DBI_REQUEST::keep_connection:
+    case DBI_REQUEST::reuse_connection:
+    case DBI_REQUEST::commit:
+    case DBI_REQUEST::roll_back:
+    case DBI_REQUEST::cancel:
+    case DBI_REQUEST::disconnect:
+    case DBI_REQUEST::release: return {};
+    default: return block.connection ? odbc::connectionOf(block).use() : std::unique_lock<std::recursive_mutex>();
+    }
+}
+
+void handle(DBI_TRANS_BLOCK& block, odbc::Connection*& isProtected) {
     using namespace odbc;
     if (answerQuery(block) || answerText(block)) return;
     report(block, database_code_none, sql_code_success, "");
     if (handleConnection(block)) return;
-    isProtected = block.connection && block.request != DBI_REQUEST::cancel;
-    if (isProtected) connectionOf(block).protect();
+    if (block.connection && block.request != DBI_REQUEST::cancel) {
+        connectionOf(block).protect();
+        isProtected = &connectionOf(block);
+    }
     if (handleStatement(block) || handleCatalogue(block) || handleProcedures(block) || writeSyntax(block)) return;
     refuse("The ODBC driver doesn't know request " + std::to_string(static_cast<int32_t>(block.request)));
 }
@@ -34,8 +52,10 @@ void handle(DBI_TRANS_BLOCK& block, bool& isProtected) {
 }   // namespace
 
 KZ_API int32_t KZ_DB_Rout(DBI_TRANS_BLOCK* block) {
-    bool isProtected = false;
+    odbc::Connection* isProtected = nullptr;
+    std::unique_lock<std::recursive_mutex> use;
     try {
+        use = useConnectionOf(*block);
         handle(*block, isProtected);
         return 0;
     } catch (const odbc::Failure& failure) {
@@ -43,6 +63,6 @@ KZ_API int32_t KZ_DB_Rout(DBI_TRANS_BLOCK* block) {
     } catch (const std::exception&) {
         report(*block, odbc::first_error_code + odbc::error_without_number, sql_code_error, "HY001 Out of memory");
     }
-    if (isProtected) static_cast<odbc::Connection*>(block->connection)->undo();
+    if (isProtected) isProtected->undo();
     return 0;
 }

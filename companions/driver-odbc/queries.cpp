@@ -5,7 +5,7 @@
 
 #include <array>
 
-#include "connection.h"
+#include "link.h"
 #include "requests.h"
 #include "statement.h"
 #include "types.h"
@@ -38,7 +38,6 @@ constexpr Answer answers[] = {
     {DBI_REQUEST::rewrites_decimals, 0},
     {DBI_REQUEST::rewrites_numbers, 0},
     {DBI_REQUEST::commits_each_row, 1},
-    {DBI_REQUEST::joins_server_transaction, 0},   // with 1, COMMIT would never reach the database
     {DBI_REQUEST::key_is_constraint, 0},
     {DBI_REQUEST::query_269, 0},
     {DBI_REQUEST::query_274, 0},
@@ -76,6 +75,7 @@ bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
     case DBI_REQUEST::words_after_from: return out = reinterpret_cast<intptr_t>(words_after_from), true;
     case DBI_REQUEST::table_hints: return out = reinterpret_cast<intptr_t>(table_hints), true;
     case DBI_REQUEST::words_before_table: return out = reinterpret_cast<intptr_t>(words_before_table), true;
+    case DBI_REQUEST::joins_server_transaction: return out = isInCorvane(), true;   // then COMMIT is only a vote
     case DBI_REQUEST::types:
         out = block.connection ? reinterpret_cast<intptr_t>(typesOf(connectionOf(block).database())) : 0;
         return true;

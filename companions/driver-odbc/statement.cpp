@@ -26,10 +26,32 @@ std::string withPlainComments(std::string text) {
 
 }   // namespace
 
+Statement::Statement(Connection& connection) : connection_(connection.shared_from_this()) {
+    const auto use = connection_->use();
+    connection_->add(*this);
+}
+
+Statement::~Statement() {
+    const auto use = connection_->use();
+    connection_->remove(*this);
+    SQLFreeHandle(SQL_HANDLE_STMT, handle_);
+}
+
+Statement& Statement::of(DBI_TRANS_BLOCK& block) {
+    Connection& connection = connectionOf(block);
+    Statement* old = existingStatementOf(block);
+    if (old && old->connection_.get() == &connection) return *old;
+    auto* made = new Statement(connection);
+    made->hasLostRows_ = old && (old->hasLostRows_ || old->hasRows());
+    dropStatement(block);
+    block.statementState = made;
+    return *made;
+}
+
 void Statement::prepare(const std::string& text, bool scrollable) {
     const char* begin = database::skipBlanksAndComments(text.c_str());
-    for (const std::string_view word : connection_.database().fileWords)
-        if (connection_.isSecured() && strncasecmp(begin, word.data(), word.size()) == 0)
+    for (const std::string_view word : connection_->database().fileWords)
+        if (connection_->isSecured() && strncasecmp(begin, word.data(), word.size()) == 0)
             refuse("42501 A secured session writes no files through its database");
     if (prepared_ && text == text_ && scrollable == scrollable_) {   // as in a loop of inserts
         close();
@@ -38,8 +60,8 @@ void Statement::prepare(const std::string& text, bool scrollable) {
     }
     cancel();
     if (!handle_) {
-        const SQLRETURN made = SQLAllocHandle(SQL_HANDLE_STMT, connection_.handle(), &handle_);
-        odbc::check(made, SQL_HANDLE_DBC, connection_.handle());
+        const SQLRETURN made = SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &handle_);
+        odbc::check(made, SQL_HANDLE_DBC, connection_->handle());
     }
     if (scrollable != scrollable_) {
         check(SQLSetStmtAttr(handle_, SQL_ATTR_CURSOR_TYPE,
@@ -55,11 +77,12 @@ void Statement::prepare(const std::string& text, bool scrollable) {
 void Statement::execute() {
     if (!prepared_) refuse("No statement was prepared");
     close();
+    hasLostRows_ = false;
     for (size_t i = 0; i < parameters_.size(); ++i) parameters_[i].bind(handle_, static_cast<SQLUSMALLINT>(i + 1));
     const SQLRETURN result = SQLExecute(handle_);
     rows_ = 0;
     if (result != SQL_NO_DATA) check(result);   // a change that found no row
-    connection_.hasRun(text_);
+    connection_->hasRun(text_);
     executed_ = true;
     resultBegins();
 }
@@ -72,7 +95,7 @@ void Statement::call(const std::string& ofFunction, const std::string& ofProcedu
     } catch (const Failure& failure) {
         constexpr std::string_view not_a_function = "42809";
         if (!std::string_view(failure.what()).starts_with(not_a_function)) throw;
-        connection_.undo();
+        connection_->undo();
         prepare("call " + ofProcedure);
         setParameters(std::move(parameters));
         execute();
@@ -94,7 +117,14 @@ void Statement::resultBegins() {
     if (!count && SQL_SUCCEEDED(SQLRowCount(handle_, &rows))) rows_ = std::max<SQLLEN>(rows, 0);
 }
 
+void Statement::loseRows() {
+    hasLostRows_ |= hasRows();
+    close();
+}
+
 void Statement::cancel() {
+    const auto use = connection_->use();
+    hasLostRows_ = false;
     close();
     if (handle_) SQLFreeStmt(handle_, SQL_RESET_PARAMS);
     parameters_.clear();
@@ -162,7 +192,8 @@ SH_LIST* Statement::describe(DBI_TRANS_BLOCK& block) {
 // ---- rows
 
 bool Statement::fetch(SQLSMALLINT direction, int32_t row) {
-    if (!executed_ || !columns_) return false;
+    if (hasLostRows_) refuse("24000 The rows are gone with the transaction that has read them");
+    if (!hasRows()) return false;
     const SQLRETURN result = direction == SQL_FETCH_NEXT ? SQLFetch(handle_) : SQLFetchScroll(handle_, direction, row);
     if (!odbc::check(result, SQL_HANDLE_STMT, handle_)) return false;
     ++rows_;
@@ -197,7 +228,7 @@ void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage
 }
 
 bool Statement::isReal(uint32_t column) {
-    if (connection_.database().columnsHoldAnything) return false;
+    if (connection_->database().columnsHoldAnything) return false;
     SQLLEN& type = types_[column - 1];
     if (!type)
         SQLColAttribute(handle_, static_cast<SQLUSMALLINT>(column), SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);

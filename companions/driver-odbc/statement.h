@@ -8,15 +8,16 @@
 #include <string>
 #include <vector>
 
-#include "connection.h"
+#include "link.h"
 #include "values.h"
 
 namespace odbc {
 
 class Statement {
 public:
-    explicit Statement(Connection& connection) : connection_(connection) {}
-    ~Statement() { SQLFreeHandle(SQL_HANDLE_STMT, handle_); }
+    explicit Statement(Connection& connection);
+    ~Statement();
+    static Statement& of(DBI_TRANS_BLOCK& block);   // which keeps it as long as it works with the same connection
     Statement(const Statement&) = delete;
     Statement& operator=(const Statement&) = delete;
 
@@ -28,6 +29,8 @@ public:
     void call(const std::string& ofFunction, const std::string& ofProcedure, std::vector<Parameter> parameters);
     const std::vector<Parameter>& parameters() const { return parameters_; }
     void cancel();   // its rows, and what was prepared
+
+    void loseRows();   // with the transaction of a server
 
     bool isPreparedFor(const char* text) const { return prepared_ && !executed_ && text_ == text; }
     bool isExecuted() const { return executed_; }
@@ -59,26 +62,29 @@ private:
     };
     Description column(SQLUSMALLINT number);
     bool isReal(uint32_t column);
+    bool hasRows() const { return executed_ && columns_; }
     void check(SQLRETURN result) { odbc::check(result, SQL_HANDLE_STMT, handle_); }
     void close();   // its rows
     void resultBegins();
 
-    Connection& connection_;
+    const std::shared_ptr<Connection> connection_;
     SQLHSTMT handle_ = nullptr;
     std::string text_;
     std::vector<Parameter> parameters_;
-    bool prepared_ = false, executed_ = false, scrollable_ = false;
+    bool prepared_ = false, executed_ = false, scrollable_ = false, hasLostRows_ = false;
     uint32_t columns_ = 0;
     std::vector<SQLLEN> types_;   // of these; 0 until it is asked
     int64_t rows_ = 0;
 };
 
 inline Statement& statementOf(DBI_TRANS_BLOCK& block) {
-    if (!block.statementState) block.statementState = new Statement(connectionOf(block));
-    return *static_cast<Statement*>(block.statementState);
+    return Statement::of(block);
+}
+inline Statement* existingStatementOf(const DBI_TRANS_BLOCK& block) {
+    return static_cast<Statement*>(block.statementState);
 }
 inline void dropStatement(DBI_TRANS_BLOCK& block) {
-    delete static_cast<Statement*>(block.statementState);
+    delete existingStatementOf(block);
     block.statementState = nullptr;
 }
 

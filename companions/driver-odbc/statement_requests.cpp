@@ -182,7 +182,7 @@ bool handleStatement(DBI_TRANS_BLOCK& block) {
         if (!statementOf(block).nextResult()) noMoreRows(block);
         return true;
     case DBI_REQUEST::cancel:
-        if (block.connection) statementOf(block).cancel();
+        if (Statement* statement = existingStatementOf(block)) statement->cancel();
         return true;
     case DBI_REQUEST::discard_cached:   // none is handed to the cache
         return true;

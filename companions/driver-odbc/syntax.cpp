@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "connection.h"
 #include "database/catalogue.h"
+#include "link.h"
 #include "names.h"
 #include "requests.h"
 #include "types.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "connection.h"
 #include "database/select_analysis.h"
 #include "database/sql_text.h"
+#include "link.h"
 #include "names.h"
 #include "requests.h"
 #include "statement.h"

@@ -190,6 +190,7 @@ DBI_TRANS_BLOCK* cloneOf(DBI_TRANS_BLOCK* parent) {
     clone->types = parent->types;
     clone->commitOnDisconnect = parent->commitOnDisconnect;
     clone->useContextObject = parent->useContextObject;
+    clone->startsTransactions = parent->startsTransactions;
     clone->outcomeDeferred = parent->outcomeDeferred;
     clone->noDelimiting = parent->noDelimiting;
     clone->noAttributes = parent->noAttributes;
@@ -207,6 +208,7 @@ void startCache(DBI_TRANS_BLOCK* block) {
 
 // The outcome of a transaction: the server's business when one has the word.
 void finish(DBI_TRANS_BLOCK* block, DBI_REQUEST request, int32_t (*vote)()) {
+    block->startsTransactions = false;   // until the next one is
     if (inServer() && query(block, DBI_REQUEST::joins_server_transaction) == 1 && inServerTransaction()) {
         if (block->useContextObject) return refuse(block, text_context_object);
         vote();
@@ -344,6 +346,7 @@ KZ_API int32_t DBI_TerminateSQL(DBI_TRANS_BLOCK* block) {
 // ---- transactions
 
 KZ_API int32_t DBI_StartTran(DBI_TRANS_BLOCK* block) {
+    block->startsTransactions = true;
     if (!inServerTransaction()) ask(block, DBI_REQUEST::begin_transaction);
     return 0;
 }

@@ -253,6 +253,7 @@ struct DBI_TRANS_BLOCK {
 
     // How it behaves.
     bool commitOnDisconnect, useContextObject, noDelimiting, noAttributes, dialogOption;
+    bool startsTransactions;   // outside a transaction server: `begin_transaction` isn't sent within one
     bool outcomeDeferred;      // a transaction server has the word: disconnecting neither commits nor rolls back
     bool readsBlob;            // while embedded SQL reads or writes one
     bool describesProcedure;   // while a procedure's declaration is made

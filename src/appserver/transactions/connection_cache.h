@@ -1,6 +1,9 @@
-// What passes between database drivers and the server's connection manager, `libcvcm.dll`.
+// What passes between database drivers, the server's connection manager `libcvcm.dll`, and the server, which ends transactions.
 //
-// The run time hands these words on as they are (`KZROI_TxnServerGetConnection` and its like): what they mean is agreed on here alone.
+// Within a transaction each login to a database has one connection, whoever asks for it: components that work together see each other's
+// changes and don't lock each other out. A driver asks for it through the run time (`KZROI_TxnServerGetConnection`), which hands these
+// words on as they are: what they mean is agreed on here alone. The manager keeps the connection until the server ends the transaction,
+// also when all who used it have disconnected.
 
 #pragma once
 
@@ -10,10 +13,46 @@
 
 using CacheWord = uintptr_t;
 
-KZ_API CacheWord CorvCmGetCachebyUser(CacheWord, CacheWord, CacheWord, CacheWord, CacheWord);
-KZ_API CacheWord CorvCmGetCachebyName(CacheWord, CacheWord);
+// A driver's connection that works in a transaction. All but `release` come while no call runs in it, on any thread, and throw nothing.
+class EnlistedConnection {
+public:
+    virtual const char* database() const = 0;   // for the log, as "PostgreSQL orders on db.example"
+    // Before anything is committed. `unsure`: nothing speaks against it, but only the commit itself will tell.
+    enum class Readiness : uint8_t { ready, unsure, failed };
+    virtual Readiness prepare() = 0;
+    // `unknown`: the connection was lost while the database worked on it.
+    enum class Commit : uint8_t { done, rolled_back, unknown };
+    virtual Commit commit() = 0;
+    virtual void rollBack() = 0;
+    virtual const char* failure() const = 0;   // why one of these didn't work; "" when all did
+    virtual void release() = 0;                // the last call
+
+protected:
+    ~EnlistedConnection() = default;
+};
+
+// login, its length, maker, the maker's argument, 0, 0, 0, 0: the `EnlistedConnection` of the calling thread's transaction. Where it has none
+// for this login, the maker makes it; null then is the answer. The login is everything that tells whom the database will see, and is
+// forgotten at once. It stays the manager's, and is there as long as the transaction.
 KZ_API CacheWord CorvCmGetConnectionEx(CacheWord, CacheWord, CacheWord, CacheWord, CacheWord, CacheWord, CacheWord,
                                        CacheWord);
+using ConnectionMaker = EnlistedConnection*(void* argument);
+
+// The thread's transaction, all bytes 0 for none. It costs no more than a comparison: drivers ask before each request.
+KZ_API void CorvCmCurrentTransaction(uint8_t out[16]);
+
+// For the server. All databases in which the transaction has worked; `committed` when there are none.
+enum class TransactionOutcome : int32_t {
+    committed,
+    rolled_back,   // all of them, also when a commit was asked for
+    mixed,         // some have committed, and others couldn't
+    unknown,       // of one nobody knows, and none of the others is known to have committed
+};
+KZ_API TransactionOutcome CorvCmEndTransaction(const uint8_t transaction[16], int32_t commit);
+
+// Known to the run time by name. No driver here has a use for them, so the manager hasn't got them.
+KZ_API CacheWord CorvCmGetCachebyUser(CacheWord, CacheWord, CacheWord, CacheWord, CacheWord);
+KZ_API CacheWord CorvCmGetCachebyName(CacheWord, CacheWord);
 KZ_API CacheWord CorvCmGetConnection(CacheWord, CacheWord, CacheWord, CacheWord, CacheWord, CacheWord, CacheWord);
 KZ_API CacheWord CorvCmGetProxyConnection(CacheWord, CacheWord, CacheWord, CacheWord, CacheWord, CacheWord, CacheWord,
                                           CacheWord);

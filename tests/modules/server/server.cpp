@@ -1,6 +1,7 @@
 // What an application server offers to the libraries that run in its process: here it keeps the lines of its log,
-// and among them the votes against a transaction.
+// and among them the votes on a transaction.
 
+#include <atomic>
 #include <cstdint>
 #include <mutex>
 #include <string>
@@ -10,6 +11,7 @@
 namespace {
 std::mutex guard;
 std::string lines;
+std::atomic<bool> hasTransaction = false;
 
 void add(const std::string& line) {
     std::lock_guard lock(guard);
@@ -26,6 +28,17 @@ OFFERED void CorvLog(int32_t kind, const char* line) {
 OFFERED void CorvRollbackWork() {
     add("rollback\n");
 }
+OFFERED void CorvCompleteWork() {
+    add("complete\n");
+}
 OFFERED const char* logOfServer() {
     return lines.c_str();
+}
+
+// Whether its components work in a transaction.
+OFFERED void workInTransaction(int32_t does) {
+    hasTransaction = does != 0;
+}
+OFFERED int32_t CorvInTransaction() {
+    return hasTransaction;
 }
