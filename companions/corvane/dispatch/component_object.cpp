@@ -43,7 +43,7 @@ void ComponentObject::serve(CorvStream* stream, std::string_view operation) {
     } end{turn_};
 
     const CurrentCall call(client_->user());
-    TransactionWork work(definition_->demand());
+    TransactionWork work(definition_->demand(), this);
     int32_t status = work.status();
     if (status == corv_ok) status = prepare();
     if (status == corv_ok) {
@@ -90,7 +90,7 @@ void ComponentObject::close() {
 void ComponentObject::leave() {
     if (std::exchange(isActive_, false)) {
         const CurrentCall call(client_->user());
-        TransactionWork work(definition_->demand());
+        TransactionWork work(definition_->demand(), this);
         if (work.status() == corv_ok) control(instance_, component_deactivate);
         work.end(corv_ok);
     }

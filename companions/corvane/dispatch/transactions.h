@@ -7,13 +7,17 @@
 
 #include <cstdint>
 
+#include "appserver/transactions/transaction_number.h"
+
 enum class TransactionDemand : uint8_t { none, required };
 
 // On the stack of the thread that runs the call. Votes of that thread reach the innermost one.
 class TransactionWork {
 public:
-    explicit TransactionWork(TransactionDemand demand);   // begins one where none came and it is required
-    ~TransactionWork();                                   // rolls back what it began and nobody ended
+    // Begins a transaction where none came and one is required. The instance that is called stands for itself: what it forbids, it may
+    // allow in a later call.
+    TransactionWork(TransactionDemand demand, const void* instance);
+    ~TransactionWork();   // rolls back what it began and nobody ended
     TransactionWork(const TransactionWork&) = delete;
     TransactionWork& operator=(const TransactionWork&) = delete;
 
@@ -23,6 +27,7 @@ public:
     // The component said that its work is complete or to be rolled back. It is deactivated then.
     bool isDone() const { return isDone_; }
 
+    // A vote to roll back stays, whatever else is said later.
     void voteComplete();
     void voteRollback();
     void voteContinue();
@@ -31,11 +36,15 @@ public:
     bool isRollbackOnly() const;
 
     static TransactionWork* current();   // null outside a component's call
+    // The one that the call runs in, not one that the component has begun itself.
+    const TransactionNumber& transaction() const { return transaction_; }
 
 private:
-    TransactionWork* outer_;
+    TransactionWork* const outer_;
+    const void* const instance_;
+    TransactionNumber transaction_;
     int32_t status_ = 0;
-    bool isDone_ = false, mayCommit_ = true, hasBegun_ = false;
+    bool hasBegun_ = false, hasEnded_ = false, isDone_ = false, wantsRollback_ = false;
 };
 
 void offerTransactions();      // as the object "TransactionCurrent"; once, when the server listens

@@ -10,6 +10,7 @@
 
 #include "appserver/client_library/client_library.h"
 #include "platform/com.h"
+#include "platform/module.h"
 #include "platform/types.h"
 
 class IResultSet;
@@ -69,5 +70,12 @@ int32_t CorvClientBinding_guardedCall(int32_t (*function)(void*, void*), void* f
 namespace corvane {
 
 CorvClientBinding& library();   // as above; throws -1 in both cases
+
+// A function that isn't in the record, since few need it (serving.h). Null when the module lacks it.
+template <class Function>
+Function* functionOfLibrary(const char* name) {
+    const CorvClientBinding* binding = &library();
+    return reinterpret_cast<Function*>(GetProcAddress(binding->library, name));
+}
 
 }   // namespace corvane

@@ -1,0 +1,186 @@
+#include "open_transactions.h"
+
+#include <sys/random.h>
+
+#include <chrono>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "platform/within_memory.h"
+
+namespace open_transactions {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::seconds usual_time{60};
+constexpr size_t most_unused = 1000;
+
+struct Transaction {
+    std::optional<Clock::time_point> overdue;
+    uint64_t place = 0;   // in the order in which those that nobody has used yet were begun
+    uint32_t uses = 0;
+    bool isRollbackOnly = false;
+    bool endsWhenLeft = false;
+    std::set<const void*> forbidding;
+};
+
+std::mutex guard;   // of all here; never held while databases work
+std::condition_variable changed;
+bool isEnding = false;
+std::map<TransactionNumber, Transaction> all;
+std::map<uint64_t, TransactionNumber> unused;   // only of those with a time limit
+uint64_t lastPlace = 0;
+
+// Takes the transaction out of the list: then it is the caller's to end.
+Transaction takeOut(std::map<TransactionNumber, Transaction>::iterator found) {
+    Transaction taken = std::move(found->second);
+    if (taken.place) unused.erase(taken.place);
+    all.erase(found);
+    return taken;
+}
+
+void rollBack(const TransactionNumber& number) {
+    CorvCmEndTransaction(number.bytes.data(), 0);
+}
+
+}   // namespace
+
+TransactionNumber newNumber() {
+    TransactionNumber number;
+    while (getrandom(number.bytes.data(), number.bytes.size(), 0) != ssize_t{number.bytes.size()}) {
+    }
+    number.setSeconds(0);
+    return number;
+}
+
+bool begin(const TransactionNumber& number, Limit limit) {
+    const std::lock_guard lock(guard);
+    if (isEnding || !number) return false;
+    const auto [place, isNew] = all.try_emplace(number);
+    if (!isNew) return false;
+    if (limit == Limit::none) return true;
+    Transaction& made = place->second;
+    made.overdue = Clock::now() + (number.seconds() ? std::chrono::seconds(number.seconds()) : usual_time);
+    made.place = ++lastPlace;
+    try {
+        unused.emplace(made.place, number);
+    } catch (...) {
+        all.erase(place);
+        throw;
+    }
+    if (unused.size() > most_unused) takeOut(all.find(unused.begin()->second));
+    changed.notify_all();
+    return true;
+}
+
+bool enter(const TransactionNumber& number) {
+    const std::lock_guard lock(guard);
+    const auto found = all.find(number);
+    if (found == all.end() || found->second.endsWhenLeft) return false;
+    ++found->second.uses;
+    if (found->second.place) unused.erase(std::exchange(found->second.place, 0));
+    return true;
+}
+
+void leave(const TransactionNumber& number) {
+    {
+        const std::lock_guard lock(guard);
+        const auto found = all.find(number);
+        if (found == all.end() || --found->second.uses || !found->second.endsWhenLeft) return;
+        takeOut(found);
+    }
+    rollBack(number);
+}
+
+State stateOf(const TransactionNumber& number) {
+    const std::lock_guard lock(guard);
+    const auto found = all.find(number);
+    return found == all.end()                                           ? State::none
+           : found->second.isRollbackOnly || found->second.endsWhenLeft ? State::rollback_only
+                                                                        : State::active;
+}
+
+bool setRollbackOnly(const TransactionNumber& number) {
+    const std::lock_guard lock(guard);
+    const auto found = all.find(number);
+    return found != all.end() && (found->second.isRollbackOnly = true);
+}
+
+void allowCommit(const TransactionNumber& number, const void* instance, bool isAllowed) {
+    const std::lock_guard lock(guard);
+    const auto found = all.find(number);
+    if (found == all.end()) return;
+    if (isAllowed)
+        found->second.forbidding.erase(instance);
+    else if (!withinMemory(false, [&] { return found->second.forbidding.insert(instance), true; }))
+        found->second.isRollbackOnly = true;
+}
+
+End end(const TransactionNumber& number, bool commit, uint32_t ownUses) {
+    {
+        const std::lock_guard lock(guard);
+        const auto found = all.find(number);
+        if (found == all.end()) return End::none;
+        Transaction& transaction = found->second;
+        if (transaction.uses > ownUses) {
+            transaction.uses -= ownUses;
+            transaction.endsWhenLeft = true;
+            return End::rolled_back;
+        }
+        commit = commit && !transaction.isRollbackOnly && !transaction.endsWhenLeft && transaction.forbidding.empty();
+        takeOut(found);
+    }
+    switch (CorvCmEndTransaction(number.bytes.data(), commit)) {
+    case TransactionOutcome::committed: return End::committed;
+    case TransactionOutcome::rolled_back: return End::rolled_back;
+    case TransactionOutcome::mixed: return End::mixed;
+    case TransactionOutcome::unknown: return End::unknown;
+    }
+    return End::unknown;
+}
+
+// ---- those that nobody ends
+
+void endOverdue() {
+    std::unique_lock lock(guard);
+    while (!isEnding) {
+        std::vector<TransactionNumber> overdue;
+        for (auto place = all.begin(); place != all.end();) {
+            const auto each = place++;
+            if (!each->second.overdue || *each->second.overdue > Clock::now()) continue;
+            each->second.endsWhenLeft = true;
+            if (each->second.uses) continue;
+            overdue.push_back(each->first);
+            takeOut(each);
+        }
+        lock.unlock();
+        for (const TransactionNumber& number : overdue) rollBack(number);
+        lock.lock();
+        changed.wait(lock, [] { return isEnding || !all.empty(); });
+        changed.wait_for(lock, std::chrono::seconds(1), [] { return isEnding; });
+    }
+}
+
+// Calls that still run are left behind: their databases roll back when the process is gone.
+void endAll() {
+    std::vector<TransactionNumber> left;
+    {
+        const std::lock_guard lock(guard);
+        isEnding = true;
+        for (const auto& [number, transaction] : all)
+            if (!transaction.uses) left.push_back(number);
+        all.clear();
+        unused.clear();
+    }
+    changed.notify_all();
+    for (const TransactionNumber& number : left) rollBack(number);
+}
+
+}   // namespace open_transactions

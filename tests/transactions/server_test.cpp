@@ -1,0 +1,224 @@
+// Components of a server that work with two databases, and clients that begin transactions themselves.
+
+#include <algorithm>
+#include <chrono>
+#include <csignal>
+#include <filesystem>
+#include <thread>
+
+#include "../corvane_server/fixture.h"
+#include "appserver/client_library/stub_call.h"
+#include "appserver/transactions/transaction_number.h"
+#include "login.h"
+
+namespace {
+
+constexpr const char* till = R"(global type till from NonVisualObject
+end type
+private function Transaction Connected (string place)
+   Transaction t
+   t = create Transaction
+   t.DBMS = "ODBC"
+   t.DBParm = "ConnectString='" + place + "'"
+   connect using t;
+   return t
+end function
+// Puts an item into each database, and then does what is asked for.
+public function string Sell (string first, string second, long owner, string deed)
+   Transaction t
+   TransactionServer server
+   othertill other
+   string places[], log
+   long i
+   places[1] = first
+   places[2] = second
+   for i = 1 to 2
+      t = Connected(places[i])
+      insert into item values (1, :owner) using t;
+      log += String(t.StatusCode)
+      if deed = "roll back" and i = 2 then
+         rollback using t;
+      else
+         commit using t;
+      end if
+      disconnect using t;
+   end for
+   GetService("TransactionServer", server)
+   case deed
+   when "fail"
+      i = i / (i - i)
+   when "wait"
+      log = "it waits"
+      ErrorLogging logging
+      GetService("ErrorLogging", logging)
+      logging.LogReport(log)
+      Sleep(30)
+   when "sell more", "sell and fail"
+      server.CreateInstance(other, "Sales/Till")
+      if deed = "sell more" then deed = "" else deed = "roll back"
+      log += other.Sell(first, second, owner, deed)
+   end case
+   return log + String(server.IsInTxn())
+end function
+)";
+constexpr const char* proxy =
+    " from NonVisualObject\nend type\nforward prototypes\npublic:\n"
+    "   function string Sell (string first, string second, long owner, string deed)\nend prototypes\n";
+
+const std::string& compiledTill() {
+    static Compiled* const made = new Compiled({{"shop.sra", "global type shop from Application\nend type\n"},
+                                                {"othertill.srx", std::string("global type othertill") + proxy},
+                                                {"till.sru", till}});
+    EXPECT_EQ(made->messages, "");
+    return made->library();
+}
+
+class ServerTransactions : public testing::Test {
+protected:
+    ServerTransactions() {
+        for (const auto& [name, more] : {std::pair{"Till", "transaction=required\n"}, {"FreeTill", ""}}) {
+            const std::string component = "Repository/Component/Sales/" + std::string(name);
+            std::filesystem::create_directories(server.folder + "/" + component + "/C3");
+            std::filesystem::copy_file(compiledTill(), server.folder + "/" + component + "/C3/till.kzl");
+            server.write(component + "/properties",
+                         std::string("class=till\nappname=shop\nlibrarylist=$till.kzl\ncookie=3\n") + more);
+        }
+        for (const std::string& database : {first, second}) {
+            Login login(database);
+            login.makeTables();
+            login.run("insert into owner values (1)");
+        }
+    }
+
+    // A client with two components, `c` and `free`, and `current`, which has found the server.
+    std::string run(const std::string& body) {
+        const std::string place = "127.0.0.1:" + std::to_string(server.port);
+        const Compiled::Sources sources{
+            {"till.srx", std::string("global type till") + proxy},
+            {"n_client.sru",
+             "global type n_client from NonVisualObject\npublic:\n   Connection server\n   till c\n   till free\n"
+             "   CORBACurrent current\nend type\n"
+             "public function string Sell (till which, long owner, string deed)\n   try\n"
+             "      return which.Sell(\"" +
+                 first + "\", \"" + second +
+                 "\", owner, deed)\n"
+                 "   catch (CORBATransactionRolledback e)\n      return \"rolled back\"\n"
+                 "   catch (CORBAInvalidTransaction s)\n      return \"too late\"\n"
+                 "   catch (RuntimeError r)\n      return Left(r.GetText(), 14)\n   end try\nend function\n"
+                 "public function string Run ()\n   server = create Connection\n   server.DriverName = \"corvane\"\n"
+                 "   server.Location = \"" +
+                 place +
+                 "\"\n   server.UserId = \"till\"\n"
+                 "   server.Password = \"till's secret\"\n   server.ApplicationName = \"Sales\"\n"
+                 "   if server.ConnectToRemote() <> 0 then return server.ErrorText\n"
+                 "   if server.CreateInstance(c, \"Sales/Till\") <> 0 then return server.ErrorText\n"
+                 "   if server.CreateInstance(free, \"Sales/FreeTill\") <> 0 then return server.ErrorText\n"
+                 "   GetService(\"CORBACurrent\", current)\n"
+                 "   if current.Init(\"iiop://" +
+                 place + "\") <> 0 then return \"no current\"\n" + body + "\nend function\n"}};
+        Compiled client(sources);
+        EXPECT_EQ(client.messages, "");
+        return client.call("n_client", "run");
+    }
+    std::string items() { return std::to_string(Login(first).items()) + " " + std::to_string(Login(second).items()); }
+
+    Server server;
+    const std::string first = fileDatabase(server.folder + "/first.db"),
+                      second = secondDatabase(server.folder + "/second.db");
+};
+
+TEST_F(ServerTransactions, EndWithTheCallThatRequiresOne) {
+    const struct {
+        const char *call, *result, *items;
+    } cases[] = {
+        {"c, 1, \"\"", "00true", "1 1"},
+        {"c, 1, \"roll back\"", "00true", "1 1"},
+        {"c, 1, \"fail\"", "Divide by zero", "1 1"},
+        {"c, 77, \"\"", "rolled back", "1 1"},   // the owner isn't there, as the commit finds out
+        {"c, 1, \"sell more\"", "0000truetrue", "3 3"},
+        {"c, 1, \"sell and fail\"", "rolled back", "3 3"},   // the other component has forbidden what this one wants
+        {"free, 1, \"\"", "00false", "4 4"},
+        {"free, 1, \"roll back\"", "00false", "5 4"},   // outside a transaction databases work as ever
+    };
+    for (const auto& one : cases) {
+        EXPECT_EQ(run("return Sell(" + std::string(one.call) + ")"), one.result) << one.call << server.log();
+        EXPECT_EQ(items(), one.items) << one.call;
+    }
+    EXPECT_EQ(server.log().find("PWD"), std::string::npos);
+}
+
+TEST_F(ServerTransactions, AreBegunByClients) {
+    const struct {
+        const char *body, *result, *items;
+    } cases[] = {
+        {"string s\n s = String(current.GetStatus()) + String(current.BeginTransaction()) + "
+         "String(current.GetStatus())\n"
+         " s += Sell(c, 1, \"\") + Sell(free, 1, \"\")\n"
+         " return s + String(current.CommitTransaction(1)) + String(current.GetStatus()) + Sell(c, 77, \"\")",
+         "7true100true00true07rolled back", "2 2"},
+        {"current.BeginTransaction()\n Sell(free, 1, \"\")\n return String(current.BeginTransaction()) + "
+         "String(current.RollbackTransaction()) + String(current.RollbackTransaction()) + "
+         "String(current.CommitTransaction(1))",
+         "false0-2-2", "2 2"},
+        {"current.BeginTransaction()\n Sell(free, 1, \"roll back\")\n return String(current.GetStatus()) + "
+         "String(current.CommitTransaction(1)) + String(current.GetStatus())",
+         "2-17", "2 2"},
+        {"current.BeginTransaction()\n Sell(c, 1, \"fail\")\n return String(current.RollbackOnly()) + "
+         "String(current.CommitTransaction(1))",
+         "0-1", "2 2"},
+        // What is laid aside doesn't hold up others, and is taken up again.
+        {"unsignedlong handle\n string s\n current.BeginTransaction()\n s = String(Len(current.GetTransactionName()))\n"
+         " handle = current.SuspendTransaction()\n s += Sell(free, 1, \"\")\n"
+         " s += String(current.ResumeTransaction(handle + 1)) + String(current.ResumeTransaction(handle))\n"
+         " s += Sell(free, 1, \"\") + String(current.RollbackTransaction())\n"
+         " return s + String(current.ResumeTransaction(handle))",
+         "1200false-1000true0-1", "3 3"},
+        // Time ends what nobody does.
+        {"current.SetTimeout(1)\n current.BeginTransaction()\n Sell(free, 1, \"\")\n Sleep(4)\n"
+         " return String(current.GetStatus()) + Sell(free, 1, \"\") + String(current.CommitTransaction(1))",
+         "7too late-2", "3 3"},
+    };
+    for (const auto& one : cases) {
+        EXPECT_EQ(run(one.body), one.result) << one.body << server.log();
+        EXPECT_EQ(items(), one.items) << one.body;
+    }
+}
+
+TEST_F(ServerTransactions, EndWithTheServer) {
+    std::thread client([&] { run("return Sell(c, 1, \"wait\")"); });
+    EXPECT_TRUE(server.logs("it waits"));
+    kill(server.worker(), SIGKILL);
+    client.join();
+    EXPECT_EQ(items(), "0 0");
+}
+
+// Anybody can begin transactions. Those that do nothing cost others nothing.
+TEST_F(ServerTransactions, OfStrangersGiveWay) {
+    using corvane::StubCall;
+    int32_t status;
+    CorvORB* broker = corvane::library().new_CorvORB(&status, 0, nullptr);
+    corvane::Reference current(corvane::library().CorvORB_string_to_object(
+        &status, broker, ("iiop://127.0.0.1:" + std::to_string(server.port) + "/TransactionCurrent").c_str()));
+    corvane::library().CorvMemory__free(broker, 1);
+    auto* setContext = corvane::functionOfLibrary<decltype(CorvORB_setCallContext)>("CorvORB_setCallContext");
+    const auto statusOf = [&](uint16_t number, const char* operation) {
+        TransactionNumber transaction;
+        transaction.bytes[0] = 1, transaction.bytes[1] = static_cast<uint8_t>(number >> 8);
+        transaction.bytes[2] = static_cast<uint8_t>(number);
+        const CorvCallContext context = transaction.context();
+        setContext(&context);
+        StubCall call("Current", operation, current.get());
+        call.send();
+        uint32_t answer = 99;
+        if (!std::strcmp(operation, "get_status")) call->readUnsignedLong(&answer);
+        call.finish();
+        return answer;
+    };
+    for (uint16_t number = 0; number < 3000; ++number) statusOf(number, "begin");
+    EXPECT_EQ(statusOf(0, "get_status"), 6u);
+    EXPECT_EQ(statusOf(2999, "get_status"), 0u);
+    const CorvCallContext none = {};
+    setContext(&none);
+}
+
+}   // namespace
