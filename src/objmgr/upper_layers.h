@@ -91,6 +91,9 @@ int32_t ob_collect_object_resources(obThis* session, OB_GROUP* group, OB_REPORT*
 
 namespace upper_layers {
 
+// The session ends, and answers no questions of secured connections any more (appserver/security/script_callbacks.h).
+void forgetQuestions(obThis* session);
+
 // As PostEvent does (window/events/triggered_events.cpp). False for an object that has no such event.
 bool postEvent(obThis* session, ob_obinst* instance, const char* name);
 

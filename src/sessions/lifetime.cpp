@@ -125,6 +125,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 KZ_API void ob_mgr_terminate(obThis* session) {
     ob_close_trace(session);             // without its tables it can't be read
     ob_end_typeinfo_sessions(session);   // they use its classes
+    upper_layers::forgetQuestions(session);
     while (session->lent_to) takeGroupsFrom(session->lent_to);
     if (session->request_queue) session->request_queue->cancelAll();   // while what posted calls hold is still there
     forgetTimers(session);

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <cstdlib>
+#include <fstream>
 #include <string>
+#include <vector>
 
 #include "platform/testing.h"
 
@@ -28,6 +30,21 @@ struct TestCertificates {
         command("echo 'subjectAltName=" + names + "' > " + extensions);
         run("x509 -req -in " + request + " -CA " + file(by) + " -CAkey " + key(by) + " -CAcreateserial -days " +
             std::to_string(days) + " -extfile " + extensions + " -out " + file(name));
+    }
+
+    std::string bytes(const std::string& name) const {   // of the certificate itself
+        const std::string path = folder_.path() + "/bytes";
+        run("x509 -in " + file(name) + " -outform DER -out " + path);
+        std::ifstream read(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(read), {}};
+    }
+    // Has each certificate with its key in one file.
+    std::string folderOf(const std::vector<std::string>& names) const {
+        const std::string folder = folder_.path() + "/own";
+        command("mkdir -p " + folder);
+        for (const std::string& name : names)
+            command("cat " + file(name) + " " + key(name) + " > " + folder + "/" + name);
+        return folder;
     }
 
 private:

@@ -9,57 +9,11 @@
 
 #include <gtest/gtest.h>
 
-#include "../broker/probes.h"
-#include "certificates.h"
+#include "fixture.h"
 
+using namespace secured;
 using corvane::Reference;
 using corvane::StubCall;
-
-namespace {
-
-// A process that serves a probe with that certificate, or in plain.
-std::function<void()> server(const std::string& certificate = "", const std::string& key = "",
-                             const std::string& authorities = "") {
-    return [=] {
-        setenv("CERTIFICATE", certificate.c_str(), 1);
-        setenv("KEY", key.c_str(), 1);
-        setenv("AUTHORITIES", authorities.c_str(), 1);
-        execl("/proc/self/exe", "test_secure_connections", "--gtest_also_run_disabled_tests",
-              "--gtest_filter=Probe.DISABLED_Serves", nullptr);
-    };
-}
-
-std::string portOf(const OtherProcess& server) {
-    return server.reference.substr(server.reference.rfind(':') + 1);
-}
-
-// What a call of that address ends with.
-int32_t call(const std::string& address) {
-    int32_t status;
-    const Reference probe(corvane::library().CorvORB_string_to_object(&status, nullptr, address.c_str()));
-    if (!probe) return status;
-    StubCall made("Probe", "notes", probe.get());
-    made.send();
-    return made.stream()->status;
-}
-
-int32_t setProperty(const std::string& name, const std::string& value) {
-    int32_t status;
-    CorvORB* orb = corvane::library().new_CorvORB(&status, 0, nullptr);
-    const Reference provider(corvane::library().CorvORB_string_to_object(&status, orb, "SSLServiceProvider"));
-    corvane::library().CorvMemory__free(orb, 1);
-    StubCall made("Provider", "setGlobalProperty", provider.get());
-    made->writeString(name.c_str());
-    made->writeString(value.c_str());
-    made.send();
-    return made.stream()->status;
-}
-
-bool isRefused(int32_t status) {
-    return status == corv_comm_failure || status == corv_transient || status == corv_no_permission;
-}
-
-}   // namespace
 
 TEST(SecureConnections, NeedACertificateThatIsGoodForTheHost) {
     const TestCertificates certificates;
@@ -77,7 +31,7 @@ TEST(SecureConnections, NeedACertificateThatIsGoodForTheHost) {
         {"expired", "DNS:localhost", -1, "ca", "localhost", false},
         {"unknown", "DNS:localhost", 30, "stranger", "localhost", false},
     };
-    ASSERT_EQ(setProperty("CAFile", certificates.file("ca")), corv_ok);
+    setProperty("CAFile", certificates.file("ca"));
     for (const auto& each : cases) {
         certificates.issue(each.name, each.names, each.days, "", each.by);
         const OtherProcess probe(server(certificates.file(each.name), certificates.key(each.name)));
@@ -89,7 +43,7 @@ TEST(SecureConnections, NeedACertificateThatIsGoodForTheHost) {
 TEST(SecureConnections, DontMixWithPlainOnes) {
     const TestCertificates certificates;
     certificates.issue("right", "DNS:localhost");
-    ASSERT_EQ(setProperty("CAFile", certificates.file("ca")), corv_ok);
+    setProperty("CAFile", certificates.file("ca"));
     const OtherProcess secured(server(certificates.file("right"), certificates.key("right"))), plain(server());
     const auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(isRefused(call("iiop://localhost:" + portOf(secured) + "/Probe")));
@@ -102,7 +56,7 @@ TEST(SecureConnections, DontMixWithPlainOnes) {
 TEST(SecureConnections, CarryReferencesThatCanBeUsed) {
     const TestCertificates certificates;
     certificates.issue("right", "DNS:localhost");
-    ASSERT_EQ(setProperty("CAFile", certificates.file("ca")), corv_ok);
+    setProperty("CAFile", certificates.file("ca"));
     const OtherProcess secured(server(certificates.file("right"), certificates.key("right")));
     int32_t status;
     const Reference probe(corvane::library().CorvORB_string_to_object(
@@ -120,7 +74,7 @@ TEST(SecureConnections, CarryReferencesThatCanBeUsed) {
 TEST(SecureConnections, AreNotHeldUpByStrangersWhoStop) {
     const TestCertificates certificates;
     certificates.issue("right", "DNS:localhost");
-    ASSERT_EQ(setProperty("CAFile", certificates.file("ca")), corv_ok);
+    setProperty("CAFile", certificates.file("ca"));
     const OtherProcess secured(server(certificates.file("right"), certificates.key("right")));
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -148,6 +102,7 @@ TEST(Probe, DISABLED_Serves) {
     settings.certificate = setting("CERTIFICATE");
     settings.key = setting("KEY");
     settings.authorities = setting("AUTHORITIES");
+    settings.callSeconds = static_cast<uint32_t>(std::atoi(setting("CALL_SECONDS")));
     ASSERT_EQ(SERVED(CorvServer_open)(&settings, [](const char* line) { std::fprintf(stderr, "%s\n", line); }),
               corv_ok);
     probes::OwnProbe probe("Probe");
