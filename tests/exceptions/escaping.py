@@ -38,6 +38,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | richtext::Control::                   # a text's window hears of changes by those who make them
     | automation::Caller<|\(automation::Call&\)$   # functions that objects list: their Invoke calls them
     | \(cdrStream&|::ThrownException::|::ServedObject::_dispatch   # the object request broker catches what it calls
+    | security::\(anonymous\ namespace\)::(CertificateObject|SessionInfo|Provider)::   # the client library's own objects: so do their streams
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)

@@ -142,13 +142,17 @@ public:
 
     CORBA::Boolean publish(const omni::orbServer::PublishSpecs& specs, CORBA::Boolean allSpecs, CORBA::Boolean allEnds,
                            omni::orbServer::EndpointList& published) override {
-        const std::string name = nameInCertificate(), here = address();
-        if (name.empty()) return sslEndpoint::publish(specs, allSpecs, allEnds, published);
-        const std::string text = "giop:ssl:" + name + here.substr(here.rfind(':'));
-        if (!omni::giopEndpoint::addToIOR(text.c_str())) return false;
-        published.length(published.length() + 1);
-        published[published.length() - 1] = text.c_str();
-        return true;
+        bool hasName = false, isPublished = false;
+        broker::guarded([&] {
+            const std::string name = nameInCertificate(), here = address();
+            hasName = !name.empty();
+            const std::string text = "giop:ssl:" + name + here.substr(here.rfind(':'));
+            if (!hasName || !omni::giopEndpoint::addToIOR(text.c_str())) return;
+            published.length(published.length() + 1);
+            published[published.length() - 1] = text.c_str();
+            isPublished = true;
+        });
+        return hasName ? isPublished : sslEndpoint::publish(specs, allSpecs, allEnds, published);
     }
 };
 

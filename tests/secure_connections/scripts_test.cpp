@@ -1,0 +1,119 @@
+// Scripts that answer the questions of secured connections.
+
+#include <gtest/gtest.h>
+
+#include "../compiler/fixture.h"
+#include "fixture.h"
+
+using namespace secured;
+
+namespace {
+
+const char probe[] = R"(global type probe from NonVisualObject
+end type
+external prototypes
+   function string notes () rpcfunc alias for "notes"
+end prototypes
+)";
+const char session_info[] = R"(global type sslinfo from NonVisualObject
+end type
+external prototypes
+   function string getProperty (string name) rpcfunc alias for "getProperty"
+end prototypes
+)";
+const char silent[] = R"(global type answers from SSLCallbackBase
+end type
+)";
+
+// Calls the probe at that address.
+std::string client(const std::string& address) {
+    return R"(global type n_client from NonVisualObject
+end type
+public function string f ()
+   SSLProvider settings
+   ObjectRequestBroker broker
+   probe p
+   GetService("SSLProvider", settings)
+   if settings.SetGlobalProperty("CallbackImpl", "answers") <> 0 then return "not set"
+   broker = create ObjectRequestBroker
+   broker.Init("")
+   if broker.StringToObject(")" +
+           address + R"(", p) <> 0 then return "no object"
+   try
+      return "called" + p.notes()
+   catch (CORBASystemError e)
+      return "refused"
+   end try
+end function
+)";
+}
+
+std::string answers(const std::string& trust, const std::string& label, const std::string& pin) {
+    return silent + ("public function long TrustVerify (CORBAObject session, long reason)\n   " + trust) +
+           "\nend function\npublic function string GetCertificateLabel (CORBAObject session, string labels[])\n   " +
+           label + "\nend function\npublic function string GetPin (CORBAObject session, boolean flag)\n   " + pin +
+           "\nend function\n";
+}
+
+}   // namespace
+
+TEST(Scripts, AnswerQuestions) {
+    const TestCertificates certificates;
+    certificates.authority("stranger");
+    certificates.issue("server", "DNS:localhost", 30, "", "stranger");
+    certificates.issue("anna", "DNS:anna", 30, "4711");
+    setProperty("CAFile", certificates.file("ca"));
+    setProperty("Certificates", certificates.folderOf({"anna"}));
+
+    const std::string trust = "return 1", label = "return labels[1]", pin = "return \"4711\"",
+                      looks =
+                          "sslinfo info\n   session._narrow(info, \"KtxSecurity/SSLSessionInfo\")\n"
+                          "   if reason = 1 and info.getProperty(\"host\") = \"localhost\" then return 1\n   return 2";
+    const struct {
+        std::string answers, result;
+    } cases[] = {
+        {answers(looks, label, "if flag then return \"4711\"\n   return \"0815\""), "called"},
+        {answers("return 2", label, pin), "refused"},
+        {answers("long n\n   return 1 / n", label, pin), "refused"},
+        {answers("throw (create ApplicationException)", label, pin), "refused"},
+        {answers(trust, "return \"other\"", pin), "refused"},
+        {answers(trust, label, "return \"0815\""), "refused"},
+        {answers(trust, label, "string s\n   SetNull(s)\n   return s"), "refused"},
+        {answers(trust, label, "throw (create ApplicationException)"), "refused"},
+        {silent, "refused"},
+    };
+    for (const auto& each : cases) {
+        const OtherProcess server(
+            secured::server(certificates.file("server"), certificates.key("server"), certificates.file("ca")));
+        Compiled application({{"sslinfo.srx", session_info},
+                              {"probe.srx", probe},
+                              {"answers.sru", each.answers},
+                              {"n_client.sru", client("iiops://localhost:" + portOf(server) + "/Probe")}});
+        ASSERT_EQ(application.messages, "");
+        EXPECT_EQ(application.call("n_client", "f"), each.result) << each.answers;
+    }
+}
+
+TEST(Scripts, SetAndReadWhatHoldsForAllConnections) {
+    setProperty("userData", "");
+    Compiled application({{"answers.sru", silent}, {"n_client.sru", R"(global type n_client from NonVisualObject
+end type
+public function string f ()
+   SSLProvider p
+   string v[], t, none
+   GetService("SSLProvider", p)
+   t = String(p.SetGlobalProperty("CAFile", "/nothing")) + String(p.SetGlobalProperty("colour", "red"))
+   t += String(p.GetGlobalProperty("colour", v)) + String(p.SetGlobalProperty("callbackimpl", "n_client"))
+   t += String(p.GetGlobalProperty("userData", v)) + String(UpperBound(v))
+   t += " " + String(p.SetGlobalProperty("callbackimpl", "answers"))
+   t += String(p.GetGlobalProperty("userData", v)) + Left(v[1], 10) + String(Len(v[1]))
+   t += " " + String(p.GetGlobalProperty("CALLBACKIMPL", v)) + v[1] + " "
+   SetNull(none)
+   if IsNull(p.SetGlobalProperty("CAFile", none)) then t += "null"
+   return t
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_client", "f"),
+              "-3-1-1-3-30 00KZ80SSLCB:18 0rari80.dll/kzsslcbpkg/kzsslcbpseudocomp null");
+}
