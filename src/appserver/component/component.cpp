@@ -7,6 +7,7 @@
 
 #include "appserver/component/failures.h"
 #include "appserver/component/instance.h"
+#include "appserver/transactions/hosting_server.h"
 #include "platform/near_stack.h"
 #include "platform/within_memory.h"
 
@@ -115,7 +116,7 @@ CorvInstance* createInstance(CorvDefinition* definition) {
 }   // namespace
 
 CorvDefinition* new_CorvComponent(const CorvComponentName* wanted) {
-    KZROI_TxnServerFigureOutWhich();
+    KZROI_TxnServerFigureOutWhich();   // the library may have been there before the server was
     return withinMemory<CorvDefinition*>(nullptr, [&] {
         auto component = std::make_unique<KZ_Component>(wanted->name);
         if (!guarded(*component, "When try to load KZ Component: ", [&] { component->load(); }))

@@ -12,9 +12,6 @@
 
 #include "appserver/component/component.h"
 
-// Which server's process this is (`KZROI_TxnServerWhich`). The library may have been there before the server was.
-KZ_API void KZROI_TxnServerFigureOutWhich();
-
 namespace corvane {
 
 void handleRuntimeError();   // of a script
