@@ -5,6 +5,7 @@
 
 #include "fixture.h"
 #include "platform/environment.h"
+#include "platform/user.h"
 #include "sessions/process_manager.h"
 
 namespace {
@@ -184,6 +185,7 @@ protected:
         functions.callBegins = [](const char* package, const char* component, ob_session_object*, ob_obinst* instance) {
             EXPECT_EQ(std::string(package) + component, "SalesCart");
             EXPECT_TRUE(instance);
+            EXPECT_TRUE(platform::worksUnseen());   // a message box waits for nobody
             if (auto once = std::exchange(next, nullptr)) std::thread(once).join();
         };
         corvane::useRepository(functions);

@@ -9,6 +9,7 @@
 #include "appserver/component/instance.h"
 #include "appserver/transactions/hosting_server.h"
 #include "platform/near_stack.h"
+#include "platform/user.h"
 #include "platform/within_memory.h"
 
 namespace {
@@ -16,6 +17,7 @@ namespace {
 // False when it failed for a reason that no script has: the server's process may end then.
 template <class Work>
 bool guarded(const KZ_Component& component, const char* purpose, Work work) {
+    platform::workUnseen();
     std::exception_ptr problem;
     const bool hasRun = onNearStack([&] {
         try {

@@ -22,7 +22,6 @@
 #include "sessions/session_calls.h"
 
 using corvane::Method;
-using corvane::Property;
 using platform::Counted;
 
 namespace {
