@@ -71,7 +71,7 @@ Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFla
         }
         if (database_->loginStatement && !runAside(database_->loginStatement))
             refuse("The database refuses: " + std::string(database_->loginStatement));
-        if (block.isPooled && database_->loginSettings) rememberLogin();
+        if ((block.isPooled || isInCorvane()) && database_->loginSettings) rememberLogin();
         name_ = nameOf(*database_, wanted);
     } catch (...) {
         SQLDisconnect(handle_);

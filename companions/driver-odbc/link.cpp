@@ -13,10 +13,7 @@ namespace {
 // A connection as the server's manager has it, for one transaction.
 class Participant final : public EnlistedConnection {
 public:
-    explicit Participant(std::shared_ptr<Connection> connection) : connection_(std::move(connection)) {
-        connection_->begin();
-        connection_->setEnlisted(true);
-    }
+    explicit Participant(std::shared_ptr<Connection> connection) : connection_(std::move(connection)) { begin(); }
     const std::shared_ptr<Connection>& connection() const { return connection_; }
 
     const char* database() const override { return connection_->name().c_str(); }
@@ -49,6 +46,20 @@ public:
     }
 
     const char* failure() const override { return failure_; }
+
+    bool rest() override {
+        connection_->setEnlisted(false);
+        const bool isUsed = connection_.use_count() > 1;   // by a component that stays connected
+        return !isUsed && !connection_->hasWork() && tried([&] {
+            if (!connection_->forget()) refuse("This database can't forget what was set");
+        });
+    }
+    bool resume() override {
+        return tried([&] {
+            if (!connection_->renew()) refuse("The connection is lost");
+            begin();
+        });
+    }
     void release() override {
         connection_->setEnlisted(false);
         delete this;
@@ -56,6 +67,11 @@ public:
 
 private:
     ~Participant() = default;
+
+    void begin() {
+        connection_->begin();
+        connection_->setEnlisted(true);
+    }
 
     template <class Work>
     bool tried(Work work) {
@@ -141,7 +157,8 @@ struct Link::Enlistment {
 };
 
 std::shared_ptr<Connection> Link::ofTransaction(const DBI_TRANS_BLOCK& block) {
-    const ConnectionString login(block, environment());
+    ConnectionString login(block, environment());
+    if (block.loginFlags & login_secured) login.add("secured");   // its connection refuses more
     Enlistment enlistment{*this, block};
     const CacheWord found = KZROI_TxnServerGetConnection(
         reinterpret_cast<CacheWord>(login.text().c_str()), login.text().size(),

@@ -121,6 +121,29 @@ TEST_F(DatabaseTransactions, AreGoneWithAConnection) {
     EXPECT_NE(serverLog.find("PostgreSQL postgres on "), std::string::npos) << serverLog;
 }
 
+// The next one gets the connection, and finds nothing of what was set on it.
+TEST_F(DatabaseTransactions, LeaveTheirConnectionsToTheNext) {
+    if (!std::getenv("VELMORANDINE_SERVER")) GTEST_SKIP() << "a file is opened anew";
+    within(1);
+    {
+        Login one(second);
+        one.run("create temporary table mine (id integer)");
+        one.run("insert into item select pg_backend_pid(), null");
+    }
+    EXPECT_EQ(end(1, true), TransactionOutcome::committed);
+    within(2);
+    {
+        Login next(second), other(second + ";ApplicationName=other");
+        DBI_Step(next.block, "select * from mine");
+        EXPECT_NE(next.block->databaseCode, 0);
+        next.run("delete from item where id <> pg_backend_pid()");
+        EXPECT_EQ(next.items(), 1);
+        other.run("delete from item where id = pg_backend_pid()");
+        EXPECT_EQ(other.items(), 1);
+    }
+    EXPECT_EQ(end(2, true), TransactionOutcome::committed);
+}
+
 // A component stays connected from call to call, in and outside of transactions.
 TEST_F(DatabaseTransactions, LeaveWhatWasDoneOutside) {
     if (!std::getenv("VELMORANDINE_SERVER")) GTEST_SKIP() << "a file has one writer";

@@ -27,11 +27,18 @@ end function
 public function string Sell (string first, string second, long owner, string deed)
    Transaction t
    TransactionServer server
+   CORBACurrent current
    othertill other
+   tillhome home
    string places[], log
    long i
    places[1] = first
    places[2] = second
+   GetService("TransactionServer", server)
+   if deed = "begin" or deed = "begin and end" then
+      GetService("CORBACurrent", current)
+      log = String(current.Init()) + String(current.BeginTransaction())
+   end if
    for i = 1 to 2
       t = Connected(places[i])
       insert into item values (1, :owner) using t;
@@ -43,8 +50,11 @@ public function string Sell (string first, string second, long owner, string dee
       end if
       disconnect using t;
    end for
-   GetService("TransactionServer", server)
    case deed
+   when "begin and end"
+      log += String(current.CommitTransaction(1))
+   when "ask"
+      log = String(server.WhichServer()) + String(server.IsSecurityEnabled()) + String(server.IsCallerInRole("cashier")) + String(server.IsCallerInRole("boss")) + String(server.Lookup(home)) + ClassName(home)
    when "fail"
       i = i / (i - i)
    when "wait"
@@ -66,9 +76,11 @@ constexpr const char* proxy =
     "   function string Sell (string first, string second, long owner, string deed)\nend prototypes\n";
 
 const std::string& compiledTill() {
-    static Compiled* const made = new Compiled({{"shop.sra", "global type shop from Application\nend type\n"},
-                                                {"othertill.srx", std::string("global type othertill") + proxy},
-                                                {"till.sru", till}});
+    static Compiled* const made =
+        new Compiled({{"shop.sra", "global type shop from Application\nend type\n"},
+                      {"othertill.srx", std::string("global type othertill") + proxy},
+                      {"tillhome.sru", "global type tillhome from NonVisualObject\nend type\n"},
+                      {"till.sru", till}});
     EXPECT_EQ(made->messages, "");
     return made->library();
 }
@@ -139,6 +151,9 @@ TEST_F(ServerTransactions, EndWithTheCallThatRequiresOne) {
         {"c, 1, \"sell and fail\"", "rolled back", "3 3"},   // the other component has forbidden what this one wants
         {"free, 1, \"\"", "00false", "4 4"},
         {"free, 1, \"roll back\"", "00false", "5 4"},   // outside a transaction databases work as ever
+        {"free, 1, \"begin and end\"", "0true000false", "6 5"},
+        {"free, 1, \"begin\"", "rolled back", "6 5"},   // nobody could ever end it
+        {"c, 1, \"ask\"", "1truetruefalse0tillhometrue", "7 6"},
     };
     for (const auto& one : cases) {
         EXPECT_EQ(run("return Sell(" + std::string(one.call) + ")"), one.result) << one.call << server.log();

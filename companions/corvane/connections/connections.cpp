@@ -1,7 +1,8 @@
 // The connections to databases that transactions of the server work with.
 //
 // A transaction is known by its number alone (client_library/serving.h). It gets a record with its first connection, and loses it when the
-// server ends it. Logins are kept as a keyed hash: they have passwords, and the key is never written anywhere.
+// server ends it. Logins are kept as a keyed hash: they have passwords, and the key is never written anywhere. Between transactions
+// connections wait in one list, from which only the same login gets them.
 //
 // There is no common protocol by which all databases could agree to commit. So each is asked first whether it will be able to, and those
 // that can't tell commit first: as long as none has committed, everything can still be rolled back.
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -25,6 +27,7 @@
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
 using LoginHash = std::array<uint8_t, 32>;
 using Readiness = EnlistedConnection::Readiness;
 using Commit = EnlistedConnection::Commit;
@@ -60,8 +63,48 @@ struct Transaction {
     std::vector<Participant> participants;
 };
 
-std::mutex guard;
+struct Unused {
+    LoginHash login;
+    EnlistedConnection* connection;
+    Clock::time_point since;
+};
+constexpr size_t most_unused = 100;
+constexpr std::chrono::seconds longest_rest{60};
+
+std::mutex guard;                                                 // of both; never held while databases work
+std::vector<Unused> unused;                                       // the oldest first
 std::map<TransactionNumber, std::shared_ptr<Transaction>>* all;   // made with the first one, and there until the end
+
+// ---- between transactions
+
+EnlistedConnection* takeUnused(const LoginHash& login) {
+    const std::lock_guard lock(guard);
+    const auto found = std::ranges::find(unused, login, &Unused::login);
+    if (found == unused.end()) return nullptr;
+    EnlistedConnection* connection = found->connection;
+    unused.erase(found);
+    return connection;
+}
+
+EnlistedConnection* resumed(const LoginHash& login) {
+    while (EnlistedConnection* connection = takeUnused(login)) {
+        if (connection->resume()) return connection;
+        connection->release();
+    }
+    return nullptr;
+}
+
+void keepOrRelease(const Participant& participant) {
+    const bool isKept = participant.connection->rest() && withinMemory(false, [&] {
+                            const std::lock_guard lock(guard);
+                            if (unused.size() >= most_unused) return false;
+                            unused.push_back({participant.login, participant.connection, Clock::now()});
+                            return true;
+                        });
+    if (!isKept) participant.connection->release();
+}
+
+// ---- within one
 
 EnlistedConnection* connectionFor(Transaction& transaction, const LoginHash& login, ConnectionMaker* make,
                                   void* argument) {
@@ -70,7 +113,8 @@ EnlistedConnection* connectionFor(Transaction& transaction, const LoginHash& log
     const auto found = std::ranges::find(participants, login, &Participant::login);
     if (found != participants.end()) return found->connection;
     participants.reserve(participants.size() + 1);   // what is made must find its place
-    EnlistedConnection* made = make(argument);
+    EnlistedConnection* made = resumed(login);
+    if (!made) made = make(argument);
     if (made) participants.push_back({login, made});
     return made;
 }
@@ -163,6 +207,19 @@ TransactionOutcome CorvCmEndTransaction(const uint8_t bytes[16], int32_t commits
     auto& participants = transaction->participants;
     const TransactionOutcome outcome = withinMemory(
         TransactionOutcome::unknown, [&] { return commits ? commit(participants) : rollBack(participants); });
-    for (const Participant& each : participants) each.connection->release();
+    for (const Participant& each : participants) keepOrRelease(each);
     return outcome;
+}
+
+void CorvCmCloseUnused(int32_t closesAll) {
+    for (;;) {
+        EnlistedConnection* oldest = nullptr;
+        {
+            const std::lock_guard lock(guard);
+            if (unused.empty() || (!closesAll && Clock::now() - unused.front().since < longest_rest)) return;
+            oldest = unused.front().connection;
+            unused.erase(unused.begin());
+        }
+        oldest->release();
+    }
 }

@@ -76,7 +76,6 @@ bool begin(const TransactionNumber& number, Limit limit) {
         throw;
     }
     if (unused.size() > most_unused) takeOut(all.find(unused.begin()->second));
-    changed.notify_all();
     return true;
 }
 
@@ -162,8 +161,8 @@ void endOverdue() {
         }
         lock.unlock();
         for (const TransactionNumber& number : overdue) rollBack(number);
+        CorvCmCloseUnused(0);
         lock.lock();
-        changed.wait(lock, [] { return isEnding || !all.empty(); });
         changed.wait_for(lock, std::chrono::seconds(1), [] { return isEnding; });
     }
 }
@@ -181,6 +180,7 @@ void endAll() {
     }
     changed.notify_all();
     for (const TransactionNumber& number : left) rollBack(number);
+    CorvCmCloseUnused(1);
 }
 
 }   // namespace open_transactions

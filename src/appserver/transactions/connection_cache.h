@@ -3,7 +3,8 @@
 // Within a transaction each login to a database has one connection, whoever asks for it: components that work together see each other's
 // changes and don't lock each other out. A driver asks for it through the run time (`KZROI_TxnServerGetConnection`), which hands these
 // words on as they are: what they mean is agreed on here alone. The manager keeps the connection until the server ends the transaction,
-// also when all who used it have disconnected.
+// also when all who used it have disconnected. For a while afterwards it waits for the next transaction that logs in the same way, since
+// connecting takes longer than most calls.
 
 #pragma once
 
@@ -25,7 +26,11 @@ public:
     virtual Commit commit() = 0;
     virtual void rollBack() = 0;
     virtual const char* failure() const = 0;   // why one of these didn't work; "" when all did
-    virtual void release() = 0;                // the last call
+    // After its transaction: it forgets what its users have set, and begins to work in another one, maybe much later. Both are false when
+    // only a new connection will do.
+    virtual bool rest() = 0;
+    virtual bool resume() = 0;
+    virtual void release() = 0;   // the last call
 
 protected:
     ~EnlistedConnection() = default;
@@ -49,6 +54,8 @@ enum class TransactionOutcome : int32_t {
     unknown,       // of one nobody knows, and none of the others is known to have committed
 };
 KZ_API TransactionOutcome CorvCmEndTransaction(const uint8_t transaction[16], int32_t commit);
+KZ_API void CorvCmCloseUnused(
+    int32_t all);   // the connections that nobody has needed for a minute, or all that nobody uses
 
 // Known to the run time by name. No driver here has a use for them, so the manager hasn't got them.
 KZ_API CacheWord CorvCmGetCachebyUser(CacheWord, CacheWord, CacheWord, CacheWord, CacheWord);
