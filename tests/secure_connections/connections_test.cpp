@@ -52,23 +52,35 @@ TEST(SecureConnections, DontMixWithPlainOnes) {
     EXPECT_EQ(call("iiops://localhost:" + portOf(secured) + "/Probe"), corv_ok);
 }
 
-// References that a server hands out name the host of its certificate, so they lead back to it.
+// References that a server hands out name the host as its certificate does, so they lead back to it.
 TEST(SecureConnections, CarryReferencesThatCanBeUsed) {
     const TestCertificates certificates;
-    certificates.issue("right", "DNS:localhost");
     setProperty("CAFile", certificates.file("ca"));
-    const OtherProcess secured(server(certificates.file("right"), certificates.key("right")));
-    int32_t status;
-    const Reference probe(corvane::library().CorvORB_string_to_object(
-        &status, nullptr, ("iiops://localhost:" + portOf(secured) + "/Probe").c_str()));
-    StubCall asksItself("Probe", "self", probe.get());
-    asksItself.send();
-    Reference itself;
-    asksItself->readObjectRef(itself.out());
-    asksItself.finish();
-    StubCall notes("Probe", "notes", itself.get());
-    notes.send();
-    EXPECT_EQ(notes->status, corv_ok);
+    for (const char* names : {"DNS:*.example,DNS:localhost,IP:127.0.0.1", "IP:127.0.0.1"}) {
+        certificates.issue("server", names);
+        const OtherProcess secured(server(certificates.file("server"), certificates.key("server")));
+        const Reference probe = corvane::Broker().find(("iiops://127.0.0.1:" + portOf(secured) + "/Probe").c_str());
+        StubCall asksItself("Probe", "self", probe.get());
+        asksItself.send();
+        Reference itself;
+        asksItself->readObjectRef(itself.out());
+        asksItself.finish();
+        StubCall notes("Probe", "notes", itself.get());
+        notes.send();
+        EXPECT_EQ(notes->status, corv_ok) << names;
+    }
+}
+
+TEST(SecureConnections, NeedAServersKeyThatIsOpen) {
+    const TestCertificates certificates;
+    certificates.issue("server", "DNS:localhost", 30, "4711");
+    const std::string certificate = certificates.file("server"), key = certificates.key("server");
+    CorvServerSettings settings = {};
+    settings.certificate = certificate.c_str();
+    settings.key = key.c_str();
+    static std::string log;
+    EXPECT_EQ(SERVED(CorvServer_open)(&settings, [](const char* line) { log += line; }), corv_bad_param);
+    EXPECT_EQ(log, "The key in " + key + " has a PIN, and nobody is there to give it.");
 }
 
 TEST(SecureConnections, AreNotHeldUpByStrangersWhoStop) {

@@ -4,6 +4,7 @@
 
 #include "../compiler/fixture.h"
 #include "fixture.h"
+#include "sessions/dispatch.h"
 
 using namespace secured;
 
@@ -92,6 +93,38 @@ TEST(Scripts, AnswerQuestions) {
         ASSERT_EQ(application.messages, "");
         EXPECT_EQ(application.call("n_client", "f"), each.result) << each.answers;
     }
+}
+
+// Another thread makes the connection. The questions come to the session that has the answers, on its own thread; and to nobody when it
+// has ended.
+TEST(Scripts, AnswerOnTheirOwnThread) {
+    const TestCertificates certificates;
+    certificates.authority("stranger");
+    certificates.issue("server", "DNS:localhost", 30, "", "stranger");
+    setProperty("CAFile", certificates.file("ca"));
+    const OtherProcess server(secured::server(certificates.file("server"), certificates.key("server")));
+    const std::string address = "iiops://localhost:" + portOf(server) + "/Probe";
+    std::atomic<int32_t> status = -1;
+    {
+        Compiled application({{"answers.sru", answers("return 1", "return \"\"", "return \"\"")},
+                              {"n_client.sru", R"(global type n_client from NonVisualObject
+end type
+public function long f ()
+   SSLProvider p
+   GetService("SSLProvider", p)
+   return p.SetGlobalProperty("callbackimpl", "answers")
+end function
+)"}});
+        ASSERT_EQ(application.messages, "");
+        ASSERT_EQ(application.call("n_client", "f"), "0");
+        std::thread other([&] { status = call(address); });
+        int32_t more = 0;
+        while (status == -1) ob_execute_single_message(application.session(), 0, 0, &more);
+        other.join();
+        EXPECT_EQ(status, corv_ok);
+    }
+    const OtherProcess second(secured::server(certificates.file("server"), certificates.key("server")));
+    EXPECT_TRUE(isRefused(call("iiops://localhost:" + portOf(second) + "/Probe")));
 }
 
 TEST(Scripts, SetAndReadWhatHoldsForAllConnections) {

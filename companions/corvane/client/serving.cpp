@@ -248,7 +248,7 @@ int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* li
             const std::string fault = security::serveWith(settings->certificate, settings->key, settings->authorities);
             if (!fault.empty()) {
                 broker::log(fault.c_str());
-                throw CORBA::INITIALIZE(0, CORBA::COMPLETED_NO);
+                throw CORBA::BAD_PARAM(0, CORBA::COMPLETED_NO);
             }
         }
         rlimit files;

@@ -48,10 +48,9 @@ bool listen(const Settings& settings) {
     const std::string place = settings.address + ":" + std::to_string(settings.port);
     const int32_t status = CorvServer_open(&wanted, [](const char* line) { server_log::write(line); });
     if (status == corv_ok && offerSessionManager() == corv_ok) return true;
-    server_log::write(status == corv_no_implement
-                          ? "This server can't use certificates yet."
-                          : "The server can't listen on " + place +
-                                ": another program uses the port, or the address isn't one of this machine.");
+    if (status != corv_bad_param)   // the log has what is wrong with the certificate
+        server_log::write("The server can't listen on " + place +
+                          ": another program uses the port, or the address isn't one of this machine.");
     return false;
 }
 

@@ -30,7 +30,8 @@ struct CorvServerSettings {
     uint32_t callSeconds;   // how long a message may take to arrive; 0: 30
 };
 
-// Once, and before `new_CorvORB`. Returns a status; the port that it listens on is stored there. `log` gets the library's own lines.
+// Once, and before `new_CorvORB`. Returns a status; the port that it listens on is stored there. `log` gets the library's own lines, such
+// as why the certificate can't be used, for `corv_bad_param`.
 KZ_API int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* line));
 // A status: corv_no_response when calls still ran after that time. No new ones are taken meanwhile.
 KZ_API int32_t CorvServer_close(uint32_t milliseconds);

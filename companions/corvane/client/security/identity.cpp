@@ -1,6 +1,9 @@
 #include "identity.h"
 
+#include <arpa/inet.h>
 #include <openssl/err.h>
+#include <unistd.h>
+#include <climits>
 
 #include "platform/host_path.h"
 
@@ -23,6 +26,46 @@ bool Identity::useFor(SSL* connection) const {
 }
 bool Identity::useFor(SSL_CTX* context) const {
     return SSL_CTX_use_cert_and_key(context, certificate.get(), key.get(), authorities.get(), 1) == 1;
+}
+
+namespace {
+
+bool isWhole(const std::string& name) {   // and no pattern for several hosts
+    return !name.empty() && name.find('*') == name.npos;
+}
+
+std::string addressIn(const ASN1_STRING* bytes) {
+    const bool isLong = ASN1_STRING_length(bytes) == sizeof(in6_addr);
+    char text[INET6_ADDRSTRLEN] = "";
+    if (!isLong && ASN1_STRING_length(bytes) != sizeof(in_addr)) return "";
+    inet_ntop(isLong ? AF_INET6 : AF_INET, ASN1_STRING_get0_data(bytes), text, sizeof text);
+    return isLong ? "[" + std::string(text) + "]" : text;
+}
+
+}   // namespace
+
+std::string hostOf(X509* certificate) {
+    const std::unique_ptr<GENERAL_NAMES, Frees<GENERAL_NAMES_free>> names(
+        static_cast<GENERAL_NAMES*>(X509_get_ext_d2i(certificate, NID_subject_alt_name, nullptr, nullptr)));
+    std::string address;
+    for (int i = 0; i < sk_GENERAL_NAME_num(names.get()); ++i) {
+        int kind;
+        const auto* value =
+            static_cast<const ASN1_STRING*>(GENERAL_NAME_get0_value(sk_GENERAL_NAME_value(names.get(), i), &kind));
+        if (kind == GEN_IPADD && address.empty()) address = addressIn(value);
+        if (kind != GEN_DNS) continue;
+        const std::string name(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
+                               static_cast<size_t>(ASN1_STRING_length(value)));
+        if (isWhole(name)) return name;
+    }
+    if (!address.empty()) return address;
+    // Older certificates have the host as their owner's name. With a pattern, it is this machine's own name that counts.
+    char owner[256] = "", machine[HOST_NAME_MAX + 1] = "";
+    X509_NAME_get_text_by_NID(X509_get_subject_name(certificate), NID_commonName, owner, sizeof owner);
+    gethostname(machine, sizeof machine);
+    for (const std::string name : {owner, machine})
+        if (isWhole(name) && X509_check_host(certificate, name.c_str(), name.size(), 0, nullptr) == 1) return name;
+    return "";
 }
 
 Reading readCertificates(const std::string& path, Identity& out) {

@@ -22,6 +22,9 @@ struct Identity {
 
 enum class Reading { done, no_certificate, no_key, wrong_pin };
 
+// The host that a server with that certificate is: how references must name it. "" when the certificate doesn't tell.
+std::string hostOf(X509* certificate);
+
 // `askPin` fills in the PIN and returns its length, or 0 when there is none to be had.
 using AskPin = std::function<int(char* pin, int size)>;
 Reading readCertificates(const std::string& path, Identity& out);

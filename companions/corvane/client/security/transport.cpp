@@ -33,25 +33,6 @@ struct Server {
     Authorities clientAuthorities;
 } server;
 
-// Of the server; "" when there is none that is one host's alone.
-std::string nameInCertificate() {
-    const auto free = [](GENERAL_NAMES* names) { GENERAL_NAMES_free(names); };
-    const std::unique_ptr<GENERAL_NAMES, decltype(free)> names(
-        static_cast<GENERAL_NAMES*>(
-            X509_get_ext_d2i(server.identity.certificate.get(), NID_subject_alt_name, nullptr, nullptr)),
-        free);
-    for (int i = 0; i < sk_GENERAL_NAME_num(names.get()); ++i) {
-        int kind;
-        const auto* text =
-            static_cast<const ASN1_STRING*>(GENERAL_NAME_get0_value(sk_GENERAL_NAME_value(names.get(), i), &kind));
-        if (kind != GEN_DNS) continue;
-        const std::string name(reinterpret_cast<const char*>(ASN1_STRING_get0_data(text)),
-                               static_cast<size_t>(ASN1_STRING_length(text)));
-        if (name.find('*') == name.npos) return name;
-    }
-    return "";
-}
-
 int verify(X509_STORE_CTX* presented, void*) {
     const auto* connection =
         static_cast<const SSL*>(X509_STORE_CTX_get_ex_data(presented, SSL_get_ex_data_X509_STORE_CTX_idx()));
@@ -144,7 +125,7 @@ public:
                            omni::orbServer::EndpointList& published) override {
         bool hasName = false, isPublished = false;
         broker::guarded([&] {
-            const std::string name = nameInCertificate(), here = address();
+            const std::string name = hostOf(server.identity.certificate.get()), here = address();
             hasName = !name.empty();
             const std::string text = "giop:ssl:" + name + here.substr(here.rfind(':'));
             if (!hasName || !omni::giopEndpoint::addToIOR(text.c_str())) return;
@@ -182,15 +163,15 @@ void install() {
 std::string serveWith(const char* certificate, const char* key, const char* authorities) {
     const std::string keyFile = key ? key : certificate;
     if (readCertificates(certificate, server.identity) != Reading::done)
-        return std::string("there is no certificate in ") + certificate;
+        return std::string("The server has no certificate: there is none in ") + certificate + ".";
     const auto nobodyToAsk = [](char*, int) { return 0; };
     switch (readKey(keyFile, nobodyToAsk, server.identity)) {
     case Reading::done: break;
-    case Reading::wrong_pin: return "the key in " + keyFile + " has a PIN, and nobody is there to give it";
-    default: return "the key of the certificate is not in " + keyFile;
+    case Reading::wrong_pin: return "The key in " + keyFile + " has a PIN, and nobody is there to give it.";
+    default: return "The key of the server's certificate is not in " + keyFile + ".";
     }
     if (authorities && !(server.clientAuthorities = readAuthorities(authorities)))
-        return std::string("there is no certificate in ") + authorities;
+        return std::string("No client can be admitted: there is no certificate in ") + authorities + ".";
     return "";
 }
 
