@@ -1,5 +1,8 @@
 // Documents and controls of other programs in windows, used by mouse and keys.
 
+#include <array>
+#include <filesystem>
+
 #include "../embedding/dial.h"
 #include "../embedding/pad.h"
 #include "class_fields.h"
@@ -302,6 +305,39 @@ TEST_F(ObjectsInPlace, ComeFromTheWindowsSource) {
     });
     EXPECT_NE(Compiled(source("event dial.Turnd ()\nend event\n")).messages.find("here is no event Turnd"),
               std::string::npos);
+}
+
+// As many windows as a long day needs: each has a document and a control.
+TEST_F(ObjectsInPlace, LeaveNothingWithTheirWindow) {
+    const std::string many =
+        "public function string Use (long windows)\n long i\n for i = 1 to windows\n  Open(other)\n"
+        "  other.pad.Activate(VerbInPlace)\n  Yield()\n  Close(other)\n  Yield()\n end for\n"
+        " return string(i)\nend function\n"
+        "public function string Few ()\n return Use(2)\nend function\n"
+        "public function string Many ()\n return Use(30)\nend function\n";
+    Application application({{"test.sra", application_source},
+                             {"bar.srm", bar},
+                             {"main.srw", "global type main from Window\nend type\n" + many},
+                             {"other.srw",
+                              "global type other from Window\n integer Width = 2500\n integer Height = 1500\n"
+                              "end type\ntype pad from OleDocumentControl within other\n string ClassName = "
+                              "\"Sample.Pad\"\n" +
+                                  place(50, 10) +
+                                  "end type\ntype dial from ActiveXControl within other\n"
+                                  " string ClassName = \"Sample.Dial\"\n" +
+                                  place(550, 20) + "end type\n"}});
+    const auto left = [] {
+        const auto [windows, contexts, objects, menus] = testing_platform::liveCounts();
+        const auto files = std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+        return std::array<int64_t, 7>{windows, menus, contexts, objects, files, Pad::count, Dial::count};
+    };
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Few"), "3");   // what is made once is there now
+        const auto before = left();
+        EXPECT_EQ(application.call("main", "Many"), "31");
+        EXPECT_EQ(left(), before);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
 }
 
 }   // namespace
