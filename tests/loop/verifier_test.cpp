@@ -1,6 +1,7 @@
 // Damaged code is refused before it runs, and a script can catch the error.
 
 #include <algorithm>
+#include <memory>
 #include <span>
 
 #include "bodies.h"
@@ -201,6 +202,52 @@ TEST(Verifier, RefusesStoredArraysThatWouldLeaveObjectsBehind) {
     EXPECT_TRUE(stored_values::areSound(*group));
     group->constants->at<ob_narray>(places.value & position_bits)->flags = 0;
     EXPECT_FALSE(stored_values::areSound(*group));
+}
+
+// Names another field, with the constant that the other access of the routine has.
+void takeOtherField(obThis* session, const char* name) {
+    const std::span<uint16_t> code = codeOf(session, "n_test", name);
+    std::vector<uint16_t*> names;
+    for (uint16_t* words = code.data(); words < code.data() + code.size(); words += 1 + opcode::operand_words[*words])
+        if (*words == SM_PUSH_CONST_REF) names.push_back(words);
+    ASSERT_GE(names.size(), 2u) << name;
+    std::copy_n(names.front() + 1, 2, names.back() + 1);
+}
+
+// While a routine is checked, a class that no object was made of yet may not be loaded.
+TEST(Verifier, ChecksFieldsOfClassesThatAreLoadedLater) {
+    const Compiled::Sources sources{{"n_other.sru", R"(global type n_other from NonVisualObject
+   long Number = 77
+   string Text = "long enough to have a block of its own"
+   n_other Own
+end type
+)"},
+                                    {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function n_other Returned ()
+   n_other other
+   other = create n_other
+   long n
+   n = other.Number
+   return other.Own
+end function
+public function long Test ()
+   n_other other
+   try
+      other = Returned()
+      if IsValid(other) then return other.Number
+   catch (RuntimeError e)
+      return e.Number
+   end try
+   return 0
+end function
+)"}};
+    const auto application = std::make_unique<Compiled>(sources);
+    ASSERT_EQ(application->messages, "");
+    EXPECT_EQ(Compiled(Compiled::already, application->library()).call("n_test", "Test"), "0");
+    Compiled later(Compiled::already, application->library());
+    takeOtherField(later.session(), "Returned");
+    EXPECT_EQ(later.call("n_test", "Test"), "11");
 }
 
 }   // namespace

@@ -63,10 +63,12 @@ public:
     bool run(const uint16_t* words) {
         result_ = runOpcode(session_, words);
         if (result_ != 1 || !session_->exception) return result_ == 1;
+        hasFailed_ = true;
         const RT_TRY_RECORD* record = rt_top_try_record(session_);
         return record && record->state >= in_finally && rt_handle_pending_exception(session_);
     }
     int32_t result() const { return result_; }
+    bool hasFailed() const { return hasFailed_; }
 
 private:
     static obThis* standingAt(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
@@ -78,6 +80,7 @@ private:
     obThis* session_;
     Hidden hidden_;
     int32_t result_ = 1;
+    bool hasFailed_ = false;
 };
 
 // The value that is stored: a constant of the site, or what is in the register.
@@ -164,6 +167,7 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     }
 
     // From now on it is a plain access, when the field is one that the instruction knows.
+    if (way.hasFailed()) return 1;
     const auto* id = static_cast<const OB_FIELD_ID*>(constantAt(session, descriptor.value));
     OB_OBJECT* base = object.isNull() || !object.instance ? nullptr : baseOf(object.instance);
     if (!id || !base || id->index >= base->cellCount || (session->design_time && id->name != 0xFFFF)) return 1;

@@ -1,6 +1,9 @@
 // What the interpreter knows of a routine (frames.h): where its variables lie, what they begin with, and which of them need
 // work when a frame opens or ends.
 
+#include <algorithm>
+#include <span>
+
 #include "engine/loop/constant_lists.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/opcodes/verifier.h"
@@ -116,7 +119,8 @@ void describeArguments(RoutineCode& code, uint32_t count) {
     }
 }
 
-RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, ob_routine* routine) {
+RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, ob_routine* routine,
+                      std::span<const opcode::FieldUse> uses) {
     const OB_LOOKSYM& names = routine->names;
     const uint32_t count = names.lookup ? names.lookup->count : 0;
     const uint32_t declared =
@@ -134,13 +138,19 @@ RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, 
     const constant_lists::Lists lists(*group, *routine, arguments);
     const uint32_t size = sizeof(RoutineCode) + layout.cells * sizeof(OB_DATA_NODE) + lists.size() +
                           layout.owners * sizeof(Owner) + count * sizeof(uint16_t);
-    void* block = KzHeap_malloc(size);
+    const uint32_t placeOfUses = (size + alignof(opcode::FieldUse) - 1) & ~(alignof(opcode::FieldUse) - 1);
+    void* block = KzHeap_malloc(placeOfUses + uses.size_bytes());
     if (!block) return nullptr;
     auto* code = new (block) RoutineCode{};
     auto* initial = reinterpret_cast<OB_DATA_NODE*>(code + 1);
     auto* list = reinterpret_cast<char*>(initial + layout.cells);
     auto* owners = reinterpret_cast<Owner*>(list + lists.size());
     auto* registers = reinterpret_cast<uint16_t*>(owners + layout.owners);
+
+    auto* ownUses = reinterpret_cast<opcode::FieldUse*>(static_cast<char*>(block) + placeOfUses);
+    std::ranges::copy(uses, ownUses);
+    code->uses = ownUses;
+    code->useCount = static_cast<uint32_t>(uses.size());
 
     code->routine = routine;
     code->group = group;
@@ -187,8 +197,9 @@ RoutineCode* frames::codeOf(obThis* session, OB_GROUP* group, ob_class_entry* en
     void** place = &routine->pcode->owned[0];
     void* code = __atomic_load_n(place, __ATOMIC_ACQUIRE);
     if (code) return static_cast<RoutineCode*>(code);
-    if (!opcode::isSound(session, *group, *entry, *routine)) return nullptr;
-    RoutineCode* made = makeCode(group, entry, row, routine);
+    std::vector<opcode::FieldUse> uses;
+    if (!opcode::isSound(session, *group, *entry, *routine, &uses)) return nullptr;
+    RoutineCode* made = makeCode(group, entry, row, routine, uses);
     if (!made) return nullptr;
     if (__atomic_compare_exchange_n(place, &code, made, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE)) return made;
     KzHeap_free(made);

@@ -5,8 +5,13 @@
 // is an error; the entry that the code expects is pushed all the same.
 
 #include "objmgr/classes/fields.h"
+
+#include <algorithm>
+
 #include "engine/calls/script_calls.h"
+#include "engine/loop/frames.h"
 #include "engine/opcodes/handlers.h"
+#include "engine/opcodes/verifier.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
@@ -51,13 +56,24 @@ uint32_t interpreter::indexOfField(obThis* session, OB_GROUP* own, OB_FIELD_ID* 
 
 namespace {
 
+// Whether the code may use the field as it does: it was checked when this class was not loaded yet.
+bool isUsedWell(obThis* session, const uint16_t* instruction, const OB_RUNTIME_CLASS& type, uint32_t index) {
+    const OB_DATA_NODE* registers = session->interpreter->registers;
+    if (!registers || index >= type.imageCount) return true;
+    const frames::RoutineCode& code = *frames::headOf(session->interpreter->registers).code;
+    const auto word = static_cast<uint32_t>(instruction - code.routine->pcode->code);
+    const auto uses = std::ranges::equal_range(code.uses, code.uses + code.useCount, word, {}, &opcode::FieldUse::word);
+    return std::ranges::all_of(
+        uses, [&](const opcode::FieldUse& use) { return opcode::allows(session, type.image[index], use); });
+}
+
 enum Fault { fault_none, fault_null, fault_unresolved, fault_stop };
 
 // The object and the field that an instruction names. Holds the object for the length of the access.
 class Field {
 public:
     // Takes the descriptor and the object off the stack.
-    explicit Field(obThis* session)
+    Field(obThis* session, const uint16_t* instruction)
         : session_(session),
           descriptor_(expression::pop(session).value),
           object_(expression::pop(session).value),
@@ -71,7 +87,14 @@ public:
         group_ = group ? group->id : no_group;
         auto* field = static_cast<OB_FIELD_ID*>(constantAt(session, descriptor_.value));
         index_ = indexOfField(session, session->current_group, field, group, type);
-        if (index_ == no_symbol) fault_ = rt_error(session, error_property_unresolved) ? fault_unresolved : fault_stop;
+        if (index_ == no_symbol) {
+            fault_ = rt_error(session, error_property_unresolved) ? fault_unresolved : fault_stop;
+            return;
+        }
+        OB_RUNTIME_CLASS* known = nullptr;
+        if (held_->getRuntimeClass(&known) < 0 || !known || isUsedWell(session, instruction, *known, index_)) return;
+        const char* name = session->current_group ? session->current_group->nameText() : "";
+        fault_ = _rt_formatted_error(session, error_out_of_date, name) ? fault_unresolved : fault_stop;
     }
 
     ~Field() { held_.letGo(); }
@@ -132,28 +155,28 @@ constexpr OB_DATA_NODE nothing = {{0}, cell_null, type_void};
 }   // namespace
 
 HANDLER(field) {
-    Field field(session);
+    Field field(session, instruction);
     if (field.fault()) return pushPlaceholder(session, field, 0);
     expression::push(session, field.read(), field.group());
     return 1;
 }
 
 HANDLER(fieldDouble) {
-    Field field(session);
+    Field field(session, instruction);
     if (field.fault() == fault_stop) return 0;
     pushDouble(session, field.fault() ? nothing : field.read());
     return 1;
 }
 
 HANDLER(fieldDec) {
-    Field field(session);
+    Field field(session, instruction);
     if (field.fault() == fault_stop) return 0;
     pushDec(session, field.fault() ? nothing : field.read());
     return 1;
 }
 
 HANDLER(fieldAny) {
-    Field field(session);
+    Field field(session, instruction);
     if (field.fault()) return pushPlaceholder(session, field, 0);
     const OB_DATA_NODE cell = field.read();
     if (cell.type == type_double && !cell.isArray()) {
@@ -168,7 +191,7 @@ HANDLER(fieldAny) {
 }
 
 HANDLER(fieldReference) {
-    Field field(session);
+    Field field(session, instruction);
     if (field.fault()) return pushPlaceholder(session, field, 1);
     if (!instruction[1]) return 1;
     OT_REFPAK* packet = ot_build_field_refpak(session, field.group(), field.instance(),
@@ -179,7 +202,7 @@ HANDLER(fieldReference) {
 // Pushes nothing after an error, so the code can't go on.
 HANDLER(fieldItemReference) {
     const OB_DATA_NODE index = expression::pop(session).value;
-    Field field(session);
+    Field field(session, instruction);
     if (field.fault()) return 0;
     const OB_DATA_NODE array = index.isNull() ? OB_DATA_NODE{} : field.read();
     if (!array.isArray() || !array.array || !ot_array_index(session, array.array, index.value)) {

@@ -13,6 +13,7 @@
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/groups/groups.h"
 #include "objmgr/groups/stored_values.h"
 #include "objmgr/session/session.h"
 
@@ -49,6 +50,8 @@ enum class Form : uint8_t {
     function,
 };
 
+constexpr uint32_t no_access = UINT32_MAX;
+
 struct Entry {
     Kind kind = unknown;
     Form form = Form::value;
@@ -57,6 +60,8 @@ struct Entry {
     ob_class_hndl type = no_class;   // of an object, when it is known, and of an item of an enumeration
     uint16_t group = no_group;       // in which that type is valid
     uint32_t constant = 0;           // of a field: the position of its descriptor
+    uint32_t access = no_access;     // the word of the instruction that gave it: of a field that isn't known yet
+    bool isItem = false;             // of that field
 };
 
 Kind kindOf(uint16_t type, uint16_t flags) {
@@ -76,12 +81,34 @@ Kind kindOf(uint16_t type, uint16_t flags) {
     }
 }
 
+bool isLoaded(const obThis* session, uint16_t group) {
+    return group < session->group_count && session->groups[group].reference;
+}
+
+// Whether a class that this group names can be looked at without loading anything.
+bool isAtHand(const obThis* session, const OB_GROUP& group, ob_class_hndl type) {
+    if (scopeOf(type) != scope_group) return true;
+    const OB_LOOKUP_ENTRY* symbol = group.types->types.at(typeIndexOf(type));
+    if (!symbol) return false;
+    if ((symbol->cell.flags & cell_passing) != symbol_external) return true;
+    const OB_GLBSYM_ENTRY* global =
+        group.globals && symbol->target() < group.globals->count ? group.globals->entries + symbol->target() : nullptr;
+    return global && global->isResolved() && isLoaded(session, global->group);
+}
+
+// Whether a type is an enumeration, or one of which nothing is known yet.
+bool mayBeEnumeration(obThis* session, const OB_GROUP& group, ob_class_hndl type) {
+    return isClass(type) && (!isAtHand(session, group, type) || ob_is_class_enum(session, {group.id, type}));
+}
+
 class Verifier {
 public:
-    Verifier(obThis* session, OB_GROUP& group, const ob_class_entry& entry, const ob_routine& routine)
+    Verifier(obThis* session, OB_GROUP& group, const ob_class_entry& entry, const ob_routine& routine,
+             std::vector<opcode::FieldUse>* uses)
         : session_(session),
           group_(group),
           routine_(routine),
+          uses_(uses),
           self_{.kind = object, .type = entry.slot->handle, .group = group.id},
           code_(routine.pcode->code),
           length_(routine.pcode->codeLength / sizeof(uint16_t)),
@@ -98,6 +125,7 @@ public:
             if (isReachable_) step();
         }
         arrive(length_);
+        if (uses_) std::ranges::stable_sort(*uses_, {}, &opcode::FieldUse::word);
     }
 
 private:
@@ -184,7 +212,14 @@ private:
         return stack_[stack_.size() - depth];
     }
 
-    static bool mayFree(const Entry& entry) {
+    // Of a field whose class isn't loaded: its first access finds out whether it can be used like that.
+    void note(const Entry& entry, char kind, uint16_t group = no_group, ob_class_hndl type = no_class) {
+        if (uses_ && entry.kind == unknown && entry.access != no_access)
+            uses_->push_back({entry.access, kind, entry.isItem, type, group});
+    }
+
+    bool mayFree(const Entry& entry) {
+        if (entry.isBorrowed) note(entry, 'x');
         const bool isValue = entry.form == Form::value || entry.form == Form::array;
         const bool hasNoData = entry.form == Form::value && entry.kind != text && entry.kind != blob &&
                                entry.kind != moment && entry.kind != any;
@@ -192,10 +227,11 @@ private:
     }
 
     // Whether an entry is what a letter says. With `isFreed` it has to be a text or the like that can be freed.
-    static bool is(const Entry& entry, char letter, bool isFreed = false) {
+    bool is(const Entry& entry, char letter, bool isFreed = false) {
         switch (letter) {
         case '?': return true;
         case 'a':
+            note(entry, 'a');
             return entry.form == Form::array ||
                    (entry.form == Form::value && (entry.kind == unknown || entry.kind == any));
         case 'x': return mayFree(entry);
@@ -205,6 +241,7 @@ private:
         default: break;
         }
         if (isFreed && !mayFree(entry)) return false;
+        note(entry, letter);
         return isUnknown(entry) || (entry.form == Form::value && entry.kind == letter);
     }
     static bool isUnknown(const Entry& entry) { return entry.form == Form::value && entry.kind == unknown; }
@@ -360,28 +397,16 @@ private:
 
     // ---- fields and items
 
-    // Whether a class of this group can be looked at without loading anything.
-    bool isAtHand(const OB_GROUP& group, ob_class_hndl type) const {
-        if (scopeOf(type) != scope_group) return true;
-        const OB_LOOKUP_ENTRY* symbol = group.types->types.at(typeIndexOf(type));
-        if (!symbol) return false;
-        if ((symbol->cell.flags & cell_passing) != symbol_external) return true;
-        const OB_GLBSYM_ENTRY* global = group.globals && symbol->target() < group.globals->count
-                                            ? group.globals->entries + symbol->target()
-                                            : nullptr;
-        return global && global->isResolved() && isLoaded(global->group);
-    }
-
     // Whether a value is an item of this type, which is an enumeration then, or one of which nothing is known yet.
     bool isItem(const Entry& value, const OB_GROUP& group, ob_class_hndl type) const {
-        if (value.kind != word || value.type == no_class || !isClass(type)) return false;
-        return !isAtHand(group, type) || ob_is_class_enum(session_, {group.id, type});
+        return value.kind == word && value.type != no_class && mayBeEnumeration(session_, group, type);
     }
 
     // What is known of a class without loading anything.
     const OB_RUNTIME_CLASS* classOf(const Entry& of) const {
         if (of.form != Form::value || of.kind != object || of.type == no_class || of.group == no_group) return nullptr;
-        if (scopeOf(of.type) == scope_group && (of.group != group_.id || !isAtHand(group_, of.type))) return nullptr;
+        if (scopeOf(of.type) == scope_group && (of.group != group_.id || !isAtHand(session_, group_, of.type)))
+            return nullptr;
         const KnownClass* known = findKnownClass(session_, {of.group, of.type});
         return known ? known->type : nullptr;
     }
@@ -402,7 +427,10 @@ private:
         const Entry descriptor = pop(), owner = pop();
         require(is(descriptor, 'f') && is(owner, 'o'));
         if (form == 'r') require(words_[1] == 1 || words_[1] == 2);
-        pushForm(fieldOf(owner, descriptor), form);
+        Entry field = fieldOf(owner, descriptor);
+        if (field.kind == unknown) field.access = static_cast<uint32_t>(words_ - code_);
+        if (form == 'd' || form == 'm') note(field, form);
+        pushForm(field, form);
     }
 
     void item(char form) {
@@ -411,13 +439,18 @@ private:
         require(is(array, 'a'));
         Entry item = array;
         item.isArray = item.isBorrowed = false;
+        item.isItem = true;
+        if (form == 'd' || form == 'm') note(item, form);
         if (array.form != Form::array) item.kind = unknown;
         pushForm(item, form);
     }
 
     // ---- stores
 
-    static bool keeps(Kind place, char letter) { return place == unknown || place == static_cast<Kind>(letter); }
+    bool keeps(const Entry& place, char letter) {
+        note(place, letter);
+        return place.kind == unknown || place.kind == static_cast<Kind>(letter);
+    }
 
     Entry popPlace() {
         const Entry place = pop();
@@ -444,13 +477,13 @@ private:
             return;
         }
         require(is(value, letter) && mayFree(value));
-        if (isCell) require(keeps(place.kind, letter));
+        if (isCell) require(keeps(place, letter));
     }
 
     void change(char letter) {
         const Entry place = popPlace();
         require(!place.isArray);
-        if (letter != 'x') require(keeps(place.kind, letter));
+        if (letter != 'x') require(keeps(place, letter));
     }
 
     // ---- calls
@@ -460,8 +493,6 @@ private:
         OB_GROUP* group = nullptr;
         const ob_proto* prototype = nullptr;
     };
-
-    bool isLoaded(uint16_t group) const { return group < session_->group_count && session_->groups[group].reference; }
 
     Called routineOf(OB_GROUP* group, ob_class_hndl type, uint16_t row) const {
         const ob_proto_entry* entry = ob_get_prototype(session_, &group, &type, static_cast<ob_vtable_id>(row));
@@ -488,15 +519,16 @@ private:
         if (group->globals && leadsElsewhere(*symbol)) {
             require(symbol->target() < group->globals->count);
             const OB_GLBSYM_ENTRY& global = group->globals->entries[symbol->target()];
-            if (!global.isResolved() || !isLoaded(global.group)) return {};
+            if (!global.isResolved() || !isLoaded(session_, global.group)) return {};
         }
         require(ob_func_indirect(session_, &group, &entry, &selector) == 1 && group && entry && entry->slot);
         return routineOf(ob_get_runtime_class(session_, group, entry->slot->handle), row);
     }
 
-    bool takes(const OB_GROUP& group, const OB_PROTO_ARG& formal, const Entry& argument) const {
-        if (isUnknown(argument)) return true;
+    bool takes(const OB_GROUP& group, const OB_PROTO_ARG& formal, const Entry& argument) {
         const Kind kind = kindOf(formal.type, 0);
+        if (kind != any && kind != unknown) note(argument, formal.isArray() ? 'a' : char{kind}, group.id, formal.type);
+        if (isUnknown(argument)) return true;
         const bool isKind = kind == any || kind == unknown || argument.kind == kind || argument.kind == unknown ||
                             isItem(argument, group, formal.type);
         if (formal.passMode() == pass_reference)
@@ -550,9 +582,11 @@ private:
     }
 
     // Whether the routine may return it.
-    bool gives(const Entry& value) const {
+    bool gives(const Entry& value) {
         const Kind kind = kindOf(given_, 0);
-        if (isUnknown(value) || kind == any || kind == unknown) return true;
+        if (kind == any || kind == unknown) return true;
+        note(value, kind, group_.id, given_);
+        if (isUnknown(value)) return true;
         return value.form == Form::value && (value.kind == kind || isItem(value, group_, given_));
     }
 
@@ -711,6 +745,7 @@ private:
     obThis* session_;
     OB_GROUP& group_;
     const ob_routine& routine_;
+    std::vector<opcode::FieldUse>* uses_;   // null when nobody asks
     const Entry self_;
     const uint16_t* code_;
     uint32_t length_;             // in words
@@ -728,17 +763,33 @@ private:
 
 }   // namespace
 
-bool opcode::isSound(obThis* session, OB_GROUP& group, const ob_class_entry& entry, const ob_routine& routine) {
+bool opcode::isSound(obThis* session, OB_GROUP& group, const ob_class_entry& entry, const ob_routine& routine,
+                     std::vector<FieldUse>* uses) {
     if (&group == session->typedef_group) return true;   // it came with the library
     if (!routine.pcode->code) return routine.pcode->codeLength == 0;
     if (entry.protoRecords && entry.definition && routine.header->prototype >= entry.definition->prototypeCount)
         return false;
     try {
-        Verifier(session, group, entry, routine).run();
+        Verifier(session, group, entry, routine, uses).run();
         return true;
     } catch (const Refused&) {
         return false;
     } catch (const std::exception&) {   // without memory nothing runs, either
         return false;
     }
+}
+
+bool opcode::allows(obThis* session, const OB_DATA_NODE& field, const FieldUse& use) {
+    const Kind kind = kindOf(field.type, field.flags);
+    if (kind == unknown) return true;
+    const bool isArray = field.isArray() && !use.isItem;
+    switch (use.kind) {
+    case 'a': return isArray || kind == any;
+    case 'x': return !isArray && (kind == word || kind == object || kind == statement);   // it has no data of its own
+    default: break;
+    }
+    if (isArray) return false;
+    if (kind == use.kind || (use.isItem && kind == any)) return true;
+    const OB_GROUP* group = kind == word && isClass(field.type) ? groupOf(session, use.group) : nullptr;
+    return group && mayBeEnumeration(session, *group, use.type);
 }
