@@ -7,6 +7,7 @@
 //
 // Several at once, with seeds far apart, find more: for i in 1 2 3 4; do fuzz_scripts 100000 ${i}000000 & done
 
+#include <chrono>
 #include <fstream>
 
 #include "../loop/bodies.h"
@@ -29,6 +30,13 @@ constexpr Way ways[] = {
     {"handlers", true, 0}, {"loop", false, 0}, {"machine code", false, 1}, {"late machine code", false, 4}};
 
 constexpr unsigned seconds_for_a_run = 20;
+
+using Clock = std::chrono::steady_clock;
+Clock::time_point end = Clock::time_point::max();   // no script begins later, and none runs in a further way
+bool isOver() {
+    return Clock::now() >= end;
+}
+
 constexpr std::string_view blocks_left = "blocks left by each call: ";
 
 void callRepeatedly(Compiled& application) {
@@ -84,6 +92,7 @@ Difference compare(const Sources& sources, bool shows = false, const std::string
     std::string first;
     Difference found;
     for (const Way& way : ways) {
+        if (isOver()) return {};
         if (&way != ways && !known.empty() && !known.starts_with(std::string(way.name) + ":")) continue;
         const std::string text = run(application, way);
         if (shows) std::printf("---- %s\n%s", way.name, text.c_str());
@@ -135,8 +144,9 @@ int work(int count, char** words) {
         std::printf("%s\n", found.kind.empty() ? found.reason.c_str() : found.kind.c_str());
         return 0;
     }
+    if (count > 3) end = Clock::now() + std::chrono::seconds(std::atoi(words[3]));
     int valid = 0;
-    for (const uint32_t end = seed + static_cast<uint32_t>(std::stoi(first)); seed < end; ++seed) {
+    for (const uint32_t last = seed + static_cast<uint32_t>(std::stoi(first)); seed < last && !isOver(); ++seed) {
         chooseSpeed(seed);
         const Sources sources = makeScripts(seed);
         const Difference found = compare(sources);
@@ -144,6 +154,7 @@ int work(int count, char** words) {
         if (found.kind.empty()) continue;
         std::printf("The script of seed %u differs: %s\n%s\n", seed, found.kind.c_str(), found.reason.c_str());
         std::fflush(stdout);
+        end = Clock::time_point::max();   // making it smaller takes its time
         const Sources smaller = makeSmaller(
             sources, [&](const Sources& some) { return compare(some, false, found.kind).kind == found.kind; });
         print(smaller);
@@ -151,7 +162,7 @@ int work(int count, char** words) {
         return 1;
     }
     std::printf("%d valid scripts\n", valid);
-    return valid == 0;
+    return valid == 0 && !isOver();
 }
 
 }   // namespace
