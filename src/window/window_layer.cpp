@@ -51,6 +51,12 @@ struct Offered {   // by a session
     FNX_CLASSFACTORIES* controls = nullptr;
 };
 
+// On the session's own thread: another one could never take it back.
+void offerControls(obThis* session) {
+    FNX_CLASSFACTORIES*& controls = partOf<Offered>(session).controls;
+    if (!controls) controls = FNX_RegisterClassFactories();
+}
+
 void registerClasses() {   // under the lock. A name that is taken still: a window has kept its class alive
     if (!has_windows || sessions == 0) return;
     for (const OwnClass& each : classes) {
@@ -88,6 +94,7 @@ void window_layer::prepareForWindows(obThis* session) {
         MessageBoxA(0, "There is no display: nobody can see or close the windows.", "Open", MB_ICONWARNING);
     static_cast<void>(isTold);
     FN_RUNTIME_DATA& data = *session->window_data;
+    offerControls(session);
     if (data.isInProcess || data.pattern) return;
     const HBITMAP bitmap = CreateBitmap(16, 16, 1, 1, every_other_pixel);
     data.pattern = CreatePatternBrush(bitmap);
@@ -108,7 +115,7 @@ FN_RUNTIME_DATA* FN_Init(obThis* session, STG_CONTEXT* context, HMODULE executab
     // A host in whose process the session runs has a message loop of its own.
     if (!isInProcess) session->script_flags |= yield_dispatches;
     KZC_Initialize(executable);
-    partOf<Offered>(session).controls = FNX_RegisterClassFactories();
+    if (!isInProcess) offerControls(session);   // others may be made by one thread and run by another
     return data;
 }
 
