@@ -184,6 +184,7 @@ private:
     bool object(const Parcel& parcel, OB_DATA_NODE& out);
     bool copy(const Parcel& parcel, ob_group_class_id type, OB_DATA_NODE& out);
     bool array(const Parcel& parcel, OB_DATA_NODE& out);
+    bool item(const Parcel& item, ob_narray* array, uint32_t index, bool isStructure);
     bool items(const Parcel& parcel, ob_narray* array, bool isStructure);
     bool isItem(const OB_DATA_NODE& value, uint16_t group, const ob_narray* array);
     bool reference(const Parcel& parcel, OB_DATA_NODE& out);
@@ -316,27 +317,32 @@ bool Unpacking::isItem(const OB_DATA_NODE& value, uint16_t group, const ob_narra
     return own && ob_is_class_descendant(session_, array->type, own->id());
 }
 
-bool Unpacking::items(const Parcel& parcel, ob_narray* array, bool isStructure) {
-    const Parcel::Details& details = *parcel.details;
-    for (uint32_t i = 0; i < details.items.size(); ++i) {
-        OB_DATA_NODE value = {};
-        uint16_t group = no_group;
-        const Parcel& item = details.items[i];
-        if (!(isStructure && item.kind == Parcel::copied_object ? copy(item, array->type, value)
-                                                                : cell(item, value, &group)))
-            return false;
-        OB_DATA_NODE* place = ot_array_index(session_, array, i);
-        if (!place || !isItem(value, group, array)) {
-            drop(session_, value);
-            return fail(UnpackFault::wrong_content, details.className);
-        }
-        ot_free_out_node(session_, place);   // a structure has been made for it
-        if (isClass(array->type.handle) && (value.isNull() || !value.holdsObject())) value.type = array->type.handle;
-        if (value.type == type_decimal)
-            value.flags = static_cast<uint16_t>((value.flags & ~cell_qualifier) | (array->flags & cell_qualifier));
-        *place = value;
-        hold(session_, *place);
+bool Unpacking::item(const Parcel& item, ob_narray* array, uint32_t index, bool isStructure) {
+    OB_DATA_NODE value = {};
+    uint16_t group = no_group;
+    if (!(isStructure && item.kind == Parcel::copied_object ? copy(item, array->type, value)
+                                                            : cell(item, value, &group)))
+        return false;
+    OB_DATA_NODE* place = ot_array_index(session_, array, index);
+    if (!place || !isItem(value, group, array)) {
+        drop(session_, value);
+        return false;
     }
+    ot_free_out_node(session_, place);   // a structure has been made for it
+    if (isClass(array->type.handle) && (value.isNull() || !value.holdsObject())) value.type = array->type.handle;
+    if (value.type == type_decimal)
+        value.flags = static_cast<uint16_t>((value.flags & ~cell_qualifier) | (array->flags & cell_qualifier));
+    *place = value;
+    hold(session_, *place);
+    return true;
+}
+
+bool Unpacking::items(const Parcel& parcel, ob_narray* array, bool isStructure) {
+    uint32_t index = 0;
+    for (const Parcel& next : parcel.details->items)
+        for (uint32_t i = 0; i < next.count; ++i)
+            if (!item(next, array, index++, isStructure))
+                return fail(UnpackFault::wrong_content, parcel.details->className);
     return true;
 }
 
@@ -352,7 +358,7 @@ bool Unpacking::array(const Parcel& parcel, OB_DATA_NODE& out) {
         if (type.handle == no_class) return failFor(details);
     }
     const uint16_t flags = parcel.cell.flags ? parcel.cell.flags : ot_default_node_flags(session_, type);
-    const auto count = static_cast<uint32_t>(std::max(details.items.size(), details.numbers.size()));
+    const uint32_t count = details.itemCount();
     ob_narray* array = details.bounds.empty()
                            ? values::newUnbounded(session_, type, flags, details.numbers.size(), false)
                            : values::newBounded(session_, count, type, flags,
@@ -421,6 +427,12 @@ bool Unpacking::cell(const Parcel& parcel, OB_DATA_NODE& out, uint16_t* group) {
 Parcel::Details::~Details() {
     if (handle) letGo(owner, handle);
     if (owner) owner->Release();
+}
+
+uint32_t Parcel::Details::itemCount() const {
+    auto count = static_cast<uint32_t>(numbers.size());
+    for (const Parcel& item : items) count += item.count;
+    return count;
 }
 
 HRESULT pack(obThis* session, const OB_DATA_NODE* cell, const Packing& packing, Parcel* out) {

@@ -39,16 +39,24 @@ struct Parcel {
         ~Details();
         Details(const Details&) = delete;
         Details& operator=(const Details&) = delete;
+
+        uint32_t itemCount() const;   // of an array
     };
 
     Kind kind = plain;
     OB_DATA_NODE cell = {};   // type and flags; the word of a plain value. Of an array: of its items
+    uint32_t count = 1;       // of an item: so many in a row are the same, and have no more than their cell
     std::string bytes;        // of a text, a blob or a record, as it lies in memory
     std::unique_ptr<Details> details;
 
     Details& more() {
         if (!details) details = std::make_unique<Details>();
         return *details;
+    }
+    bool isSameCellAs(const Parcel& other) const {
+        const auto hasMore = [](const Parcel& parcel) { return parcel.details || !parcel.bytes.empty(); };
+        return !hasMore(*this) && !hasMore(other) && kind == other.kind && cell.value == other.cell.value &&
+               cell.flags == other.cell.flags && cell.type == other.cell.type;
     }
 };
 

@@ -310,6 +310,10 @@ HRESULT Reader::items(uint8_t kind, uint32_t count, Parcel& out) {
                             : item.kind == Parcel::object ? kind != value_tags::enumeration
                                                           : item.kind == details.itemKind;
         if (!isKind) return smi_bad_message;
+        if (i && item.isSameCellAs((&item)[-1])) {   // a null takes one byte of the message
+            ++(&item)[-1].count;
+            details.items.pop_back();
+        }
     }
     return S_OK;
 }

@@ -148,7 +148,7 @@ HRESULT Writer::array(const Parcel& value) {
     const Parcel::Details& details = *value.details;
     const uint16_t type = value.cell.type;
     const bool isBounded = !details.bounds.empty();
-    const auto count = static_cast<uint32_t>(std::max(details.items.size(), details.numbers.size()));
+    const uint32_t count = details.itemCount();
     uint8_t kind = static_cast<uint8_t>(type);
     if (isClass(type))
         kind = details.itemKind == Parcel::enumeration     ? value_tags::enumeration
@@ -178,12 +178,13 @@ HRESULT Writer::array(const Parcel& value) {
         typed.type = type;
         if (!item.isNull()) number(typed);
     }
-    for (const Parcel& item : details.items) {
-        const HRESULT result = item.kind == Parcel::copied_object && kind == value_tags::structure
-                                   ? structure(item, true)
-                                   : this->value(item);
-        if (result < 0) return result;   // what follows could not be read
-    }
+    for (const Parcel& item : details.items)
+        for (uint32_t i = 0; i < item.count; ++i) {
+            const HRESULT result = item.kind == Parcel::copied_object && kind == value_tags::structure
+                                       ? structure(item, true)
+                                       : this->value(item);
+            if (result < 0) return result;   // what follows could not be read
+        }
     return items_.result();
 }
 

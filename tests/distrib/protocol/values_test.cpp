@@ -97,6 +97,13 @@ public function any OfTexts ()
    string t[] = {"a", "b"}
    return t
 end function
+public function any OfHoles ()
+   string t[]
+   t[2] = "a"
+   SetNull(t[3])
+   SetNull(t[4])
+   return t
+end function
 public function any OfBoxes ()
    s_box b[]
    b[1].Name = "y"
@@ -284,6 +291,13 @@ TEST_F(Values, HaveTheirBytes) {
          "00000002"
          "06" +
              hexOf("a") + "06" + hexOf("b")},
+        {"OfHoles",
+         "7906"
+         "0C00"
+         "00000004"
+         "060000000100"
+         "06" +
+             hexOf("a") + "8686"},
         {"OfSizes", "797A" + size + none +
                         "0402"
                         "00000002"
@@ -314,6 +328,20 @@ TEST_F(Values, AreWrittenOfCellsThatNoScriptMakes) {
     EXPECT_EQ(write(nothing), std::vector<uint8_t>{0xFD});
     cursor.cell.set(0, pointer_flags, type_cursor);
     EXPECT_EQ(writeValue({nullptr, nullptr, 7, nullptr}, newMessage(connection_.get()).get(), cursor), smi_internal);
+}
+
+TEST_F(Values, NullsTakeNoMoreMemoryThanTheirMessage) {
+    constexpr uint32_t nulls = 0x20000;
+    std::vector<uint8_t> bytes = {0x79, 0x06, 0x0C, 0x00, 0x00, 0x02, 0x00, 0x00};
+    bytes.resize(bytes.size() + nulls, 0x86);
+    Counted<SMIMSG> message = messageOf(connection_.get(), bytes);
+    Counted<DataIter> reader;
+    message->CreatePayloadReader(reader.out());
+    Parcel parcel;
+    ASSERT_EQ(readValue({nullptr, nullptr, 7, nullptr}, reader.get(), true, &parcel), S_OK);
+    EXPECT_EQ(parcel.details->itemCount(), nulls);
+    EXPECT_LT(parcel.details->items.capacity() * sizeof(Parcel), size_t{nulls});
+    EXPECT_EQ(returned(bytes), bytes);
 }
 
 TEST_F(Values, ThatLieAreRefused) {
