@@ -480,6 +480,7 @@ Outcome runInstructions(obThis* session) {
         GO(frames::headOf(r).code->start);
     }
     OP(machine) {
+        static_cast<void>(__atomic_load_n(&ip->go, __ATOMIC_ACQUIRE));   // another thread may have written the code
         const Instruction* start = frames::headOf(r).code->start;
         const machine::Left left = machine::enter(r, &state, translationOf(start).machine->places[ip - start]);
         r = left.registers;
