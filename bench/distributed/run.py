@@ -10,14 +10,15 @@ Both systems take turns, and the shortest times count. Needs a C++ compiler with
 import os
 import pathlib
 import shutil
-import socket
 import subprocess
 import sys
-import tempfile
 import time
 
 ROUNDS, CALLS, SHARED_CALLS, BLOBS, IDLE = 3, 5000, 300, 50, 1000
 here = pathlib.Path(__file__).resolve().parent
+sys.path.append(str(here.parent.parent / 'tests/apps'))
+from serving import folder, free_port, proxy_of, started, wait_for_door, write
+
 kz = pathlib.Path(sys.argv[1]).resolve() if len(sys.argv) > 1 else here.parent.parent / 'build/release/bin/kz'
 
 EXTERNAL = '''external prototypes
@@ -140,20 +141,11 @@ def timed(command):
     return taken
 
 
-def free_port():
-    with socket.socket() as one:
-        one.bind(('127.0.0.1', 0))
-        return str(one.getsockname()[1])
-
-
 def serve(*command):
     started.append(subprocess.Popen([str(part) for part in command], stdin=subprocess.DEVNULL))
-    for _ in range(200):
-        with socket.socket() as one:
-            if one.connect_ex(('127.0.0.1', int(command[-1]))) == 0:
-                return started[-1]
-        time.sleep(0.05)
-    sys.exit(f'{command} does not listen')
+    if not wait_for_door(command[-1]):
+        sys.exit(f'{command} does not listen')
+    return started[-1]
 
 
 def processor_time(process):
@@ -181,28 +173,17 @@ def idle_clients(port, server):
     client.wait()
 
 
-folder, started = pathlib.Path(tempfile.mkdtemp()), []
-try:
-    for name, files in ('server', SERVER), ('client', CLIENT):
-        (folder / name).mkdir()
-        for file, text in files.items():
-            (folder / name / file).write_text(text)
-    proxy = subprocess.run([kz, 'proxy', folder / 'server', 'adder'], check=True, stdout=subprocess.PIPE, text=True).stdout
-    (folder / 'client/adder.srx').write_text(proxy)
-    build_rival(folder)
-    ports = free_port(), free_port()
-    server = serve(kz, 'run', folder / 'server', ports[0])
-    serve(folder / 'rival', ports[1])
-    for work, calls, title in (('one', CALLS, 'one client adds two numbers'), ('many', 100 * SHARED_CALLS, '100 clients do'),
-                               ('blobs', BLOBS, '1 MB there and back')):
-        ours, rival = [], []
-        for _ in range(ROUNDS):
-            ours.append(timed([kz, 'run', folder / 'client', f'{ports[0]} {work}']))
-            rival.append(timed([folder / 'rival', ports[1], work, calls // (100 if work == 'many' else 1)]))
-        a, b = min(ours) / calls, min(rival) / calls
-        print(f'{title}: {a * 1e6:.0f} us a call, {1 / a:.0f} calls/s; gRPC {b * 1e6:.0f} us, {1 / b:.0f} calls/s; ratio {a / b:.2f}')
-    idle_clients(ports[0], server)
-finally:
-    for process in started:
-        process.kill()
-    shutil.rmtree(folder)
+write('client', {**CLIENT, 'adder.srx': proxy_of(kz, write('server', SERVER), 'adder')})
+build_rival(folder)
+ports = free_port(), free_port()
+server = serve(kz, 'run', folder / 'server', ports[0])
+serve(folder / 'rival', ports[1])
+for work, calls, title in (('one', CALLS, 'one client adds two numbers'), ('many', 100 * SHARED_CALLS, '100 clients do'),
+                           ('blobs', BLOBS, '1 MB there and back')):
+    ours, rival = [], []
+    for _ in range(ROUNDS):
+        ours.append(timed([kz, 'run', folder / 'client', f'{ports[0]} {work}']))
+        rival.append(timed([folder / 'rival', ports[1], work, calls // (100 if work == 'many' else 1)]))
+    a, b = min(ours) / calls, min(rival) / calls
+    print(f'{title}: {a * 1e6:.0f} us a call, {1 / a:.0f} calls/s; gRPC {b * 1e6:.0f} us, {1 / b:.0f} calls/s; ratio {a / b:.2f}')
+idle_clients(ports[0], server)

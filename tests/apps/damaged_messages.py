@@ -8,23 +8,21 @@ import os
 import pathlib
 import random
 import select
-import shutil
 import signal
 import socket
 import struct
 import subprocess
 import sys
-import tempfile
 import time
+
+from serving import folder, free_port, proxy_of, started, wait_for_door, write
 
 kz, count = os.path.abspath(sys.argv[1]), int(sys.argv[2]) if len(sys.argv) > 2 else 3000
 seed = int(sys.argv[3]) if len(sys.argv) > 3 else random.randrange(1 << 30)
 CLIENTS, PATIENCE, SILENCE = 4, 60, 0.3
 HEADER, KIND = 16, 39   # the length of a frame's header; where a message tells its kind
 CALLER = 43             # the length of what names the caller in a request: with another name it waits behind the call that it is part of
-folder = pathlib.Path(tempfile.mkdtemp())
-os.environ.update(VELMORANDINE_HOME=str(folder / 'settings'), XDG_RUNTIME_DIR=str(folder), KZ_HEAP_DEBUG='1')
-os.environ.pop('DISPLAY', None)
+os.environ['KZ_HEAP_DEBUG'] = '1'
 over = folder / 'over'
 
 SERVER = {'shop.sra': '''global type shop from Application
@@ -192,7 +190,7 @@ def listen():
     return one, str(one.getsockname()[1])
 
 
-started, between = [], []
+between = []
 
 
 def start(*command):
@@ -201,12 +199,10 @@ def start(*command):
 
 
 def check():
-    with socket.socket() as one:
-        one.bind(('127.0.0.1', 0))
-        port = str(one.getsockname()[1])
+    port = free_port()
     server, tills = start(folder / 'server', port), []
-    while socket.socket().connect_ex(('127.0.0.1', int(port))):
-        time.sleep(0.05)
+    if not wait_for_door(port):
+        sys.exit('the server does not listen')
     for i in range(CLIENTS):
         listener, door = listen()
         between.append(os.fork())
@@ -234,20 +230,11 @@ def check():
     print(f'{count} damaged messages; {threads} threads of the server, {memory}')
 
 
+write('client', {**CLIENT, 'goods.srx': proxy_of(kz, write('server', SERVER), 'goods')})
 try:
-    for name, files in ('server', SERVER), ('client', CLIENT):
-        (folder / name).mkdir()
-        for file, text in files.items():
-            (folder / name / file).write_text(text)
-    proxy = subprocess.run([kz, 'proxy', folder / 'server', 'goods'], check=True, stdout=subprocess.PIPE, text=True).stdout
-    (folder / 'client/goods.srx').write_text(proxy)
     check()
 finally:
-    for one in started:
-        if one.poll() is None:
-            one.kill()
     for one in between:
         if one:
             os.kill(one, signal.SIGKILL)
             os.waitpid(one, 0)
-    shutil.rmtree(folder)

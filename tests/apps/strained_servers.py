@@ -8,23 +8,17 @@ its server; each that isn't killed must end by itself."""
 import os
 import pathlib
 import random
-import shutil
-import socket
 import subprocess
 import sys
-import tempfile
 import time
+
+from serving import folder, free_port, proxy_of, started, write
 
 kz, seconds = os.path.abspath(sys.argv[1]), int(sys.argv[2]) if len(sys.argv) > 2 else 8
 seed = int(sys.argv[3]) if len(sys.argv) > 3 else random.randrange(1 << 30)
 chance = random.Random(seed)
 CLIENTS, PATIENCE = 12, 90
-folder = pathlib.Path(tempfile.mkdtemp())
-os.environ.update(VELMORANDINE_HOME=str(folder / 'settings'), XDG_RUNTIME_DIR=str(folder / 'run'))
-os.environ.pop('DISPLAY', None)
-(folder / 'run').mkdir(mode=0o700)
 over = folder / 'over'
-started = []
 
 EXTERNAL = '''external prototypes
    subroutine puts (readonly string line) library "libc.so.6"
@@ -129,12 +123,6 @@ end function
 '''}
 
 
-def write(name, files):
-    (folder / name).mkdir()
-    for file, text in files.items():
-        (folder / name / file).write_text(text)
-
-
 class Program:
     def __init__(self, *command):
         self.file = folder / f'output{len(started)}'
@@ -178,12 +166,6 @@ def until(condition, what):
         if time.monotonic() - since > PATIENCE:
             sys.exit(f'{what} (seed {seed})')
         time.sleep(0.05)
-
-
-def free_port():
-    with socket.socket() as one:
-        one.bind(('127.0.0.1', 0))
-        return str(one.getsockname()[1])
 
 
 def strain():
@@ -239,14 +221,5 @@ def strain():
     print(f'killed {killed[0]} servers and {killed[1]} clients; {calls} calls of those that lived')
 
 
-try:
-    write('server', SERVER)
-    write('client', CLIENT)
-    proxy = subprocess.run([kz, 'proxy', folder / 'server', 'goods'], check=True, stdout=subprocess.PIPE, text=True).stdout
-    (folder / 'client/goods.srx').write_text(proxy)
-    strain()
-finally:
-    for process in started:
-        if process.poll() is None:
-            process.kill()
-    shutil.rmtree(folder)
+write('client', {**CLIENT, 'goods.srx': proxy_of(kz, write('server', SERVER), 'goods')})
+strain()
