@@ -264,7 +264,10 @@ int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* li
             {"endPoint", endPoint.c_str()},
             {"serverCallTimeOutPeriod", patience.c_str()},
             {"sslAcceptTimeOut", patience.c_str()},
-            {"threadPerConnectionPolicy", "0"},   // silent connections hold no thread
+            // With a thread of its own, a connection has the quickest answers. Beyond a hundred they share threads, and silent ones hold none.
+            {"threadPerConnectionPolicy", "1"},
+            {"threadPerConnectionUpperLimit", "100"},
+            {"threadPerConnectionLowerLimit", "50"},
             {"threadPoolWatchConnection", "1"},
             {"maxServerThreadPoolSize", "4000"},   // each half of a message holds one for a while
         };

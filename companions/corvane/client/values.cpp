@@ -27,15 +27,16 @@ public:
     explicit Window(cdrStream& stream) : cdrStreamAdapter(stream) {}
 
     // Appends the next piece; false at the end of the message.
-    bool takePiece(std::string& out) {
+    bool takePiece(Bytes& out) {
         const size_t size = inEnd() > inMkr() ? inEnd() - inMkr() : 0;
         if (size) {
-            out.append(static_cast<const char*>(inPtr()), size);
+            out.append(inPtr(), size);
             pd_inb_mkr = pd_inb_end;
             return true;
         }
         if (!checkInputOverrun(1, 1)) return false;
-        out += static_cast<char>(unmarshalOctet());
+        const CORBA::Octet byte = unmarshalOctet();
+        out.append(&byte, 1);
         return true;
     }
 };
@@ -48,17 +49,17 @@ void Writer::putText(const char* text, size_t length) {
     if (length >= INT_MAX) throw CORBA::IMP_LIMIT(0, CORBA::COMPLETED_NO);
     align(4);
     const auto size = static_cast<uint32_t>(length + 1);
-    bytes_.append(reinterpret_cast<const char*>(&size), sizeof size);
+    bytes_.append(&size, sizeof size);
     bytes_.append(text, length);
-    bytes_ += '\0';
+    bytes_.appendZeros(1);
     note(Kind::text);
 }
 
 void Writer::putOctets(const uint8_t* bytes, size_t count) {
     align(4);
     const auto size = static_cast<uint32_t>(count);
-    bytes_.append(reinterpret_cast<const char*>(&size), sizeof size);
-    bytes_.append(reinterpret_cast<const char*>(bytes), count);
+    bytes_.append(&size, sizeof size);
+    bytes_.append(bytes, count);
     note(Kind::octets);
 }
 
@@ -66,12 +67,12 @@ void Writer::putReference(CORBA::Object_ptr object) {
     cdrMemoryStream written;
     CORBA::Object::_marshalObjRef(object, written);
     align(4);   // nothing within it needs more
-    bytes_.append(static_cast<const char*>(written.bufPtr()), written.bufSize());
+    bytes_.append(written.bufPtr(), written.bufSize());
     note(Kind::reference);
 }
 
 std::string Writer::firstText() const {
-    return runs_.empty() || runs_[0].kind != Kind::text ? std::string() : bytes_.c_str() + 4;
+    return runs_.empty() || runs_[0].kind != Kind::text ? std::string() : bytes_.data() + 4;
 }
 
 void Writer::send(cdrStream& stream, bool withoutFirst) const {
@@ -87,7 +88,7 @@ void Writer::send(cdrStream& stream, bool withoutFirst) const {
 
     const auto take = [&]<class Value>(Value value) {
         position = (position + sizeof value - 1) & ~(sizeof value - 1);
-        std::memcpy(&value, &bytes_[position], sizeof value);
+        std::memcpy(&value, bytes_.data() + position, sizeof value);
         position += sizeof value;
         return value;
     };
@@ -103,14 +104,14 @@ void Writer::send(cdrStream& stream, bool withoutFirst) const {
             case Kind::character: stream.marshalChar(take(uint8_t{})); break;
             case Kind::text: {
                 const uint32_t size = take(uint32_t{});
-                stream.marshalString(&bytes_[position]);
+                stream.marshalString(bytes_.data() + position);
                 position += size;
                 break;
             }
             case Kind::octets: {
                 const uint32_t size = take(uint32_t{});
                 stream.marshalULong(size);
-                stream.put_octet_array(reinterpret_cast<const CORBA::Octet*>(&bytes_[position]),
+                stream.put_octet_array(reinterpret_cast<const CORBA::Octet*>(bytes_.data() + position),
                                        static_cast<int>(size));
                 position += size;
                 break;
@@ -135,7 +136,8 @@ void Reader::receive(cdrStream& stream, size_t most) {
     codeSet_ = stream.TCS_C();
     Window window(stream);
     position_ = placeOf(window.inPtr());
-    bytes_.assign(position_, '\0');
+    bytes_.clear();
+    bytes_.appendZeros(position_);
     while (window.takePiece(bytes_))
         if (bytes_.size() - position_ > most) throw CORBA::IMP_LIMIT(0, CORBA::COMPLETED_NO);
 }
@@ -153,7 +155,7 @@ bool Reader::isPlainText() const {
 
 template <class Take>
 void Reader::through(Take take) {
-    cdrMemoryStream stream(bytes_.data(), bytes_.size());
+    cdrMemoryStream stream(const_cast<char*>(bytes_.data()), bytes_.size());
     stream.setByteSwapFlag(!swapped_);   // whether it is little-endian, as this machine
     stream.TCS_C(codeSet_);
     const CORBA::ULong begin = stream.currentInputPtr();

@@ -13,6 +13,8 @@
 #include <omniORB4/CORBA.h>
 #include <omniORB4/codeSets.h>
 
+#include "bytes.h"
+
 namespace values {
 
 enum class Kind : uint8_t { one_byte, two_bytes, four_bytes, eight_bytes, character, text, octets, reference };
@@ -22,7 +24,7 @@ public:
     template <class Value>
     void put(Kind kind, const Value& value) {
         align(sizeof value);
-        bytes_.append(reinterpret_cast<const char*>(&value), sizeof value);
+        bytes_.append(&value, sizeof value);
         note(kind);
     }
     void putText(const char* text, size_t length);
@@ -39,7 +41,7 @@ private:
         uint32_t count;
     };
 
-    void align(size_t size) { bytes_.resize((bytes_.size() + size - 1) & ~(size - 1)); }
+    void align(size_t size) { bytes_.appendZeros(-bytes_.size() & (size - 1)); }
     void note(Kind kind) {
         if (!runs_.empty() && runs_.back().kind == kind && runs_.back().count != UINT32_MAX)
             ++runs_.back().count;
@@ -47,16 +49,13 @@ private:
             runs_.push_back({kind, 1});
     }
 
-    std::string bytes_;
+    Bytes bytes_;
     std::vector<Run> runs_;
 };
 
 // Each function throws MARSHAL for what isn't there.
 class Reader {
 public:
-    Reader() = default;
-    explicit Reader(std::string bytes) : bytes_(std::move(bytes)) {}   // as a Writer has them
-
     // The rest of a message. Memory grows with the bytes that come. More than `most` is IMP_LIMIT.
     void receive(cdrStream& stream, size_t most = SIZE_MAX);
     bool isEmpty() const { return !hasFirstText_ && position_ >= bytes_.size(); }
@@ -85,7 +84,7 @@ private:
     template <class Take>
     void through(Take take);   // the broker's own way of reading
 
-    std::string bytes_;   // begins at an address and at a place of the message that are multiples of 8
+    Bytes bytes_;   // begins at an address and at a place of the message that are multiples of 8
     size_t position_ = 0;
     bool swapped_ = false;
     omni::omniCodeSet::TCS_C* codeSet_ = nullptr;
