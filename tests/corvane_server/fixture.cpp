@@ -13,6 +13,8 @@
 #include <sstream>
 #include <thread>
 
+#include "appserver/client_library/stub_call.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -39,7 +41,8 @@ event long Left ()
    return 0
 end event
 event integer Shared ()
-   return 1
+   if Total < 1000 then return 1
+   return 0
 end event
 public function long Add (long count)
    Total += count
@@ -158,6 +161,41 @@ std::string Server::tell(const std::string& commands) const {
     while (const size_t size = std::fread(piece, 1, sizeof piece, lines)) output.append(piece, size);
     pclose(lines);
     return output;
+}
+
+int32_t Server::buy(int32_t count) const try {
+    using corvane::Reference, corvane::StubCall;
+    // What an operation with these texts gives, in the client's memory.
+    const auto ask = [](const Reference& target, const char* operation, std::initializer_list<const char*> texts) {
+        StubCall call("Test", operation, target.get());
+        for (const char* text : texts) call->writeString(text);
+        call.send();
+        Reference found;
+        call->readObjectRef(found.out());
+        call.finish();
+        return found;
+    };
+    int32_t status = 0, total = 0;
+    const std::string place = "iiop://127.0.0.1:" + std::to_string(port);
+    const Reference manager(corvane::library().CorvORB_string_to_object(&status, nullptr, place.c_str()));
+    const Reference session = ask(manager, "createSession", {"till", "till's secret"}),
+                    factory = ask(session, "lookup", {"Sales/Cart"}), bought = ask(factory, "create", {});
+    StubCall call("Test", "Add", bought.get());
+    call->writeLong(count);
+    call.send();
+    call->readLong(&total);
+    call.finish();
+    return total;
+} catch (const CORBA::SystemException& exception) {
+    ADD_FAILURE() << exception.name << "\n" << log();
+    return 0;
+}
+
+long Server::state(const std::string& name) const {
+    std::ifstream status("/proc/" + std::to_string(worker()) + "/status");
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with(name + ":")) return std::stol(line.substr(name.size() + 1));
+    return 0;
 }
 
 std::string Server::log() const {

@@ -20,6 +20,8 @@ public:
     int worker() const;   // the process that works, or 0
 
     std::string tell(const std::string& commands) const;   // what a client writes that does these (client.tcl)
+    int32_t buy(int32_t count) const;                      // the same through the client library: a total, or 0
+    long state(const std::string& name) const;             // of the process that works: "VmRSS" in KB, "Threads"
     std::string log() const;
     bool logs(const std::string& text, int seconds = 10) const;   // waits for it
     void write(const std::string& file, const std::string& text) const;

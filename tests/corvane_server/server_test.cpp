@@ -37,8 +37,8 @@ TEST(ApplicationServer, RunsComponentsForItsClients) {
     )"),
               "2 5 7\n"
               "1\n"
-              "failed: IDL:KTX/KZUserException:1.0 {text {Divide by zero at line 30 in function share of object "
-              "cart.;1;30;cart;cart;share;}}\n"
+              "failed: IDL:KTX/KZUserException:1.0 {text {Divide by zero at line 31 in function share of object "
+              "cart.;1;31;cart;cart;share;}}\n"
               "failed: IDL:omg.org/CORBA/BAD_OPERATION:1.0 {minor_code_value 0 completion_status COMPLETED_MAYBE}\n"
               "1 taken \n"
               "failed: IDL:omg.org/CORBA/INTERNAL:1.0 {minor_code_value 0 completion_status COMPLETED_MAYBE}\n"
@@ -159,4 +159,54 @@ TEST(ApplicationServer, LivesWithDamagedComponents) {
                     "Sales/Cart"));
     set("class=cart\nappname=shop\nlibrarylist=$shop.kzl\ncookie=3\n");
     EXPECT_EQ(server.tell("puts [[" + cart + "] Add 3]"), "3\n");
+}
+
+// Some of the instances go to others, and some end.
+TEST(ApplicationServer, KeepsNothingOfClientsThatAreDone) {
+    const Server server;
+    const auto buy = [&server](int clients) {
+        for (int i = 0; i < clients; ++i) EXPECT_GE(server.buy(i % 2 ? 1000 : 1), 1);
+    };
+    const auto buyTogether = [&] {
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 40; ++i) threads.emplace_back(buy, 5);
+        for (std::thread& thread : threads) thread.join();
+    };
+    buyTogether();
+    const long before = server.state("VmRSS"), threads = server.state("Threads");
+    for (int i = 0; i < 5; ++i) buyTogether();
+    buy(500);
+    EXPECT_LT(server.state("VmRSS"), before + 4000) << threads << " " << server.state("Threads");
+}
+
+// What goes wrong there reaches a script as an exception of its own class.
+TEST(ApplicationServer, ServesScripts) {
+    const Server server;
+    Compiled client({{"cart.srx",
+                      "global type cart from NonVisualObject\nend type\nforward prototypes\npublic:\n"
+                      "   function long Add (long count)\n   function long Share (long persons)\n"
+                      "   subroutine Stop ()\n   subroutine Nothing ()\nend prototypes\n"},
+                     {"till.sru",
+                      "global type till from NonVisualObject\nend type\n"
+                      "public function string Buy ()\n   Connection server\n   cart c\n   string told\n"
+                      "   server = create Connection\n   server.DriverName = \"Corvane\"\n"
+                      "   server.Location = \"127.0.0.1:" +
+                          std::to_string(server.port) +
+                          "\"\n   server.ApplicationName = \"Sales\"\n   server.UserId = \"till\"\n"
+                          "   server.Password = \"wrong\"\n   told = String(server.ConnectToRemote())\n"
+                          "   server.Password = \"till's secret\"\n"
+                          "   told += \" \" + String(server.ConnectToRemote())\n"
+                          "   told += \" \" + String(server.CreateInstance(c, \"none\"))\n"
+                          "   told += \" \" + String(server.CreateInstance(c)) + \" \" + String(c.Add(3))\n"
+                          "   try\n      c.Share(0)\n   catch (DivideByZeroError e)\n"
+                          "      told += \" \" + String(e.Line)\n   end try\n"
+                          "   try\n      c.Nothing()\n   catch (CORBABadOperation b)\n"
+                          "      told += \" unknown\"\n   end try\n"
+                          "   try\n      c.Stop()\n   catch (CORBAInternal i)\n"
+                          "      told += \" halted\"\n   end try\n"
+                          "   try\n      c.Add(1)\n   catch (CORBAObjectNotExist o)\n"
+                          "      told += \" gone\"\n   end try\n"
+                          "   return told\nend function\n"}});
+    ASSERT_EQ(client.messages, "");
+    EXPECT_EQ(client.call("till", "Buy"), "57 0 50 0 3 31 unknown halted gone");
 }

@@ -65,11 +65,10 @@ public:
                     table().erase(found);
             }
             if (isShared_) return;
-            // A server that has gone must not hold up whoever ends an object.
-            omniORB::setClientThreadCallTimeout(500);
-            const int32_t status = broker::guarded([this] { call(object_, client_is_done, true); });
-            omniORB::setClientThreadCallTimeout(0);
-            (void)status;
+            // A server that has gone must not hold up whoever ends an object. The limit is the object's, since only threads of the
+            // broker may have one.
+            omniORB::setClientCallTimeout(object_, 500);
+            call(object_, client_is_done, true);
         });
     }
 

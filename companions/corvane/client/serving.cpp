@@ -98,12 +98,12 @@ private:
     ServerStream stream_;
 };
 
-// Counts the call, as long as the server takes any.
+// Counts the call, as long as the server takes any. Those that still run may call others within the process.
 class RunningCall {
 public:
-    RunningCall() {
+    explicit RunningCall(bool isFromOutside) {
         std::lock_guard lock(guard);
-        if (isClosing) throw CORBA::TRANSIENT(0, CORBA::COMPLETED_NO);
+        if (isClosing && isFromOutside) throw CORBA::TRANSIENT(0, CORBA::COMPLETED_NO);
         ++runningCalls;
     }
     ~RunningCall() {
@@ -156,14 +156,15 @@ private:
             tellWhenDone();
             return true;
         }
-        RunningCall running;
+        const bool isFromOutside = handle.iop_s() != nullptr;
+        const RunningCall running(isFromOutside);
         const Use use(*this);
         const char* before = std::exchange(clientAddress, plainAddress(handle.peeraddress()));
         struct Restore {
             const char* before;
             ~Restore() { clientAddress = before; }
         } restore{before};
-        Arrival arrival(servant_, operation, handle.iop_s() != nullptr);
+        Arrival arrival(servant_, operation, isFromOutside);
         handle.upcall(this, arrival);
         return true;
     }

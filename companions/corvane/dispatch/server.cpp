@@ -1,11 +1,14 @@
 #include "server.h"
 
+#include <netdb.h>
 #include <semaphore.h>
+#include <sys/socket.h>
 #include <unistd.h>
 #include <cerrno>
 #include <climits>
 #include <csignal>
 #include <cstdlib>
+#include <cstring>
 #include <thread>
 
 #include "appserver/client_library/serving.h"
@@ -38,6 +41,22 @@ const char* textOrNull(const std::string& text) {
     return text.empty() ? nullptr : text.c_str();
 }
 
+// Why nobody can listen there; "" when somebody could.
+std::string faultOf(const Settings& settings) {
+    addrinfo wanted = {}, *found = nullptr;
+    wanted.ai_flags = AI_PASSIVE;
+    wanted.ai_socktype = SOCK_STREAM;
+    const std::string port = std::to_string(settings.port);
+    if (const int error = getaddrinfo(settings.address.c_str(), port.c_str(), &wanted, &found))
+        return gai_strerror(error);
+    const int probe = socket(found->ai_family, SOCK_STREAM | SOCK_CLOEXEC, 0), yes = 1;
+    setsockopt(probe, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    const int error = bind(probe, found->ai_addr, found->ai_addrlen) == 0 ? 0 : errno;
+    close(probe);
+    freeaddrinfo(found);
+    return error ? std::strerror(error) : "";
+}
+
 bool listen(const Settings& settings) {
     CorvServerSettings wanted = {};
     wanted.address = settings.address.c_str();
@@ -45,12 +64,12 @@ bool listen(const Settings& settings) {
     wanted.certificate = textOrNull(settings.certificate);
     wanted.key = textOrNull(settings.key);
     wanted.authorities = textOrNull(settings.authorities);
-    const std::string place = settings.address + ":" + std::to_string(settings.port);
     const int32_t status = CorvServer_open(&wanted, [](const char* line) { server_log::write(line); });
     if (status == corv_ok && offerSessionManager() == corv_ok) return true;
-    if (status != corv_bad_param)   // the log has what is wrong with the certificate
-        server_log::write("The server can't listen on " + place +
-                          ": another program uses the port, or the address isn't one of this machine.");
+    if (status == corv_bad_param) return false;   // the log has what is wrong with the certificate
+    const std::string fault = faultOf(settings);
+    server_log::write("The server can't listen on " + settings.address + ":" + std::to_string(settings.port) +
+                      (fault.empty() ? "." : ": " + fault + "."));
     return false;
 }
 
