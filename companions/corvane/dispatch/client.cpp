@@ -56,7 +56,13 @@ ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> c
         client.lastCall_ = Clock::now();
         --client.runningCalls_;
     };
-    isA = [](CorvServant* servant, const char* id) -> int32_t { return of(servant)->isOf(id); };
+    isA = [](CorvServant* servant, const char* id) -> int32_t {
+        try {
+            return of(servant)->isOf(id);
+        } catch (const std::exception&) {
+            return 0;
+        }
+    };
     clientIsDone = [](CorvServant* servant) {
         if (!of(servant)->isEnding_.exchange(true)) of(servant)->end();
     };
@@ -71,7 +77,10 @@ ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> c
 }
 
 void ClientObject::end() {
-    close();
+    try {
+        close();
+    } catch (const std::exception&) {   // the destructor tries again
+    }
     CorvServer_removeObject(this);
 }
 

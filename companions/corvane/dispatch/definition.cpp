@@ -142,12 +142,13 @@ CorvInstance* Definition::take(int32_t* status) {
 void Definition::giveBack(CorvInstance* instance) {
     bool canReuse = false;
     control(instance, component_can_reuse, &canReuse);
-    if (canReuse) {
-        std::lock_guard lock(guard_);
-        waiting_.push_back({instance, Clock::now()});
-    } else {
-        control(instance, component_destroy);
-    }
+    if (canReuse) try {
+            std::lock_guard lock(guard_);
+            waiting_.push_back({instance, Clock::now()});
+            return;
+        } catch (const std::exception&) {
+        }
+    control(instance, component_destroy);
 }
 
 }   // namespace server
