@@ -10,7 +10,6 @@ set operations {
     {operation {IDL:Sales/Cart/Share:1.0 Share 1.0} long {{in persons long}} {IDL:KTX/KZUserException:1.0}}
     {operation {IDL:Sales/Cart/Who:1.0 Who 1.0} string {} {}}
     {operation {IDL:Sales/Cart/Wait:1.0 Wait 1.0} long {{in seconds long}} {}}
-    {operation {IDL:Sales/Cart/Note:1.0 Note 1.0} void {{in text string}} {}}
     {operation {IDL:Sales/Cart/Finish:1.0 Finish 1.0} long {} {}}
     {operation {IDL:Sales/Cart/Stop:1.0 Stop 1.0} void {} {}}
     {operation {IDL:Sales/Cart/Nothing:1.0 Nothing 1.0} void {} {}}

@@ -55,12 +55,10 @@ public function string Who ()
    return Notes
 end function
 public function long Wait (long seconds)
+   Write(1, "it waits")
    Sleep(seconds)
    return seconds
 end function
-public subroutine Note (string text)
-   Write(1, text)
-end subroutine
 public function long Finish ()
    Complete()
    return Total

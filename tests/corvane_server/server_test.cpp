@@ -84,7 +84,7 @@ TEST(ApplicationServer, EndsWhatVanishedClientsLeft) {
 TEST(ApplicationServer, FinishesRunningCallsWhenItEnds) {
     Server server;
     std::string reply;
-    std::thread client([&] { reply = server.tell("set a [" + cart + "]; $a Note {it waits}; puts [$a Wait 2]"); });
+    std::thread client([&] { reply = server.tell("set a [" + cart + "]; puts [$a Wait 2]"); });
     EXPECT_TRUE(server.logs("it waits"));
     EXPECT_EQ(server.end(), 0);
     client.join();
@@ -93,7 +93,7 @@ TEST(ApplicationServer, FinishesRunningCallsWhenItEnds) {
 
 TEST(ApplicationServer, GivesUpCallsThatTakeTooLong) {
     Server server;
-    std::thread client([&] { server.tell("set a [" + cart + "]; $a Note {it waits}; puts [$a Wait 60]"); });
+    std::thread client([&] { server.tell("set a [" + cart + "]; puts [$a Wait 60]"); });
     EXPECT_TRUE(server.logs("it waits"));
     const double seconds = timeOf([&] { EXPECT_EQ(server.end(), 0); }).count();
     EXPECT_GT(seconds, 9);

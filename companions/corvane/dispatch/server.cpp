@@ -125,4 +125,6 @@ int32_t run() {
 int32_t CorvServer_run() try { return server::run(); } catch (const std::exception& fault) {
     server_log::write(fault.what());
     return ended_by_fault;
+} catch (...) {
+    return ended_by_fault;
 }
