@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "../compiler/fixture.h"
+#include "appserver/security/script_callbacks.h"
 #include "fixture.h"
 #include "sessions/dispatch.h"
 
@@ -122,9 +123,54 @@ end function
         while (status == -1) ob_execute_single_message(application.session(), 0, 0, &more);
         other.join();
         EXPECT_EQ(status, corv_ok);
+
+        setProperty("callbackImpl", "");   // ends the component, and that takes the class's registration away
+        const KtxSecurity::SSLServiceProvider provider(corvane::Broker().find("SSLServiceProvider"));
+        EXPECT_STREQ(provider.getGlobalProperty("userData")[0].get(), "kzsslcbimpl::dtor");
+        ASSERT_EQ(application.call("n_client", "f"), "0");
     }
     const OtherProcess second(secured::server(certificates.file("server"), certificates.key("server")));
     EXPECT_TRUE(isRefused(call("iiops://localhost:" + portOf(second) + "/Probe")));
+}
+
+TEST(Scripts, FailInOneOfTwoWays) {
+    Compiled application({{"answers.sru", answers("throw (create ApplicationException)",
+                                                  "throw (create ApplicationException)", "return \"123456789012\"")},
+                          {"silent.sru", std::string(silent).replace(12, 7, "silent")},
+                          {"n_client.sru", R"(global type n_client from NonVisualObject
+end type
+public function long f ()
+   SSLProvider p
+   GetService("SSLProvider", p)
+   return p.SetGlobalProperty("callbackimpl", "answers")
+end function
+public function long g ()
+   SSLProvider p
+   GetService("SSLProvider", p)
+   return p.SetGlobalProperty("callbackimpl", "silent")
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    const KtxSecurity::SSLSessionInfo any(corvane::Broker().find("SSLServiceProvider"));
+    KtxSecurity::OctetSeq pin;
+    setProperty("userData", "");
+    EXPECT_THROW(corvane::getPin(any, false, pin), KtxSecurity::UserAbortedException);   // nobody is there
+    EXPECT_EQ(corvane::trustVerify(any, 1), 2);
+
+    ASSERT_EQ(application.call("n_client", "f"), "0");
+    corvane::getPin(any, false, pin);
+    EXPECT_EQ(std::string(pin.begin(), pin.end()), "123456789012");
+    EXPECT_THROW(corvane::getCertificateLabel(any, {}), KtxSecurity::UserAbortedException);
+    EXPECT_THROW(corvane::trustVerify(any, 1), KtxSecurity::UserAbortedException);
+
+    ASSERT_EQ(application.call("n_client", "g"), "0");
+    try {
+        corvane::getCredentialAttribute(any, 1, {"a"});
+        FAIL() << "no exception";
+    } catch (const CORBA::SystemException& exception) {
+        EXPECT_EQ(exception.code, corv_no_implement);
+    }
+    EXPECT_FALSE(application.session()->exception);
 }
 
 TEST(Scripts, SetAndReadWhatHoldsForAllConnections) {

@@ -122,7 +122,8 @@ public:
     bool hasUnsupportedCriticalExtension() const;
     CertInfo getCertInfo() const;
 };
-using X509CertificateChain = CorvSequence<X509Certificate>;
+using X509Certificate_ptr = X509Certificate;   // holds a reference of its own
+using X509CertificateChain = CorvSequence<X509Certificate_ptr>;
 
 class SSLSessionInfo : public Proxy {
 public:

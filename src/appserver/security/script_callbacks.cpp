@@ -32,13 +32,13 @@ namespace {
 
 constexpr char mark[] = "KZ80SSLCB:";
 
-struct Callback {
+struct SSLCB_RECORD {
     obThis* session;
     std::string className;
     uint32_t number;   // each has its own, so an old text names none
 };
 std::mutex guard;   // of the next two; held while a request is added to the session's queue, but not while it runs
-std::optional<Callback> registered;
+std::optional<SSLCB_RECORD> registered;
 uint32_t lastNumber = 0;
 
 std::string userDataOf(uint32_t number) {
@@ -48,7 +48,7 @@ std::string userDataOf(uint32_t number) {
 }
 
 // The one that `userData` names.
-std::optional<Callback> findCallback() {
+std::optional<SSLCB_RECORD> findCallback() {
     std::vector<std::string> values;
     if (kzsslsp_get_global_property("userData", &values) != ssl_done) return std::nullopt;
     std::lock_guard lock(guard);
@@ -102,7 +102,7 @@ private:
 };
 
 // False when it wasn't done.
-bool onThreadOf(const Callback& callback, const std::function<void()>& work) {
+bool onThreadOf(const SSLCB_RECORD& callback, const std::function<void()>& work) {
     Counted<Question> question;
     {
         std::lock_guard lock(guard);
@@ -153,7 +153,7 @@ enum class Outcome { answered, nobody, threw, failed };
 
 // `arguments` come after the proxy. `take` gets the value that the function returned.
 using TakeValue = std::function<void(obThis* session, OB_DATA_NODE& value)>;
-Outcome callFunction(const Callback& callback, const SSLSessionInfo& info, const char* function,
+Outcome callFunction(const SSLCB_RECORD& callback, const SSLSessionInfo& info, const char* function,
                      const std::function<std::vector<OB_DATA_NODE>(obThis*)>& arguments, const TakeValue& take) {
     obThis* session = callback.session;
     ob_session_object* host = ob_get_session_object(session);
@@ -183,7 +183,7 @@ Outcome callFunction(const Callback& callback, const SSLSessionInfo& info, const
 // False when nobody is there to answer.
 bool ask(const SSLSessionInfo& info, const char* function,
          const std::function<std::vector<OB_DATA_NODE>(obThis*)>& arguments, const TakeValue& take) {
-    const std::optional<Callback> callback = findCallback();
+    const std::optional<SSLCB_RECORD> callback = findCallback();
     if (!callback) return false;
     Outcome outcome = Outcome::nobody;
     const bool isDone = onThreadOf(*callback, [&] {
@@ -217,12 +217,12 @@ namespace corvane {
 
 std::string registerCallback(obThis* session, const char* className) {
     std::lock_guard lock(guard);
-    registered = Callback{session, className, ++lastNumber};
+    registered = SSLCB_RECORD{session, className, ++lastNumber};
     return userDataOf(lastNumber);
 }
 
 bool forgetCallback() {
-    const std::optional<Callback> named = findCallback();
+    const std::optional<SSLCB_RECORD> named = findCallback();
     std::lock_guard lock(guard);
     if (!named || !registered || registered->number != named->number) return false;
     registered.reset();
