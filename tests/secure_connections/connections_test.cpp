@@ -34,7 +34,7 @@ TEST(SecureConnections, NeedACertificateThatIsGoodForTheHost) {
     setProperty("CAFile", certificates.file("ca"));
     for (const auto& each : cases) {
         certificates.issue(each.name, each.names, each.days, "", each.by);
-        const OtherProcess probe(server(certificates.file(each.name), certificates.key(each.name)));
+        const OtherProcess probe(serving(certificates, each.name));
         const int32_t status = call("iiops://" + std::string(each.host) + ":" + portOf(probe) + "/Probe");
         EXPECT_TRUE(each.isGood ? status == corv_ok : isRefused(status)) << each.name << ": " << status;
     }
@@ -44,7 +44,7 @@ TEST(SecureConnections, DontMixWithPlainOnes) {
     const TestCertificates certificates;
     certificates.issue("right", "DNS:localhost");
     setProperty("CAFile", certificates.file("ca"));
-    const OtherProcess secured(server(certificates.file("right"), certificates.key("right"))), plain(server());
+    const OtherProcess secured(serving(certificates, "right")), plain(servingInPlain);
     const auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(isRefused(call("iiop://localhost:" + portOf(secured) + "/Probe")));
     EXPECT_TRUE(isRefused(call("iiops://localhost:" + portOf(plain) + "/Probe")));
@@ -58,7 +58,7 @@ TEST(SecureConnections, CarryReferencesThatCanBeUsed) {
     setProperty("CAFile", certificates.file("ca"));
     for (const char* names : {"DNS:*.example,DNS:localhost,IP:127.0.0.1", "IP:127.0.0.1"}) {
         certificates.issue("server", names);
-        const OtherProcess secured(server(certificates.file("server"), certificates.key("server")));
+        const OtherProcess secured(serving(certificates, "server"));
         const Reference probe = corvane::Broker().find(("iiops://127.0.0.1:" + portOf(secured) + "/Probe").c_str());
         StubCall asksItself("Probe", "self", probe.get());
         asksItself.send();
@@ -87,7 +87,7 @@ TEST(SecureConnections, AreNotHeldUpByStrangersWhoStop) {
     const TestCertificates certificates;
     certificates.issue("right", "DNS:localhost");
     setProperty("CAFile", certificates.file("ca"));
-    const OtherProcess secured(server(certificates.file("right"), certificates.key("right")));
+    const OtherProcess secured(serving(certificates, "right"));
     sockaddr_in address = {};
     address.sin_family = AF_INET;
     address.sin_port = htons(static_cast<uint16_t>(std::stoul(portOf(secured))));
@@ -114,7 +114,9 @@ TEST(Probe, DISABLED_Serves) {
     settings.certificate = setting("CERTIFICATE");
     settings.key = setting("KEY");
     settings.authorities = setting("AUTHORITIES");
-    settings.callSeconds = static_cast<uint32_t>(std::atoi(setting("CALL_SECONDS")));
+    const auto number = [&](const char* name) { return setting(name) ? std::atoi(setting(name)) : 0; };
+    settings.callSeconds = static_cast<uint32_t>(number("CALL_SECONDS"));
+    settings.port = static_cast<uint16_t>(number("PORT"));
     ASSERT_EQ(SERVED(CorvServer_open)(&settings, [](const char* line) { std::fprintf(stderr, "%s\n", line); }),
               corv_ok);
     probes::OwnProbe probe("Probe");

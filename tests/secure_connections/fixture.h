@@ -9,16 +9,27 @@
 
 namespace secured {
 
-// A process that serves a probe with that certificate, or in plain.
-inline std::function<void()> server(const std::string& certificate = "", const std::string& key = "",
-                                    const std::string& authorities = "", int callSeconds = 0) {
+// What a process runs that serves a probe.
+inline void servingInPlain() {
+    execl("/proc/self/exe", "test_secure_connections", "--gtest_also_run_disabled_tests",
+          "--gtest_filter=Probe.DISABLED_Serves", nullptr);
+}
+struct ServerOptions {
+    std::string authority = "";   // by which clients must have a certificate
+    int callSeconds = 0;
+    std::string port = "";
+};
+inline std::function<void()> serving(const TestCertificates& certificates, const std::string& name,
+                                     const ServerOptions& options = {}) {
+    const std::string certificate = certificates.file(name), key = certificates.key(name),
+                      authorities = options.authority.empty() ? "" : certificates.file(options.authority);
     return [=] {
         setenv("CERTIFICATE", certificate.c_str(), 1);
         setenv("KEY", key.c_str(), 1);
         setenv("AUTHORITIES", authorities.c_str(), 1);
-        setenv("CALL_SECONDS", std::to_string(callSeconds).c_str(), 1);
-        execl("/proc/self/exe", "test_secure_connections", "--gtest_also_run_disabled_tests",
-              "--gtest_filter=Probe.DISABLED_Serves", nullptr);
+        setenv("CALL_SECONDS", std::to_string(options.callSeconds).c_str(), 1);
+        setenv("PORT", options.port.c_str(), 1);
+        servingInPlain();
     };
 }
 

@@ -89,7 +89,7 @@ KZ_API void _sk_test_answers(CorvCallbackRegistration* registration) {
 TEST_F(Questions, OfTrustAreAskedAboutEachDoubt) {
     certificates_.authority("stranger");
     certificates_.issue("server", "DNS:shop.example", 30, "", "stranger");
-    const OtherProcess server(secured::server(certificates_.file("server"), certificates_.key("server")));
+    const OtherProcess server(serving(certificates_, "server"));
     const std::string address = "iiops://localhost:" + portOf(server) + "/Probe";
 
     setProperty("callbackImpl", "");
@@ -110,7 +110,7 @@ TEST_F(Questions, OfTrustAreAskedAboutEachDoubt) {
 TEST_F(Questions, TellAllOfTheCertificate) {
     certificates_.authority("stranger");
     certificates_.issue("server", "DNS:localhost", 30, "", "stranger");
-    const OtherProcess server(secured::server(certificates_.file("server"), certificates_.key("server")));
+    const OtherProcess server(serving(certificates_, "server"));
     bool hasLooked = false;
     answers.look = [&](const SSLSessionInfo& session) {
         hasLooked = true;
@@ -185,8 +185,7 @@ TEST_F(Questions, OfTheCertificateAndItsPin) {
         answers.label = each.label;
         answers.pins = each.pins;
         answers.asked = "";
-        const OtherProcess server(
-            secured::server(certificates_.file("server"), certificates_.key("server"), certificates_.file("ca")));
+        const OtherProcess server(serving(certificates_, "server", {.authority = "ca"}));
         const int32_t status = call("iiops://localhost:" + portOf(server) + "/Probe");
         EXPECT_TRUE(each.isGood ? status == corv_ok : isRefused(status)) << each.label << ": " << status;
         EXPECT_EQ(answers.asked, each.asked);
@@ -198,11 +197,43 @@ TEST_F(Questions, MayTakeLong) {
     certificates_.issue("server", "DNS:localhost");
     certificates_.issue("anna", "DNS:anna", 30, "4711");
     setProperty("Certificates", certificates_.folderOf({"anna"}));
-    const OtherProcess server(
-        secured::server(certificates_.file("server"), certificates_.key("server"), certificates_.file("ca"), 1));
+    const OtherProcess server(serving(certificates_, "server", {.authority = "ca", .callSeconds = 1}));
     answers.label = "anna";
     answers.pins = {"4711"};
     answers.look = [](const SSLSessionInfo&) { std::this_thread::sleep_for(std::chrono::milliseconds(1300)); };
     EXPECT_EQ(call("iiops://localhost:" + portOf(server) + "/Probe"), corv_ok);
     EXPECT_EQ(answers.asked, "label anna\npin 0\n");
+}
+
+// Connections come and go, and nobody wants to type his PIN for each.
+TEST_F(Questions, AreAskedOnceForEachServer) {
+    certificates_.authority("stranger");
+    certificates_.issue("server", "DNS:localhost", 30, "", "stranger");
+    certificates_.issue("anna", "DNS:anna", 30, "4711");
+    setProperty("Certificates", certificates_.folderOf({"anna"}));
+    answers.label = "anna";
+    answers.pins = {"4711"};
+    const std::string port = portOf(OtherProcess(servingInPlain)), address = "iiops://localhost:" + port + "/Probe";
+    const ServerOptions options = {.authority = "ca", .port = port};
+    auto server = std::make_unique<OtherProcess>(serving(certificates_, "server", options));
+    const corvane::Reference kept = corvane::Broker().find(address.c_str());
+    EXPECT_EQ(call(address), corv_ok);
+    const std::string asked = answers.asked;
+    EXPECT_EQ(asked, "trust 1 localhost\nlabel anna\npin 0\n");
+
+    server.reset();
+    server = std::make_unique<OtherProcess>(serving(certificates_, "server", options));
+    int32_t status = corv_comm_failure;
+    for (int i = 0; i < 3 && isRefused(status); ++i)
+        status = call(address);   // the first call may find the old connection
+    EXPECT_EQ(status, corv_ok);
+    EXPECT_EQ(answers.asked, asked);
+
+    // Another certificate is another server, whatever its address is.
+    server.reset();
+    certificates_.issue("server", "DNS:localhost", 30, "", "stranger");
+    server = std::make_unique<OtherProcess>(serving(certificates_, "server", options));
+    status = corv_comm_failure;
+    for (int i = 0; i < 3 && isRefused(status); ++i) status = call(address);
+    EXPECT_EQ(answers.asked, asked + "trust 1 localhost\n");
 }

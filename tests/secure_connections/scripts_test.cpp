@@ -85,8 +85,7 @@ TEST(Scripts, AnswerQuestions) {
         {silent, "refused"},
     };
     for (const auto& each : cases) {
-        const OtherProcess server(
-            secured::server(certificates.file("server"), certificates.key("server"), certificates.file("ca")));
+        const OtherProcess server(serving(certificates, "server", {.authority = "ca"}));
         Compiled application({{"sslinfo.srx", session_info},
                               {"probe.srx", probe},
                               {"answers.sru", each.answers},
@@ -103,7 +102,7 @@ TEST(Scripts, AnswerOnTheirOwnThread) {
     certificates.authority("stranger");
     certificates.issue("server", "DNS:localhost", 30, "", "stranger");
     setProperty("CAFile", certificates.file("ca"));
-    const OtherProcess server(secured::server(certificates.file("server"), certificates.key("server")));
+    const OtherProcess server(serving(certificates, "server"));
     const std::string address = "iiops://localhost:" + portOf(server) + "/Probe";
     std::atomic<int32_t> status = -1;
     {
@@ -129,7 +128,7 @@ end function
         EXPECT_STREQ(provider.getGlobalProperty("userData")[0].get(), "kzsslcbimpl::dtor");
         ASSERT_EQ(application.call("n_client", "f"), "0");
     }
-    const OtherProcess second(secured::server(certificates.file("server"), certificates.key("server")));
+    const OtherProcess second(serving(certificates, "server"));
     EXPECT_TRUE(isRefused(call("iiops://localhost:" + portOf(second) + "/Probe")));
 }
 
