@@ -1,6 +1,7 @@
 #include "stored_objects.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
 
 #include "development/compile.h"
@@ -16,6 +17,8 @@
 #include "ole/controls/control_functions.h"
 #include "ole/dialogs/insert_object.h"
 #include "platform/components.h"
+#include "toolkit/drawing.h"
+#include "toolkit/layout_units.h"
 
 namespace compiler {
 
@@ -30,6 +33,21 @@ Variable* fieldIn(Type& type, const char* name) {
 std::string textIn(const Variable* field) {
     const auto* text = field && field->initial ? std::get_if<TextLiteral>(&field->initial->what) : nullptr;
     return text ? text->value : "";
+}
+
+int32_t pixelsIn(const Variable* field, int32_t kind) {   // 0 for anything but a number that stands there
+    const auto* number = field && field->initial ? std::get_if<NumberLiteral>(&field->initial->what) : nullptr;
+    return number ? FN_ConvertUnits(static_cast<int32_t>(std::strtol(number->digits.c_str(), nullptr, 10)), kind) : 0;
+}
+
+// With its picture a document keeps a view in the size in which it was shown last: so it is shown once as its window will.
+void showOnce(KZROICONTROL* control, SIZE size) {
+    if (size.cx < 1 || size.cy < 1) return;
+    ROIDRAWINFO info;
+    info.context = CreateCompatibleDC(0);
+    info.rectangle = {0, 0, size.cx, size.cy};
+    KZROI_ControlShow(control, &info);
+    DeleteDC(info.context);
 }
 
 class StoredObjects {
@@ -63,7 +81,9 @@ public:
         }
         if (!hasBegun_ && KZROI_Init()) return report(said, "Objects of other programs can't be made here");
         hasBegun_ = true;
-        if (!store(wanted, isDocument ? 0 : ob_group_class_id{group_->id, handle}.word()))
+        const SIZE size{pixelsIn(fieldIn(type, "width"), horizontal_units_to_pixels),
+                        pixelsIn(fieldIn(type, "height"), vertical_units_to_pixels)};
+        if (!store(wanted, isDocument ? 0 : ob_group_class_id{group_->id, handle}.word(), isDocument ? size : SIZE()))
             return report(said, (wanted.isFile ? "The file " + file : "An object of the class " + program) +
                                     " can't be embedded: its program is missing, or refuses");
         if (!isDocument) takeEvents(type, handle);
@@ -113,13 +133,14 @@ private:
         return found >= 0;
     }
 
-    bool store(const KZROI_OLEUIINSERTOBJECT& wanted, uint32_t eventClass) {
+    bool store(const KZROI_OLEUIINSERTOBJECT& wanted, uint32_t eventClass, SIZE size) {
         ROICONTROLCREATEINFO info{};   // without a site nothing runs, as in a window that is being designed
         info.session = session_;
         KZROICONTROL* control = nullptr;
         ROIBINARY image;
         bool isDone =
             !KZROI_ControlCreate(&info, &control) && !KZROI_ControlInsertFromDialogResult(control, &wanted, eventClass);
+        if (isDone && !names_.tolerant) showOnce(control, size);
         if (isDone && !names_.tolerant) isDone = !KZROI_ControlGetBinary(control, &image) && image.bytes;
         if (isDone && image.bytes) {
             images_.append(reinterpret_cast<const char*>(&image.size), sizeof image.size);

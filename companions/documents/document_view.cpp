@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "document.h"
-#include "picture.h"
 #include "platform/global.h"
 #include "platform/within_memory.h"
+#include "toolkit/metafile.h"
 #include "toolkit/user.h"
 
 using namespace documents;
@@ -172,7 +172,8 @@ HRESULT Document::GetData(const FORMATETC* format, STGMEDIUM* out) {
         Pixels pixels;
         if (const HRESULT result = picture(&pixels); result < 0) return result;
         const METAFILEPICT picture{MM_ANISOTROPIC, unitsOf(content_.shown.width()), unitsOf(content_.shown.height()),
-                                   metafileOf(pixels)};
+                                   platform::metafileOfPixels(reinterpret_cast<const uint32_t*>(pixels.row(0)),
+                                                              {pixels.width(), pixels.height()})};
         if (!picture.metafile) return E_OUTOFMEMORY;
         const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, sizeof picture);
         auto* const place = static_cast<METAFILEPICT*>(block ? GlobalLock(block) : nullptr);

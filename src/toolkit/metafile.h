@@ -59,6 +59,9 @@ namespace platform {
 // A comment for programs that list the records: an escape of code 15. False for a context that doesn't record.
 bool addComment(HDC recording, std::string_view text);
 
+// Shows these pixels, from the top row on, as blue, green, red and anything. 0 without memory.
+HMETAFILE metafileOfPixels(const uint32_t* first, SIZE size);
+
 }   // namespace platform
 
 #pragma GCC visibility pop

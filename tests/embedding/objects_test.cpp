@@ -6,6 +6,7 @@
 #include "platform/global.h"
 #include "sample_object.h"
 #include "toolkit/menu.h"
+#include "toolkit/metafile.h"
 #include "toolkit/window.h"
 
 using platform::Counted;
@@ -89,6 +90,75 @@ TEST_F(Notes, ShowTheirLastPictureWithoutTheirProgram) {
     EXPECT_EQ(Note::newest->color(), green);
     automation::Object(query<IDispatch>(stored.get()).get()).set("Color", blue);
     EXPECT_EQ(colorOf(stored.get()), static_cast<COLORREF>(blue));
+}
+
+// What it draws in that size.
+std::vector<uint32_t> drawn(IOleObject* object, SIZE size) {
+    const HDC context = CreateCompatibleDC(0);
+    const HBITMAP bitmap = CreateBitmap(size.cx, size.cy, 1, 32, nullptr);
+    const HGDIOBJ before = SelectObject(context, bitmap);
+    const RECT all{0, 0, size.cx, size.cy};
+    EXPECT_EQ(OleDraw(object, DVASPECT_CONTENT, context, &all), S_OK);
+    std::vector<uint32_t> pixels(static_cast<size_t>(size.cx) * static_cast<size_t>(size.cy));
+    GetBitmapBits(bitmap, static_cast<int32_t>(pixels.size() * 4), pixels.data());
+    SelectObject(context, before);
+    DeleteDC(context);
+    DeleteObject(bitmap);
+    return pixels;
+}
+
+// A document that is sharp enough for paper is kept with a view in the pixels that a window has.
+TEST_F(Notes, ShowTheSameInWindowsAndOnPaper) {
+    constexpr SIZE paper{300, 150}, window{97, 52};
+    std::vector<uint32_t> sharp;
+    for (int32_t i = 0; i < paper.cx * paper.cy; ++i)
+        sharp.push_back(i / paper.cx % 9 < 2 ? 0x203040 : static_cast<uint32_t>(i % paper.cx / 5 % 4 * 0x3F3F00));
+    const auto give = [&](IOleObject* object) {
+        const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, sizeof(METAFILEPICT));
+        *static_cast<METAFILEPICT*>(GlobalLock(block)) = {MM_ANISOTROPIC, 2540, 1270,
+                                                          platform::metafileOfPixels(sharp.data(), paper)};
+        GlobalUnlock(block);
+        STGMEDIUM medium;
+        medium.kind = TYMED_MFPICT;
+        medium.memory = block;
+        const FORMATETC format{CF_METAFILEPICT, DVASPECT_CONTENT, -1, TYMED_MFPICT};
+        EXPECT_EQ(query<IOleCache>(object)->SetCachedData(&format, &medium, 1), S_OK);
+    };
+    const Counted<IStorage> place = storage();
+    save(create(place.get()), place.get(), true);
+    removeProgram();
+    std::vector<uint32_t> seen;
+    {
+        const Counted<IOleObject> object = load(place.get());
+        give(object.get());
+        seen = drawn(object.get(), window);
+        save(object, place.get(), true);
+    }
+    uint64_t sizeWithView = 0;
+    const auto stream = [&] {
+        Counted<IStream> opened;
+        EXPECT_EQ(place->OpenStream(u"\2OlePres000", STGM_READWRITE | STGM_SHARE_EXCLUSIVE, opened.out()), S_OK);
+        return opened;
+    };
+    stream()->GetSize(&sizeWithView);
+    for (const bool isOld : {false, true}) {
+        if (isOld) {   // as earlier versions have stored it
+            const HMETAFILE metafile = platform::metafileOfPixels(sharp.data(), paper);
+            const uint32_t size = GetMetaFileBitsEx(metafile, 0, nullptr);
+            DeleteMetaFile(metafile);
+            constexpr uint32_t head = 40;
+            EXPECT_GT(sizeWithView, head + size);
+            stream()->SetSize(head + size);
+        }
+        const Counted<IOleObject> object = load(place.get());
+        EXPECT_EQ(drawn(object.get(), window), seen);
+        EXPECT_EQ(drawn(object.get(), paper), sharp);
+        EXPECT_EQ(drawn(object.get(), window), seen);
+        std::ranges::reverse(sharp);
+        give(object.get());
+        EXPECT_NE(drawn(object.get(), window), seen);   // nothing of the old one is left
+        std::ranges::reverse(sharp);
+    }
 }
 
 TEST_F(Notes, AreSavedWhenTheyCloseAndKeepTheirPictureWhenTheirProgramDies) {

@@ -270,10 +270,9 @@ HRESULT EmbeddedObject::GetExtent(uint32_t aspect, SIZE* out) {
     const HRESULT asked =
         ask<IOleObject>(OLE_E_NOTRUNNING, [&](IOleObject& program) { return program.GetExtent(aspect, out); });
     if (asked >= 0) return asked;
-    const Picture* const picture = pictures_.find(aspect);
-    if (!picture) return OLE_E_BLANK;
-    *out = picture->size();
-    return S_OK;
+    const std::optional<SIZE> size = pictures_.sizeOf(aspect);
+    *out = size.value_or(SIZE());
+    return size ? S_OK : OLE_E_BLANK;
 }
 
 HRESULT EmbeddedObject::Advise(IAdviseSink* sink, uint32_t* connection) {
@@ -360,6 +359,7 @@ HRESULT EmbeddedObject::SaveCompleted(IStorage* storage) {
 }
 
 HRESULT EmbeddedObject::HandsOffStorage() {
+    pictures_.leaveStorage();
     storage_ = {};
     if (link_) return S_OK;
     return ask<IPersistStorage>(S_OK, [](IPersistStorage& program) { return program.HandsOffStorage(); });

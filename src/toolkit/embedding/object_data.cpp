@@ -32,15 +32,13 @@ void EmbeddedObject::dataChanged(const FORMATETC* format, const STGMEDIUM* data)
 
 HRESULT EmbeddedObject::Draw(uint32_t aspect, HDC context, const RECT* bounds) {
     const Counted<IOleObject> self(this);
+    pictures_.noteShown(aspect, context, *bounds);
     if (aspect != DVASPECT_ICON) {
         const HRESULT drawn =
             ask<IViewObject>(OLE_E_BLANK, [&](IViewObject& program) { return program.Draw(aspect, context, bounds); });
         if (drawn >= 0) return drawn;
     }
-    const Picture* const picture = pictures_.find(aspect);
-    if (!picture) return OLE_E_BLANK;
-    picture->draw(context, *bounds);
-    return S_OK;
+    return pictures_.draw(aspect, context, *bounds) ? S_OK : OLE_E_BLANK;
 }
 
 HRESULT EmbeddedObject::SetAdvise(uint32_t aspect, uint32_t flags, IAdviseSink* sink) {
@@ -82,7 +80,7 @@ HRESULT EmbeddedObject::GetDataHere(const FORMATETC* format, STGMEDIUM* place) {
 HRESULT EmbeddedObject::QueryGetData(const FORMATETC* format) {
     const bool isPicture = (format->format == CF_METAFILEPICT && format->media & TYMED_MFPICT) ||
                            (format->format == CF_BITMAP && format->media & TYMED_GDI);
-    if (isPicture && pictures_.find(format->aspect)) return S_OK;
+    if (isPicture && pictures_.has(format->aspect)) return S_OK;
     return ask<IDataObject>(DV_E_FORMATETC, [&](IDataObject& program) { return program.QueryGetData(format); });
 }
 

@@ -40,47 +40,78 @@ bool read(IStream& stream, Value* out) {
     return stream.Read(out, sizeof *out, &got) == S_OK && got == sizeof *out;
 }
 
-struct Stored {
-    Head head;
-    Picture picture;
+struct ViewHead {   // behind the picture, where others don't look
+    uint32_t mark;
+    SIZE pixels;
+    uint32_t dataSize;
 };
-Stored readPicture(IStream& stream) {
-    uint32_t mark, format, device;
-    Stored stored{};
-    if (!read(stream, &mark) || mark != standard_format || !read(stream, &format) || !read(stream, &device) ||
-        device < no_device || device > most_bytes || stream.Seek(device - no_device, 1, nullptr) != S_OK ||
-        !read(stream, &stored.head))
-        return {};
+constexpr uint32_t view_mark = 0x5745'4956;   // "VIEW"
+
+// The next bytes, if there are so many.
+std::vector<char> readBytes(IStream& stream, uint32_t size) {
     uint64_t place = 0, end = 0;
-    const uint32_t size = stored.head.dataSize;
     if (stream.Seek(0, 1, &place) != S_OK || stream.GetSize(&end) != S_OK || end < place || size > end - place)
         return {};
     std::vector<char> bytes(size);
     uint32_t got = 0;
-    if (stream.Read(bytes.data(), size, &got) != S_OK || got != size) return {};
-    const SIZE extent{std::abs(std::max(stored.head.size.cx, -INT32_MAX)),
-                      std::abs(std::max(stored.head.size.cy, -INT32_MAX))};
-    if (format == CF_METAFILEPICT) {
-        stored.picture = Picture(SetMetaFileBitsEx(size, bytes.data()), extent);
-    } else if (format == format_of_dib) {
-        if (const HBITMAP bitmap = readBitmap(bytes.data(), bytes.size())) {
-            stored.picture = pictureOfBitmap(bitmap);
-            DeleteObject(bitmap);
-        }
+    return stream.Read(bytes.data(), size, &got) == S_OK && got == size ? std::move(bytes) : std::vector<char>();
+}
+
+// Up to the picture's own bytes.
+bool readHead(IStream& stream, uint32_t* format, Head* head) {
+    uint32_t mark, device;
+    return read(stream, &mark) && mark == standard_format && read(stream, format) && read(stream, &device) &&
+           device >= no_device && device <= most_bytes && stream.Seek(device - no_device, 1, nullptr) == S_OK &&
+           read(stream, head);
+}
+SIZE extentOf(const Head& head) {
+    return {std::abs(std::max(head.size.cx, -INT32_MAX)), std::abs(std::max(head.size.cy, -INT32_MAX))};
+}
+
+Picture readPicture(IStream& stream, uint32_t format, const Head& head) {
+    const std::vector<char> bytes = readBytes(stream, head.dataSize);
+    if (format == CF_METAFILEPICT) return {SetMetaFileBitsEx(head.dataSize, bytes.data()), extentOf(head)};
+    Picture picture;
+    if (const HBITMAP bitmap = format == format_of_dib ? readBitmap(bytes.data(), bytes.size()) : 0) {
+        picture = pictureOfBitmap(bitmap);
+        DeleteObject(bitmap);
     }
-    return stored;
+    return picture;
+}
+
+// Empty, with the stream anywhere, when there is none.
+Picture readView(IStream& stream, const Head& head, SIZE* pixels) {
+    ViewHead view;
+    if (stream.Seek(head.dataSize, 1, nullptr) != S_OK || !read(stream, &view) || view.mark != view_mark) return {};
+    const std::vector<char> bytes = readBytes(stream, view.dataSize);
+    *pixels = view.pixels;
+    return {SetMetaFileBitsEx(view.dataSize, bytes.data()), extentOf(head)};
+}
+
+std::vector<char> bytesOf(const Picture& picture) {
+    std::vector<char> bytes(GetMetaFileBitsEx(picture.metafile(), 0, nullptr));
+    if (!bytes.empty()) GetMetaFileBitsEx(picture.metafile(), static_cast<uint32_t>(bytes.size()), bytes.data());
+    return bytes;
 }
 
 HRESULT writePicture(IStream& stream, const PictureCache::Entry& entry) {
-    const uint32_t size = GetMetaFileBitsEx(entry.picture.metafile(), 0, nullptr);
-    std::vector<char> bytes(size);
-    if (size) GetMetaFileBitsEx(entry.picture.metafile(), size, bytes.data());
+    const std::vector<char> picture = bytesOf(entry.picture), view = bytesOf(entry.view);
+    const auto size = static_cast<uint32_t>(picture.size());
     const uint32_t format[] = {standard_format, CF_METAFILEPICT, no_device};
     const Head head{entry.format.aspect, entry.format.index, entry.flags, 0, entry.picture.size(), size};
     HRESULT result = stream.Write(format, sizeof format, nullptr);
     if (result == S_OK) result = stream.Write(&head, sizeof head, nullptr);
-    if (result == S_OK) result = stream.Write(bytes.data(), size, nullptr);
-    return result;
+    if (result == S_OK) result = stream.Write(picture.data(), size, nullptr);
+    if (result != S_OK || view.empty()) return result;
+    const ViewHead viewHead{view_mark, entry.viewPixels, static_cast<uint32_t>(view.size())};
+    result = stream.Write(&viewHead, sizeof viewHead, nullptr);
+    return result == S_OK ? stream.Write(view.data(), viewHead.dataSize, nullptr) : result;
+}
+
+Counted<IStream> openStream(IStorage* storage, uint32_t number) {
+    Counted<IStream> stream;
+    if (storage) storage->OpenStream(streamName(number).c_str(), STGM_READ | STGM_SHARE_EXCLUSIVE, stream.out());
+    return stream;
 }
 
 }   // namespace
@@ -92,25 +123,68 @@ uint32_t PictureCache::add(const FORMATETC& format, uint32_t flags) {
         found->flags = flags;
         return found->connection;
     }
-    entries_.push_back({format, flags, ++lastConnection_, {}});
-    return lastConnection_;
+    Entry& entry = entries_.emplace_back();
+    entry.format = format;
+    entry.flags = flags;
+    return entry.connection = ++lastConnection_;
 }
 
 bool PictureCache::remove(uint32_t connection) {
     return std::erase_if(entries_, [&](const Entry& entry) { return entry.connection == connection; }) != 0;
 }
 
-const Picture* PictureCache::find(uint32_t aspect) const {
+PictureCache::Entry* PictureCache::entryOf(uint32_t aspect) {
+    const auto found = std::ranges::find(entries_, aspect, [](const Entry& entry) { return entry.format.aspect; });
+    return found == entries_.end() ? nullptr : &*found;
+}
+
+const Picture& PictureCache::fetched(Entry& entry) {
+    const uint32_t number = std::exchange(entry.stillInStream, not_stored);
+    if (number == not_stored) return entry.picture;
+    withinMemory(0, [&] {
+        uint32_t format;
+        Head head;
+        const Counted<IStream> stream = openStream(storage_.get(), number);
+        if (stream && readHead(*stream.get(), &format, &head)) entry.picture = readPicture(*stream.get(), format, head);
+        return 1;
+    });
+    return entry.picture;
+}
+
+std::optional<SIZE> PictureCache::sizeOf(uint32_t aspect) const {
     for (const Entry& entry : entries_)
-        if (entry.format.aspect == aspect && entry.picture) return &entry.picture;
-    return nullptr;
+        if (entry.format.aspect == aspect && (entry.picture || entry.stillInStream != not_stored))
+            return entry.picture ? entry.picture.size() : entry.view.size();
+    return {};
+}
+
+const Picture* PictureCache::find(uint32_t aspect) {
+    Entry* const entry = entryOf(aspect);
+    return entry && fetched(*entry) ? &entry->picture : nullptr;
 }
 
 bool PictureCache::set(uint32_t aspect, Picture picture) {
-    const auto found = std::ranges::find(entries_, aspect, [](const Entry& entry) { return entry.format.aspect; });
-    if (found == entries_.end()) return false;
-    found->picture = std::move(picture);
+    Entry* const entry = entryOf(aspect);
+    if (!entry) return false;
+    entry->picture = std::move(picture);
+    entry->stillInStream = not_stored;
+    if (entry->shownPixels == SIZE()) entry->shownPixels = entry->viewPixels;
+    entry->view = {};
     return true;
+}
+
+void PictureCache::noteShown(uint32_t aspect, HDC context, const RECT& bounds) {
+    const SIZE pixels = screenPixels(context, bounds);
+    if (Entry* const entry = entryOf(aspect); entry && pixels.cx && pixels.cy) entry->shownPixels = pixels;
+}
+
+bool PictureCache::draw(uint32_t aspect, HDC context, const RECT& bounds) {
+    Entry* const entry = entryOf(aspect);
+    if (!entry) return false;
+    const bool isAsWide = entry->view && screenPixels(context, bounds) == entry->viewPixels;
+    const Picture& picture = isAsWide ? entry->view : fetched(*entry);
+    picture.draw(context, bounds);
+    return static_cast<bool>(picture);
 }
 
 void PictureCache::refresh(IUnknown* object) {
@@ -121,7 +195,14 @@ void PictureCache::refresh(IUnknown* object) {
         if (Picture picture = pictureOf(object, aspect)) set(aspect, std::move(picture));
 }
 
-HRESULT PictureCache::save(IStorage* storage) const {
+HRESULT PictureCache::save(IStorage* storage) {
+    leaveStorage();   // which may be the same
+    for (Entry& entry : entries_) {
+        const SIZE wanted = entry.shownPixels != SIZE() ? entry.shownPixels : pixelsOf(entry.picture.size());
+        if (!entry.picture || (entry.view && wanted == entry.viewPixels)) continue;
+        entry.view = viewOf(entry.picture, wanted);
+        entry.viewPixels = wanted;
+    }
     uint32_t number = 0;
     for (const Entry& entry : entries_) {
         if (!entry.picture || number == most_pictures) continue;
@@ -136,15 +217,33 @@ HRESULT PictureCache::save(IStorage* storage) const {
 }
 
 void PictureCache::load(IStorage* storage) {
+    storage_ = Counted(storage);
     for (uint32_t number = 0; number < most_pictures; ++number) {
-        Counted<IStream> stream;
-        if (storage->OpenStream(streamName(number).c_str(), STGM_READ | STGM_SHARE_EXCLUSIVE, stream.out()) != S_OK)
-            return;
-        Stored stored = readPicture(*stream.get());
-        if (!stored.picture) continue;
-        add({CF_METAFILEPICT, stored.head.aspect, -1, TYMED_MFPICT}, stored.head.flags);
-        set(stored.head.aspect, std::move(stored.picture));
+        const Counted<IStream> stream = openStream(storage, number);
+        if (!stream) return;
+        uint32_t format;
+        Head head;
+        uint64_t place = 0;
+        if (!readHead(*stream.get(), &format, &head) || stream->Seek(0, 1, &place) != S_OK) continue;
+        Entry stored;
+        if (format == CF_METAFILEPICT) stored.view = readView(*stream.get(), head, &stored.viewPixels);
+        if (stored.view)
+            stored.stillInStream = number;
+        else if (stream->Seek(static_cast<int64_t>(place), 0, nullptr) == S_OK)
+            stored.picture = readPicture(*stream.get(), format, head);
+        if (!stored.view && !stored.picture) continue;
+        add({CF_METAFILEPICT, head.aspect, -1, TYMED_MFPICT}, head.flags);
+        Entry& entry = *entryOf(head.aspect);
+        entry.picture = std::move(stored.picture);
+        entry.view = std::move(stored.view);
+        entry.viewPixels = stored.viewPixels;
+        entry.stillInStream = stored.stillInStream;
     }
+}
+
+void PictureCache::leaveStorage() {
+    for (Entry& entry : entries_) fetched(entry);
+    storage_ = {};
 }
 
 }   // namespace platform::embedding

@@ -6,6 +6,7 @@
 #include "platform/components.h"
 #include "platform/counted.h"
 #include "platform/global.h"
+#include "toolkit/drawing/bitmap.h"
 #include "toolkit/recordings/call.h"
 #include "toolkit/screen.h"
 #include "toolkit/user.h"
@@ -99,7 +100,59 @@ void drawIntoRecording(const Picture& picture, HDC context, const RECT& bounds) 
                pixels.cx * finer, pixels.cy * finer, SRCCOPY);
 }
 
+// ---- pictures that are nothing but pixels
+
+struct OnlyPixels {
+    Window window;
+    SIZE pixels;          // of the one that covers the window
+    uint32_t drawn = 0;   // records
+};
+int32_t findPixels(HDC context, HANDLETABLE* table, const METARECORD* record, int32_t objects, intptr_t value) {
+    auto& found = *reinterpret_cast<OnlyPixels*>(value);
+    const auto call = static_cast<Call>(record->function);
+    if (call == Call::end || call == Call::set_stretch_mode) return 1;
+    if (setsMapping(call))
+        return findWindow(context, table, record, objects, reinterpret_cast<intptr_t>(&found.window));
+    ++found.drawn;
+    // The operation, the colours' kind, height, width, top and left of the source, then the same of the target.
+    constexpr uint32_t head = 3, parameters = 11;
+    if (call != Call::stretch_dib || record->size < head + parameters) return 0;
+    const auto at = [&](uint32_t index) { return static_cast<int16_t>(record->parameters[index]); };
+    const RECT target{at(10), at(9), at(10) + at(8), at(9) + at(7)};
+    const auto& [origin, extent] = found.window;
+    const bool copies = (record->parameters[0] | record->parameters[1] << 16) == SRCCOPY;
+    if (copies && at(5) == 0 && at(6) == 0 &&
+        target == RECT{origin.x, origin.y, origin.x + extent.cx, origin.y + extent.cy})
+        found.pixels = {at(4), at(3)};
+    return found.pixels.cx > 0;
+}
+
 }   // namespace
+
+SIZE screenPixels(HDC context, const RECT& bounds) {
+    const int32_t scale = pixelScale(context);
+    POINT corners[] = {{bounds.left, bounds.top}, {bounds.right, bounds.bottom}};
+    LPtoDP(context, corners, 2);
+    return {std::abs(corners[1].x - corners[0].x) * scale, std::abs(corners[1].y - corners[0].y) * scale};
+}
+
+Picture viewOf(const Picture& picture, SIZE pixels) {
+    constexpr int64_t fewer = 2;   // else it saves too little
+    OnlyPixels found;
+    EnumMetaFile(0, picture.metafile(), findPixels, reinterpret_cast<intptr_t>(&found));
+    if (pixels.cx < 1 || pixels.cy < 1 || found.drawn != 1 ||
+        int64_t{found.pixels.cx} * found.pixels.cy < fewer * pixels.cx * pixels.cy)
+        return {};
+    const auto view = drawing::Picture::make(pixels.cx, pixels.cy, 1);
+    const HBITMAP bitmap = drawing::addBitmap(view, screen_color_bits);
+    const HDC context = CreateCompatibleDC(0);
+    const HGDIOBJ before = SelectObject(context, bitmap);
+    picture.draw(context, {0, 0, pixels.cx, pixels.cy});
+    SelectObject(context, before);
+    DeleteDC(context);
+    DeleteObject(bitmap);
+    return view ? Picture(metafileOfPixels(view->row(0), pixels), picture.size()) : Picture();
+}
 
 SIZE unitsOf(SIZE pixels) {
     return {MulDiv(pixels.cx, units_per_inch, screen_pixels_per_inch),

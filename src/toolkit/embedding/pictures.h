@@ -36,6 +36,11 @@ private:
     SIZE size_;
 };
 
+// The same in as many pixels, as a screen shows it. Empty for one that isn't made of pixels, or hardly has more.
+Picture viewOf(const Picture& picture, SIZE pixels);
+// The pixels of a screen on which that rectangle lies; none for a context that has no pixels.
+SIZE screenPixels(HDC context, const RECT& bounds);
+
 Picture pictureInBlock(HGLOBAL block);   // a copy; empty for a block that is no METAFILEPICT
 HGLOBAL copyOfPicture(HGLOBAL block);    // the same as a block
 Picture pictureOfBitmap(HBITMAP bitmap);

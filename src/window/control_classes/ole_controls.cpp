@@ -91,7 +91,8 @@ void release(obThis* session, FN_CTLDATA& control) {
     if (!site) return;
     site->leave();
     site->Release();
-    --partOf<SessionObjects>(session).count;
+    auto& objects = partOf<SessionObjects>(session);
+    if (--objects.count == 0) objects.stored = {};
 }
 
 bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {

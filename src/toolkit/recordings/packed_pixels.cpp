@@ -1,15 +1,16 @@
-#include "picture.h"
+// Pixels as a metafile with a single picture, as windows keep and print documents.
+//
+// Texts and sheets have few colours and much white. So most pictures take a byte for each pixel, and runs of equal ones two.
 
-#include <algorithm>
 #include <array>
 #include <cstring>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
+#include "toolkit/metafile.h"
 #include "toolkit/recordings/call.h"
 
-using namespace documents;
 using platform::drawing::Call;
 
 namespace {
@@ -22,19 +23,20 @@ void append(Bytes& out, const Value& value) {
     out.insert(out.end(), bytes, bytes + sizeof value);
 }
 
-uint32_t colorAt(const Pixels& pixels, int32_t x, int32_t y) {
-    uint32_t color;
-    std::memcpy(&color, pixels.row(y) + static_cast<size_t>(x) * 4, sizeof color);
-    return color & 0xFFFFFF;
-}
+struct Pixels {
+    const uint32_t* first;
+    SIZE size;
+
+    uint32_t at(int32_t x, int32_t y) const { return first[static_cast<size_t>(y) * size.cx + x] & 0xFFFFFF; }
+};
 
 // Colours by number, in their order; empty when there are more than a byte can tell.
 struct Palette {
     explicit Palette(const Pixels& pixels) {
         uint32_t last = ~0u;
-        for (int32_t y = 0; y < pixels.height(); ++y)
-            for (int32_t x = 0; x < pixels.width(); ++x) {
-                const uint32_t color = colorAt(pixels, x, y);
+        for (int32_t y = 0; y < pixels.size.cy; ++y)
+            for (int32_t x = 0; x < pixels.size.cx; ++x) {
+                const uint32_t color = pixels.at(x, y);
                 if (color == std::exchange(last, color)) continue;
                 if (!numbers.try_emplace(color, static_cast<uint8_t>(colors.size())).second) continue;
                 colors.push_back(color);
@@ -50,10 +52,10 @@ struct Palette {
 // A row as runs: a count and a colour. Pixels that differ from each other are runs of one, which costs little: they are few.
 void appendRuns(Bytes& out, const Pixels& pixels, int32_t y, const Palette& palette) {
     constexpr int32_t longest = 255;
-    for (int32_t x = 0; x < pixels.width();) {
-        const uint32_t color = colorAt(pixels, x, y);
+    for (int32_t x = 0; x < pixels.size.cx;) {
+        const uint32_t color = pixels.at(x, y);
         int32_t end = x + 1;
-        while (end < pixels.width() && end - x < longest && colorAt(pixels, end, y) == color) ++end;
+        while (end < pixels.size.cx && end - x < longest && pixels.at(end, y) == color) ++end;
         out.push_back(static_cast<uint8_t>(end - x));
         out.push_back(palette.numbers.at(color));
         x = end;
@@ -65,8 +67,8 @@ Bytes dibOf(const Pixels& pixels) {
     const bool isPacked = !palette.colors.empty();
     BITMAPINFOHEADER header{};
     header.size = sizeof header;
-    header.width = pixels.width();
-    header.height = pixels.height();
+    header.width = pixels.size.cx;
+    header.height = pixels.size.cy;
     header.planes = 1;
     header.bitCount = isPacked ? 8 : 24;
     header.compression = isPacked ? BI_RLE8 : BI_RGB;
@@ -74,14 +76,15 @@ Bytes dibOf(const Pixels& pixels) {
     Bytes out(sizeof header);
     for (const uint32_t color : palette.colors) append(out, color);
     const size_t begin = out.size();
-    for (int32_t y = pixels.height(); y-- > 0;) {
+    for (int32_t y = pixels.size.cy; y-- > 0;) {
         if (isPacked) {
             appendRuns(out, pixels, y, palette);
             append(out, std::array<uint8_t, 2>{0, y == 0});   // the end of the row, or of all
             continue;
         }
-        for (int32_t x = 0; x < pixels.width(); ++x) {
-            const uint8_t* const pixel = pixels.row(y) + static_cast<size_t>(x) * 4;
+        for (int32_t x = 0; x < pixels.size.cx; ++x) {
+            const uint32_t color = pixels.at(x, y);
+            const auto* const pixel = reinterpret_cast<const uint8_t*>(&color);
             out.insert(out.end(), pixel, pixel + 3);
         }
         out.resize((out.size() - begin + 3) / 4 * 4 + begin);
@@ -102,8 +105,9 @@ void appendRecord(Bytes& out, Call call, std::initializer_list<uint16_t> paramet
 
 }   // namespace
 
-HMETAFILE documents::metafileOf(const Pixels& pixels) try {
-    const auto width = static_cast<uint16_t>(pixels.width()), height = static_cast<uint16_t>(pixels.height());
+HMETAFILE platform::metafileOfPixels(const uint32_t* first, SIZE size) try {
+    const Pixels pixels{first, size};
+    const auto width = static_cast<uint16_t>(pixels.size.cx), height = static_cast<uint16_t>(pixels.size.cy);
     const Bytes dib = dibOf(pixels);
     Bytes out(sizeof(METAHEADER));
     appendRecord(out, Call::set_window_origin, {0, 0});
