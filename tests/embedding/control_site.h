@@ -13,10 +13,11 @@
 
 #include "ole/controls/control.h"
 #include "ole/controls/control_functions.h"
+#include "ole/controls/quiet_site.h"
 #include "platform/counted.h"
 #include "platform/near.h"
 
-class Place final : public platform::CountedObject<Place, IROIControlSite> {
+class Place final : public platform::CountedObject<Place, QuietSite> {
 public:
     bool isDesign = false;
     std::vector<std::string> told;
@@ -33,59 +34,31 @@ public:
         *out = answer;
         return S_OK;
     }
-    HRESULT NotifyDrag(int32_t notice, int32_t* out) override { return NotifyParent(notice, out); }
-    HRESULT NotifyDataChange(int32_t notice, int32_t* out) override { return NotifyParent(notice, out); }
-    HRESULT NotifyViewChange(int32_t notice, int32_t* out) override { return NotifyParent(notice, out); }
-    HRESULT NotifyRename(int32_t notice, int32_t* out) override { return NotifyParent(notice, out); }
-    HRESULT NotifySave(int32_t notice, int32_t* out) override { return NotifyParent(notice, out); }
-    HRESULT NotifyClose(int32_t notice, int32_t* out) override { return NotifyParent(notice, out); }
-    HRESULT NotifySaveObject(int32_t notice, int32_t* out) override { return NotifyParent(notice, out); }
-    HRESULT DragCursorMove(int32_t* out) override { return none(out); }
-    HRESULT DragCursorCopy(int32_t* out) override { return none(out); }
-    HRESULT DragCursorLink(int32_t* out) override { return none(out); }
-    HRESULT DragCursorDone(int32_t* out) override { return none(out); }
     HRESULT UIActivated(int32_t* out) override { return tell("UIActivated", out); }
     HRESULT UIDeactivated(int32_t* out) override { return tell("UIDeactivated", out); }
     HRESULT OnKillFocus(int32_t* out) override { return tell("OnKillFocus", out); }
-    HRESULT FrameAccelerator(const MSG*, uint32_t, int32_t* out) override { return none(out); }
     HRESULT InPlaceActivated(int32_t* out) override { return tell("InPlaceActivated", out); }
-    HRESULT DiscardUndo(int32_t* out) override { return none(out); }
-    HRESULT DeactivateUndo(int32_t* out) override { return none(out); }
-    HRESULT InPlaceDeactivating(int32_t* out) override { return none(out); }
-    HRESULT ScrollRequest(int32_t* out) override { return none(out); }
     HRESULT OnSetFocus(int32_t* out) override { return tell("OnSetFocus", out); }
     HRESULT ObjectReplaced(int32_t* out) override { return tell("ObjectReplaced", out); }
     HRESULT NaturalSize(const RECT*, int32_t* out) override { return tell("NaturalSize", out); }
     HRESULT PositionChanged(const RECT*, int32_t* out) override { return tell("PositionChanged", out); }
     HRESULT ObjectCleared(int32_t* out) override { return tell("ObjectCleared", out); }
-    HRESULT SetFrameBorder(const BORDERWIDTHS*, int32_t* out) override { return none(out); }
-    HRESULT SetWindowBorder(const BORDERWIDTHS*, int32_t* out) override { return none(out); }
-    HRESULT HelpMode(uint32_t, int32_t* out) override { return none(out); }
-    HRESULT StatusText(const char16_t*, int32_t* out) override { return none(out); }
-    HRESULT ModelessEnabled(uint32_t, int32_t* out) override { return none(out); }
     HRESULT FrameRectangle(RECT* place, int32_t* out) override { return give(place, all, out); }
     HRESULT WindowRectangle(RECT* place, int32_t* out) override { return give(place, all, out); }
     HRESULT GetDoc(HWND* window, int32_t* out) override { return give(window, HWND{0}, out); }
     HRESULT Window(HWND* to, int32_t* out) override { return give(to, window, out); }
     HRESULT FrameWindow(HWND* window, int32_t* out) override { return give(window, HWND{0}, out); }
     HRESULT IsMDI(int32_t* value, int32_t* out) override { return give(value, 0, out); }
-    HRESULT InPlaceAccelerators(HACCEL*, uint32_t*, int32_t* out) override { return none(out); }
     HRESULT Rectangle(RECT* place, int32_t* out) override { return give(place, own, out); }
-    HRESULT ScrolledRectangle(RECT* place, int32_t* out) override { return give(place, own, out); }
     HRESULT ClippingRectangle(RECT* place, int32_t* out) override { return give(place, all, out); }
-    HRESULT CheckWindowBorder(const BORDERWIDTHS*, int32_t* out) override { return none(out); }
-    HRESULT CheckFrameBorder(const BORDERWIDTHS*, int32_t* out) override { return none(out); }
     HRESULT MenuGroupCount(int32_t* value, int32_t* out) override { return give(value, 0, out); }
-    HRESULT MenuGroups(ROIMENUGROUP*, int32_t* out) override { return none(out); }
+    HRESULT MenuGroups(ROIMENUGROUP*, int32_t* out) override { return ignore(out); }
     HRESULT NotUserMode(int32_t* value, int32_t* out) override { return give(value, int32_t{isDesign}, out); }
-    HRESULT UIDead(int32_t* value, int32_t* out) override { return give(value, int32_t{isDesign}, out); }
     HRESULT UserMode(int32_t* value, int32_t* out) override { return give(value, int32_t{!isDesign}, out); }
-    HRESULT IsDesignMode(int32_t* value, int32_t* out) override { return give(value, int32_t{isDesign}, out); }
     HRESULT ForeColor(uint32_t* value, int32_t* out) override { return give(value, 0x123456u, out); }
     HRESULT BackColor(uint32_t* value, int32_t* out) override { return give(value, 0x654321u, out); }
-    HRESULT Font(const LOGFONTA**, int32_t* out) override { return none(out); }
+    HRESULT Font(const LOGFONTA**, int32_t* out) override { return ignore(out); }
     HRESULT TextAlignment(int32_t* value, int32_t* out) override { return give(value, 2, out); }
-    HRESULT UseDocumentWindow(int32_t*, int32_t* out) override { return none(out); }
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
 
 private:
@@ -94,7 +67,6 @@ private:
         told.push_back(name);
         return give(out, 0, out);
     }
-    static HRESULT none(int32_t* out) { return *out = 0, E_NOTIMPL; }
     template <class Value>
     static HRESULT give(Value* place, Value value, int32_t* out) {
         *place = value;

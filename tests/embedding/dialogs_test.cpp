@@ -1,6 +1,8 @@
 // The dialogs of objects as a person uses them, and menus that an object shares with its window.
 
+#include "control_site.h"
 #include "dialog_steps.h"
+#include "ole/application.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
@@ -52,6 +54,35 @@ TEST_F(EmbeddingDialogs, ChangeLinks) {
     links.option = OLEUPDATE_ALWAYS;
     EXPECT_FALSE(OleUIUpdateLinks(&links));
     EXPECT_EQ(links.updates, 2);
+}
+
+// Whose file has gone keeps its last picture, and the person may say where it is now.
+TEST_F(EmbeddingDialogs, TellOfFilesThatCantBeReached) {
+    enum : int32_t { list = 1100, cancel_link = 1107, show_links = 2133 };
+    file("here.note", "255\n");
+    const std::string name = folder() + "/here.note";
+    KZROI_Init();
+    {
+        const PlacedControl control;
+        control.place->window = owner_;
+        ROIINSERTINFO info;
+        info.file = name.c_str();
+        info.isLink = true;
+        ASSERT_EQ(KZROI_ControlInsert(control.get(), &info), 0);   // up to date: nothing is said
+        std::remove(name.c_str());
+        steps = {[] { press(IDOK); }};
+        EXPECT_EQ(control->updateLinksDialog(), 0);
+        steps = {[] { press(show_links); },
+                 [&] {
+                     EXPECT_TRUE(line(list).starts_with(name));
+                     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, cancel_link)));
+                     press(IDOK);
+                 }};
+        EXPECT_EQ(control->updateLinksDialog(), 0);
+        EXPECT_TRUE(steps.empty());
+        EXPECT_EQ(control.color(), 0x0000FFu);
+    }
+    KZROI_Term();
 }
 
 // The copy of an object in the clipboard: its storage and a description.

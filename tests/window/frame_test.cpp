@@ -78,4 +78,26 @@ TEST(FrameTest, SheetsAreChosenByKeysAndAskedBeforeTheEnd) {
     });
 }
 
+TEST(FrameTest, TheSheetThatWasOpenedLastIsInFront) {
+    const auto window = [](const std::string& name) {
+        return "global type " + name + " from Window\n string Title = \"" + name + "\"\nend type\n";
+    };
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\n"
+          "event Open ()\n Open(desk)\n OpenSheet(empty, desk)\n OpenSheet(full, desk)\nend event\n"},
+         {"empty.srw", window("empty")},
+         {"full.srw", window("full") + "type text from TextField within full\nend type\n"},
+         {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"}});
+    application.run({
+        [] {},   // what waits is done now
+        [&] {
+            const HWND full = application.window("full");
+            EXPECT_EQ(SendMessageA(GetParent(full), WM_MDIGETACTIVE, 0, 0), full);
+            EXPECT_EQ(GetParent(GetFocus()), full);
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 }   // namespace

@@ -7,6 +7,7 @@
 #include "ole/dialogs/insert_object.h"
 #include "toolkit/input.h"
 #include "window/embedding/ole_controls.h"
+#include "window/windows/window_data.h"
 
 #undef KZ_CLASSES
 #define KZ_CLASSES(...)   // it is no module here
@@ -100,6 +101,7 @@ TEST_F(ControlsInWindows, OddOnesAreGotAlongWith) {
         },
         [&] {
             EXPECT_EQ(GetFocus(), ToolsControl::newest()->window());
+            EXPECT_LT(ToolsControl::newest()->answer, 0);   // it lies too near to the window's upper edge
             insert<ClosingControl>();
             clickOn(inner());
         },
@@ -118,6 +120,49 @@ TEST_F(ControlsInWindows, OddOnesAreGotAlongWith) {
         },
     });
     EXPECT_EQ(StubbornControl::newest(), nullptr);
+}
+
+// In a frame the sheets make room for the tools of a control, as long as it is used.
+TEST(ToolsOfControls, StandAboveTheSheets) {
+    Application application(
+        {{"test.sra", application_source},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\n integer Width = 4000\n"
+          " integer Height = 2500\nend type\ntype area from SheetArea within main\nend type\n"
+          "event Open ()\n OpenSheet(sheet, main)\nend event\n"},
+         {"sheet.srw", "global type sheet from Window\nend type\ntype due from ActiveXControl within sheet\n" +
+                           place(50, 10) + "end type\ntype after from TextField within sheet\n" + place(1050, 20) +
+                           "end type\n"}});
+    const OddControls odd;
+    const auto placeOfArea = [&] {
+        RECT place;
+        GetWindowRect(GetDlgItem(application.window("main"), sheet_area_id), &place);
+        return place;
+    };
+    RECT before;
+    application.run({
+        [&] {
+            KZROI_OLEUIINSERTOBJECT chosen;
+            chosen.isControl = true;
+            chosen.isNew = false;
+            chosen.classId = ToolsControl::about.id;
+            KZROICONTROL* const control = FN_OleControlOf(application.session(), application.control("due")->instance);
+            EXPECT_EQ(KZROI_ControlInsertFromDialogResult(control, &chosen, 0), 0);
+            before = placeOfArea();
+            clickOn(ToolsControl::newest()->window());
+        },
+        [&] {
+            EXPECT_EQ(ToolsControl::newest()->answer, S_OK);
+            const RECT place = placeOfArea();
+            EXPECT_EQ(place.top, before.top + 30);
+            EXPECT_EQ(place.bottom, before.bottom);
+            clickOn(application.window("after"));
+        },
+        [&] {
+            EXPECT_EQ(placeOfArea(), before);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
 }
 
 }   // namespace

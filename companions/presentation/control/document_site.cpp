@@ -144,12 +144,6 @@ HRESULT DocumentSite::WindowRectangle(RECT* out, int32_t* unanswered) {
     return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientOf(sheetAround(it.view.window)); });
 }
 
-HRESULT DocumentSite::InPlaceAccelerators(HACCEL* table, uint32_t* count, int32_t* unanswered) {
-    *table = 0;
-    *count = 0;
-    return none(unanswered);
-}
-
 HRESULT DocumentSite::Rectangle(RECT* out, int32_t* unanswered) {
     return with(unanswered, [&](Presentation& it, Documents&, const HeldDocument& document) {
         const uint32_t row = it.rows->rowOf(document->place);

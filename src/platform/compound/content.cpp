@@ -40,7 +40,7 @@ bool StoredBytes::read(uint32_t position, void* out, uint32_t size) const {
     for (auto piece = pieceAt(position); size > 0; ++piece) {
         uint32_t end = piece + 1 == pieces_.end() ? size_ : piece[1].position;
         uint32_t part = std::min(size, end - position);
-        if (!readAll(**file_, piece->offset + (position - piece->position), target, part)) return false;
+        if (!file_->read(piece->offset + (position - piece->position), target, part)) return false;
         target += part;
         position += part;
         size -= part;
@@ -157,14 +157,14 @@ bool Content::isLong() const {
 void Content::moveTo(Draft& draft) {
     const uint32_t first = stored_.size() / page_size, whole = size_ / page_size;
     if (stored_.size() && !stored_.liesIn(draft.file.get())) return;   // in one that has come to nothing
-    if (lseek(**draft.file, draft.end, SEEK_SET) < 0) return;
+    if (lseek(*draft.successor, draft.end, SEEK_SET) < 0) return;
     if (!stored_.size()) stored_ = StoredBytes(draft.file);
     ownsPlace_ = true;
     uint32_t next = first;
     while (next < whole && pageAt(next)) {
         const std::string_view bytes = inMemory(next * page_size).substr(0, (whole - next) * page_size);
         const auto size = static_cast<uint32_t>(bytes.size());
-        if (size > most_bytes - draft.end || !writeAll(**draft.file, bytes)) break;
+        if (size > most_bytes - draft.end || !writeAll(*draft.successor, bytes)) break;
         stored_.append(draft.end, size);
         draft.end += size;
         next += size / page_size;

@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/files/descriptor.h"
+#include "platform/compound/source.h"
 #include "platform/types.h"
 
 namespace compound {
@@ -22,14 +22,14 @@ struct Draft;
 class StoredBytes {
 public:
     StoredBytes() = default;
-    explicit StoredBytes(std::shared_ptr<const platform::Descriptor> file) : file_(std::move(file)) {}
+    explicit StoredBytes(std::shared_ptr<const Source> file) : file_(std::move(file)) {}
 
     uint32_t size() const { return size_; }
     void append(uint32_t offset, uint32_t size);
     void cut(uint32_t size);   // drops what lies after the first `size` bytes
 
     uint32_t offsetOf(uint32_t position) const;   // in the file; `position` is below size()
-    bool liesIn(const platform::Descriptor* file) const { return size_ > 0 && file_.get() == file; }
+    bool liesIn(const Source* file) const { return size_ > 0 && file_.get() == file; }
     // False when the file does not give them.
     bool read(uint32_t position, void* out, uint32_t size) const;
 
@@ -42,7 +42,7 @@ private:
 
     PieceAt pieceAt(uint32_t position) const;
 
-    std::shared_ptr<const platform::Descriptor> file_;
+    std::shared_ptr<const Source> file_;
     std::vector<Piece> pieces_;   // each reaches to the next one, the last to the end
     uint32_t size_ = 0;
 };

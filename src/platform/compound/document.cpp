@@ -5,6 +5,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "platform/compound/reader.h"
 #include "platform/compound/writer.h"
 #include "platform/files/host_error.h"
@@ -73,7 +75,7 @@ HRESULT Document::create(const char16_t* path, bool mayReplace) {
     }
     isChanged_ = !isNew;   // an old file stays as it is until the first saving
     path_ = withoutLinks(wanted);
-    file_ = std::make_shared<const Descriptor>(std::move(file));
+    file_ = std::make_shared<const Source>(std::move(file));
     return S_OK;
 }
 
@@ -83,19 +85,14 @@ HRESULT Document::open(const char16_t* path) {
     Descriptor file = openClaimed(wanted, access_, share_, OPEN_EXISTING);
     if (!file) return resultOfLastError();
     path_ = withoutLinks(wanted);
-    file_ = std::make_shared<const Descriptor>(std::move(file));
+    file_ = std::make_shared<const Source>(std::move(file));
     return readTree(file_, *root_);
 }
 
 HRESULT Document::openBytes(const void* bytes, uint32_t size) {
-    Descriptor file(memfd_create("storage", MFD_CLOEXEC));
-    if (!file) return hostCallFailed(), resultOfLastError();
-    for (uint32_t written = 0; written < size;) {
-        const ssize_t part = ::write(*file, static_cast<const char*>(bytes) + written, size - written);
-        if (part <= 0) return hostCallFailed(), resultOfLastError();
-        written += static_cast<uint32_t>(part);
-    }
-    file_ = std::make_shared<const Descriptor>(std::move(file));
+    auto copy = std::make_shared_for_overwrite<char[]>(size);
+    std::copy_n(static_cast<const char*>(bytes), size, copy.get());
+    file_ = std::make_shared<const Source>(std::move(copy), size);
     return readTree(file_, *root_);
 }
 
@@ -126,7 +123,7 @@ HRESULT Document::writeBytes(HGLOBAL* out) {
 bool Document::beginDraft() {
     if (draft_) return true;
     auto draft = std::make_unique<Draft>(path_);
-    if (!draft->successor || !*draft->file || !claimFile(*draft->successor, access_, share_))
+    if (!draft->successor || !draft->file->isThere() || !claimFile(*draft->successor, access_, share_))
         return hostCallFailed(path_);
     draft_ = std::move(draft);
     return true;
@@ -147,7 +144,7 @@ HRESULT Document::save() {
     const std::unique_ptr<Draft> draft = std::move(draft_);   // after a failure it may have the name already
     if (HRESULT written = writer.write(*draft->successor); written != S_OK) return written;
     if (!draft->successor.replace()) return resultOfLastError();
-    file_ = std::make_shared<const Descriptor>(draft->successor.giveUp());
+    file_ = std::make_shared<const Source>(draft->successor.giveUp());
     writer.moveInto(file_);
     isChanged_ = false;
     return S_OK;

@@ -41,7 +41,7 @@ private:
     bool isChanged_ = false;
     uint32_t access_, share_;   // in the words of platform/file.h
     std::string path_;          // the host's; empty for a document in memory
-    std::shared_ptr<const platform::Descriptor> file_;
+    std::shared_ptr<const Source> file_;
     std::unique_ptr<Draft> draft_;   // null until it is needed
     std::shared_ptr<Element> root_ = std::make_shared<Element>();
 };

@@ -8,17 +8,19 @@
 #include <memory>
 
 #include "platform/compound/format.h"
+#include "platform/compound/source.h"
 #include "platform/files/successor.h"
 
 namespace compound {
 
 struct Draft {
     explicit Draft(const std::string& path)
-        : successor(path), file(std::make_shared<const platform::Descriptor>(fcntl(*successor, F_DUPFD_CLOEXEC, 0))) {}
+        : successor(path),
+          file(std::make_shared<const Source>(platform::Descriptor(fcntl(*successor, F_DUPFD_CLOEXEC, 0)))) {}
 
     platform::Successor successor;
-    std::shared_ptr<const platform::Descriptor> file;   // the same, for those who read from it
-    uint32_t end = sector_size;                         // behind the header and all streams
+    std::shared_ptr<const Source> file;   // the same, for those who read from it
+    uint32_t end = sector_size;           // behind the header and all streams
 };
 
 }   // namespace compound

@@ -7,8 +7,6 @@
 
 #include "platform/compound/reader.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
 
 #include "platform/compound.h"
@@ -79,7 +77,7 @@ bool Sectors::takeChain(uint32_t start, uint32_t most, StoredBytes& out) {
     return true;
 }
 
-StoredBytes behindHeader(const std::shared_ptr<const Descriptor>& file, uint32_t fileSize) {
+StoredBytes behindHeader(const std::shared_ptr<const Source>& file, uint32_t fileSize) {
     StoredBytes place(file);
     place.append(sector_size, fileSize - sector_size);
     return place;
@@ -87,7 +85,7 @@ StoredBytes behindHeader(const std::shared_ptr<const Descriptor>& file, uint32_t
 
 class Reader {
 public:
-    Reader(std::shared_ptr<const Descriptor> file, uint32_t fileSize, const Header& header)
+    Reader(std::shared_ptr<const Source> file, uint32_t fileSize, const Header& header)
         : file_(std::move(file)), header_(header), sectors_(behindHeader(file_, fileSize), sector_size) {}
 
     bool read(Element& root) { return readTable() && readDirectory() && readMiniStream(root) && readMembers(root); }
@@ -201,7 +199,7 @@ private:
         for (const auto& member : storage.members) sortMembers(*member);
     }
 
-    std::shared_ptr<const Descriptor> file_;
+    std::shared_ptr<const Source> file_;
     const Header& header_;
     Sectors sectors_;
     Sectors miniSectors_{{}, mini_sector_size};
@@ -212,13 +210,12 @@ private:
 
 }   // namespace
 
-HRESULT readTree(std::shared_ptr<const Descriptor> file, Element& root) {
-    struct stat status;
+HRESULT readTree(std::shared_ptr<const Source> file, Element& root) {
     Header header;
-    if (fstat(**file, &status) != 0 || status.st_size < sector_size || status.st_size > most_bytes ||
-        pread(**file, &header, sizeof header, 0) != sizeof header || !isReadable(header))
+    const uint64_t size = file->size();
+    if (size < sector_size || size > most_bytes || !file->read(0, &header, sizeof header) || !isReadable(header))
         return STG_E_INVALIDHEADER;
-    Reader reader(std::move(file), static_cast<uint32_t>(status.st_size), header);
+    Reader reader(std::move(file), static_cast<uint32_t>(size), header);
     return reader.read(root) ? S_OK : STG_E_DOCFILECORRUPT;
 }
 

@@ -7,6 +7,6 @@
 namespace compound {
 
 // Fills the empty `root`. STG_E_INVALIDHEADER for a file of another kind, STG_E_DOCFILECORRUPT for a damaged one.
-HRESULT readTree(std::shared_ptr<const platform::Descriptor> file, Element& root);
+HRESULT readTree(std::shared_ptr<const Source> file, Element& root);
 
 }   // namespace compound

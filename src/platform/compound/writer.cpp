@@ -251,7 +251,7 @@ HRESULT Writer::write(int descriptor) const {
     return output.finish();
 }
 
-void Writer::moveInto(const std::shared_ptr<const Descriptor>& file) const {
+void Writer::moveInto(const std::shared_ptr<const Source>& file) const {
     const uint32_t streams = sector_size, miniStream = streams + directory_[0].start * sector_size;
     for (uint32_t number = 0; number < elements_.size(); ++number) {
         if (elements_[number]->isStorage) continue;

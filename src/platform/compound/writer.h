@@ -24,7 +24,7 @@ public:
     HRESULT write(int descriptor) const;
 
     // Lets the streams read from the written file what they held in memory or in another file.
-    void moveInto(const std::shared_ptr<const platform::Descriptor>& file) const;
+    void moveInto(const std::shared_ptr<const Source>& file) const;
 
 private:
     void listMembers();

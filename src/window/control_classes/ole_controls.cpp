@@ -91,8 +91,7 @@ void release(obThis* session, FN_CTLDATA& control) {
     if (!site) return;
     site->leave();
     site->Release();
-    auto& objects = partOf<SessionObjects>(session);
-    if (--objects.count == 0) objects.stored = {};
+    partOf<SessionObjects>(session).controlEnds();
 }
 
 bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {

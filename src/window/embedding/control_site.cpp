@@ -69,10 +69,6 @@ HRESULT ControlSite::Invalidate(int32_t* unanswered) {
     return answer(unanswered, [&] { InvalidateRect(window_, nullptr, 1); });
 }
 
-HRESULT ControlSite::InPlaceDeactivated(int32_t* unanswered) {
-    return ignore(unanswered);
-}
-
 HRESULT ControlSite::NotifyParent(int32_t notice, int32_t* answered) {
     constexpr int32_t first_code = 30;
     if (!notice || !control_ || !FN_RtFromHwnd(window_)) return S_OK;
@@ -115,27 +111,6 @@ HRESULT ControlSite::UIDeactivated(int32_t* unanswered) {
 
 HRESULT ControlSite::OnKillFocus(int32_t* unanswered) {
     return answer(unanswered, [&] { FN_OleInPlaceDeactivate(session_, FN_OleDocWindow(window_), false, 0); });
-}
-
-HRESULT ControlSite::FrameAccelerator(const MSG*, uint32_t, int32_t* unanswered) {
-    return ignore(unanswered);
-}
-HRESULT ControlSite::NaturalSize(const RECT*, int32_t* unanswered) {
-    return ignore(unanswered);
-}
-HRESULT ControlSite::HelpMode(uint32_t, int32_t* unanswered) {
-    return ignore(unanswered);
-}
-HRESULT ControlSite::StatusText(const char16_t*, int32_t* unanswered) {
-    return ignore(unanswered);
-}
-HRESULT ControlSite::ModelessEnabled(uint32_t, int32_t* unanswered) {
-    return ignore(unanswered);
-}
-HRESULT ControlSite::InPlaceAccelerators(HACCEL* table, uint32_t* count, int32_t* unanswered) {
-    *table = 0;
-    *count = 0;
-    return ignore(unanswered);
 }
 
 // The control follows the object, as if a script had set its fields. Without a place of its own the object only has another size.
@@ -275,10 +250,6 @@ HRESULT ControlSite::Font(const LOGFONTA** out, int32_t* unanswered) {
 HRESULT ControlSite::TextAlignment(int32_t* out, int32_t* unanswered) {
     return answer(unanswered, [&] { *out = dataOf<OleControlData>(*control_).setting; });
 }
-HRESULT ControlSite::UseDocumentWindow(int32_t* out, int32_t* unanswered) {
-    return give(out, unanswered, int32_t{0});
-}
-
 void FN_OleSiteCreate(FN_CTLDATA& descriptor, obThis* session, IROIControlSite** out) {
     *out = new (std::nothrow) ControlSite(descriptor, session);
 }

@@ -2,11 +2,11 @@
 
 #pragma once
 
-#include "ole/controls/site.h"
+#include "ole/controls/quiet_site.h"
 #include "platform/counted.h"
 #include "window/control_data.h"
 
-class ControlSite final : public platform::CountedObject<ControlSite, IROIControlSite> {
+class ControlSite final : public platform::CountedObject<ControlSite, QuietSite> {
 public:
     // The descriptor isn't entered yet while its control is made.
     ControlSite(FN_CTLDATA& control, obThis* session)
@@ -14,66 +14,37 @@ public:
     void leave() { control_ = nullptr; }   // the window goes; who still holds the site gets no answers
 
     HRESULT Invalidate(int32_t* unanswered) override;
-    HRESULT InPlaceDeactivated(int32_t* unanswered) override;
     HRESULT NotifyParent(int32_t notice, int32_t* answer) override;
-    HRESULT NotifyDrag(int32_t notice, int32_t* answer) override { return NotifyParent(notice, answer); }
-    HRESULT NotifyDataChange(int32_t notice, int32_t* answer) override { return NotifyParent(notice, answer); }
-    HRESULT NotifyViewChange(int32_t notice, int32_t* answer) override { return NotifyParent(notice, answer); }
-    HRESULT NotifyRename(int32_t notice, int32_t* answer) override { return NotifyParent(notice, answer); }
-    HRESULT NotifySave(int32_t notice, int32_t* answer) override { return NotifyParent(notice, answer); }
-    HRESULT NotifyClose(int32_t notice, int32_t* answer) override { return NotifyParent(notice, answer); }
-    HRESULT NotifySaveObject(int32_t notice, int32_t* answer) override { return NotifyParent(notice, answer); }
     HRESULT DragCursorMove(int32_t* isShown) override;
-    HRESULT DragCursorCopy(int32_t* isShown) override { return DragCursorMove(isShown); }
-    HRESULT DragCursorLink(int32_t* isShown) override { return DragCursorMove(isShown); }
     HRESULT DragCursorDone(int32_t* unanswered) override;
     HRESULT UIActivated(int32_t* unanswered) override;
     HRESULT UIDeactivated(int32_t* unanswered) override;
     HRESULT OnKillFocus(int32_t* unanswered) override;
-    HRESULT FrameAccelerator(const MSG* message, uint32_t command, int32_t* unanswered) override;
-    HRESULT InPlaceActivated(int32_t* unanswered) override { return ignore(unanswered); }
-    HRESULT DiscardUndo(int32_t* unanswered) override { return ignore(unanswered); }
-    HRESULT DeactivateUndo(int32_t* unanswered) override { return ignore(unanswered); }
-    HRESULT InPlaceDeactivating(int32_t* unanswered) override { return ignore(unanswered); }
-    HRESULT ScrollRequest(int32_t* unanswered) override { return ignore(unanswered); }
-    HRESULT OnSetFocus(int32_t* unanswered) override { return ignore(unanswered); }
-    HRESULT ObjectReplaced(int32_t* unanswered) override { return ignore(unanswered); }
-    HRESULT NaturalSize(const RECT* rectangle, int32_t* unanswered) override;
     HRESULT PositionChanged(const RECT* rectangle, int32_t* unanswered) override;
     HRESULT ObjectCleared(int32_t* unanswered) override;
     HRESULT SetFrameBorder(const BORDERWIDTHS* widths, int32_t* refused) override;
     HRESULT SetWindowBorder(const BORDERWIDTHS* widths, int32_t* refused) override;
-    HRESULT HelpMode(uint32_t enter, int32_t* unanswered) override;
-    HRESULT StatusText(const char16_t* text, int32_t* unanswered) override;
-    HRESULT ModelessEnabled(uint32_t enable, int32_t* unanswered) override;
     HRESULT FrameRectangle(RECT* out, int32_t* unanswered) override;
     HRESULT WindowRectangle(RECT* out, int32_t* unanswered) override;
     HRESULT GetDoc(HWND* out, int32_t* unanswered) override;
     HRESULT Window(HWND* out, int32_t* unanswered) override;
     HRESULT FrameWindow(HWND* out, int32_t* unanswered) override;
     HRESULT IsMDI(int32_t* out, int32_t* unanswered) override;
-    HRESULT InPlaceAccelerators(HACCEL* table, uint32_t* count, int32_t* unanswered) override;
     HRESULT Rectangle(RECT* out, int32_t* unanswered) override;
-    HRESULT ScrolledRectangle(RECT* out, int32_t* unanswered) override { return Rectangle(out, unanswered); }
     HRESULT ClippingRectangle(RECT* out, int32_t* unanswered) override;
     HRESULT CheckWindowBorder(const BORDERWIDTHS* widths, int32_t* refused) override;
     HRESULT CheckFrameBorder(const BORDERWIDTHS* widths, int32_t* refused) override;
     HRESULT MenuGroupCount(int32_t* out, int32_t* unanswered) override;
     HRESULT MenuGroups(ROIMENUGROUP* out, int32_t* unanswered) override;
     HRESULT NotUserMode(int32_t* out, int32_t* unanswered) override;
-    HRESULT UIDead(int32_t* out, int32_t* unanswered) override { return NotUserMode(out, unanswered); }
     HRESULT UserMode(int32_t* out, int32_t* unanswered) override;
-    HRESULT IsDesignMode(int32_t* out, int32_t* unanswered) override { return NotUserMode(out, unanswered); }
     HRESULT ForeColor(uint32_t* out, int32_t* unanswered) override;
     HRESULT BackColor(uint32_t* out, int32_t* unanswered) override;
     HRESULT Font(const LOGFONTA** out, int32_t* unanswered) override;
     HRESULT TextAlignment(int32_t* out, int32_t* unanswered) override;
-    HRESULT UseDocumentWindow(int32_t* out, int32_t* unanswered) override;
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
 
 private:
-    // An answer of 0 lets the object go on.
-    static HRESULT ignore(int32_t* unanswered) { return *unanswered = 0, E_NOTIMPL; }
     // Fails while there is no window, and in place of throwing.
     template <class Work>
     HRESULT answer(int32_t* unanswered, Work work);

@@ -79,19 +79,16 @@ int32_t FN_OleStoredDataLoad(obThis* session, FN_CTLDATA& descriptor, const char
     if (stored.library != library || stored.group != group) {
         const char* const libraries[] = {library, nullptr};
         stored = {library, group,
-                  pictures::entryOf(session->heap, (std::string(group) + ".bin").c_str(), libraries, session)};
+                  std::make_shared<const std::vector<uint8_t>>(
+                      pictures::entryOf(session->heap, (std::string(group) + ".bin").c_str(), libraries, session))};
     }
-    std::span<const uint8_t> rest(stored.bytes);
+    const auto held = stored.bytes;   // making an object may run scripts, which open other windows
+    std::span<const uint8_t> rest(*held);
     uint32_t length = 0;
     for (; rest.size() >= sizeof length; rest = rest.subspan(sizeof length + length)) {
         std::memcpy(&length, rest.data(), sizeof length);
         if (length > rest.size() - sizeof length) return 0;   // damaged: the place stays empty
-        if (index-- > 0) continue;
-        // Making the object may run scripts, which open other windows.
-        StoredObjects held = std::exchange(stored, {});
-        const int32_t failed = KZROI_ControlSetBinary(stateOf<OleControlState>(descriptor).control, rest.data());
-        if (rest.size() > sizeof length + length) partOf<SessionObjects>(session).stored = std::move(held);
-        return failed;
+        if (index-- == 0) return KZROI_ControlSetBinary(stateOf<OleControlState>(descriptor).control, rest.data());
     }
     return 0;
 }

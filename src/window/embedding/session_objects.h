@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -10,10 +11,11 @@
 #include "toolkit/drawing.h"
 #include "toolkit/message.h"
 
-// An entry of a library with objects of many controls. They are made one after the other, so it is read once for all of them.
+// The library entry that was read last, with the objects of many controls. They are made one after the other, and again when their window
+// is opened again, so it is read once for all of them.
 struct StoredObjects {
     std::string library, group;
-    std::vector<uint8_t> bytes;
+    std::shared_ptr<const std::vector<uint8_t>> bytes;
 };
 
 struct SessionObjects {
@@ -26,9 +28,14 @@ struct SessionObjects {
         if (const HICON before = std::exchange(pointer, own)) DestroyIcon(before);
     }
 
+    void controlEnds() {
+        constexpr size_t most_kept = 16 << 20;
+        if (--count == 0 && stored.bytes && stored.bytes->size() > most_kept) stored = {};
+    }
+
     int32_t count = 0;   // of open controls that may hold something: without one nothing is to be done for any message
     HWND inPlace = 0;    // the control whose document is edited in place
     HWND presentation = 0;   // the one that has such a document
-    StoredObjects stored;    // until the last of them, or the last control, is done with
-    HICON pointer = 0;       // while something is dragged
+    StoredObjects stored;
+    HICON pointer = 0;   // while something is dragged
 };

@@ -126,6 +126,12 @@ intptr_t resize(const Message& message) {
     return state->kind == window_sheet ? toPlatform(message) : 0;
 }
 
+// Whoever opens several sheets at once wants the last one in front.
+bool isBehindAnotherSheet(HWND window) {
+    const WindowState* state = stateOfWindow(window);
+    return state && state->kind == window_sheet && SendMessageA(GetParent(window), WM_MDIGETACTIVE, 0, 0) != window;
+}
+
 bool areSheetsIconic(HWND area) {
     HWND sheet = GetWindow(area, GW_CHILD);
     if (!sheet) return false;
@@ -432,7 +438,9 @@ intptr_t answer(const Message& message) {
     case WM_DDE_POKE:
     case WM_DDE_EXECUTE: FN_DdeMessage(window, message.number, message.word, message.value); return 0;
 
-    case message_set_focus: SetFocus(static_cast<HWND>(message.word)); return 0;
+    case message_set_focus:
+        if (!isBehindAnotherSheet(window)) SetFocus(static_cast<HWND>(message.word));
+        return 0;
     case message_drag_drop: FN_WndEvent(window, 0, 0, tokenOf("dragdrop")); return 0;
     case message_drag_enter: FN_WndEvent(window, 0, 0, tokenOf("dragenter")); return 0;
     case message_drag_leave: FN_WndEvent(window, 0, 0, tokenOf("dragleave")); return 0;
