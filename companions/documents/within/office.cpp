@@ -42,7 +42,7 @@ struct Area {
     int32_t bottom() const { return top + height; }
 };
 
-constexpr int usual_twips = 15;   // a pixel of the screen
+constexpr int fine_twips = 5;   // a pixel. Coarser ones round the columns, and more is written than is measured
 constexpr Area usual_view{0, 0, 15000, 7500};
 
 // "x, y, width, height, ..." of the office. False for "EMPTY".
@@ -121,7 +121,7 @@ void Document::open(const Message& message) {
     }
     document_->initializeForRendering("{}");
     // Without a size of its view the office ends when a script or a key changes something.
-    document_->setClientZoom(tile, tile, tile * usual_twips, tile * usual_twips);
+    document_->setClientZoom(tile, tile, tile * fine_twips, tile * fine_twips);
     document_->setClientVisibleArea(0, 0, usual_view.width, usual_view.height);
     document_->registerCallback(callback, this);
     openNumber_ = message.head.number;

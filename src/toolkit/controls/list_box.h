@@ -106,7 +106,8 @@ class ListBox : public Recorded<ListBox> {
 
     HFONT font_ = 0;
     int32_t itemHeight_ = 1, textHeight_ = 1, averageWidth_ = 1;
-    RECT client_;   // as the last WM_SIZE left it
+    int32_t givenHeight_ = 0, fittedHeight_ = 0;   // of the window, outside and in whole items
+    RECT client_;                                  // as the last WM_SIZE left it
     int32_t top_ = 0, scrolledX_ = 0, extent_ = 0;
     bool wantsDownBar_ = false, wantsSideBar_ = false, hasDownBar_ = false, barsAreOld_ = false;
     std::vector<int32_t> tabStops_;   // in pixels

@@ -179,14 +179,16 @@ void ListBox::updateBars() {
     }
 }
 
-void ListBox::fitHeight() {   // to whole items
+// To whole items. Another font may have room for more of them again, so the height counts that was given from outside.
+void ListBox::fitHeight() {
     if (is(LBS_NOINTEGRALHEIGHT | LBS_OWNERDRAWVARIABLE) || combo_) return;
     RECT place;
     GetWindowRect(window_, &place);
-    const int32_t rest = client_.height() % itemHeight_;
-    if (rest && client_.height() > itemHeight_)
-        SetWindowPos(window_, 0, 0, 0, place.width(), place.height() - rest,
-                     SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    if (place.height() != fittedHeight_) givenHeight_ = place.height();
+    const int32_t room = givenHeight_ - place.height() + client_.height();
+    fittedHeight_ = room > itemHeight_ ? givenHeight_ - room % itemHeight_ : givenHeight_;
+    if (fittedHeight_ != place.height())
+        SetWindowPos(window_, 0, 0, 0, place.width(), fittedHeight_, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void ListBox::setTabStops(int32_t count, const int32_t* stops) {
