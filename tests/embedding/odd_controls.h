@@ -89,7 +89,7 @@ public:
 class ToolsControl final : public Odd<ToolsControl> {
 public:
     static constexpr automation::ClassDescription about = {"Odd.Tools", "Tools", oddId(4), automation::usual_control};
-    HRESULT answer = E_FAIL;   // when it asked for the space
+    HRESULT answer = S_FALSE;   // when it asked for the space
 
     HRESULT DoVerb(int32_t verb, const MSG* message, IOleClientSite* site, int32_t index, HWND window,
                    const RECT* rectangle) override {

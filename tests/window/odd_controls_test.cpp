@@ -101,6 +101,7 @@ TEST_F(ControlsInWindows, OddOnesAreGotAlongWith) {
         },
         [&] {
             EXPECT_EQ(GetFocus(), ToolsControl::newest()->window());
+            EXPECT_EQ(KZROI_ControlUIActivate(object()), 0);
             EXPECT_LT(ToolsControl::newest()->answer, 0);   // it lies too near to the window's upper edge
             insert<ClosingControl>();
             clickOn(inner());
@@ -149,7 +150,7 @@ TEST(ToolsOfControls, StandAboveTheSheets) {
             KZROICONTROL* const control = FN_OleControlOf(application.session(), application.control("due")->instance);
             EXPECT_EQ(KZROI_ControlInsertFromDialogResult(control, &chosen, 0), 0);
             before = placeOfArea();
-            clickOn(ToolsControl::newest()->window());
+            EXPECT_EQ(KZROI_ControlUIActivate(control), 0);
         },
         [&] {
             EXPECT_EQ(ToolsControl::newest()->answer, S_OK);

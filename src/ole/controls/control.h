@@ -173,6 +173,7 @@ public:
     HRESULT getBorder(bool ofFrame, RECT* out);
     HRESULT requestBorderSpace(bool ofFrame, const BORDERWIDTHS* widths);
     HRESULT setBorderSpace(bool ofFrame, const BORDERWIDTHS* widths);
+    HRESULT leaveBorders();   // of a control: its window hears only of documents in place, and clears their borders
     HRESULT setActiveObject(IOleInPlaceActiveObject* active, const char16_t* name);
     HRESULT insertMenus(HMENU shared, OLEMENUGROUPWIDTHS* widths);
     HRESULT setMenu(HMENU shared, HOLEMENU descriptor, HWND window);

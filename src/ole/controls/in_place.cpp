@@ -247,7 +247,16 @@ HRESULT KZROICONTROL::requestBorderSpace(bool ofFrame, const BORDERWIDTHS* width
 HRESULT KZROICONTROL::setBorderSpace(bool ofFrame, const BORDERWIDTHS* widths) {
     if (!widths) return S_OK;
     const auto operation = ofFrame ? &IROIControlSite::SetFrameBorder : &IROIControlSite::SetWindowBorder;
-    return askSite(*this, operation, widths) ? S_OK : INPLACE_E_NOTOOLSPACE;
+    if (!askSite(*this, operation, widths)) return INPLACE_E_NOTOOLSPACE;
+    inPlace.hasTools[ofFrame] = *widths != BORDERWIDTHS{};
+    return S_OK;
+}
+
+HRESULT KZROICONTROL::leaveBorders() {
+    const BORDERWIDTHS none{};
+    for (const bool ofFrame : {false, true})
+        if (inPlace.hasTools[ofFrame]) setBorderSpace(ofFrame, &none);
+    return S_OK;
 }
 
 HRESULT KZROICONTROL::setActiveObject(IOleInPlaceActiveObject* active, const char16_t* name) {

@@ -18,6 +18,7 @@ struct InPlaceState {
     bool isLocked = false;         // running, from the first activation on
     int32_t locks = 0;             // by the object, which can't be deactivated then
     bool isDeactivationPending = false;
+    bool hasTools[2] = {};   // at the borders of the document, and of the frame
     platform::Counted<IOleInPlaceObject> object;
     platform::Counted<IOleInPlaceActiveObject> activeObject;   // the one that has menus, tools and keys
     std::u16string name;                                       // of it

@@ -87,7 +87,9 @@ public:
         });
     }
     HRESULT OnUIDeactivate(int32_t) override {
-        return with([](KZROICONTROL& control) { return control.isControl ? S_OK : control.onUIDeactivate(); });
+        return with([](KZROICONTROL& control) {
+            return control.isControl ? control.leaveBorders() : control.onUIDeactivate();
+        });
     }
     HRESULT OnInPlaceDeactivate() override {
         return with([](KZROICONTROL& control) {

@@ -208,10 +208,15 @@ HRESULT ControlSite::SetFrameBorder(const BORDERWIDTHS* widths, int32_t* refused
     if (!area) return SetWindowBorder(widths, refused);
     return answer(refused, [&] {
         if ((*refused = !hasRoom(*widths, true))) return;
-        const RECT inside = insideOfFrame(FN_OleFrameWindow(window_));
+        const HWND frame = FN_OleFrameWindow(window_);
         state().frameBorder = *widths;
-        SetWindowPos(area, 0, inside.left + widths->left, inside.top + widths->top,
-                     inside.width() - widths->left - widths->right, inside.height() - widths->top - widths->bottom,
+        FN_WndPlaceSheets(frame);
+        if (*widths == BORDERWIDTHS{}) return;
+        RECT place;
+        GetWindowRect(area, &place);
+        place = placeIn(frame, 0, place);
+        SetWindowPos(area, 0, place.left + widths->left, place.top + widths->top,
+                     place.width() - widths->left - widths->right, place.height() - widths->top - widths->bottom,
                      SWP_NOACTIVATE | SWP_NOZORDER);
     });
 }

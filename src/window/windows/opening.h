@@ -44,6 +44,7 @@ int32_t FN_WndNcDestroy(HWND window);   // 1 when nothing but DataStores is left
 void FN_SheetsArrange(HWND sheetArea, int32_t mode);   // ArrangeTypes of scripts
 void FN_WndMdiActivate(HWND sheet, HWND deactivated, HWND activated);
 void FN_WndActivated(HWND window);
+void FN_WndPlaceSheets(HWND frame);   // their area, as if no object in place had tools around it
 void FN_WndFrameResized(HWND frame);
 
 void FN_WndHScroll(HWND window, uintptr_t code);

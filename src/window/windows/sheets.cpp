@@ -142,9 +142,8 @@ void FN_WndActivated(HWND window) {
     }
 }
 
-void FN_WndFrameResized(HWND frame) {
-    FN_CTLDATA* control = FN_CtlFromHwnd(frame);
-    const WindowState* state = windowStateOf(control);
+void FN_WndPlaceSheets(HWND frame) {
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame));
     if (!state) return;
     if (state->toolbars) {
         FN_ToolBarSize(state->toolbars, 0);
@@ -153,6 +152,12 @@ void FN_WndFrameResized(HWND frame) {
         GetClientRect(frame, &inside);
         MoveWindow(areaOf(frame), 0, 0, inside.width(), inside.height() - state->helpLineHeight, 1);
     }
+}
+
+void FN_WndFrameResized(HWND frame) {
+    FN_WndPlaceSheets(frame);
+    FN_CTLDATA* control = FN_CtlFromHwnd(frame);
+    if (!windowStateOf(control)) return;
     FN_MicroHelpLayout(control->session, frame);
     FN_OleResizeBorder(control->session, true);
 }
