@@ -76,7 +76,7 @@ void loadStored(obThis* session, FN_CTLDATA& descriptor) {
 int32_t FN_OleStoredDataLoad(obThis* session, FN_CTLDATA& descriptor, const char* library, const char* group,
                              int32_t index) {
     StoredObjects& stored = partOf<SessionObjects>(session).stored;
-    if (stored.library != library || stored.group != group) {
+    if (stored.file != library || stored.group != group) {
         const char* const libraries[] = {library, nullptr};
         stored = {library, group,
                   std::make_shared<const std::vector<uint8_t>>(

@@ -14,7 +14,7 @@
 // The library entry that was read last, with the objects of many controls. They are made one after the other, and again when their window
 // is opened again, so it is read once for all of them.
 struct StoredObjects {
-    std::string library, group;
+    std::string file, group;
     std::shared_ptr<const std::vector<uint8_t>> bytes;
 };
 
