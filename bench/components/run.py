@@ -9,14 +9,15 @@ Client and server are two processes on this computer. All systems take turns, an
 import os
 import pathlib
 import shutil
-import socket
 import subprocess
 import sys
-import tempfile
 import time
 
 ROUNDS, CALLS, LISTS = 5, 20000, 5
 here = pathlib.Path(__file__).resolve().parent
+sys.path.append(str(here.parent.parent / 'tests/apps'))
+from serving import folder, free_port, proxy_of, started, wait_for_door, write
+
 kz = pathlib.Path(sys.argv[1]).resolve() if len(sys.argv) > 1 else here.parent.parent / 'build/release/bin/kz'
 COLUMNS = 'column(name=id type=long) column(name=name) column(name=place) column(name=price type=double) column(name=weight type=double)'
 
@@ -102,12 +103,6 @@ def timed(*command):
     return taken
 
 
-def free_port():
-    with socket.socket() as one:
-        one.bind(('127.0.0.1', 0))
-        return str(one.getsockname()[1])
-
-
 def serve(*command, says='', **options):
     """Starts a server, and returns the line that begins with `says`, or waits until it listens on the port that is its last argument."""
     started.append(subprocess.Popen([str(part) for part in command], stdin=subprocess.DEVNULL, text=True,
@@ -118,8 +113,8 @@ def serve(*command, says='', **options):
             sys.exit(f'{command} does not serve')
         if says in line:
             return line.strip()
-    while socket.socket().connect_ex(('127.0.0.1', int(command[-1]))):
-        time.sleep(0.05)
+    if not wait_for_door(command[-1]):
+        sys.exit(f'{command} does not listen')
 
 
 def build(name, *sources):
@@ -151,34 +146,23 @@ def start_server():
     return '127.0.0.1:' + port
 
 
-folder, started = pathlib.Path(tempfile.mkdtemp()), []
-try:
-    for name, files in ('sums', SERVER), ('client', CLIENT):
-        (folder / name).mkdir()
-        for file, text in files.items():
-            (folder / name / file).write_text(text)
-    proxy = subprocess.run([kz, 'proxy', folder / 'sums', 'adder'], check=True, stdout=subprocess.PIPE, text=True).stdout
-    (folder / 'client/adder.srx').write_text(proxy)
-    build_rivals()
-    location = start_server()
-    reference = serve(folder / 'stubs', says='IOR:')
-    port = free_port()
-    serve(folder / 'rival', port)
-    for work, calls, title in ('one', CALLS, 'a script adds two numbers'), ('rows', LISTS, '100,000 rows'):
-        contenders = {'a component': (kz, 'run', folder / 'client', f'{location} {work}'),
-                      'compiled stubs': (folder / 'stubs', reference, work, calls)}
-        if work == 'one':
-            contenders['gRPC'] = folder / 'rival', port, work, calls
-        times = {name: [] for name in contenders}
-        for _ in range(ROUNDS):
-            for name, command in contenders.items():
-                times[name].append(timed(*command) / calls * 1e6)
-        ours = min(times.pop('a component'))
-        print(f'{title}: {ours:.0f} us', *(f'{name} {min(taken):.0f} us, ratio {ours / min(taken):.2f}' for name, taken in times.items()),
-              sep='; ')
-finally:
-    for process in started:
-        process.terminate()
-    for process in started:
-        process.wait()
-    shutil.rmtree(folder)
+write('sums', SERVER)
+write('client', CLIENT)
+(folder / 'client/adder.srx').write_text(proxy_of(kz, folder / 'sums', 'adder'))
+build_rivals()
+location = start_server()
+reference = serve(folder / 'stubs', says='IOR:')
+port = free_port()
+serve(folder / 'rival', port)
+for work, calls, title in ('one', CALLS, 'a script adds two numbers'), ('rows', LISTS, '100,000 rows'):
+    contenders = {'a component': (kz, 'run', folder / 'client', f'{location} {work}'),
+                  'compiled stubs': (folder / 'stubs', reference, work, calls)}
+    if work == 'one':
+        contenders['gRPC'] = folder / 'rival', port, work, calls
+    times = {name: [] for name in contenders}
+    for _ in range(ROUNDS):
+        for name, command in contenders.items():
+            times[name].append(timed(*command) / calls * 1e6)
+    ours = min(times.pop('a component'))
+    print(f'{title}: {ours:.0f} us', *(f'{name} {min(taken):.0f} us, ratio {ours / min(taken):.2f}' for name, taken in times.items()),
+          sep='; ')

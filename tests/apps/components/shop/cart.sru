@@ -55,3 +55,15 @@ end subroutine
 public subroutine Die ()
    abort()
 end subroutine
+
+// Calls another component, which this server finds for it.
+public function string Ask (long count)
+   TransactionServer server
+   cart other, home
+   string text
+   GetService("TransactionServer", server)
+   text = String(server.CreateInstance(other, "Sales/Cart"))
+   other.Add(1, count)
+   text += " " + String(other.Total)
+   return text + " " + String(server.Lookup(home, "Sales/Cart")) + " " + String(server.CreateInstance(home, "Sales/None"))
+end function

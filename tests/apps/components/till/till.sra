@@ -79,6 +79,7 @@ event long Open (string commandline)
       Sleep(0)
    end while
    print("again " + String(server.CreateInstance(c)) + String(c.Divide(6, 3)))
+   print("within " + c.Ask(5))
    print("disconnected " + String(server.DisconnectRemote()))
    return 0
 end event
