@@ -137,6 +137,11 @@ HRESULT Document::SetExtent(uint32_t aspect, const SIZE* size) {
 // ---- data
 
 HRESULT Document::picture(Pixels* out) {
+    if (isEnding_ && !screen_.empty()) {   // its process has died: what was seen last
+        *out = Pixels(screenSize_.cx, screenSize_.cy);
+        if (*out) std::ranges::copy(screen_, reinterpret_cast<uint32_t*>(out->row(0)));
+        return *out ? S_OK : E_OUTOFMEMORY;
+    }
     if (const HRESULT result = run(); result < 0) return result;
     const std::shared_ptr<Running> running = running_;
     const RECT part = content_.shown;   // which only the office knows at first
