@@ -20,7 +20,12 @@ class Statement;
 
 SQLHENV environment();
 
-class Connection : public std::enable_shared_from_this<Connection> {
+// Comes first in the record: scripts may hand the connection's address to functions that read it there.
+struct ConnectionHandle {
+    SQLHDBC handle_ = nullptr;
+};
+
+class Connection : ConnectionHandle, public std::enable_shared_from_this<Connection> {
 public:
     explicit Connection(const DBI_TRANS_BLOCK& block);   // connects
     ~Connection();                                       // rolls back what is open, and disconnects
@@ -69,7 +74,6 @@ private:
     bool runAside(const char* text);
     bool isOver();   // the transaction; then an empty one has begun
 
-    SQLHDBC handle_ = nullptr;   // first: scripts may hand the connection's address to functions that read it here
     const Database* database_ = nullptr;
     bool isSecured_ = false;
     bool inTransaction_ = false, isLost_ = false;   // isLost_: a part of it is, so it can't be committed

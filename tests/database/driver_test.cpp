@@ -88,6 +88,21 @@ TEST_F(Driver, TellsWhatATableConsistsOf) {
     EXPECT_FALSE(table("orders"));
 }
 
+// For functions of other modules that scripts call: they find ODBC's handle at that address.
+TEST_F(Driver, GivesItsHandleAway) {
+    connect();
+    void* handle = nullptr;
+    DBI_DBHandle(block, 0, &handle);
+    ASSERT_TRUE(handle);
+    auto* ask = reinterpret_cast<int16_t (*)(void*, int32_t, void*, int32_t, int32_t*)>(
+        GetProcAddress(LoadLibraryA("libodbc.so.2"), "SQLGetConnectAttr"));
+    ASSERT_TRUE(ask);
+    uint32_t commitsAll = 0;
+    constexpr int32_t auto_commit = 102;
+    EXPECT_EQ(ask(*static_cast<void**>(handle), auto_commit, &commitsAll, 0, nullptr), 0);
+    EXPECT_EQ(commitsAll, 1u);
+}
+
 TEST_F(Driver, NamesAreDelimitedWhereTheyNeedIt) {
     connect();
     const std::pair<const char*, const char*> cases[] = {

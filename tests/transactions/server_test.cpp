@@ -57,6 +57,10 @@ public function string Sell (string first, string second, long owner, string dee
       log = String(server.WhichServer()) + String(server.IsSecurityEnabled()) + String(server.IsCallerInRole("cashier")) + String(server.IsCallerInRole("boss")) + String(server.Lookup(home)) + ClassName(home)
    when "fail"
       i = i / (i - i)
+   when "throw"
+      soldout told
+      told = create soldout
+      throw told
    when "wait"
       log = "it waits"
       ErrorLogging logging
@@ -79,6 +83,7 @@ const std::string& compiledTill() {
     static Compiled* const made =
         new Compiled({{"shop.sra", "global type shop from Application\nend type\n"},
                       {"othertill.srx", std::string("global type othertill") + proxy},
+                      {"soldout.sru", "global type soldout from ApplicationException\nend type\n"},
                       {"tillhome.sru", "global type tillhome from NonVisualObject\nend type\n"},
                       {"till.sru", till}});
     EXPECT_EQ(made->messages, "");
@@ -107,6 +112,7 @@ protected:
         const std::string place = "127.0.0.1:" + std::to_string(server.port);
         const Compiled::Sources sources{
             {"till.srx", std::string("global type till") + proxy},
+            {"soldout.sru", "global type soldout from ApplicationException\nend type\n"},
             {"n_client.sru",
              "global type n_client from NonVisualObject\npublic:\n   Connection server\n   till c\n   till free\n"
              "   CORBACurrent current\nend type\n"
@@ -116,7 +122,8 @@ protected:
                  "\", owner, deed)\n"
                  "   catch (CORBATransactionRolledback e)\n      return \"rolled back\"\n"
                  "   catch (CORBAInvalidTransaction s)\n      return \"too late\"\n"
-                 "   catch (RuntimeError r)\n      return Left(r.GetText(), 14)\n   end try\nend function\n"
+                 "   catch (soldout o)\n      return \"all is sold\"\n   catch (RuntimeError r)\n      return "
+                 "Left(r.GetText(), 14)\n   end try\nend function\n"
                  "public function string Run ()\n   server = create Connection\n   server.DriverName = \"corvane\"\n"
                  "   server.Location = \"" +
                  place +
@@ -146,14 +153,15 @@ TEST_F(ServerTransactions, EndWithTheCallThatRequiresOne) {
         {"c, 1, \"\"", "00true", "1 1"},
         {"c, 1, \"roll back\"", "00true", "1 1"},
         {"c, 1, \"fail\"", "Divide by zero", "1 1"},
-        {"c, 77, \"\"", "rolled back", "1 1"},   // the owner isn't there, as the commit finds out
-        {"c, 1, \"sell more\"", "0000truetrue", "3 3"},
-        {"c, 1, \"sell and fail\"", "rolled back", "3 3"},   // the other component has forbidden what this one wants
-        {"free, 1, \"\"", "00false", "4 4"},
-        {"free, 1, \"roll back\"", "00false", "5 4"},   // outside a transaction databases work as ever
-        {"free, 1, \"begin and end\"", "0true000false", "6 5"},
-        {"free, 1, \"begin\"", "rolled back", "6 5"},   // nobody could ever end it
-        {"c, 1, \"ask\"", "1truetruefalse0tillhometrue", "7 6"},
+        {"c, 1, \"throw\"", "all is sold", "2 2"},   // that says nothing against it
+        {"c, 77, \"\"", "rolled back", "2 2"},       // the owner isn't there, as the commit finds out
+        {"c, 1, \"sell more\"", "0000truetrue", "4 4"},
+        {"c, 1, \"sell and fail\"", "rolled back", "4 4"},   // the other component has forbidden what this one wants
+        {"free, 1, \"\"", "00false", "5 5"},
+        {"free, 1, \"roll back\"", "00false", "6 5"},   // outside a transaction databases work as ever
+        {"free, 1, \"begin and end\"", "0true000false", "7 6"},
+        {"free, 1, \"begin\"", "rolled back", "7 6"},   // nobody could ever end it
+        {"c, 1, \"ask\"", "1truetruefalse0tillhometrue", "8 7"},
     };
     for (const auto& one : cases) {
         EXPECT_EQ(run("return Sell(" + std::string(one.call) + ")"), one.result) << one.call << server.log();

@@ -20,11 +20,6 @@ void setOfThread(const TransactionNumber& number) {
     CorvORB_setCallContext(&context);
 }
 
-// After these nobody knows how much of the component's work was done.
-bool hasBrokenOff(int32_t status) {
-    return status == corv_internal || status == corv_no_memory || status == corv_unknown;
-}
-
 int32_t statusOf(open_transactions::End end) {
     switch (end) {
     case open_transactions::End::committed: return corv_ok;
@@ -62,7 +57,10 @@ TransactionWork::TransactionWork(TransactionDemand demand, const void* instance)
 }
 
 TransactionWork::~TransactionWork() {
-    if (!hasEnded_) end(corv_internal);
+    if (!hasEnded_) {
+        voteRollback();
+        end(corv_internal);
+    }
     innermost = outer_;
 }
 
@@ -79,14 +77,14 @@ int32_t TransactionWork::end(int32_t status) {
     }
     if (!transaction_) return status;
     if (!hasBegun_) {
-        if (hasBrokenOff(status)) open_transactions::setRollbackOnly(transaction_);
         open_transactions::leave(transaction_);
         return status;
     }
-    const bool commits = status == corv_ok && !wantsRollback_;
-    const open_transactions::End ended = open_transactions::end(transaction_, commits, 1);
+    // Errors have voted, too, as far as they should. An exception that the component throws says nothing against its work.
+    const open_transactions::End ended = open_transactions::end(transaction_, !wantsRollback_, 1);
     setOfThread({});
-    return commits ? statusOf(ended) : status;   // the component knows what it has rolled back itself
+    // The component knows what it has rolled back itself.
+    return wantsRollback_ || ended == open_transactions::End::committed ? status : statusOf(ended);
 }
 
 // ---- votes
@@ -97,9 +95,9 @@ void TransactionWork::voteComplete() {
 }
 void TransactionWork::voteRollback() {
     isDone_ = true;
-    const TransactionNumber number = ofThread();
-    wantsRollback_ |= number == transaction_;
-    open_transactions::setRollbackOnly(number);
+    wantsRollback_ = true;
+    open_transactions::setRollbackOnly(transaction_);
+    open_transactions::setRollbackOnly(ofThread());   // which the component may have begun itself
 }
 void TransactionWork::voteContinue() {
     isDone_ = false;
