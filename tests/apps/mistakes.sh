@@ -59,10 +59,10 @@ printf 'global type Cedar from Amber\nend type\n' >shop/Cedar.sru
 says "Amber.sru:1: the type amber can't descend from itself, through birch and cedar"
 
 # What a routine contains, and the script never comes to, is no error.
-source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nevent long Open (string commandline)\n   if commandline = "x" then\n      SSLProvider provider\n      provider = create SSLProvider\n   end if\n   return 0\nend event\n'
+source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   subroutine Weigh () library "libc.so.6"\nend prototypes\nevent long Open (string commandline)\n   if commandline = "x" then Weigh()\n   return 0\nend event\n'
 "$kz" run shop
 if "$kz" run shop x >output 2>&1; then exit 1; fi
-grep -q 'function KZSSLSP_Create at line 7 ' output
+grep -q 'function Weigh at line 8 ' output
 
 # Output that gets lost is a failure, and so is a closed one.
 source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   function long puts (string line) library "libc.so.6"\nend prototypes\nevent long Open (string commandline)\n   puts("sold")\n   return 0\nend event\n'

@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr ob_class_hndl pipeline = 16507, ssl_provider = 16622, union_value = 16618, thrown_object = 16626,
-                        connection = 16569, data_store = 16495;
+constexpr ob_class_hndl pipeline = 16507, union_value = 16618, thrown_object = 16626, connection = 16569,
+                        data_store = 16495;
 
 class MachineCode : public testing::Test {
 protected:
@@ -55,15 +55,6 @@ TEST_F(MachineCode, EachClassHasItsAncestorsFunctionsAndItsOwn) {
 
     EXPECT_EQ(type(pipeline)->nativeRoutines[2], type(union_value)->nativeRoutines[2]);   // the class's name
     EXPECT_NE(type(pipeline)->nativeRoutines[21], type(union_value)->nativeRoutines[21]);
-}
-
-TEST_F(MachineCode, AMissingFunctionIsAnErrorWithItsName) {
-    ++session_->active_calls;   // as within a script, which could catch it
-    EXPECT_EQ(create(ssl_provider), nullptr);
-    ASSERT_TRUE(session_->exception);
-    EXPECT_NE(std::strstr(textOf(session_->exception, 1), "KZSSLSP_Create"), nullptr) << textOf(session_->exception, 1);
-    ob_clear_instance_ref(session_, &session_->exception);
-    --session_->active_calls;
 }
 
 // Functions of the engines: each row has a forwarder of its own.

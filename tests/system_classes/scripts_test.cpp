@@ -38,12 +38,6 @@ const Case cases[] = {
     {"Timer", "IntervalTimer t\n t = create IntervalTimer\n return IsNull(t.Interval)", "true"},
     // A constructor of its own comes after that of the system class.
     {"OwnConstructor", "n_problem p\n p = create n_problem\n return p.Log", "made in run"},
-    // What the constructor calls may be missing. The first error counts, not what the destructor says to it.
-    {"FailedConstructor",
-     "string s\n try\n SSLProvider p\n p = create SSLProvider\n catch (RuntimeError e)\n"
-     " s = string(e.Number)\n if pos(e.GetText(), \"KZSSLSP_Create\") > 0 then s = s + \"named\"\n"
-     " end try\n return s",
-     "15named"},
     // Fields that are pairs of functions. These are missing, and named.
     {"FieldsThatAreFunctions",
      "Connection c\n c = create Connection\n c.Location = \"here\"\n c.DriverName = \"Local\"\n return c.Location + "
