@@ -43,8 +43,9 @@ uint32_t array_arguments::onlyRead(obThis* session, const frames::RoutineCode& c
     const uint16_t *words = block.code, *end = words + block.codeLength / sizeof(uint16_t);
     for (; found && words < end; words = opcode::next(words)) {
         const bool mayChange = opcode::mayChangeLocal(*words);
+        if (*words != SM_PUSH_LOCAL_VAR && !mayChange) continue;   // the last one may have no operand
         const uint32_t index = words[1];
-        if ((*words != SM_PUSH_LOCAL_VAR && !mayChange) || index >= most || !(found >> index & 1)) continue;
+        if (index >= most || !(found >> index & 1)) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[index]];
         if (mayChange || !isOnlyRead(session, code, *code.group, declared, words + 2, end)) found &= ~(1u << index);
     }

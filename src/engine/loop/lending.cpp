@@ -261,9 +261,10 @@ frames::Unchanged structures::findUnchanged(obThis* session, const frames::Routi
     const ob_pcode_blk& block = *code.routine->pcode;
     const uint16_t *begin = block.code, *end = begin + block.codeLength / sizeof(uint16_t);
     for (const uint16_t* words = begin; found && words < end; words = opcode::next(words)) {
-        const uint32_t index = words[1];
         const bool mayChange = opcode::mayChangeLocal(*words);
-        if ((*words != SM_PUSH_LOCAL_VAR && !mayChange) || index >= most || !(found >> index & 1)) continue;
+        if (*words != SM_PUSH_LOCAL_VAR && !mayChange) continue;   // the last one may have no operand
+        const uint32_t index = words[1];
+        if (index >= most || !(found >> index & 1)) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[index]];
         const bool isStructure = declared.flags & cell_autoinstantiate;
         hasStructure |= isStructure;
