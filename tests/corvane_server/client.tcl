@@ -11,6 +11,8 @@ set operations {
     {operation {IDL:Sales/Cart/Who:1.0 Who 1.0} string {} {}}
     {operation {IDL:Sales/Cart/Wait:1.0 Wait 1.0} long {{in seconds long}} {}}
     {operation {IDL:Sales/Cart/Finish:1.0 Finish 1.0} long {} {}}
+    {operation {IDL:Sales/Cart/IsIn:1.0 IsIn 1.0} boolean {{in role string}} {}}
+    {operation {IDL:Sales/Cart/AddElsewhere:1.0 AddElsewhere 1.0} long {{in count long}} {}}
     {operation {IDL:Sales/Cart/Stop:1.0 Stop 1.0} void {} {}}
     {operation {IDL:Sales/Cart/Nothing:1.0 Nothing 1.0} void {} {}}
 }

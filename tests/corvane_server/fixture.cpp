@@ -63,6 +63,19 @@ public function long Finish ()
    Complete()
    return Total
 end function
+public function boolean IsIn (string role)
+   TransactionServer server
+   GetService("TransactionServer", server)
+   return server.IsCallerInRole(role)
+end function
+public function long AddElsewhere (long count)
+   TransactionServer server
+   cart other
+   GetService("TransactionServer", server)
+   if server.CreateInstance(other, "Sales/Cart") <> 0 then return -1
+   if not other.IsIn("reader") then return -2
+   return other.Add(count) + other.Add(count)
+end function
 public subroutine Stop ()
    halt
 end subroutine

@@ -74,6 +74,16 @@ TEST(ApplicationServer, GivesInstancesToTheNextClient) {
               "5 5 1\ntaken left taken 5\n");
 }
 
+// What a component calls in its server works for the same client.
+TEST(ApplicationServer, KnowsForWhomAComponentWorks) {
+    const Server server;
+    EXPECT_EQ(server.tell("set a [" + cart + "]; set b [cart boss \"till's secret\"]\n" + R"(
+        puts "[$a IsIn cashier] [$a IsIn reader] [$a IsIn clerk] [$b IsIn cashier]"
+        puts "[$a AddElsewhere 4] [$b AddElsewhere 4] [$a Add 1]"
+    )"),
+              "1 1 0 0\n12 -2 1\n");
+}
+
 TEST(ApplicationServer, EndsWhatVanishedClientsLeft) {
     const Server server("idle=1\n");
     EXPECT_EQ(server.tell("set a [" + cart + "]; puts [$a Add 5]; after 4000; try {$a Add 1}"),
