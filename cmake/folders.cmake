@@ -95,8 +95,11 @@ function(add_companion module folder address)
     if(NOT "SHARED_CXX" IN_LIST ARGN)
         target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc)
     endif()
-    target_link_options(${module} PRIVATE -Wl,--no-undefined
-                        -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/companions.map -Wl,-Ttext-segment=${address}
+    set(exports ${CMAKE_SOURCE_DIR}/companions/${folder}/exports.map)   # of its own, if it has one
+    if(NOT EXISTS ${exports})
+        set(exports ${CMAKE_SOURCE_DIR}/cmake/companions.map)
+    endif()
+    target_link_options(${module} PRIVATE -Wl,--no-undefined -Wl,--version-script=${exports} -Wl,-Ttext-segment=${address}
                         -Wl,-z,nodelete)   # sessions keep addresses of its functions
     set_target_properties(${module} PROPERTIES PREFIX "" SUFFIX ".dll" BUILD_RPATH_USE_ORIGIN ON)
     see_from_outside(${module})

@@ -171,6 +171,30 @@ TEST(ApplicationServer, LivesWithDamagedComponents) {
     EXPECT_EQ(server.tell("puts [[" + cart + "] Add 3]"), "3\n");
 }
 
+// A header that announces 50 million parts, in a message of 1.9 GB of which 60 bytes come.
+TEST(ApplicationServer, BelievesNoStranger) {
+    const Server server;
+    std::string message("GIOP\x01\x02\x01\x00", 8);
+    const auto add = [&message](uint32_t number) { message.append(reinterpret_cast<const char*>(&number), 4); };
+    add(1'900'000'000), add(1), add(3), add(0);
+    add(14), message.append("SessionManager\0\0", 16);
+    add(5), message.append("ping\0\0\0\0", 8);
+    add(50'000'000), message.append(8, '\0');
+    const long before = server.state("VmRSS");
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<uint16_t>(server.port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    const int stranger = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    ASSERT_EQ(connect(stranger, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(send(stranger, message.data(), message.size(), 0), static_cast<ssize_t>(message.size()));
+    char answer;
+    EXPECT_GE(recv(stranger, &answer, 1, 0), 0);   // it has been read
+    close(stranger);
+    EXPECT_LT(server.state("VmRSS"), before + 10'000);
+    EXPECT_EQ(server.tell("puts [[" + cart + "] Add 3]"), "3\n");
+}
+
 // Some of the instances go to others, and some end.
 TEST(ApplicationServer, KeepsNothingOfClientsThatAreDone) {
     const Server server;
