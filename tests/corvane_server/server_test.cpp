@@ -171,7 +171,7 @@ TEST(ApplicationServer, LivesWithDamagedComponents) {
     EXPECT_EQ(server.tell("puts [[" + cart + "] Add 3]"), "3\n");
 }
 
-// A header that announces 50 million parts, in a message of 1.9 GB of which 60 bytes come.
+// A header that announces 50 million parts, in a message of 1.9 GB of which little comes.
 TEST(ApplicationServer, BelievesNoStranger) {
     const Server server;
     std::string message("GIOP\x01\x02\x01\x00", 8);
@@ -179,7 +179,7 @@ TEST(ApplicationServer, BelievesNoStranger) {
     add(1'900'000'000), add(1), add(3), add(0);
     add(14), message.append("SessionManager\0\0", 16);
     add(5), message.append("ping\0\0\0\0", 8);
-    add(50'000'000), message.append(8, '\0');
+    add(50'000'000), message.append(9000, '\0');
     const long before = server.state("VmRSS");
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -188,8 +188,10 @@ TEST(ApplicationServer, BelievesNoStranger) {
     const int stranger = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     ASSERT_EQ(connect(stranger, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
     ASSERT_EQ(send(stranger, message.data(), message.size(), 0), static_cast<ssize_t>(message.size()));
-    char answer;
-    EXPECT_GE(recv(stranger, &answer, 1, 0), 0);   // it has been read
+    const timeval patience = {3, 0};
+    setsockopt(stranger, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+    char answer[64];
+    EXPECT_NE(recv(stranger, answer, sizeof answer, 0), -1);   // refused, and not waited for
     close(stranger);
     EXPECT_LT(server.state("VmRSS"), before + 10'000);
     EXPECT_EQ(server.tell("puts [[" + cart + "] Add 3]"), "3\n");

@@ -40,6 +40,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | \(cdrStream&|::ThrownException::|::ServedObject::_dispatch   # the object request broker catches what it calls
     | security::\(anonymous\ namespace\)::(CertificateObject|SessionInfo|Provider)::   # the client library's own objects: so do their streams
     | server::.*::(serve|isOf|close)\(    # objects of a server's clients: ClientObject calls them
+    | ^operator\ new                       # its callers expect that
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)

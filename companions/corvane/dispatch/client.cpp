@@ -45,11 +45,11 @@ ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> c
     : CorvServant{}, client_(std::move(client)) {
     repositoryId = repositoryIdOf;
     call = [](CorvServant* servant, CorvStream* stream, const char* operation) {
-        ClientObject* object = of(servant);
-        Client& client = *object->client_;
+        ClientObject& object = of(servant);
+        Client& client = *object.client_;
         ++client.runningCalls_;
         try {
-            object->serve(stream, operation);
+            object.serve(stream, operation);
         } catch (const std::exception&) {
             stream->status = corv_no_memory;
         }
@@ -58,21 +58,21 @@ ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> c
     };
     isA = [](CorvServant* servant, const char* id) -> int32_t {
         try {
-            return of(servant)->isOf(id);
+            return of(servant).isOf(id);
         } catch (const std::exception&) {
             return 0;
         }
     };
     clientIsDone = [](CorvServant* servant) {
-        if (!of(servant)->isEnding_.exchange(true)) of(servant)->end();
+        if (!of(servant).isEnding_.exchange(true)) of(servant).end();
     };
     removed = [](CorvServant* servant) {
-        ClientObject* object = of(servant);
+        ClientObject& object = of(servant);
         {
-            std::lock_guard lock(object->client_->guard_);
-            object->client_->objects_.erase(object);
+            std::lock_guard lock(object.client_->guard_);
+            object.client_->objects_.erase(&object);
         }
-        delete object;
+        delete &object;
     };
 }
 

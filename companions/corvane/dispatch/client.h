@@ -62,7 +62,7 @@ protected:
 
 private:
     friend class Client;
-    static ClientObject* of(CorvServant* servant) { return static_cast<ClientObject*>(servant); }
+    static ClientObject& of(CorvServant* servant) { return static_cast<ClientObject&>(*servant); }
     void end();
 
     std::atomic<bool> isEnding_ = false;
