@@ -40,7 +40,6 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | \(cdrStream&|::ThrownException::|::ServedObject::_dispatch   # the object request broker catches what it calls
     | security::\(anonymous\ namespace\)::(CertificateObject|SessionInfo|Provider)::   # the client library's own objects: so do their streams
     | server::.*::(serve|isOf|close)\(    # objects of a server's clients: ClientObject calls them
-    | ^operator\ new                       # its callers expect that
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)
@@ -131,7 +130,8 @@ class Module:
         self.functions = {}
         self.read_frames()
         self.starts = sorted(self.functions)
-        self.closed = {address for address, name in symbols(path, "-D") if not name.startswith("__cxa") and name != ENDS_SCRIPTS}
+        self.closed = {address for address, name in symbols(path, "-D")
+                       if not name.startswith(("__cxa", "_Zna")) and name != ENDS_SCRIPTS}   # `operator new[]` throws by its nature
         self.closed &= self.functions.keys()
         named = set(self.pointers.values()) & self.functions.keys() - self.closed
         for address, name in zip(named, demangled(self.names.get(address, "") for address in named)):

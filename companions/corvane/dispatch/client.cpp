@@ -1,5 +1,6 @@
 #include "client.h"
 
+#include <utility>
 #include <vector>
 
 #include "appserver/client_library/client_library.h"
@@ -36,7 +37,7 @@ void Client::end() {
         // Whoever sets the mark ends the object, and until then nobody else can.
         std::lock_guard lock(guard_);
         for (ClientObject* object : objects_)
-            if (!object->isEnding_.exchange(true)) ending.push_back(object);
+            if (!std::exchange(object->isEnding_, true)) ending.push_back(object);
     }
     for (ClientObject* object : ending) object->end();
 }
@@ -64,7 +65,12 @@ ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> c
         }
     };
     clientIsDone = [](CorvServant* servant) {
-        if (!of(servant).isEnding_.exchange(true)) of(servant).end();
+        ClientObject& object = of(servant);
+        {
+            std::lock_guard lock(object.client_->guard_);
+            if (std::exchange(object.isEnding_, true)) return;
+        }
+        object.end();
     };
     removed = [](CorvServant* servant) {
         ClientObject& object = of(servant);

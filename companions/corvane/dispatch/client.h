@@ -65,7 +65,7 @@ private:
     static ClientObject& of(CorvServant* servant) { return static_cast<ClientObject&>(*servant); }
     void end();
 
-    std::atomic<bool> isEnding_ = false;
+    bool isEnding_ = false;   // guarded by the client
 };
 
 std::string readText(CorvStream* stream);
