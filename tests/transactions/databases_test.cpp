@@ -203,4 +203,31 @@ TEST_F(DatabaseTransactions, TakeCallsOfSeveralThreads) {
     EXPECT_EQ(itemsIn(second), 200);
 }
 
+TEST_F(DatabaseTransactions, RunSideBySide) {
+    if (!std::getenv("VELMORANDINE_SERVER")) GTEST_SKIP() << "a file has one writer";
+    std::atomic<int32_t> kept = 0;
+    std::vector<std::thread> threads;
+    for (uint8_t thread = 1; thread <= 8; ++thread)
+        threads.emplace_back([&, thread] {
+            for (int i = 0; i < 50; ++i) {
+                within(thread);
+                {
+                    Login login(second);
+                    login.run("insert into item values (" + std::to_string(thread) + ", null)");
+                }
+                const bool commits = (i + thread) % 3;
+                kept += commits;
+                EXPECT_EQ(end(thread, commits),
+                          commits ? TransactionOutcome::committed : TransactionOutcome::rolled_back);
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(itemsIn(second), kept);
+    // One connection for each of them, and this one.
+    Login asks(second);
+    asks.run("delete from item");
+    asks.run("insert into item select pid, null from pg_stat_activity where backend_type = 'client backend'");
+    EXPECT_LE(asks.items(), 10);
+}
+
 }   // namespace

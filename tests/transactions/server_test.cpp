@@ -207,6 +207,23 @@ TEST_F(ServerTransactions, AreBegunByClients) {
     }
 }
 
+// Nobody is told that all was rolled back, or that all is well.
+TEST_F(ServerTransactions, MayEndInParts) {
+    if (std::getenv("VELMORANDINE_SERVER")) GTEST_SKIP() << "that one says before what it can't do";
+    Login(second).run("delete from owner");
+    EXPECT_EQ(run("current.BeginTransaction()\n Sell(free, 1, \"\")\n return String(current.CommitTransaction(1)) + "
+                  "String(current.GetStatus())"),
+              "-57");
+    EXPECT_EQ(run("try\n c.Sell(\"" + first + "\", \"" + second +
+                  "\", 1, \"\")\n catch (CORBAUnknown e)\n return \"nobody knows\"\n end try\n return \"done\""),
+              "nobody knows");
+    EXPECT_EQ(items(), "2 0");
+    EXPECT_NE(server.log().find("Committed: SQLite " + server.folder + "/first.db. Rolled back: SQLite " +
+                                server.folder + "/second.db."),
+              std::string::npos)
+        << server.log();
+}
+
 TEST_F(ServerTransactions, EndWithTheServer) {
     std::thread client([&] { run("return Sell(c, 1, \"wait\")"); });
     EXPECT_TRUE(server.logs("it waits"));

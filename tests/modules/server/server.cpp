@@ -1,7 +1,6 @@
 // What an application server offers to the libraries that run in its process: here it keeps the lines of its log,
 // and among them the votes on a transaction.
 
-#include <atomic>
 #include <cstdint>
 #include <mutex>
 #include <string>
@@ -11,7 +10,7 @@
 namespace {
 std::mutex guard;
 std::string lines;
-std::atomic<bool> hasTransaction = false;
+thread_local bool hasTransaction = false;
 
 void add(const std::string& line) {
     std::lock_guard lock(guard);
@@ -35,7 +34,7 @@ OFFERED const char* logOfServer() {
     return lines.c_str();
 }
 
-// Whether its components work in a transaction.
+// Whether the thread's component works in a transaction.
 OFFERED void workInTransaction(int32_t does) {
     hasTransaction = does != 0;
 }
