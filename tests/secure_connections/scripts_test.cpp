@@ -59,7 +59,7 @@ std::string answers(const std::string& trust, const std::string& label, const st
 
 }   // namespace
 
-TEST(Scripts, AnswerQuestions) {
+TEST(SecuredScripts, AnswerQuestions) {
     const TestCertificates certificates;
     certificates.authority("stranger");
     certificates.issue("server", "DNS:localhost", 30, "", "stranger");
@@ -97,7 +97,7 @@ TEST(Scripts, AnswerQuestions) {
 
 // Another thread makes the connection. The questions come to the session that has the answers, on its own thread; and to nobody when it
 // has ended.
-TEST(Scripts, AnswerOnTheirOwnThread) {
+TEST(SecuredScripts, AnswerOnTheirOwnThread) {
     const TestCertificates certificates;
     certificates.authority("stranger");
     certificates.issue("server", "DNS:localhost", 30, "", "stranger");
@@ -132,7 +132,7 @@ end function
     EXPECT_TRUE(isRefused(call("iiops://localhost:" + portOf(second) + "/Probe")));
 }
 
-TEST(Scripts, FailInOneOfTwoWays) {
+TEST(SecuredScripts, FailInOneOfTwoWays) {
     Compiled application({{"answers.sru", answers("throw (create ApplicationException)",
                                                   "throw (create ApplicationException)", "return \"123456789012\"")},
                           {"silent.sru", std::string(silent).replace(12, 7, "silent")},
@@ -172,7 +172,7 @@ end function
     EXPECT_FALSE(application.session()->exception);
 }
 
-TEST(Scripts, SetAndReadWhatHoldsForAllConnections) {
+TEST(SecuredScripts, SetAndReadWhatHoldsForAllConnections) {
     setProperty("userData", "");
     Compiled application({{"answers.sru", silent}, {"n_client.sru", R"(global type n_client from NonVisualObject
 end type
