@@ -2,6 +2,7 @@
 
 #include <sys/random.h>
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -9,7 +10,6 @@
 #include <optional>
 #include <set>
 #include <utility>
-#include <vector>
 
 #include "platform/within_memory.h"
 
@@ -33,17 +33,15 @@ struct Transaction {
 
 std::mutex guard;   // of all here; never held while databases work
 std::condition_variable changed;
-bool isEnding = false;
+std::atomic<bool> isEnding = false;
 std::map<TransactionNumber, Transaction> all;
 std::map<uint64_t, TransactionNumber> unused;   // only of those with a time limit
 uint64_t lastPlace = 0;
 
 // Takes the transaction out of the list: then it is the caller's to end.
-Transaction takeOut(std::map<TransactionNumber, Transaction>::iterator found) {
-    Transaction taken = std::move(found->second);
-    if (taken.place) unused.erase(taken.place);
+void takeOut(std::map<TransactionNumber, Transaction>::iterator found) {
+    if (found->second.place) unused.erase(found->second.place);
     all.erase(found);
-    return taken;
 }
 
 void rollBack(const TransactionNumber& number) {
@@ -147,39 +145,47 @@ End end(const TransactionNumber& number, bool commit, uint32_t ownUses) {
 
 // ---- those that nobody ends
 
+namespace {
+
+// The first one that `isMeant`; false when there is none. Takes no memory, so that it works when nothing else does.
+template <class IsMeant>
+bool rollBackOne(IsMeant isMeant) {
+    TransactionNumber number;
+    {
+        const std::lock_guard lock(guard);
+        const auto found = std::ranges::find_if(all, isMeant);
+        if (found == all.end()) return false;
+        number = found->first;
+        takeOut(found);
+    }
+    rollBack(number);
+    return true;
+}
+
+}   // namespace
+
 void endOverdue() {
-    std::unique_lock lock(guard);
+    const auto isOver = [](auto& each) {
+        if (each.second.overdue && *each.second.overdue <= Clock::now()) each.second.endsWhenLeft = true;
+        return each.second.endsWhenLeft && !each.second.uses;
+    };
     while (!isEnding) {
-        std::vector<TransactionNumber> overdue;
-        for (auto place = all.begin(); place != all.end();) {
-            const auto each = place++;
-            if (!each->second.overdue || *each->second.overdue > Clock::now()) continue;
-            each->second.endsWhenLeft = true;
-            if (each->second.uses) continue;
-            overdue.push_back(each->first);
-            takeOut(each);
-        }
-        lock.unlock();
-        for (const TransactionNumber& number : overdue) rollBack(number);
+        if (rollBackOne(isOver)) continue;
         CorvCmCloseUnused(0);
-        lock.lock();
-        changed.wait_for(lock, std::chrono::seconds(1), [] { return isEnding; });
+        std::unique_lock lock(guard);
+        changed.wait_for(lock, std::chrono::seconds(1), [] { return isEnding.load(); });
     }
 }
 
 // Calls that still run are left behind: their databases roll back when the process is gone.
 void endAll() {
-    std::vector<TransactionNumber> left;
     {
         const std::lock_guard lock(guard);
         isEnding = true;
-        for (const auto& [number, transaction] : all)
-            if (!transaction.uses) left.push_back(number);
-        all.clear();
-        unused.clear();
     }
     changed.notify_all();
-    for (const TransactionNumber& number : left) rollBack(number);
+    while (rollBackOne([](const auto& each) { return !each.second.uses; })) {
+    }
     CorvCmCloseUnused(1);
 }
 
