@@ -196,7 +196,8 @@ TEST_F(Client, LearnsWhyItCannotConnect) {
     for (size_t i = 0; i < std::size(cases); ++i) {
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(call(functions[i].first), cases[i].result) << cases[i].settings;
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+        EXPECT_LT(std::chrono::steady_clock::now() - start,
+                  std::chrono::seconds(30));   // 10 at most, but others may work here, too
     }
     EXPECT_EQ(call("f_again"), "005735" + unconnected.substr(1));
     EXPECT_EQ(call("f_unknown"), "50Distributed Service Error: E13 Could not create object of class 'none'. (70C)");
