@@ -1,6 +1,7 @@
 // What scripts ask of a transaction server when there is none.
 
 #include "../compiler/fixture.h"
+#include "appserver/transactions/hosting_server.h"
 
 namespace {
 
@@ -50,5 +51,29 @@ TEST_P(OutsideAServer, HasFixedAnswers) {
 
 INSTANTIATE_TEST_SUITE_P(All, OutsideAServer, testing::ValuesIn(cases),
                          [](const auto& info) { return info.param.name; });
+
+// The other kind of server, COM+. It is found by its module.
+TEST(InAComponentServer, VotesGoToTheContext) {
+    const HMODULE server = LoadLibraryA(PROGRAMS "/in_place/comsvcs.dll");
+    ASSERT_TRUE(server);
+    KZROI_TxnServerFigureOutWhich();
+    auto* told = reinterpret_cast<const char* (*)()>(GetProcAddress(server, "whatWasTold"));
+    Compiled application(
+        Compiled::Sources{{"n_test.sru",
+                           "global type n_test from NonVisualObject\nend type\n"
+                           "public function any Run ()\n TransactionServer t\n OleObject other\n"
+                           " GetService(\"TransactionServer\", t)\n"
+                           " return string(t.WhichServer()) + string(t.SetComplete()) + string(t.SetAbort())"
+                           " + string(t.EnableCommit()) + string(t.DisableCommit()) + string(t.IsInTxn())"
+                           " + string(t.IsTxnAborted()) + string(t.IsSecurityEnabled())"
+                           " + string(t.IsCallerInRole(\"Kassierer Łódź\")) + string(t.IsCallerInRole(\"x\"))"
+                           " + string(t.Lookup(other)) + string(t.CreateInstance(other, \"No.Such\"))"
+                           "\nend function\n"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_test", "run"), "21111truetruetruetruefalse-1-1");
+    EXPECT_NE(std::string(told()).find("complete released abort released enable released disable released "),
+              std::string::npos)
+        << told();
+}
 
 }   // namespace
