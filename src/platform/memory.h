@@ -48,6 +48,9 @@ char* takeFirstFrames();
 inline constexpr uint64_t companions_begin = 0x4800'0000, companions_end = 0x5000'0000;
 void keepPlaceOfCompanions();
 
+// How many bytes below 4 GB are in no range yet. Others may have things of their own there, and what is left may lie in pieces.
+uint32_t nearAddressesLeft();
+
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 
 uint32_t systemPageSize();

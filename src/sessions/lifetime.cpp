@@ -155,7 +155,8 @@ KZ_API void ob_mgr_terminate(obThis* session) {
 sessions::MakingSessions::MakingSessions(const obThis* maker)
     : current_(maker ? rt_get_current_this() : nullptr),
       restrictions_(restrictions_of_makers),
-      madeShort_(frames::makeShortStretches(maker != nullptr)) {
+      madeShort_(frames::makeShortStretches(true)) {
+    if (!maker) frames::makeShortStretches(madeShort_);
     if (maker) restrictions_of_makers |= maker->secured;
 }
 

@@ -90,7 +90,8 @@ void dispatch(CorvInstance* instance, CorvStream* stream, const CorvOperation* o
                 [&] { object.invoke(stream, operation->name, code); });
     }
     if (code == component_destroy) {
-        guarded(component, "when try to destroy KZ Component ", [&] { object.end(); });
+        // Without a stack a session can't end, and goes on for nobody.
+        if (!guarded(component, "when try to destroy KZ Component ", [&] { object.end(); })) return;
         delete instance->object;
         delete instance;
     }

@@ -9,6 +9,7 @@
 #include "appserver/component/repository.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
+#include "engine/loop/frames.h"
 #include "foundation/process/tasks.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/holders.h"
@@ -16,6 +17,7 @@
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/values/values.h"
+#include "platform/memory.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
 #include "sessions/process_manager.h"
@@ -25,6 +27,9 @@ using corvane::Method;
 using platform::Counted;
 
 namespace {
+
+// Addresses below 4 GB that no new session gets: the calls of those who are there need stacks and data.
+constexpr uint32_t room_for_calls = 512 << 20;
 
 // Between calls no thread has the session, and what others ask of it waits for the next one.
 constexpr int32_t no_thread = 0;
@@ -148,10 +153,14 @@ int32_t CKZ_Object::begin() {
     std::vector<const char*> libraries;
     for (const std::string& library : definition_.libraries()) libraries.push_back(library.c_str());
     obThis* before = rt_get_current_this();
-    const HRESULT made =
-        manager->createSessionFor(definition_.applicationName(), libraries.data(),
-                                  static_cast<int32_t>(libraries.size()), runtime_pcode, session_.out());
-    rt_add_task(before);
+    HRESULT made = E_OUTOFMEMORY;
+    if (platform::nearAddressesLeft() > room_for_calls) {
+        const bool madeShort = frames::makeShortStretches(true);
+        made = manager->createSessionFor(definition_.applicationName(), libraries.data(),
+                                         static_cast<int32_t>(libraries.size()), runtime_pcode, session_.out());
+        frames::makeShortStretches(madeShort);
+        rt_add_task(before);
+    }
     if (made < 0 || !session_) {
         KZCorvLog("KZ Unable to create session for %s", definition_.className());
         return corv_no_resources;   // a process has room for so many
