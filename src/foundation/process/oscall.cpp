@@ -91,8 +91,5 @@ int32_t os_callc(const void* function, const void* arguments, uint32_t size, voi
 }
 
 int32_t os_call_near(void (*call)(void* argument), void* argument) {
-    return withinMemory(0, [&] {
-        near_stack::run(call, argument);
-        return 1;
-    });
+    return withinMemory(0, [&] { return int32_t{onNearStack([&] { call(argument); })}; });
 }
