@@ -261,8 +261,11 @@ int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* li
                           transport = settings->certificate ? "giop:ssl:" : "giop:tcp:",
                           endPoint = transport + address + ":" + std::to_string(settings->port),
                           patience = std::to_string((settings->callSeconds ? settings->callSeconds : 30) * 1000);
+        const std::string idleSeconds = std::to_string(settings->callSeconds ? settings->callSeconds : 30);
         const char* const options[][2] = {
             {"endPoint", endPoint.c_str()},
+            {"inConScanPeriod",
+             idleSeconds.c_str()},   // a message that stops in its header counts as silence; clients connect again
             {"serverCallTimeOutPeriod", patience.c_str()},
             {"sslAcceptTimeOut", patience.c_str()},
             // With a thread of its own, a connection has the quickest answers. Beyond a hundred they share threads, and silent ones hold none.
