@@ -314,6 +314,9 @@ private:
         const ob_class_hndl type = entry.type;
         entry = made(entries[2]);
         if (*words_ == SM_COPY_STRUCTURE_INSTANCE) entry.type = type;
+        // A posted call takes them for what they were.
+        if (*words_ == SM_COPY_EXPR_DOUBLE) entry.kind = number;
+        if (*words_ == SM_COPY_EXPR_DEC) entry.kind = decimal;
     }
 
     // ---- constants

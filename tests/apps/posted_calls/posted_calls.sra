@@ -11,6 +11,7 @@ event long Open (string commandline)
    post dynamic this.Show(own)
    Through(Kept)
    post Show(7)
+   post Pay(1.5, 0.25, 2)
    try
       Through(own)
    catch (RuntimeError e)
@@ -29,6 +30,9 @@ end subroutine
 public subroutine Change (ref long n)
    n += 1
    print("changed to " + String(n) + " " + String(Kept))
+end subroutine
+public subroutine Pay (decimal price, double part, long count)
+   print(String(price * part * count))
 end subroutine
 public subroutine Show (long n)
    print(String(n))
