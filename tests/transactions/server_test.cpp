@@ -232,7 +232,7 @@ TEST_F(ServerTransactions, EndWithTheServer) {
     EXPECT_EQ(items(), "0 0");
 }
 
-// Anybody can begin transactions. Those that do nothing cost others nothing.
+// Who isn't logged in can't begin any. Those of clients that do nothing with them give way to others.
 TEST_F(ServerTransactions, OfStrangersGiveWay) {
     using corvane::StubCall;
     int32_t status;
@@ -254,6 +254,18 @@ TEST_F(ServerTransactions, OfStrangersGiveWay) {
         call.finish();
         return answer;
     };
+    EXPECT_THROW(statusOf(0, "begin"), CORBA::SystemException);
+    corvane::Reference session;
+    {
+        const corvane::Reference manager(corvane::library().CorvORB_string_to_object(
+            &status, nullptr, ("iiop://127.0.0.1:" + std::to_string(server.port)).c_str()));
+        StubCall call("Manager", "createSession", manager.get());
+        call->writeString("till");
+        call->writeString("till's secret");
+        call.send();
+        call->readObjectRef(session.out());
+        call.finish();
+    }
     for (uint16_t number = 0; number < 3000; ++number) statusOf(number, "begin");
     EXPECT_EQ(statusOf(0, "get_status"), 6u);
     EXPECT_EQ(statusOf(2999, "get_status"), 0u);

@@ -48,6 +48,8 @@ void write(std::string_view line) try {
     std::strftime(moment, sizeof moment, "%Y-%m-%d %H:%M:%S ", &local);
     std::string text = moment;
     addClean(text, line);
+    constexpr size_t longest = 4000;   // names of clients may have any length
+    if (text.size() > longest) text.replace(longest, text.npos, "...");
     text += '\n';
     [[maybe_unused]] const ssize_t written =
         ::write(output(), text.data(), text.size());   // whole, also from two threads

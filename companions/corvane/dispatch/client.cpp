@@ -1,5 +1,6 @@
 #include "client.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -11,7 +12,14 @@ namespace server {
 namespace {
 std::mutex guard;   // of the list
 std::vector<std::weak_ptr<Client>> clients;
+
+std::string computerOfCaller() {
+    const std::string address = CorvServer_clientAddress();
+    return address.substr(0, address.rfind(':'));
+}
 }   // namespace
+
+Client::Client(std::shared_ptr<const User> user) : user_(std::move(user)), computer_(computerOfCaller()) {}
 
 std::shared_ptr<Client> Client::make(std::shared_ptr<const User> user) {
     std::shared_ptr<Client> made(new Client(std::move(user)));
@@ -19,6 +27,16 @@ std::shared_ptr<Client> Client::make(std::shared_ptr<const User> user) {
     std::erase_if(clients, [](const auto& each) { return each.expired(); });
     clients.push_back(made);
     return made;
+}
+
+bool Client::isAtCaller() {
+    const std::string computer = computerOfCaller();
+    if (computer.empty()) return true;
+    std::lock_guard lock(guard);
+    return std::ranges::any_of(clients, [&](const auto& each) {
+        const auto client = each.lock();
+        return client && client->computer_ == computer;
+    });
 }
 
 void Client::endIdle(std::chrono::seconds after) {

@@ -10,6 +10,7 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <string>
 #include <string_view>
 
 #include "appserver/client_library/serving.h"
@@ -25,16 +26,19 @@ class Client : public std::enable_shared_from_this<Client> {
 public:
     static std::shared_ptr<Client> make(std::shared_ptr<const User> user);
     static void endIdle(std::chrono::seconds after);   // those of whom nothing was called for so long
+    // Whether somebody is logged in at the computer that the present call comes from, or it comes from within the server.
+    static bool isAtCaller();
 
     const std::shared_ptr<const User>& user() const { return user_; }
 
 private:
     friend class ClientObject;
-    explicit Client(std::shared_ptr<const User> user) : user_(std::move(user)) {}
+    explicit Client(std::shared_ptr<const User> user);
     bool isIdle(Clock::time_point since) const { return runningCalls_ == 0 && lastCall_.load() < since; }
     void end();
 
     const std::shared_ptr<const User> user_;
+    const std::string computer_;   // its address
     std::atomic<uint32_t> runningCalls_ = 0;
     std::atomic<Clock::time_point> lastCall_ = Clock::now();
     std::mutex guard_;

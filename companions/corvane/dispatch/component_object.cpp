@@ -33,6 +33,10 @@ ComponentObject::~ComponentObject() {
 }
 
 void ComponentObject::serve(CorvStream* stream, std::string_view operation) {
+    if (operation.empty()) {   // which means something else to an instance
+        stream->status = corv_bad_operation;
+        return;
+    }
     if (!turn_.begin()) {
         stream->status = corv_transient;
         return;

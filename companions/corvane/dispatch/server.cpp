@@ -96,16 +96,21 @@ void endIdle(std::chrono::seconds idle) {
 int32_t run() {
     const char* named = std::getenv("CORVANE");
     char folder[PATH_MAX];
-    if (!named || !*named || !realpath(named, folder)) {
+    if (!named || !*named) {
         server_log::write("CORVANE must name the server's folder.");
+        return ended_by_fault;
+    }
+    if (!realpath(named, folder)) {
+        server_log::write(std::string("CORVANE must name the server's folder. ") + named + ": " + std::strerror(errno) +
+                          ".");
         return ended_by_fault;
     }
     setenv("CORVANE", folder, 1);
     Settings settings;
     if (!readSettings(folder, settings)) return ended_by_fault;
     catchSignals();
-    Definition::readAll();
     if (!listen(settings)) return ended_by_fault;
+    Definition::readAll();
     offerTransactions();
     tellPlace(settings);
     std::thread(endIdle, settings.idle).detach();

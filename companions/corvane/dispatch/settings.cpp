@@ -1,6 +1,7 @@
 #include "settings.h"
 
 #include <unistd.h>
+#include <cerrno>
 #include <charconv>
 
 #include "common/log.h"
@@ -57,8 +58,9 @@ bool Settings::isForThisMachine() const {
 
 bool readSettings(const std::string& folder, Settings& out) {
     std::vector<settings_file::Setting> settings;
-    settings_file::read(folder + "/settings", settings);
-    bool isRight = true;
+    const std::string file = folder + "/settings";
+    bool isRight = settings_file::read(file, settings) || (access(file.c_str(), R_OK) != 0 && errno == ENOENT);
+    if (!isRight) server_log::write(file + " can't be read.");   // but nobody needs to have one
     for (const settings_file::Setting& setting : settings) {
         const std::string fault = take(setting, folder, out);
         if (fault.empty()) continue;

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "appserver/client_library/serving.h"
+#include "client.h"
 #include "open_transactions.h"
 #include "platform/within_memory.h"
 #include "transactions.h"
@@ -104,6 +105,10 @@ Control& control() {   // of any transaction
 }
 
 void serve(CorvStream* stream, const char* operation) {
+    if (!server::Client::isAtCaller()) {
+        stream->status = corv_no_permission;
+        return;
+    }
     const Caller caller;
     const std::string_view name = operation;
     const State state = open_transactions::stateOf(caller.number);

@@ -3,12 +3,15 @@
 #include <crypt.h>
 #include <sys/random.h>
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <map>
 #include <mutex>
+
+#include "common/log.h"
 
 namespace server {
 
@@ -52,6 +55,7 @@ bool User::isInRole(const std::string& role) const {
 std::shared_ptr<const User> logIn(const std::string& name, const std::string& password) {
     const char* folder = std::getenv("CORVANE");
     std::ifstream file(std::string(folder ? folder : "") + "/users");
+    if (!file) server_log::write(std::string("The file \"users\" can't be read: ") + std::strerror(errno) + ".");
     std::string line, hash, first;
     auto user = std::make_shared<User>();
     while (std::getline(file, line)) {

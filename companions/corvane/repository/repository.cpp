@@ -2,6 +2,8 @@
 
 #include <dirent.h>
 #include <strings.h>
+#include <unistd.h>
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 
@@ -26,6 +28,8 @@ std::vector<std::string> entriesOf(const std::string& folder) {
         while (const dirent* entry = readdir(open))
             if (entry->d_name[0] != '.') found.emplace_back(entry->d_name);
         closedir(open);
+    } else if (errno != ENOENT && errno != ENOTDIR) {
+        CorvORB_log("%s can't be read: %s", folder.c_str(), std::strerror(errno));
     }
     return found;
 }
@@ -36,7 +40,10 @@ std::string propertiesOf(const std::string& component) {
 
 bool isThere(const std::string& component) {
     std::vector<settings_file::Setting> unused;
-    return settings_file::read(propertiesOf(component), unused);
+    const std::string file = propertiesOf(component);
+    if (settings_file::read(file, unused)) return true;
+    if (access(file.c_str(), F_OK) == 0) CorvORB_log("%s can't be read", file.c_str());
+    return false;
 }
 
 // Each part of a name must be an entry of its folder. So no name leads out of the repository.

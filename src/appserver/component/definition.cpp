@@ -106,7 +106,10 @@ bool KZ_Component::findLibraries(const std::string& list, int32_t cookie) {
         if (cookie >= 0 && library.starts_with('$')) library.replace(0, 1, folder);
         begin = end + 1;
         if (library.empty()) continue;
-        if (!exists(library)) return false;
+        if (!exists(library)) {
+            KZCorvLog("KZ Unable to find %s", library.c_str());
+            return false;
+        }
         libraries_.push_back(library);
     }
     return !libraries_.empty();

@@ -154,7 +154,8 @@ int32_t CKZ_Object::begin() {
     for (const std::string& library : definition_.libraries()) libraries.push_back(library.c_str());
     obThis* before = rt_get_current_this();
     HRESULT made = E_OUTOFMEMORY;
-    if (platform::nearAddressesLeft() > room_for_calls) {
+    const bool hasRoom = platform::nearAddressesLeft() > room_for_calls;
+    if (hasRoom) {
         const bool madeShort = frames::makeShortStretches(true);
         made = manager->createSessionFor(definition_.applicationName(), libraries.data(),
                                          static_cast<int32_t>(libraries.size()), runtime_pcode, session_.out());
@@ -163,6 +164,9 @@ int32_t CKZ_Object::begin() {
     }
     if (made < 0 || !session_) {
         KZCorvLog("KZ Unable to create session for %s", definition_.className());
+        if (hasRoom)
+            KZCorvLog("Its libraries may be damaged or closed to the server, or have no application %s: %s",
+                      definition_.applicationName(), libraries[0]);
         return corv_no_resources;   // a process has room for so many
     }
     obThis* session = session_->getSession();
