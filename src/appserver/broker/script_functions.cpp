@@ -137,7 +137,12 @@ SYSTEM_FUNCTION(DKZORB_ObjectToString) {
     if (!object || !object->isRemote() || !own->broker) return giveNullText(session);
     auto* proxy = static_cast<ob_remote_instance*>(object);
     if (!platform::query<CorvSessionLink>(proxy->getLink())) return giveNullText(session);
-    corvane::ReceivedText text;
-    *text.out() = own->broker->textOf(nearPointer<CorvObjectRef>(static_cast<uint32_t>(proxy->getRemoteId())));
-    return text.get() ? giveText(session, text.get()) : giveNullText(session);
+    int32_t given = 0;
+    corvane::guarded([&] {
+        corvane::ReceivedText text;
+        *text.out() = own->broker->textOf(nearPointer<CorvObjectRef>(static_cast<uint32_t>(proxy->getRemoteId())));
+        if (text.get()) given = giveText(session, text.get());
+        return S_OK;
+    });
+    return given ? given : giveNullText(session);
 }

@@ -44,10 +44,13 @@ HRESULT EmbeddedObject::Draw(uint32_t aspect, HDC context, const RECT* bounds) {
 HRESULT EmbeddedObject::SetAdvise(uint32_t aspect, uint32_t flags, IAdviseSink* sink) {
     const Counted<IAdviseSink> before = std::exchange(viewSink_, Counted(sink));
     viewAspect_ = aspect;
-    watchSource();
+    const HRESULT watched = withinMemory([&] {
+        watchSource();
+        return S_OK;
+    });
     if (sink && flags & ADVF_PRIMEFIRST)
         callOutside(E_UNEXPECTED, [&] { return sink->OnViewChange(aspect, -1), S_OK; });
-    return S_OK;
+    return watched;
 }
 
 // ---- data
