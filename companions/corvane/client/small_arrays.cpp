@@ -1,24 +1,45 @@
 // The broker makes room for as many parts of a message's header as the message announces, before it reads them. So a few bytes of a stranger
 // could take all memory. Only headers and references are read into arrays; what calls carry is not (values.h). So arrays have a limit here,
 // for the broker's libraries and this one, which find this operator before that of the C++ run time (exports.map).
+//
+// Where it replaces an object's key, it deletes the old array and forgets it only when it has the new one. Without a new one it deletes the
+// old one again, when the connection ends. So what a thread has deleted is freed with its next array, and lives on when there is none.
 
+#include <malloc.h>
 #include <cstddef>
+#include <cstdlib>
 #include <new>
+#include <utility>
 
 #include <omniORB4/CORBA.h>
 
 #ifndef __SANITIZE_ADDRESS__   // it has operators of its own, which must all fit together
 
+namespace {
+struct Deleted {
+    void* array = nullptr;
+    ~Deleted() { std::free(std::exchange(array, nullptr)); }
+};
+thread_local Deleted deleted;
+}   // namespace
+
 void* operator new[](size_t size) {
-    constexpr size_t most = 1 << 20;
-    if (size > most) throw CORBA::MARSHAL(0, CORBA::COMPLETED_NO);   // as for any other damaged message
-    return ::operator new(size);
+    constexpr size_t most = 1 << 20, least = 4096;
+    void* const before = std::exchange(deleted.array, nullptr);
+    if (void* made = size <= most ? std::malloc(size ? size : 1) : nullptr) {
+        std::free(before);
+        return made;
+    }
+    // Perhaps nobody deletes it again, so a large one shrinks, which leaves it where it is.
+    if (before && malloc_usable_size(before) > least) [[maybe_unused]]
+        void* const same = std::realloc(before, least);
+    throw CORBA::MARSHAL(0, CORBA::COMPLETED_NO);   // as for any other damaged message
 }
 void operator delete[](void* array) noexcept {
-    ::operator delete(array);
+    if (array) std::free(std::exchange(deleted.array, array));
 }
 void operator delete[](void* array, size_t) noexcept {
-    ::operator delete(array);
+    operator delete[](array);
 }
 
 #endif
