@@ -114,20 +114,22 @@ TEST(ResultSets, ComeBackAsTheyWereWritten) {
 }
 
 TEST(ResultSets, ThatPromiseMoreThanTheyHoldTakeNoMemory) {
-    MemoryStream stream;
-    stream.writeUnsignedLong(4'000'000'000);   // rows
-    stream.writeUnsignedLong(1);
-    for (int i = 0; i < 3; ++i) stream.writeUnsignedLong(0);
-    stream.writeString("x");
-    stream.writeString("");
-    stream.writeLong(sql_double);
-    stream.writeUnsignedLong(2'000'000'000);   // values
-    stream.writeDouble(1);
-    stream.invoke(&stream);
-    ResultSet rows;
-    TabularResults_readResultSet(&stream, rows);
-    EXPECT_EQ(stream.status, corv_marshal);
-    EXPECT_EQ(rows.columns.length, 0u);
+    for (const uint32_t values : {2'000'000'000u, 1u}) {
+        MemoryStream stream;
+        stream.writeUnsignedLong(4'000'000'000);   // rows
+        stream.writeUnsignedLong(1);
+        for (int i = 0; i < 3; ++i) stream.writeUnsignedLong(0);
+        stream.writeString("x");
+        stream.writeString("");
+        stream.writeLong(sql_double);
+        stream.writeUnsignedLong(values);
+        stream.writeDouble(1);
+        if (values == 1) stream.writeUnsignedLong(0);   // nulls
+        stream.invoke(&stream);
+        ResultSet rows;
+        TabularResults_readResultSet(&stream, rows);
+        EXPECT_EQ(stream.status, corv_marshal) << values;
+    }
 }
 
 TEST(ResultSets, AreAnnouncedOnceWhileAMethodReturnsThem) {

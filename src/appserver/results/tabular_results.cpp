@@ -1,5 +1,7 @@
 #include "appserver/results/tabular_results.h"
 
+#include <algorithm>
+
 namespace TabularResults {
 
 namespace {
@@ -171,6 +173,13 @@ void TabularResults_writeResultSet(CorvStream* stream, const ResultSet& rows) {
 void TabularResults_readResultSet(CorvStream* stream, ResultSet& out) {
     stream->readUnsignedLong(&out.rowCount);
     readItems(stream, out.columns, [stream](Column& column) { TabularResults_readColumn(stream, column); });
+    // Who takes the rows makes room for all of them.
+    uint32_t found = 0;
+    for (const Column& each : out.columns) {
+        found = std::max(found, each.nulls.length);
+        valuesOf(each, [&](const auto& values) { found = std::max(found, values.length); });
+    }
+    if (stream->isOk() && out.rowCount > found) stream->status = corv_marshal;
 }
 
 void TabularResults_writeResultSets(CorvStream* stream, const ResultSets& sets) {
