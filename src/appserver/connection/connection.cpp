@@ -75,13 +75,6 @@ public:
     HRESULT GetTraceOptionText(const char** out) override { return settings_->GetTraceOptionText(out); }
     HRESULT GetErrorNumber(int32_t* out) override { return settings_->GetErrorNumber(out); }
     HRESULT GetErrorText(const char** out) override { return settings_->GetErrorText(out); }
-    HRESULT SetError(HRESULT code, ...) override {
-        va_list arguments;
-        va_start(arguments, code);
-        SetErrorV(code, arguments);
-        va_end(arguments);
-        return S_OK;
-    }
     HRESULT SetErrorV(HRESULT code, va_list arguments) override {
         SMI_ERROR_INFO* error = settings_->errorInfo();
         error->setV(code, arguments);

@@ -89,13 +89,6 @@ public:
         *out = transport_->GetErrorText();
         return S_OK;
     }
-    HRESULT SetError(HRESULT code, ...) override {
-        va_list arguments;
-        va_start(arguments, code);
-        SetErrorV(code, arguments);
-        va_end(arguments);
-        return S_OK;
-    }
     HRESULT SetErrorV(HRESULT code, va_list arguments) override {
         transport_->SetErrorV(code, arguments);
         return S_OK;

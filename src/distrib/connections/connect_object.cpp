@@ -66,13 +66,6 @@ public:
         *out = error_.text();
         return S_OK;
     }
-    HRESULT SetError(HRESULT code, ...) override {
-        va_list arguments;
-        va_start(arguments, code);
-        SetErrorV(code, arguments);
-        va_end(arguments);
-        return S_OK;
-    }
     HRESULT SetErrorV(HRESULT code, va_list arguments) override {
         error_.setV(code, arguments);
         if (code < 0)

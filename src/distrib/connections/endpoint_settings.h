@@ -30,13 +30,6 @@ public:
         return S_OK;
     }
     HRESULT GetErrorText(const char** out) override { return give(endpoint()->GetErrorText(), out); }
-    HRESULT SetError(HRESULT code, ...) override {
-        va_list arguments;
-        va_start(arguments, code);
-        SetErrorV(code, arguments);
-        va_end(arguments);
-        return S_OK;
-    }
     HRESULT SetErrorV(HRESULT code, va_list arguments) override {
         endpoint()->SetErrorV(code, arguments);
         return S_OK;

@@ -18,7 +18,13 @@ struct DkzSettings : IUnknown {   // counted. Texts that it gives stay with it
     virtual HRESULT GetTraceOptionText(const char** out) = 0;
     virtual HRESULT GetErrorNumber(int32_t* out) = 0;
     virtual HRESULT GetErrorText(const char** out) = 0;
-    virtual HRESULT SetError(HRESULT code, ...) = 0;
+    virtual HRESULT SetError(HRESULT code, ...) {
+        va_list arguments;
+        va_start(arguments, code);
+        SetErrorV(code, arguments);
+        va_end(arguments);
+        return S_OK;
+    }
     virtual HRESULT SetErrorV(HRESULT code, va_list arguments) = 0;
 
 protected:
