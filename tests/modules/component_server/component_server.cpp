@@ -2,25 +2,24 @@
 
 #include <string>
 
-#include "velmorandine/com.h"
-#include "velmorandine/export.h"
+#include "appserver/server_libraries.h"
 
 namespace {
 
 std::string told;
 
-class Context final : public IUnknown {
+class Context final : public ObjectContext {
 public:
     HRESULT QueryInterface(const GUID&, void** out) override { return *out = nullptr, E_NOINTERFACE; }
     uint32_t AddRef() override { return 1; }
     uint32_t Release() override { return told += "released ", 1; }
-    virtual HRESULT SetComplete() { return told += "complete ", S_OK; }
-    virtual HRESULT SetAbort() { return told += "abort ", S_OK; }
-    virtual HRESULT EnableCommit() { return told += "enable ", S_OK; }
-    virtual HRESULT DisableCommit() { return told += "disable ", S_OK; }
-    virtual int32_t IsInTransaction() { return 1; }
-    virtual int32_t IsSecurityEnabled() { return 1; }
-    virtual HRESULT IsCallerInRole(const char16_t* role, int32_t* out) {
+    HRESULT SetComplete() override { return told += "complete ", S_OK; }
+    HRESULT SetAbort() override { return told += "abort ", S_OK; }
+    HRESULT EnableCommit() override { return told += "enable ", S_OK; }
+    HRESULT DisableCommit() override { return told += "disable ", S_OK; }
+    int32_t IsInTransaction() override { return 1; }
+    int32_t IsSecurityEnabled() override { return 1; }
+    HRESULT IsCallerInRole(const char16_t* role, int32_t* out) override {
         return *out = std::u16string(role) == u"Kassierer Łódź", S_OK;
     }
 };
