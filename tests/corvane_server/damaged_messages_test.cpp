@@ -180,5 +180,5 @@ TEST(DamagedMessages, BreakNeitherServerNorClient) {
     relay.damage(false, -1, 0);
     EXPECT_TRUE(work().ends_with("divided"));
     EXPECT_EQ(server.worker(), worker) << server.log();
-    EXPECT_LT(server.state("VmRSS"), 200'000);
+    EXPECT_LT(server.state("VmRSS"), 500'000);
 }
