@@ -81,7 +81,7 @@ struct OwnProbe : CorvServant {
     std::atomic<int32_t> done = 0, gone = 0;
     CorvCallContext context = {};
     corvane::Reference reference;
-    OwnProbe* other = nullptr;
+    std::atomic<OwnProbe*> other = nullptr;
     static inline uint16_t port = 0;
 
     explicit OwnProbe(const char* name = nullptr, bool hasOneClient = false) : CorvServant{} {
@@ -92,6 +92,7 @@ struct OwnProbe : CorvServant {
         if (hasOneClient) clientIsDone = [](CorvServant* servant) { ++static_cast<OwnProbe*>(servant)->done; };
         removed = [](CorvServant* servant) { ++static_cast<OwnProbe*>(servant)->gone; };
         int32_t status;
+        std::lock_guard lock(guard);   // it can be called before its maker has the reference
         *reference.out() = SERVED(CorvServer_addObject)(&status, this, name);
     }
 
@@ -145,9 +146,11 @@ struct OwnProbe : CorvServant {
         } else if (operation == "self") {   // its own reference, as a server gives that of a new object
             stream->writeObjectRef(reference.get());
         } else if (operation == "other") {
-            stream->writeObjectRef(other->reference.get());
+            OwnProbe& theirs = *other;
+            std::lock_guard itsLock(theirs.guard);
+            stream->writeObjectRef(theirs.reference.get());
         } else if (operation == "state") {   // how often the other's client was done, and the transaction of this call
-            stream->writeLong(other->done);
+            stream->writeLong(other.load()->done);
             stream->writeLong(context.transaction[0]);
         } else {
             stream->status = corv_bad_operation;

@@ -30,7 +30,7 @@ void note(const std::string& name) {
 // Ends with its only client.
 class Object : public CorvServant {
 public:
-    Object(const char* id, const char* name, std::atomic<int>* counter) : CorvServant{}, counter_(counter) {
+    Object(const char* id, std::atomic<int>* counter) : CorvServant{}, counter_(counter) {
         repositoryId = id;
         call = [](CorvServant* servant, CorvStream* stream, const char* operation) {
             std::string plain = operation;
@@ -39,16 +39,21 @@ public:
         CorvServant::isA = [](CorvServant* servant, const char* one) -> int32_t {
             return static_cast<Object*>(servant)->isOne(one);
         };
-        if (!name) clientIsDone = [](CorvServant* servant) { SERVED(CorvServer_removeObject)(servant); };
         removed = [](CorvServant* servant) { delete static_cast<Object*>(servant); };
-        int32_t status;
-        *reference_.out() = SERVED(CorvServer_addObject)(&status, this, name);
         if (counter_) ++*counter_;
     }
     virtual ~Object() {
         if (counter_) --*counter_;
     }
-    void give(CorvStream& stream) { stream.writeObjectRef(reference_.get()); }
+    void give(CorvStream& stream) {
+        clientIsDone = [](CorvServant* servant) { SERVED(CorvServer_removeObject)(servant); };
+        offer(nullptr);
+        stream.writeObjectRef(reference_.get());
+    }
+    void offer(const char* name) {
+        int32_t status;
+        *reference_.out() = SERVED(CorvServer_addObject)(&status, this, name);
+    }
 
 protected:
     virtual bool isOne(const std::string&) { return false; }
@@ -67,7 +72,7 @@ std::string readText(CorvStream& stream) {
 
 class Instance final : public Object {
 public:
-    Instance() : Object("IDL:Sales/Cart:1.0", nullptr, &instances) {}
+    Instance() : Object("IDL:Sales/Cart:1.0", &instances) {}
     void serve(CorvStream& stream, const std::string& operation, const std::string& whole) override {
         if (operation == "add") {
             int32_t first = 0, second = 0;
@@ -101,7 +106,7 @@ public:
 // Its homes are "IDL:<its name>Home:1.0", without the capitals that a script's names lack, and "IDL:com/shop/CartHome:1.0".
 class Component final : public Object {
 public:
-    explicit Component(const std::string& name) : Object("IDL:Component:1.0", nullptr, nullptr), name_(name) {}
+    explicit Component(const std::string& name) : Object("IDL:Component:1.0", nullptr), name_(name) {}
     bool isOne(const std::string& id) override {
         note(id);
         return id == "IDL:SessionManager/Factory:1.0" || id == "IDL:com/shop/CartHome:1.0" ||
@@ -115,7 +120,7 @@ private:
 
 class Session final : public Object {
 public:
-    Session() : Object("IDL:SessionManager/Session:1.0", nullptr, &sessions) {}
+    Session() : Object("IDL:SessionManager/Session:1.0", &sessions) {}
     void serve(CorvStream& stream, const std::string&, const std::string&) override {
         const std::string name = readText(stream);
         note(name);
@@ -128,7 +133,7 @@ public:
 
 class Manager final : public Object {
 public:
-    Manager() : Object("IDL:SessionManager/Manager:1.0", "SessionManager", nullptr) {}
+    Manager() : Object("IDL:SessionManager/Manager:1.0", nullptr) {}
     void serve(CorvStream& stream, const std::string& operation, const std::string&) override {
         if (operation == "createSession") {
             const std::string user = readText(stream), password = readText(stream);
@@ -152,7 +157,7 @@ TEST(Server, DISABLED_Serves) {
     CorvServerSettings settings = {};
     ASSERT_EQ(SERVED(CorvServer_open)(&settings, [](const char* line) { std::fprintf(stderr, "%s\n", line); }),
               corv_ok);
-    new Manager;
+    (new Manager)->offer("SessionManager");
     std::printf("iiop://127.0.0.1:%d\n", settings.port);
     std::fflush(stdout);
     char any;

@@ -6,6 +6,7 @@
 #include "appserver/security/script_callbacks.h"
 #include "fixture.h"
 #include "sessions/dispatch.h"
+#include "sessions/process_manager.h"
 
 using namespace secured;
 
@@ -116,6 +117,7 @@ public function long f ()
 end function
 )"}});
         ASSERT_EQ(application.messages, "");
+        ASSERT_TRUE(ob_register_runtime_thread(application.session()));
         ASSERT_EQ(application.call("n_client", "f"), "0");
         std::thread other([&] { status = call(address); });
         int32_t more = 0;
