@@ -84,7 +84,8 @@ constinit thread_local char* own_memory __attribute__((tls_model("initial-exec")
 constinit thread_local uint32_t own_size __attribute__((tls_model("initial-exec")));
 
 bool isMainThread() {
-    return gettid() == getpid();
+    static thread_local const bool is = gettid() == getpid();   // asked with each call from outside
+    return is;
 }
 
 // Stacks that no thread has. Each thread begins to look at another place, so that it mostly finds the one that it had before.
