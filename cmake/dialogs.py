@@ -83,6 +83,20 @@ def template(dialog, controls):
     return words
 
 
+def fault_of(control, dialog, others):
+    """What a control has from the line that it was copied from, or None"""
+    if control.kind not in KINDS:
+        return f'{control.kind} is no kind of control'
+    if control.id != '-' and control.id in (each.id for each in others):
+        return f'another control of the dialog has the number {control.id}'
+    x, y, width, height = control.place
+    if control.kind in ('combo', 'dropdown'):   # theirs is the height with the list open
+        height = 0
+    if x < 0 or y < 0 or x + width > dialog.place[2] or y + height > dialog.place[3]:
+        return 'the control leaves the dialog'
+    return None
+
+
 def dialogs_of(file):
     found = []
     for number, line in enumerate(open(file, encoding='utf-8'), 1):
@@ -93,7 +107,10 @@ def dialogs_of(file):
             if read.kind == 'dialog':
                 found.append((read, []))
             else:
-                KINDS[read.kind], found[-1][1].append(read)
+                dialog, controls = found[-1]
+                if fault := fault_of(read, dialog, controls):
+                    sys.exit(f'{file}:{number}: error: {fault}')
+                controls.append(read)
         except (AttributeError, IndexError, KeyError, ValueError):
             sys.exit(f'{file}:{number}: error: not a line of a dialog')
     return found

@@ -6,7 +6,7 @@
     generate.py FOLDER names OUT     the header with the names of fields and the codes of types, for all C++ code
     generate.py FOLDER missing BIN   lists the functions whose handlers no module in the folder BIN exports yet
 
-The files are read line by line, `//` begins a comment, and a `?` at the end marks what may still change:
+The files are read line by line, and `//` begins a comment:
 
     enum NAME CODE                          followed by its items
        item VALUE NAME
@@ -19,7 +19,8 @@ The files are read line by line, `//` begins a comment, and a `?` at the end mar
     handlers FOLDER                         where the sources of the handlers stand of all classes that follow
 
 A type's code is its place among all types. A class's rows follow those of its ancestor without a hole; a lower number
-overrides an ancestor's. bound.lst tells how many functions each class binds. All of these numbers are stored in compiled applications: they never change."""
+overrides an ancestor's. All of these numbers are stored in compiled applications, so they never change: numbers.lst keeps what
+has been given out, and a new member is added there, too."""
 import pathlib
 import re
 import signal
@@ -53,7 +54,6 @@ def read(folder, faults):
         current, handlers = None, ''
         for number, line in enumerate(path.read_text(encoding='utf-8').splitlines(), 1):
             text, where = line.split('//')[0].rstrip(), f'{path.name}:{number}'
-            text = re.sub(r'\?$', '', text)
             if not text.strip():
                 continue
             if m := re.fullmatch(r'handlers (\S+)', text):
@@ -90,7 +90,39 @@ def read(folder, faults):
     return sorted(types, key=lambda entry: entry['code'])
 
 
-def check(types, bound, faults):
+def numbered(types):
+    """What compiled applications know of each type: its code, and its members by kind and number."""
+    for entry in types:
+        yield 'Type', 'code', entry['code'], entry['name']
+        for member in sorted(entry['members'], key=lambda item: (item['kind'], item['number'])):
+            yield entry['name'], member['kind'], member['number'], member['name']
+
+
+def read_numbers(path):
+    """Lines such as `Application field 0 Name, 1 ToolbarTexts`; a line that begins with blanks goes on with the one above."""
+    for line in re.sub(r'\n +', ' ', re.sub(r'//.*', '', path.read_text(encoding='utf-8'))).splitlines():
+        if line.strip():
+            owner, kind, members = line.split(' ', 2)
+            for number, name in (member.split() for member in members.split(',')):
+                yield owner, kind, int(number), name
+
+
+def check_numbers(types, stored, faults):
+    places = {entry['name']: entry['where'] for entry in types}
+    given = {(owner, kind, number): name for owner, kind, number, name in stored}
+    declared = {(owner, kind, number): name for owner, kind, number, name in numbered(types)}
+    for (owner, kind, number), name in declared.items():
+        known = given.get((owner, kind, number))
+        if known is None:
+            faults.add(places.get(owner, 'numbers.lst'), f'numbers.lst lacks `{owner} {kind} {number} {name}`')
+        elif known != name:
+            faults.add(places.get(owner, 'numbers.lst'), f'compiled applications know {kind} {number} of {owner} as {known}, not {name}')
+    for owner, kind, number in given.keys() - declared.keys():
+        faults.add(places.get(owner, 'numbers.lst'),
+                   f'compiled applications may use {kind} {number} of {owner}, {given[owner, kind, number]}, which is gone')
+
+
+def check(types, faults):
     known = {}
     for place, entry in enumerate(types):
         if entry['code'] != FIRST_TYPE + place:
@@ -124,9 +156,6 @@ def check(types, bound, faults):
         if places != list(range(before, before + len(places))):
             faults.add(entry['where'], f"fields of {entry['name']} begin at {before} and follow without a hole")
         entry['fields'] = before + len(places)
-        functions = sum(member['kind'] == 'function' for member in entry['members'])
-        if functions != bound.get(entry['code'], 0):
-            faults.add(entry['where'], f"{entry['name']} binds {bound.get(entry['code'], 0)} functions, not {functions}")
 
 
 def quoted(text):
@@ -229,8 +258,8 @@ def main():
     folder, what, out = sys.argv[1:]
     faults = Faults()
     types = read(pathlib.Path(folder), faults)
-    bound = dict(map(int, pair) for pair in re.findall(r'(\d+) \((\d+)\)', (pathlib.Path(folder) / 'bound.lst').read_text()))
-    check(types, bound, faults)
+    check(types, faults)
+    check_numbers(types, read_numbers(pathlib.Path(folder) / 'numbers.lst'), faults)
     if faults.lines:
         sys.exit('\n'.join(faults.lines))
     if what == 'missing':
