@@ -65,50 +65,20 @@ bool configure(const char* const (*options)[2], size_t count) {
 
 // ---- exceptions
 
-#define STATUSES(ROW)               \
-    ROW(BAD_CONTEXT, 2)             \
-    ROW(BAD_INV_ORDER, 3)           \
-    ROW(BAD_PARAM, 4)               \
-    ROW(BAD_OPERATION, 5)           \
-    ROW(BAD_TYPECODE, 6)            \
-    ROW(COMM_FAILURE, 7)            \
-    ROW(DATA_CONVERSION, 8)         \
-    ROW(FREE_MEM, 9)                \
-    ROW(IMP_LIMIT, 10)              \
-    ROW(INTERNAL, 11)               \
-    ROW(INTF_REPOS, 12)             \
-    ROW(INV_FLAG, 13)               \
-    ROW(INV_IDENT, 14)              \
-    ROW(INV_OBJREF, 15)             \
-    ROW(INVALID_TRANSACTION, 16)    \
-    ROW(INITIALIZE, 17)             \
-    ROW(MARSHAL, 18)                \
-    ROW(NO_IMPLEMENT, 19)           \
-    ROW(NO_MEMORY, 20)              \
-    ROW(NO_RESOURCES, 21)           \
-    ROW(NO_RESPONSE, 22)            \
-    ROW(NO_PERMISSION, 23)          \
-    ROW(OBJ_ADAPTER, 24)            \
-    ROW(OBJECT_NOT_EXIST, 25)       \
-    ROW(PERSIST_STORE, 26)          \
-    ROW(TRANSACTION_REQUIRED, 27)   \
-    ROW(TRANSACTION_ROLLEDBACK, 28) \
-    ROW(TRANSIENT, 29)
-
 CorvStatus statusOf(const CORBA::SystemException& exception) {
     const char* name = exception._name();
-#define ROW(exceptionName, number) \
-    if (std::strcmp(name, #exceptionName) == 0) return static_cast<CorvStatus>(number);
-    STATUSES(ROW)
+#define ROW(status, exceptionName, scriptClass, number) \
+    if (std::strcmp(name, #exceptionName) == 0) return corv_##status;
+    CORV_SYSTEM_EXCEPTIONS(ROW)
 #undef ROW
     return corv_unknown;
 }
 
 void raise(int32_t status) {
     switch (status) {
-#define ROW(exceptionName, number) \
+#define ROW(status, exceptionName, scriptClass, number) \
     case number: throw CORBA::exceptionName(0, CORBA::COMPLETED_MAYBE);
-        STATUSES(ROW)
+        CORV_SYSTEM_EXCEPTIONS(ROW)
 #undef ROW
     default: throw CORBA::UNKNOWN(0, CORBA::COMPLETED_MAYBE);
     }

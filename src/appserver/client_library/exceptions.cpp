@@ -5,44 +5,24 @@
 
 #include <strings.h>
 
+#include "class_fields.h"
+
 namespace {
 
 struct Row {
     const char *exception, *error, *scriptClass;
 };
+// A class that scripts don't have doesn't compile.
+#define NAME_OF(scriptClass, name) (scriptClass::class_code ? name : nullptr)
 constexpr Row rows[] = {
     {nullptr, nullptr, nullptr},
-    {"CORBA::UNKNOWN", "CORBA_USER_EXCEPTION", "CORBAUserException"},
-    {"CORBA::BAD_CONTEXT", "CORBA_BAD_CONTEXT", "CORBABadContext"},
-    {"CORBA::BAD_INV_ORDER", "CORBA_BAD_INV_ORDER", "CORBABadInvOrder"},
-    {"CORBA::BAD_PARAM", "CORBA_BAD_PARAM", "CORBABadParam"},
-    {"CORBA::BAD_OPERATION", "CORBA_BAD_OPERATION", "CORBABadOperation"},
-    {"CORBA::BAD_TYPECODE", "CORBA_BAD_TYPECODE", "CORBABadTypecode"},
-    {"CORBA::COMM_FAILURE", "CORBA_COMM_FAILURE", "CORBACommFailure"},
-    {"CORBA::DATA_CONVERSION", "CORBA_DATA_CONVERSION", "CORBADataConversion"},
-    {"CORBA::FREE_MEM", "CORBA_FREE_MEM", "CORBAFreeMem"},
-    {"CORBA::IMP_LIMIT", "CORBA_IMP_LIMIT", "CORBAImpLimit"},
-    {"CORBA::INTERNAL", "CORBA_INTERNAL", "CORBAInternal"},
-    {"CORBA::INTF_REPOS", "CORBA_INTF_REPOS", "CORBAIntfRepos"},
-    {"CORBA::INV_FLAG", "CORBA_INV_FLAG", "CORBAInvFlag"},
-    {"CORBA::INV_IDENT", "CORBA_INV_IDENT", "CORBAInvIdent"},
-    {"CORBA::INV_OBJREF", "CORBA_INV_OBJREF", "CORBAInvObjref"},
-    {"CORBA::INVALID_TRANSACTION", "CORBA_INVALID_TRANSACTION", "CORBAInvalidTransaction"},
-    {"CORBA::INITIALIZE", "CORBA_INITIALIZE", "CORBAInitialize"},
-    {"CORBA::MARSHAL", "CORBA_MARSHAL", "CORBAMarshal"},
-    {"CORBA::NO_IMPLEMENT", "CORBA_NO_IMPLEMENT", "CORBANoImplement"},
-    {"CORBA::NO_MEMORY", "CORBA_NO_MEMORY", "CORBANoMemory"},
-    {"CORBA::NO_RESOURCES", "CORBA_NO_RESOURCES", "CORBANoResources"},
-    {"CORBA::NO_RESPONSE", "CORBA_NO_RESPONSE", "CORBANoResponse"},
-    {"CORBA::NO_PERMISSION", "CORBA_NO_PERMISSION", "CORBANoPermission"},
-    {"CORBA::OBJ_ADAPTER", "CORBA_OBJ_ADAPTER", "CORBAObjAdapter"},
-    {"CORBA::OBJECT_NOT_EXIST", "CORBA_OBJECT_NOT_EXIST", "CORBAObjectNotExist"},
-    {"CORBA::PERSIST_STORE", "CORBA_PERSIST_STORE", "CORBAPersistStore"},
-    {"CORBA::TRANSACTION_REQUIRED", "CORBA_TRANSACTION_REQUIRED", "CORBATransactionRequired"},
-    {"CORBA::TRANSACTION_ROLLEDBACK", "CORBA_TRANSACTION_ROLLEDBACK", "CORBATransactionRolledback"},
-    {"CORBA::TRANSIENT", "CORBA_TRANSIENT", "CORBATransient"},
-    {"CORBA::UNKNOWN", "CORBA_UNKNOWN", "CORBAUnknown"},
+    {"CORBA::UNKNOWN", "CORBA_USER_EXCEPTION", NAME_OF(system_classes::CORBAUserException, "CORBAUserException")},
+#define ROW(status, exception, scriptClass, number) \
+    {"CORBA::" #exception, "CORBA_" #exception, NAME_OF(system_classes::CORBA##scriptClass, "CORBA" #scriptClass)},
+    CORV_SYSTEM_EXCEPTIONS(ROW)
+#undef ROW
 };
+#undef NAME_OF
 static_assert(std::size(rows) == corv_unknown + 1);
 
 const Row& rowOf(int32_t status) {

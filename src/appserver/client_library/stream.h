@@ -19,39 +19,46 @@
 struct CorvObjectRef;   // of an object behind the broker; `delete_CorvObjectRef` frees it
 struct CorvStream;
 
-// How a call stands. From `corv_bad_context` to `corv_transient` these are the system exceptions of CORBA.
+// The system exceptions of CORBA: as a status, as the broker names them, and the class of scripts without "CORBA" before it. What knows all of
+// them is made of this table.
+#define CORV_SYSTEM_EXCEPTIONS(ROW)                                                \
+    ROW(bad_context, BAD_CONTEXT, BadContext, 2)                                   \
+    ROW(bad_inv_order, BAD_INV_ORDER, BadInvOrder, 3)                              \
+    ROW(bad_param, BAD_PARAM, BadParam, 4)                                         \
+    ROW(bad_operation, BAD_OPERATION, BadOperation, 5)                             \
+    ROW(bad_typecode, BAD_TYPECODE, BadTypecode, 6)                                \
+    ROW(comm_failure, COMM_FAILURE, CommFailure, 7)                                \
+    ROW(data_conversion, DATA_CONVERSION, DataConversion, 8)                       \
+    ROW(free_mem, FREE_MEM, FreeMem, 9)                                            \
+    ROW(imp_limit, IMP_LIMIT, ImpLimit, 10)                                        \
+    ROW(internal, INTERNAL, Internal, 11)                                          \
+    ROW(intf_repos, INTF_REPOS, IntfRepos, 12)                                     \
+    ROW(inv_flag, INV_FLAG, InvFlag, 13)                                           \
+    ROW(inv_ident, INV_IDENT, InvIdent, 14)                                        \
+    ROW(inv_objref, INV_OBJREF, InvObjref, 15)                                     \
+    ROW(invalid_transaction, INVALID_TRANSACTION, InvalidTransaction, 16)          \
+    ROW(initialize, INITIALIZE, Initialize, 17)                                    \
+    ROW(marshal, MARSHAL, Marshal, 18)                                             \
+    ROW(no_implement, NO_IMPLEMENT, NoImplement, 19)                               \
+    ROW(no_memory, NO_MEMORY, NoMemory, 20)                                        \
+    ROW(no_resources, NO_RESOURCES, NoResources, 21)                               \
+    ROW(no_response, NO_RESPONSE, NoResponse, 22)                                  \
+    ROW(no_permission, NO_PERMISSION, NoPermission, 23)                            \
+    ROW(obj_adapter, OBJ_ADAPTER, ObjAdapter, 24)                                  \
+    ROW(object_not_exist, OBJECT_NOT_EXIST, ObjectNotExist, 25)                    \
+    ROW(persist_store, PERSIST_STORE, PersistStore, 26)                            \
+    ROW(transaction_required, TRANSACTION_REQUIRED, TransactionRequired, 27)       \
+    ROW(transaction_rolledback, TRANSACTION_ROLLEDBACK, TransactionRolledback, 28) \
+    ROW(transient, TRANSIENT, Transient, 29)                                       \
+    ROW(unknown, UNKNOWN, Unknown, 30)
+
+// How a call stands. Numbers above `corv_unknown` mean the same.
 enum CorvStatus : int32_t {
     corv_ok = 0,
     corv_user_exception = 1,   // its repository id is the next text to read
-    corv_bad_context = 2,
-    corv_bad_inv_order = 3,
-    corv_bad_param = 4,
-    corv_bad_operation = 5,
-    corv_bad_typecode = 6,
-    corv_comm_failure = 7,
-    corv_data_conversion = 8,
-    corv_free_mem = 9,
-    corv_imp_limit = 10,
-    corv_internal = 11,
-    corv_intf_repos = 12,
-    corv_inv_flag = 13,
-    corv_inv_ident = 14,
-    corv_inv_objref = 15,
-    corv_invalid_transaction = 16,
-    corv_initialize = 17,
-    corv_marshal = 18,
-    corv_no_implement = 19,
-    corv_no_memory = 20,
-    corv_no_resources = 21,
-    corv_no_response = 22,
-    corv_no_permission = 23,
-    corv_obj_adapter = 24,
-    corv_object_not_exist = 25,
-    corv_persist_store = 26,
-    corv_transaction_required = 27,
-    corv_transaction_rolledback = 28,
-    corv_transient = 29,
-    corv_unknown = 30,   // as is every higher number
+#define ROW(status, exception, scriptClass, number) corv_##status = number,
+    CORV_SYSTEM_EXCEPTIONS(ROW)
+#undef ROW
 };
 
 // What a stream can do. Texts, bytes and references that were read are the reader's: `CorvMemory__free`, `delete_CorvObjectRef`.

@@ -152,19 +152,25 @@ void Service::dispatch(SMIMSG* message, uint8_t kind, uint8_t version, DataIter*
     platform::Counted<SMI_LISTENER> listener;
     connection_->GetListener(listener.out());
     isServer_ = static_cast<bool>(listener);
-    const bool isCall = kind >= delete_instance && kind <= set_property;
-    if (!isServer_ && !isCall && kind != was_forced_disconnect) return refuse(smi_internal, 0);
-    if (isServer_ && kind == create_session) return createSession(message, reader);
-    if (isServer_ && kind == exec_web) {
+    if (!isServer_) {
+        const bool isCall = kind >= delete_instance && kind <= set_property;
+        if (!isCall && kind != was_forced_disconnect) return refuse(smi_internal, 0);
+        if (!session()) return refuse(smi_no_session, 0);
+        if (isCall) return postToSession(message, kind, version, reader);
+        trace(trace_smi_calls, trace_forced, sessionId());
+        return loseServer(smi_forced_disconnect);
+    }
+    const auto needed = accessNeededFor(kind);
+    if (!needed) return refuse(kind == connect_session && session() ? smi_session_already : smi_internal, 0);
+    if (kind == create_session) return createSession(message, reader);
+    if (kind == exec_web) {
         if (session()) return refuse(smi_session_already, 0);
         executeWebRequest(message, version, reader, connection_.get());
         return;
     }
-    if (isServer_ && kind == connect_session) return refuse(session() ? smi_session_already : smi_internal, 0);
-    if (kind > was_forced_disconnect || kind == lookup_function || kind == check_downcast)
-        return refuse(smi_internal, 0);
     // Whom the application has not let in yet has no session for anything.
-    if (!session() || (isServer_ && accessLevel_ == refused)) return refuse(smi_no_session, 0);
+    if (!session() || accessLevel_ == refused) return refuse(smi_no_session, 0);
+    if (accessLevel_ < *needed) return refuse(smi_no_administrator, 0);
     switch (kind) {
     case get_connection_info: return giveConnectionInfo(message, reader);
     case get_session_info: {
@@ -175,9 +181,6 @@ void Service::dispatch(SMIMSG* message, uint8_t kind, uint8_t version, DataIter*
     }
     case stop_connect: return stopConnection(message, reader);
     case stop_server: return stopServer(message, reader);
-    case was_forced_disconnect:
-        trace(trace_smi_calls, trace_forced, sessionId());
-        return isServer_ ? refuse(smi_internal, 0) : loseServer(smi_forced_disconnect);
     default: return postToSession(message, kind, version, reader);
     }
 }
@@ -288,19 +291,19 @@ void Service::stopConnection(SMIMSG* message, DataIter* reader) {
     if (readFailure(*this, readText(reader, &clientId)) < 0 || readFailure(*this, readText(reader, &name)) < 0) return;
     const uint32_t id = sessionId();
     trace(trace_smi_calls, trace_stop_client, id, name.c_str(), "...", 0);
-    HRESULT result = accessLevel_ == administrator ? S_OK : HRESULT{smi_no_administrator};
-    if (result < 0) refuse(result, 0);
     platform::Counted<SMI_LISTENER> listener;
     platform::Counted<SMI_CONNECTION> found;
     connection_->GetListener(listener.out());
     const size_t colon = name.find(':');
-    if (result >= 0 && colon != std::string::npos)
+    if (colon != std::string::npos)
         listener->FindConnection(static_cast<uint32_t>(std::strtoul(name.c_str() + colon + 1, nullptr, 10)),
                                  found.out());
-    if (result >= 0 && !found) refuse(result = smi_unknown_connection, name.c_str());
-    if (result >= 0) {
+    const HRESULT result = found ? S_OK : HRESULT{smi_unknown_connection};
+    if (found) {
         replyOk(message);   // first: it may be this one
         found->Shutdown(clientId.c_str());
+    } else {
+        refuse(result, name.c_str());
     }
     trace(trace_object_life, trace_stop_client, id, name.c_str(), outcomeOf(result), result);
 }
@@ -311,7 +314,6 @@ void Service::stopServer(SMIMSG* message, DataIter* reader) {
     if (readFailure(*this, readText(reader, &clientId)) < 0 || readFailure(*this, reader->GetBool(&force)) < 0) return;
     const uint32_t id = sessionId();
     trace(trace_smi_calls, trace_stop_server, id, truthOf(force), "...", 0);
-    if (accessLevel_ != administrator) return refuse(smi_no_administrator, 0);
     platform::Counted<SMI_LISTENER> listener;
     connection_->GetListener(listener.out());
     const auto owner = listenerBehind(listener.get());

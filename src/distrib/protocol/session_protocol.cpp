@@ -136,6 +136,37 @@ const char* nameOf(uint8_t kind) {
     }
 }
 
+std::optional<AccessLevel> accessNeededFor(uint8_t kind) {
+    switch (
+        static_cast<Kind>(kind)) {   // without a default, so that a new kind doesn't compile before it has its level
+    case create_session:
+    case exec_web: return refused;
+    case disconnect:
+    case create_instance:
+    case delete_instance:
+    case release_instance:
+    case invoke:
+    case invoke_async:
+    case get_property:
+    case set_property:
+    case get_connection_info:   // of all others only for administrators
+    case get_session_info: return connected;
+    case stop_connect:
+    case stop_server: return administrator;
+    case connect_session:
+    case lookup_function:
+    case check_downcast:
+    case was_forced_disconnect:
+    case reply_ok:
+    case reply_error:
+    case reply_session:
+    case reply_object_id:
+    case reply_result:
+    case reply_connection_info: return std::nullopt;
+    }
+    return std::nullopt;
+}
+
 std::string clientIdOf(obThis* session) {
     GUID id = {};
     ob_get_request_chain_id(session, &id);

@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -43,6 +44,10 @@ enum Kind : uint8_t {
 };
 
 enum AccessLevel : uint8_t { refused = 0, connected = 1, administrator = 2 };
+
+// What a client must have been granted before its server takes a message of this kind: `refused` for those by which it gets in, null for
+// what no server takes from anybody.
+std::optional<AccessLevel> accessNeededFor(uint8_t kind);
 
 inline constexpr uint8_t stream_version = 0;
 
