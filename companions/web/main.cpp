@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 
 #include "distrib/web/page_client.h"
 #include "platform/profile.h"
@@ -110,7 +112,13 @@ int main(int count, char** arguments) try {
         answer(server_error);
         return 1;
     }
-    return serve(Settings(arguments[1]));
+    const std::string file = std::filesystem::absolute(arguments[1]);
+    if (!std::ifstream(file).good()) {
+        log("the settings file " + file + " can't be read");
+        answer(server_error);
+        return 1;
+    }
+    return serve(Settings(file.c_str()));
 } catch (const Refusal& refusal) {
     log(refusal.reason);
     answer(refusal.status);

@@ -76,11 +76,15 @@ std::string readForm() {
     return form;
 }
 
-// Of all that is in the environment, what the web server says of the request.
+// Of all that is in the environment, what the web server says of the request. Who the visitor is stands there only when it is known.
+// It is said in any case, since a field of the visitor's would count for what is missing.
 std::vector<Field> readVariables() {
+    constexpr const char* who[] = {"AUTH_TYPE", "REMOTE_HOST", "REMOTE_IDENT", "REMOTE_USER"};
     constexpr std::string_view beginnings[] = {"HTTP",  "REMOTE_", "REQUEST_", "SERVER_",   "SCRIPT_", "CONTENT_",
                                                "PATH_", "AUTH_",   "QUERY_",   "DOCUMENT_", "GATEWAY_"};
     std::vector<Field> out;
+    for (const char* name : who)
+        if (!std::getenv(name)) out.push_back({name, ""});
     for (char** one = environ; *one; ++one) {
         const std::string_view text = *one;
         const size_t equals = text.find('=');

@@ -55,6 +55,9 @@ end function
 public function string Asked (string request_method)
    return request_method
 end function
+public function string Visitor (string remote_user, string auth_type, string remote_ident, string remote_host)
+   return String(IsNull(remote_user) and IsNull(auth_type) and IsNull(remote_ident) and IsNull(remote_host))
+end function
 public function string Changed (ref long number, string t)
    return t
 end function
@@ -158,6 +161,8 @@ same(get('Goods/Typed?i=-7&B=1&u=4000000000&d=1.5&c=2.50&day=2026-12-24&t=Gr%C3%
      (html, '-7 true 4000000000 3 2.50 2026-12-24 Größe 1 2b xy 3'))
 same(get('goods/typed?70000&0&1&1&1&2026-02-30&%3Cb%3E&l&xy&abc'), (html, 'null false 1 2 1  <b> 1l x 3'))   # by their places
 same(get('Goods/Asked?request_method=forged', b'request_method=too'), (html, 'POST'))
+same(get('Goods/Visitor?remote_user=boss&Auth_Type=Basic&remote_ident=boss&remote_host=here'), (html, 'true'))
+same(get('Goods/Visitor?boss&Basic&boss&here'), (html, 'true'))
 same(get('Goods/Changed?number=1', b't=form'), (html, 'form'))
 same(get('Goods/Plain'), ('text/plain', 'plain'))
 same(get('Goods/Pieces'), ('application/octet-stream', 'piece1piece2'))
@@ -185,5 +190,8 @@ same(ask('goods', 'asked', [('a', 'b')], cut=-6), [('F2', False, "Error reading 
 started[0].send_signal(signal.SIGTERM)
 same(started[0].wait(60), 0)
 output = (folder / 'output0').read_text()
-same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (14, 8, False))
+same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (16, 10, False))
 same(get('Goods/Plain'), 500)   # nobody listens
+for name, complaint in {'none.web': f"the settings file {folder}/none.web can't be read", 'shop.web': 'no class and function'}.items():
+    said = subprocess.run([kz.parent / 'kz-web', name], cwd=folder, env={'PATH_INFO': '/Goods'}, capture_output=True, text=True).stderr
+    same((name, complaint in said), (name, True))
