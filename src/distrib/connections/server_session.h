@@ -48,8 +48,8 @@ public:
     void beginSession(obThis* session, SMIMSG* request);                            // asks the application
     void endSession(obThis* session, SMIMSG* request /* or null: nobody asks */);   // tells it
     void createInstance(obThis* session, SMIMSG* request, DataIter* reader);
-    HRESULT call(obThis* session, SMIMSG* request, uint8_t kind, uint8_t version, DataIter* reader,
-                 ob_instance_handle* target);
+    void call(obThis* session, SMIMSG* request, uint8_t kind, uint8_t version, DataIter* reader,
+              ob_instance_handle* target);
     void answerFailure(SMIMSG* request /* or null */);   // if one is recorded
     void traceMemory(obThis* session);
     HRESULT fireEvent(obThis* session, ob_vtable_id event, uint8_t* accessLevel);
@@ -79,6 +79,7 @@ private:
     };
 
     void dispatch(SMIMSG* message, uint8_t kind, uint8_t version, DataIter* reader);
+    bool isLocal();
     void createSession(SMIMSG* message, DataIter* reader);
     void postToSession(SMIMSG* message, uint8_t kind, uint8_t version, DataIter* reader);
     void giveConnectionInfo(SMIMSG* message, DataIter* reader);

@@ -8,6 +8,7 @@
 #include "distrib/connections/server_session.h"
 #include "distrib/connections/session_replies.h"
 #include "distrib/connections/traces.h"
+#include "platform/text.h"
 #include "sessions/process_manager.h"
 
 using namespace session_protocol;
@@ -132,7 +133,7 @@ HRESULT Service::HandleRequest(SMIMSG* message) {
         refuse(result = smi_unknown_version, version, 0);
     trace(trace_object_life | trace_object_calls, trace_request, sessionId(), nameOf(kind), kind, version,
           outcomeOf(result), result);
-    if (result >= 0 && !isAccepting_) refuse(result = smi_shutting_down, "");
+    if (result >= 0 && !isAccepting_) refuse(result = smi_shutting_down, serverNameOf(connection_.get()));
     if (result >= 0) {
         {
             Locked locked(lock_);
@@ -153,7 +154,7 @@ void Service::dispatch(SMIMSG* message, uint8_t kind, uint8_t version, DataIter*
     connection_->GetListener(listener.out());
     isServer_ = static_cast<bool>(listener);
     if (!isServer_) {
-        const bool isCall = kind >= delete_instance && kind <= set_property;
+        const bool isCall = (kind >= delete_instance && kind <= set_property) || (kind == create_instance && isLocal());
         if (!isCall && kind != was_forced_disconnect) return refuse(smi_internal, 0);
         if (!session()) return refuse(smi_no_session, 0);
         if (isCall) return postToSession(message, kind, version, reader);
@@ -183,6 +184,11 @@ void Service::dispatch(SMIMSG* message, uint8_t kind, uint8_t version, DataIter*
     case stop_server: return stopServer(message, reader);
     default: return postToSession(message, kind, version, reader);
     }
+}
+
+// Connected to itself: what a client wants of its server is done in the client's own session.
+bool Service::isLocal() {
+    return lstrcmpiA(connection_->GetProperty(property_driver, ""), "Local") == 0;
 }
 
 // What a reader has found wrong.
@@ -240,7 +246,7 @@ void Service::postToSession(SMIMSG* message, uint8_t kind, uint8_t version, Data
     const platform::Counted<ob_request> request(makeSessionRequest(this, message, kind, version, reader, object.get()));
     if (!request) return refuse(smi_no_memory, nameOf(kind), 0);
     request->setChainIdText(clientId.c_str());
-    if (target->postRequest(request.get()) < 0) refuse(smi_shutting_down, "");
+    if (target->postRequest(request.get()) < 0) refuse(smi_shutting_down, serverNameOf(connection_.get()));
 }
 
 // ---- administration

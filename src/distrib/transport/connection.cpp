@@ -480,8 +480,8 @@ HRESULT Connection::ProcessMessage(SMIMSG* message) {
 // Why no request is served now; S_OK when they are.
 HRESULT Connection::refusal(SMIMSG* message) {
     if (message->GetHeaderFlag()) return SetError(smi_wide_characters);
-    if (isTurnedAway_) return SetError(smi_busy, listener_->GetProperty(property_application, ""));
-    return isAccepting_ ? S_OK : SetError(smi_shutting_down, "");
+    if (isTurnedAway_) return SetError(smi_busy, serverNameOf(this));
+    return isAccepting_ ? S_OK : SetError(smi_shutting_down, serverNameOf(this));
 }
 
 Counted<SMI_SERVICE> Connection::serviceOf(uint8_t id) {
@@ -712,6 +712,13 @@ void turnAway(SMI_CONNECTION* connection) {
 }
 
 }   // namespace transport
+
+const char* serverNameOf(SMI_CONNECTION* connection) {
+    Counted<SMI_LISTENER> listener;
+    connection->GetListener(listener.out());
+    return listener ? listener->GetProperty(property_application, "")
+                    : connection->GetProperty(property_application, "");
+}
 
 HRESULT readTransportError(SMI_CONNECTION* connection, SMIMSG* reply) {
     uint8_t service;

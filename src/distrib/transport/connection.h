@@ -104,4 +104,7 @@ inline constexpr GUID IID_smi_connection = {
 // does this by itself.
 HRESULT readTransportError(SMI_CONNECTION* connection, SMIMSG* reply);
 
+// For messages to people: the name or port under which the server of this connection, at either end, can be reached.
+const char* serverNameOf(SMI_CONNECTION* connection);
+
 SMI_REPLY_QUEUE* makeReplyQueue();   // with one reference; null when there is no memory

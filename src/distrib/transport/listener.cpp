@@ -23,7 +23,8 @@ using platform::Counted;
 namespace transport {
 namespace {
 
-// Strangers beyond the first number are told that the server is busy, beyond the second they aren't even listened to.
+// Strangers beyond the first number are told that the server is busy, once they ask for something. Beyond the second, the one of
+// these that has been silent longest goes for the next.
 constexpr ptrdiff_t most_strangers = 100;
 constexpr size_t most_connected_strangers = 200;
 constexpr uint32_t stranger_patience = 30'000, shortest_scan = 10'000;   // ms
@@ -117,7 +118,7 @@ private:
     }
     HRESULT startDriver(const char* driverName, const SMI_CONNECT_INFO& info);
     Connections connections();   // throws without memory
-    bool enter(SMI_CONNECTION* connection);
+    bool enter(SMI_CONNECTION* connection, Counted<SMI_CONNECTION>* displaced);
     void removeStranger(SMI_CONNECTION* connection);
     void traceRefused(SMI_CONNECTION* connection, const char* why);
 
@@ -198,10 +199,15 @@ void Listener::traceRefused(SMI_CONNECTION* connection, const char* why) {
 }
 
 // False when it may not stay.
-bool Listener::enter(SMI_CONNECTION* connection) {
+bool Listener::enter(SMI_CONNECTION* connection, Counted<SMI_CONNECTION>* displaced) {
     Locked locked(lock_);
-    if (isClosed_ || strangers_.size() >= most_connected_strangers) return false;
+    if (isClosed_) return false;
     const auto isServed = [](const Stranger& one) { return one.isServed; };
+    if (strangers_.size() >= most_connected_strangers) {
+        const auto oldest = std::find_if_not(strangers_.begin(), strangers_.end(), isServed);
+        if (transport::hold(oldest->connection)) *displaced->out() = oldest->connection;
+        strangers_.erase(oldest);
+    }
     const bool serve = std::count_if(strangers_.begin(), strangers_.end(), isServed) < most_strangers;
     connections_.reserve(connections_.size() + 1);
     strangers_.push_back({connection, GetTickCount(), serve});
@@ -221,7 +227,10 @@ int32_t Listener::OpenConnection(SMI_DRIVER_CONNECTION* driver) {
         statistics_.Unlock();
         result = connection->Attach(driver, this);
     }
-    if (result >= 0 && !withinMemory(false, [&] { return enter(connection.get()); })) {
+    Counted<SMI_CONNECTION> displaced;
+    const bool isIn = result >= 0 && withinMemory(false, [&] { return enter(connection.get(), &displaced); });
+    if (displaced) displaced->ConnectionLost();
+    if (result >= 0 && !isIn) {
         traceRefused(connection.get(), "no more are served");
         connection->Disconnect();
         result = smi_busy;

@@ -39,6 +39,14 @@ public subroutine Visit ()
    print(String(goods.Bolts) + " " + goods.Name)
    print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))
    print(String(server.RemoteServerStopListen()))
+   Connection self
+   far_stock far
+   self = create Connection
+   self.DriverName = "Local"
+   far = create far_stock
+   print(String(self.ConnectToRemote()) + " " + String(far.SetConnect(self)))
+   number = 4
+   print(String(far.Sell(number, slip)) + " " + slip.Text)
 end subroutine
 
 event long Close ()

@@ -1,5 +1,7 @@
 // Connections within the process, with a small service at both ends.
 
+#include "free_port.h"
+
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -173,17 +175,15 @@ protected:
     HRESULT listen(const char* driver = "Inproc", int32_t idleTimeOut = 0) {
         if (!listener_) manager()->CreateListener(&listener_);
         setUp(listener_, driver);
-        return listener_->StartListening(idleTimeOut);
+        return std::string(driver) == "Winsock" ? listenAt(listener_, &port_, idleTimeOut)
+                                                : listener_->StartListening(idleTimeOut);
     }
-    static void setUp(SMI_ENDPOINT* endpoint, const char* driver) {
-        // Others may test at the same time.
-        const uint32_t process = GetCurrentThreadId();
-        static const std::string port = std::to_string(20000 + process % 10000),
-                                 pipe = "store" + std::to_string(process);
+    void setUp(SMI_ENDPOINT* endpoint, const char* driver) const {
+        static const std::string pipe = "store" + std::to_string(getpid());   // others may test at the same time
         const std::string name = driver ? driver : "";
         endpoint->SetProperty(property_driver, driver);
         endpoint->SetProperty(property_location, name == "Winsock" ? "127.0.0.1" : "");
-        endpoint->SetProperty(property_application, name == "Winsock"      ? port.c_str()
+        endpoint->SetProperty(property_application, name == "Winsock"      ? port_.c_str()
                                                     : name == "NamedPipes" ? pipe.c_str()
                                                                            : "store");
     }
@@ -208,6 +208,7 @@ protected:
     }
 
     SMI_LISTENER* listener_ = nullptr;
+    std::string port_ = freePort();
     std::vector<Counted<SMI_CONNECTION>> clients_;
 };
 
@@ -412,17 +413,19 @@ TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     listen();
     for (int i = 0; i < 100; ++i) connect();
     const Counted<SMI_CONNECTION> last = atServer();
-    SMI_CONNECTION* const late = connect();
-    const Counted<SMIMSG> message = request(late, 1);
-    Counted<SMIMSG> answer;
-    late->SendMessage(message.get(), 1);
-    EXPECT_EQ(late->WaitForReply(numberOf(message.get()), answer.out()), smi_error_of_server);
-    EXPECT_EQ(late->GetErrorNumber(), 62u);
+    const auto isBusyFor = [](SMI_CONNECTION* late) {
+        const Counted<SMIMSG> message = request(late, 1);
+        Counted<SMIMSG> answer;
+        late->SendMessage(message.get(), 1);
+        return late->WaitForReply(numberOf(message.get()), answer.out()) == smi_error_of_server &&
+               late->GetErrorNumber() == 62;
+    };
+    EXPECT_TRUE(isBusyFor(connect()));
     last->LetIn();
     EXPECT_EQ(ask(connect(), 1), 1u);
-    int refused = 0;
-    for (int i = 0; i < 110; ++i) refused += make()->Connect() < 0;
-    EXPECT_GE(refused, 9);
+    for (int i = 0; i < 200; ++i) connect();   // the first of these have to go
+    EXPECT_TRUE(soon([] { return events.count("client lost") >= 90; })) << events.count("client lost");
+    EXPECT_TRUE(isBusyFor(connect()));
 }
 
 TEST_F(Transport, StrangersSendLittle) {

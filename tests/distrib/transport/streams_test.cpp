@@ -2,6 +2,8 @@
 //
 // The server's process is this program again, with the one test that serves.
 
+#include "free_port.h"
+
 #include <gtest/gtest.h>
 
 #include <signal.h>
@@ -107,7 +109,7 @@ std::string ask(SMI_CONNECTION* connection, const std::string& text) {
     return textOf(answer.get());
 }
 
-const std::string port = std::to_string(20000 + getpid() % 10000);
+std::string port = freePort();
 
 class Streams : public testing::TestWithParam<const char*> {
 protected:
@@ -130,7 +132,9 @@ protected:
 
     HRESULT listen(const char* location = "") {
         if (!listener_) manager()->CreateListener(&listener_);
-        return start(listener_, location);
+        listener_->SetProperty(property_driver, GetParam());
+        listener_->SetProperty(property_location, location);
+        return listenAt(listener_, &port);
     }
     static HRESULT start(SMI_LISTENER* listener, const char* location) {
         listener->SetProperty(property_driver, GetParam());
@@ -160,13 +164,19 @@ protected:
 
 class ServerProcess {
 public:
-    explicit ServerProcess(const char* driver) {
-        setenv("ECHO_DRIVER", driver, 1);
+    explicit ServerProcess(const char* driver) : driver_(driver) { start(); }
+    ~ServerProcess() { kill(); }
+    void start() {
+        setenv("ECHO_DRIVER", driver_, 1);
         setenv("ECHO_PORT", port.c_str(), 1);
         const char* arguments[] = {"server", "--gtest_filter=EchoServer.*", "--gtest_also_run_disabled_tests", nullptr};
         EXPECT_EQ(posix_spawn(&id_, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
     }
-    ~ServerProcess() { kill(); }
+    bool hasEnded() {   // for want of its port
+        if (waitpid(id_, nullptr, WNOHANG) != id_) return false;
+        id_ = 0;
+        return true;
+    }
     void kill() {
         if (id_ <= 0) return;
         ::kill(id_, SIGKILL);
@@ -175,6 +185,7 @@ public:
     }
 
 private:
+    const char* driver_;
     pid_t id_ = 0;
 };
 
@@ -192,7 +203,14 @@ TEST_P(Streams, AServerProcessAnswersAndItsDeathIsNoticed) {
     SMI_CONNECTION* const client = make();
     for (int life = 0; life < 2; ++life) {   // the second begins at once where the first was killed
         ServerProcess server(GetParam());
-        ASSERT_TRUE(soon([&] { return client->Connect() == S_OK; })) << client->GetErrorText();
+        ASSERT_TRUE(soon([&] {
+            if (!life && server.hasEnded()) {
+                port = freePort();
+                client->SetProperty(property_application, port.c_str());
+                server.start();
+            }
+            return client->Connect() == S_OK;
+        })) << client->GetErrorText();
         const std::string texts[] = {"", "a", std::string(16400, 'b'), std::string(3'000'000, 'c')};
         for (const std::string& text : texts) EXPECT_TRUE(ask(client, text) == text) << text.size();
         std::string answer;
