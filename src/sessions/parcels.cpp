@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "class_fields.h"
 #include "engine/calls/argument_binding.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/ancestry.h"
@@ -30,7 +31,7 @@ namespace session_calls {
 namespace {
 
 constexpr const char source_name[] = "obinprcm";
-constexpr ob_class_hndl class_of_no_object = 0x405E;
+constexpr ob_class_hndl class_of_no_object = system_classes::VelObject::class_code;
 
 // Handles belong to their session's thread.
 class HandleRelease final : public Request {
@@ -80,10 +81,7 @@ void packFields(obThis* session, ob_obinst* instance, const Packing& packing, Pa
 void packObject(obThis* session, const OB_DATA_NODE& cell, const Packing& packing, Parcel& out) {
     out.kind = Parcel::object;
     ob_obinst* instance = cell.isNull() ? nullptr : cell.instance.get();
-    if (!instance) {
-        if (!packing.leavesProcess) out.cell.setNull(true);
-        return;
-    }
+    if (!instance) return;
     Parcel::Details& details = out.more();
     const char* name = nullptr;
     instance->getClassName(&name);
@@ -181,7 +179,9 @@ public:
 
 private:
     bool enumeration(const Parcel& parcel, OB_DATA_NODE& out, uint16_t* group);
-    bool object(const Parcel& parcel, OB_DATA_NODE& out);
+    bool object(const Parcel& parcel, OB_DATA_NODE& out, uint16_t* group);
+    ob_obinst* behindConnection(const Parcel::Details& details);
+    ob_obinst* inOtherSession(const Parcel::Details& details);
     bool copy(const Parcel& parcel, ob_group_class_id type, OB_DATA_NODE& out);
     bool array(const Parcel& parcel, OB_DATA_NODE& out);
     bool item(const Parcel& item, ob_narray* array, uint32_t index, bool isStructure);
@@ -272,32 +272,59 @@ bool Unpacking::copy(const Parcel& parcel, ob_group_class_id type, OB_DATA_NODE&
     return isWhole;
 }
 
-bool Unpacking::object(const Parcel& parcel, OB_DATA_NODE& out) {
+ob_remote_instance* knownProxy(ob_session_link* link, uint32_t remoteId, const std::string& className) {
+    auto* known = static_cast<OB_OBJECT_REMOTE*>(link->findRemote(static_cast<int32_t>(remoteId)));
+    return known && !known->isEnding && known->className == className ? known : nullptr;
+}
+
+ob_obinst* newProxy(ob_session_object* own, ob_session_link* link, uint32_t remoteId, const Parcel::Details& details) {
+    ob_obinst* made = nullptr;
+    OB_OBJECT_REMOTE::create(own, link, static_cast<int32_t>(remoteId), details.className.c_str(),
+                             details.asClassName.empty() ? nullptr : details.asClassName.c_str(), 1, &made);
+    return made;
+}
+
+// The other side holds the object once for each time that it sends it. What needs no new proxy here ends one at once, so that
+// it lets go.
+ob_obinst* Unpacking::behindConnection(const Parcel::Details& details) {
+    ob_obinst* known = details.handle ? details.handle->getInstance() : nullptr;
+    if (!known) known = knownProxy(details.link, details.remoteId, details.className);
+    ob_obinst* made = newProxy(ob_get_session_object(session_), details.link, details.remoteId, details);
+    if (known && made) made->destroy(1, 1);
+    return known ? known : made;
+}
+
+ob_obinst* Unpacking::inOtherSession(const Parcel::Details& details) {
+    ob_session_link* link = nullptr;
+    ob_session_object* own = ob_get_session_object(session_);
+    own->connect(details.owner, &link);
+    const uint32_t id = details.handle->getId();
+    ob_obinst* instance = link ? knownProxy(link, id, details.className) : nullptr;
+    if (!instance) {
+        details.handle->AddRef();   // the proxy's hold
+        if (link) instance = newProxy(own, link, id, details);
+        if (!instance) letGo(details.owner, details.handle);
+    }
+    if (link) link->Release();
+    return instance;
+}
+
+bool Unpacking::object(const Parcel& parcel, OB_DATA_NODE& out, uint16_t* group) {
     ob_obinst* instance = nullptr;
     if (parcel.details) {
         const Parcel::Details& details = *parcel.details;
-        ob_session_object* own = ob_get_session_object(session_);
+        const ob_session_object* own = ob_get_session_object(session_);
         if (!own || (!details.handle && !details.link)) return failFor(details);
-        const char* asClassName = details.asClassName.empty() ? nullptr : details.asClassName.c_str();
-        if (details.link) {
-            OB_OBJECT_REMOTE::create(own, details.link, static_cast<int32_t>(details.remoteId),
-                                     details.className.c_str(), asClassName, 1, &instance);
-        } else if (details.owner == own) {
-            instance = details.handle->getInstance();
-        } else {
-            ob_session_link* link = nullptr;
-            own->connect(details.owner, &link);
-            details.handle->AddRef();   // the proxy's hold
-            if (link)
-                OB_OBJECT_REMOTE::create(own, link, static_cast<int32_t>(details.handle->getId()),
-                                         details.className.c_str(), asClassName, 1, &instance);
-            if (link) link->Release();
-            if (!instance) letGo(details.owner, details.handle);
-        }
+        instance = details.link           ? behindConnection(details)
+                   : details.owner == own ? details.handle->getInstance()
+                                          : inOtherSession(details);
         if (!instance) return failFor(details);
     }
     OB_RUNTIME_CLASS* type = nullptr;
-    if (instance) instance->getRuntimeClass(&type);
+    if (instance)
+        instance->getRuntimeClass(&type);
+    else
+        *group = calls::group_of_any_class;   // no object is one of every class
     out.set(nearAddress(instance), pointer_flags | (instance ? 0 : parcel.cell.flags & cell_null),
             type ? type->handle : class_of_no_object);
     return true;
@@ -416,13 +443,27 @@ bool Unpacking::cell(const Parcel& parcel, OB_DATA_NODE& out, uint16_t* group) {
     case Parcel::enumeration: return enumeration(parcel, out, group);
     case Parcel::array: return array(parcel, out);
     case Parcel::copied_object: return copy(parcel, classNamed(parcel.details->className), out);
-    case Parcel::object: return object(parcel, out);
+    case Parcel::object: return object(parcel, out, group);
     case Parcel::reference: return reference(parcel, out);
     }
     return false;
 }
 
 }   // namespace
+
+bool Parcel::operator==(const Parcel& other) const {
+    if (kind != other.kind || cell.type != other.cell.type || cell.isNull() != other.cell.isNull() ||
+        count != other.count || bytes != other.bytes || !details != !other.details)
+        return false;
+    if ((kind == plain || kind == enumeration) && !cell.isNull() && cell.value != other.cell.value) return false;
+    if (!details) return true;
+    const Details &a = *details, &b = *other.details;
+    const auto isEqual = [](const OB_DATA_NODE& one, const OB_DATA_NODE& two) {
+        return one.isNull() == two.isNull() && (one.isNull() || one.value == two.value);
+    };
+    return a.className == b.className && a.handle == b.handle && a.items == b.items &&
+           std::equal(a.numbers.begin(), a.numbers.end(), b.numbers.begin(), b.numbers.end(), isEqual);
+}
 
 Parcel::Details::~Details() {
     if (handle) letGo(owner, handle);

@@ -31,8 +31,9 @@ struct Parcel {
         std::vector<OB_ARRAY_DIM> bounds;       // of a bounded array
         ob_session_object* owner = nullptr;     // counted, of an object within the process
         ob_instance_handle* handle = nullptr;   // counted: holds it there
-        ob_session_link* link =
-            nullptr;             // of an object behind a connection: not counted, it lives as long as its call
+        // Of an object behind a connection: not counted, it lives as long as its call. An object of the receiver's own that comes back
+        // from there has an owner and a handle, too, and this names the proxy that it was there.
+        ob_session_link* link = nullptr;
         uint32_t remoteId = 0;   // there
 
         Details() = default;
@@ -53,6 +54,7 @@ struct Parcel {
         if (!details) details = std::make_unique<Details>();
         return *details;
     }
+    bool operator==(const Parcel& other) const;   // the same value
     bool isSameCellAs(const Parcel& other) const {
         const auto hasMore = [](const Parcel& parcel) { return parcel.details || !parcel.bytes.empty(); };
         return !hasMore(*this) && !hasMore(other) && kind == other.kind && cell.value == other.cell.value &&

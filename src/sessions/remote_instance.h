@@ -21,6 +21,7 @@ struct ReadValue {
     OB_DATA_NODE cell;
     const EXPR_STACK_NODE* place;   // the entry that it was read for
     ReadValue* next;
+    bool isNoted = false;   // it may have changed since (objmgr/session/distant_changes.h)
 };
 
 inline namespace sessions {
@@ -51,6 +52,7 @@ struct OB_OBJECT_REMOTE final : OB_OBJECT {
                           const char* className, const char* asClassName /* may be null */, int32_t flag,
                           ob_obinst** out);
     HRESULT deinitialize();   // lets go of everything here; the object itself lives on
+    HRESULT store(uint32_t index, const OB_DATA_NODE& source);   // which stays the caller's
 
     HRESULT QueryInterface(const GUID& id, void** out) override;   // IID_ob_remote_instance, not counted
     void deleteThis(int32_t flags) override;

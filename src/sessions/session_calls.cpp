@@ -12,12 +12,14 @@
 #include <utility>
 #include <vector>
 
+#include "class_fields.h"
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/session/distant_changes.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
@@ -295,22 +297,25 @@ public:
     int32_t hadError() override { return hadError_; }
 
     HRESULT execute(obThis* session) override {
-        const HRESULT result = work(session);
+        work(session);
         call_->releaseTarget();
-        return result;
+        return S_OK;   // whatever went wrong is the caller's to hear; this session's loop goes on
     }
-    HRESULT abort(obThis* session) override { return fail(session, error_outside_function); }
+    HRESULT abort(obThis* session) override {
+        fail(session, error_outside_function);
+        return E_FAIL;
+    }
     void cancel(obThis*) override {
         call_->releaseTarget();
         call_->replyWithError(nullptr);   // the caller may be waiting
     }
 
 private:
-    HRESULT work(obThis* session) {
-        if (operation_ == call_release) return S_OK;
+    void work(obThis* session) {
+        if (operation_ == call_release) return;
         ob_obinst* target = nullptr;
         const bool isPrepared = call_->getTarget(&target) >= 0;
-        if (!target && operation_ == call_destroy) return call_->reply(nullptr, 0);   // somebody else was first
+        if (!target && operation_ == call_destroy) return answer();   // somebody else was first
         if (!target) {
             const int32_t error = isPrepared ? error_null_object : error_outside_function;
             return fail(session, operation_ == call_invoke ? error : error_outside_property);
@@ -319,10 +324,11 @@ private:
         case call_invoke: return invoke(session, target);
         case call_set_property: return setProperty(session, target);
         case call_get_property: return getProperty(session, target);
-        default: target->destroy(0, 0); return call_->reply(nullptr, 0);
+        default: target->destroy(0, 0); return answer();
         }
     }
-    HRESULT invoke(obThis* session, ob_obinst* target) {
+    void answer() { call_->reply(nullptr, 0); }
+    void invoke(obThis* session, ob_obinst* target) {
         uint16_t count = 0;
         ob_vtable_id row = ob_vtable_id::none;
         int32_t replyWanted = 0;
@@ -332,7 +338,7 @@ private:
         // First, since a call from another process finds its routine by them.
         const HRESULT taken = call_->takeArguments(&arguments);
         if (taken < 0) return fail(session, error_outside_function);
-        if (taken == ob_nothing_called) return call_->reply(nullptr, 0);
+        if (taken == ob_nothing_called) return answer();
         call_->getRoutine(&row, &replyWanted);
         call_->getRoutineName(&name, &replyWanted);
 
@@ -341,13 +347,12 @@ private:
         // The call is not the outermost one until its exception has been taken.
         ++session->active_calls;
         OB_DATA_NODE result = null_any;
-        const bool isEvent = *name == '+';
         OB_RUNTIME_CLASS* type = nullptr;
         if (row != ob_vtable_id::none && target->getRuntimeClass(&type) >= 0 && type)
             calls::markReadOnly(session, type, row, {arguments, count});
-        const HRESULT done = row != ob_vtable_id::none
-                                 ? target->invokeStatic(nullptr, row, count, arguments, &result)
-                                 : target->invokeDynamic(nullptr, isEvent, name + isEvent, count, arguments, &result);
+        const HRESULT done = row != ob_vtable_id::none ? target->invokeStatic(nullptr, row, count, arguments, &result)
+                                                       : invokeByName(session, target, name, count, arguments, &result);
+        distant_changes::send(session);
         if (done == ob_routine_not_found) {
             if (session->exception) ob_clear_instance_ref(session, &session->exception);
             hadError_ = 1;
@@ -362,23 +367,37 @@ private:
         }
         session_calls::freeArguments(session, arguments, count);
         if (--session->active_calls == 0) rt_hit_level_0(session);
-        return done;
     }
-    HRESULT setProperty(obThis* session, ob_obinst* target) {
+    // The caller is a stranger to the class: it gets what is public.
+    static HRESULT invokeByName(obThis* session, ob_obinst* target, const char* name, uint16_t count,
+                                OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+        struct Stranger {   // also when an exception ends the call
+            explicit Stranger(obThis* session)
+                : session(session),
+                  outer(std::exchange(session->exec_class,
+                                      {session->typedef_group_id, system_classes::VelObject::class_code})) {}
+            ~Stranger() { session->exec_class = outer; }
+            obThis* session;
+            ob_group_class_id outer;
+        } const stranger(session);
+        const bool isEvent = *name == '+';
+        return target->invokeDynamic(nullptr, isEvent, name + isEvent, count, arguments, result);
+    }
+    void setProperty(obThis* session, ob_obinst* target) {
         uint16_t field = 0;
         OB_DATA_NODE* value = nullptr;
         if (call_->getPropertyIndex(&field) < 0 || call_->takeArguments(&value) < 0 || !value)
             return fail(session, error_outside_property);
         const HRESULT done = target->setField(field, value);
         session_calls::freeArguments(session, value, 1);
-        return done < 0 ? fail(session, error_outside_property) : call_->reply(nullptr, 0);
+        done < 0 ? fail(session, error_outside_property) : answer();
     }
-    HRESULT getProperty(obThis* session, ob_obinst* target) {
+    void getProperty(obThis* session, ob_obinst* target) {
         uint16_t field = 0;
         OB_DATA_NODE value = {};
         if (call_->getPropertyIndex(&field) < 0 || target->getField(field, &value) < 0)
             return fail(session, error_outside_property);
-        return call_->reply(&value, 0);
+        call_->reply(&value, 0);
     }
 
     void failWithException(obThis* session) {
@@ -393,7 +412,7 @@ private:
         const errors::Record error(session, errors::recordOf(session, exception));
         if (error) call_->replyWithError(error.get());
     }
-    HRESULT fail(obThis* session, int32_t number) {
+    void fail(obThis* session, int32_t number) {
         const char* name = unknown_name;
         call_->getNameForMessages(&name);
         RT_ERROR_STRUCT* error = _rt_build_error_struct(session, number, name);
@@ -401,7 +420,6 @@ private:
             call_->replyWithError(error);
             rt_free_error_struct(session, error);
         }
-        return E_FAIL;
     }
 
     ob_remote_call* call_;   // counted

@@ -149,6 +149,10 @@ public:
     }
     HRESULT releaseRemotes() override { return S_OK; }
     void* getOther() override { return other_; }
+    ob_remote_instance* findRemote(int32_t remoteId) override {
+        Locked locked(lock_);
+        return remotes_.find(remoteId);
+    }
 
 private:
     ob_session_object *owner_, *other_;   // counted

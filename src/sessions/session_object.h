@@ -79,6 +79,9 @@ struct ob_session_link : IUnknown {   // counted. Asked for the maker of remote 
     virtual HRESULT destroyRemotes() = 0;   // within the process; connections answer the next
     virtual HRESULT releaseRemotes() = 0;
     virtual void* getOther() = 0;   // the other session object, or the connection's session
+    virtual ob_remote_instance* findRemote(int32_t) {
+        return nullptr;
+    }   // the proxy of that object, if it has one already
 
 protected:
     ~ob_session_link() = default;

@@ -7,11 +7,15 @@ folder=$(mktemp -d)
 export VELMORANDINE_HOME=$folder/settings CORVANE=$folder/server
 cp -r "$sources/." "$folder"
 
-component=$CORVANE/Repository/Component/Sales/Cart
-mkdir -p "$component/C3"
+cp "$sources/../any_owner/"{thing.sru,pair.srs,price.srs} "$folder/shop"
+cp "$sources/../any_owner/"{pair.srs,price.srs,examinevalues.srf,mark.srf} "$folder/till"
+component=$CORVANE/Repository/Component/Sales/Cart thing=$CORVANE/Repository/Component/Sales/Thing
+mkdir -p "$component/C3" "$thing/C1"
 "$kz" build "$folder/shop" -o "$folder/delivered/shop" >/dev/null
 cp "$folder/delivered/shop.kzd" "$component/C3/"
 printf '%s\n' class=cart appname=shop 'librarylist=$shop.kzd' cookie=3 >"$component/properties"
+cp "$folder/delivered/shop.kzd" "$thing/C1/"
+printf '%s\n' class=thing appname=shop 'librarylist=$shop.kzd' cookie=1 >"$thing/properties"
 echo "till:$(openssl passwd -6 "till's secret"):" >"$CORVANE/users"
 
 server=
@@ -26,5 +30,6 @@ done
 
 cp "$folder/shop/item.srs" "$folder/till/"
 "$kz" proxy "$folder/shop" cart >"$folder/till/cart.srx"
+"$kz" proxy "$folder/shop" thing >"$folder/till/thing.srx"
 "$kz" run "$folder/till" "127.0.0.1:$port" >"$folder/output" 2>&1 </dev/null || true
 diff "$folder/output" "$sources/till/expected.txt" || { cat "$folder/log"; exit 1; }

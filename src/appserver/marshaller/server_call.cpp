@@ -224,7 +224,6 @@ HRESULT ServerCall::fill(OB_DATA_NODE* cells) {
             const uint16_t flags = ot_default_node_flags(session(), {group_->id, formal.type});
             cell.set(0, (formal.isArray() ? array_flags : flags) | cell_null, formal.type);
         }
-        if (cell.holdsObject() && !cell.instance) cell.type = formal.type, group = group_->id;   // no object
         calls::OB_ARG_OWNED owner;
         if (!calls::bind(session(), cell, group, {group_, &formal}, &owner)) return E_FAIL;
     }

@@ -38,6 +38,8 @@ inline constexpr GUID IID_dkz_client_connection = {
 // The session at the other end. Asked for the maker of remote calls, it gives one whose calls are messages (protocol/call_object.h).
 struct DKZ_RemoteSession : ob_session_link {
     virtual uint32_t GetSessionId() = 0;   // a running number; 0xFFFFFFFF while the local driver is used
+    // The connection's, while there is one.
+    virtual HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) = 0;
 
 protected:
     ~DKZ_RemoteSession() = default;

@@ -31,6 +31,9 @@ public:
     }
 
     uint32_t GetSessionId() override { return sessionId_; }
+    HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) override {
+        return owner_ ? owner_->HandleError(code, retry, result, raise) : code;
+    }
     void* self() override { return this; }
     int32_t isBusy() override { return 0; }
     HRESULT unlink() override { return E_FAIL; }
@@ -54,6 +57,7 @@ public:
         return S_OK;
     }
     void* getOther() override { return this; }
+    ob_remote_instance* findRemote(int32_t remoteId) override { return proxies_.find(remoteId); }
 
 private:
     DKZ_Connection* owner_;   // null once that has ended

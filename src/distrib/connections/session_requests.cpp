@@ -46,18 +46,18 @@ public:
     HRESULT execute(obThis* session) override {
         const platform::Counted<ob_instance_handle> target = std::move(target_);   // let go of on this thread
         service_->fail(S_OK);
-        HRESULT result = S_OK;
-        if (kind_ == disconnect)
+        if (kind_ == disconnect) {
             service_->endSession(session, message_.get());
-        else if (kind_ == create_instance)
+            return S_OK;
+        }
+        if (kind_ == create_instance)
             service_->createInstance(session, message_.get(), reader_.get());
         else
-            result = service_->call(session, message_.get(), kind_, version_, reader_.get(), target.get());
-        if (kind_ == disconnect) return result;
+            service_->call(session, message_.get(), kind_, version_, reader_.get(), target.get());
         service_->answerFailure(message_.get());
         service_->traceMemory(session);
         if (session->halt && service_->isServer()) service_->endSession(session, nullptr);
-        return result;
+        return S_OK;   // the caller has heard of what went wrong
     }
     HRESULT abort(obThis* session) override {
         cancel(session);
@@ -300,22 +300,20 @@ void Service::createInstance(obThis* session, SMIMSG* request, DataIter* reader)
     trace(trace_object_life, trace_create_object, id, className.c_str(), no_id, outcomeOf(result), result);
 }
 
-HRESULT Service::call(obThis* session, SMIMSG* request, uint8_t kind, uint8_t version, DataIter* reader,
-                      ob_instance_handle* target) {
+void Service::call(obThis* session, SMIMSG* request, uint8_t kind, uint8_t version, DataIter* reader,
+                   ob_instance_handle* target) {
     const platform::Counted<ob_session_object> own = this->session();
-    if (!own || !remote_) return E_FAIL;
+    if (!own || !remote_) return;
     const platform::Counted<DkzCallObject> call = adopt(makeServerCall(remote_, own.get(), connection_.get(), request));
-    if (!call) return E_OUTOFMEMORY;
-    const HRESULT result = call->ReadRequest(kind, version, reader, target);
-    if (result < 0) return result;
+    if (!call || call->ReadRequest(kind, version, reader, target) < 0) return;
     const platform::Counted<ob_request> work = adopt(makeCallRequest(call.get(), kind));
-    if (!work) return E_OUTOFMEMORY;
+    if (!work) return;
     struct Counted {   // also when an exception ends the call
         explicit Counted(int32_t& calls) : calls(calls) { ++calls; }
         ~Counted() { --calls; }
         int32_t& calls;
     } const counted(calls_);
-    return work->execute(session);
+    work->execute(session);
 }
 
 void Service::traceMemory(obThis* session) {

@@ -45,7 +45,8 @@ HRESULT ConnectionCall::GetMessage(SMIMSG** out) {
 }
 
 ValueContext ConnectionCall::context() const {
-    return {connection_.get(), connection_->GetTraceOptions(), session_protocol::sessionIdOf(session()), handle_.get()};
+    return {connection_.get(), connection_->GetTraceOptions(), session_protocol::sessionIdOf(session()), handle_.get(),
+            own_};
 }
 
 HRESULT ConnectionCall::report(const session_calls::UnpackFault& fault) {

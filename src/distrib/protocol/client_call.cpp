@@ -30,6 +30,7 @@ namespace {
 struct CalledRoutine {
     std::string name, signature;
     Place result;
+    std::vector<uint16_t> arguments = {};   // their types; none for a call by name
 };
 
 class ClientCall final : public ConnectionCall {
@@ -141,6 +142,10 @@ HRESULT ClientCall::writeInvoke(ItemWriter& items) {
         routine_ = {group->types->classTexts->textAt(entry->proto->name),
                     group->types->argumentTexts->textAt(entry->proto->signature),
                     {group, entry->proto->return_type}};
+        const uint32_t declared = entry->proto->argumentCount();
+        const OB_PROTO_ARG* formals =
+            declared ? group->types->argumentTexts->at<OB_PROTO_ARG>(entry->proto->arg_descs) : nullptr;
+        for (uint32_t i = 0; i < declared; ++i) routine_.arguments.push_back(formals[i].type);
     }
     const auto count = static_cast<uint16_t>(arguments_.size());
     trace(trace_object_calls, calls_traces::invoke, ownId(), remoteId_, routine_.name.c_str(),
@@ -207,12 +212,9 @@ HRESULT ClientCall::ReadReply(HRESULT waitResult, SMIMSG* message) {
 }
 
 HRESULT ClientCall::handleFailure(HRESULT code) {
-    void* owner = nullptr;
-    connection_->GetOwner(&owner);
-    if (!owner) return code;
     int32_t retry = 0;
     OB_DATA_NODE given = null_any;
-    const HRESULT result = static_cast<DKZ_Connection*>(owner)->HandleError(code, &retry, &given, 1);
+    const HRESULT result = handle_->HandleError(code, &retry, &given, 1);
     if (retry) return ob_retry;
     if (result < 0) return result;
     result_ = given;
@@ -279,8 +281,9 @@ HRESULT ClientCall::readVariables(DataIter& reader) {
     const ValueTrace values(connection_->GetTraceOptions());
     values.line("Read Returned Reference Args: (%u)", count);
     const ValueTrace::Nested nested(values);
-    for (const OB_DATA_NODE& argument : arguments_) {
+    for (size_t i = 0; i < arguments_.size(); ++i) {
         if (result < 0 || !count) return result;
+        const OB_DATA_NODE& argument = arguments_[i];
         if (!argument.isReference()) continue;
         --count;
         Parcel parcel;
@@ -296,7 +299,9 @@ HRESULT ClientCall::readVariables(DataIter& reader) {
         if (!target) return fail(smi_internal);
         Place place = Place::of(
             packet->group == no_group ? session()->current_group : groupOf(session(), packet->group), *target);
-        if (packet->type == type_any) place = {};
+        // An `any` has the type of what it holds now.
+        if (packet->type == type_any || (i < routine_.arguments.size() && routine_.arguments[i] == type_any))
+            place = {};
         if (!session_calls::conform(session(), value, group, place)) {
             ot_free_out_node(session(), &value);
             return fail(smi_bad_message, E_FAIL);

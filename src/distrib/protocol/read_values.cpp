@@ -155,7 +155,7 @@ HRESULT Reader::simple(uint8_t tag, Parcel& out) {
     if (isPlainNumber(type)) return number(type, isNull, flagsOf(type, false), out.cell);
     if (type == type_any || type == type_void) {
         trace_.line(type == type_any ? "Read ANY: EMPTY" : "Read NO_TYPE:");
-        out.cell = type == type_any ? null_any : OB_DATA_NODE{{0}, short_flags, type_void};
+        out.cell = type == type_any ? OB_DATA_NODE{{0}, 0, type_any} : OB_DATA_NODE{{0}, short_flags, type_void};
         if (isNull) out.cell.setNull(true);
         return S_OK;
     }
@@ -336,9 +336,9 @@ HRESULT Reader::object(Parcel& out) {
     out.cell.set(0, pointer_flags, first_class_handle);
     Parcel::Details& details = out.more();
     details.link = context_.link;
-    uint8_t reserved = 0;
+    uint8_t comesHome = 0;
     uint32_t session = 0;
-    HRESULT result = reader_.GetByte(&reserved);
+    HRESULT result = reader_.GetByte(&comesHome);
     if (result >= 0) result = reader_.GetULong(&session);
     if (result >= 0) result = reader_.GetULong(&details.remoteId);
     if (result >= 0) result = readText(&reader_, &details.className);
@@ -346,6 +346,13 @@ HRESULT Reader::object(Parcel& out) {
     if (result >= 0)
         trace_.line("Read Object Reference: class(%s), asClass(%s), id(%u), session(%u)", details.className.c_str(),
                     details.asClassName.c_str(), details.remoteId, session);
+    if (result < 0 || comesHome != 1 || !context_.own || !context_.connection) return result;
+    // Only what the other side was given here.
+    platform::Counted<ob_instance_handle> home;
+    if (context_.own->findInstanceHandle(session, home.out()) < 0 || !context_.connection->HoldsObject(home.get()))
+        return result;
+    details.owner = platform::Counted(context_.own).detach();
+    details.handle = home.detach();
     return result;
 }
 

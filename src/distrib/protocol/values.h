@@ -8,7 +8,8 @@
 //     122       an item of an enumeration: the name of the type, 16 bits
 //     124       an object that is copied: class, number of fields, fields
 //     125       no object
-//     126       an object that stays where it is: 0, the number of its session, its id there, two names of its class
+//     126       an object that stays where it is: 0, the number of its session, its id there, two names of its class. When the reader
+//               has given it to the writer itself: 1, the reader's own id of it, and the writer's proxy as above, for older readers
 //
 // An item of an array of copied objects has neither tag nor class, unless there is none.
 //
@@ -21,10 +22,11 @@
 #include "sessions/parcels.h"
 
 struct ValueContext {
-    SMI_CONNECTION* connection;   // gets the errors, and holds objects for the other side. Null: there is none
-    SMI_TRACE_OPTIONS* trace;     // or null
-    uint32_t session;             // of the writer, for traces
-    ob_session_link* link;        // to the session at the other end: objects that were read are used through it
+    SMI_CONNECTION* connection;         // gets the errors, and holds objects for the other side. Null: there is none
+    SMI_TRACE_OPTIONS* trace;           // or null
+    uint32_t session;                   // of the writer, for traces
+    ob_session_link* link;              // to the session at the other end: objects that were read are used through it
+    ob_session_object* own = nullptr;   // of this side: its objects may come home
 };
 
 // A failure leaves a useless message.

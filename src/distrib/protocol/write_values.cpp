@@ -208,8 +208,12 @@ HRESULT Writer::object(const Parcel& value) {
         return items_.result();
     }
     const Parcel::Details& details = *value.details;
-    items_.byte(value_tags::object).byte(0).number(context_.session);
     if (!details.handle) return fail(smi_internal);
+    ob_obinst* instance = details.handle->getInstance();
+    auto* proxy = instance && instance->isRemote() ? static_cast<ob_remote_instance*>(instance) : nullptr;
+    const bool goesHome = proxy && context_.link && proxy->getLink() == context_.link;
+    items_.byte(value_tags::object).byte(goesHome);
+    items_.number(goesHome ? static_cast<uint32_t>(proxy->getRemoteId()) : context_.session);
     // The connection keeps it for the other side, until that lets go of it or the connection ends.
     if (context_.connection)
         if (const HRESULT held = context_.connection->AddObject(details.handle); held < 0) return held;

@@ -81,8 +81,7 @@ public:
     HRESULT SetService(uint8_t id, SMI_SERVICE* service) override;
     HRESULT GetService(uint8_t id, SMI_SERVICE** out) override;
     HRESULT GetListener(SMI_LISTENER** out) override;
-    HRESULT GetOwner(void** out) override;
-    HRESULT SetOwnerState(void* owner, SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
+    HRESULT SetOwnerState(SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
                           IUnknown* keeper) override;
     HRESULT AttachDriver(SMI_DRIVER_CONNECTION* driver) override { return Attach(driver, nullptr); }
     HRESULT SetTraceOptions(TraceOptions* trace) override;
@@ -157,7 +156,6 @@ private:
     std::unordered_map<IUnknown*, uint32_t> objects_;   // how often each is held
     std::vector<uint32_t> questions_;                   // requests without their last reply; the newest last
     uint32_t doubtful_ = 0;                             // the newest, when the other side was idle last
-    void* owner_ = nullptr;
     Counted<IUnknown> partsKeeper_;
     std::atomic<bool> isAccepting_ = true, isLetIn_ = true, isTurnedAway_ = false;
     bool isClosed_ = false;
@@ -225,16 +223,10 @@ bool Connection::isConnectedBy(SMI_DRIVER_CONNECTION* driver) {
     return driver_.get() == driver;
 }
 
-HRESULT Connection::GetOwner(void** out) {
-    *out = owner_;
-    return S_OK;
-}
-
-HRESULT Connection::SetOwnerState(void* owner, SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties,
-                                  TraceOptions* trace, IUnknown* keeper) {
+HRESULT Connection::SetOwnerState(SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
+                                  IUnknown* keeper) {
     partsKeeper_ = Counted(keeper);
     useParts(error, properties, trace);
-    owner_ = owner;
     return S_OK;
 }
 

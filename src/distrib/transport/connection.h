@@ -60,11 +60,10 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual HRESULT SetService(uint8_t id, SMI_SERVICE* service) = 0;
     virtual HRESULT GetService(uint8_t id, SMI_SERVICE** out) = 0;   // not counted; null for none
     virtual HRESULT GetListener(SMI_LISTENER** out) = 0;             // counted; null for a client's
-    virtual HRESULT GetOwner(void** out) = 0;
     // From now on it uses its owner's error record, properties and traces.
     // These are `keeper`'s, which is held: threads of the driver may still use them when the owner has gone.
-    virtual HRESULT SetOwnerState(void* owner, SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties,
-                                  TraceOptions* trace, IUnknown* keeper) = 0;
+    virtual HRESULT SetOwnerState(SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
+                                  IUnknown* keeper) = 0;
     virtual HRESULT AttachDriver(SMI_DRIVER_CONNECTION* driver) = 0;
     virtual HRESULT SetTraceOptions(TraceOptions* trace) = 0;
     virtual HRESULT SetErrorInfo(const RT_ERROR_STRUCT* error) = 0;

@@ -123,6 +123,7 @@ bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& 
                        actual.type, isArray, &relation) != types_fit ||
         (relation == 2 && !(actual.flags & actual_takes_any_class)))
         return false;
+    if (actual.flags & actual_takes_any_class) cell.type = argument.type;
     if (cell.isNull() || (cell.isArray() && !cell.array)) return true;
 
     OB_DATA_NODE old = cell;

@@ -12,6 +12,7 @@
 #include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/session/distant_changes.h"
 
 using namespace interpreter;
 
@@ -33,6 +34,7 @@ int32_t interpreter::callModule(obThis* session, OB_DATA_NODE* registers, const 
                                 const ob_proto_entry& routine) {
     const auto& site = call->record<CallSite>();
     standAt(session, registers, call, entryAt(registers, std::min(call->a, call->b)));
+    distant_changes::send(session);
     OB_DATA_NODE cells[frames::most_shaped];
     const OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
     for (uint32_t i = 0; i < site.count; ++i, from += frames::cells_of_argument) cells[i] = *from;

@@ -17,6 +17,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/session/distant_changes.h"
 
 using namespace interpreter;
 
@@ -116,6 +117,7 @@ int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const 
         if (site.readOnly >> i & 1 && !cells[i].isReference()) cells[i].flags |= cell_readonly;
         hasReferences &= cells[i].isReference() || !(site.references >> i & 1);
     }
+    distant_changes::send(session);
     recording::function(session, site.words[1], trace_begin);
     int32_t done;
     if (!hasReferences) {

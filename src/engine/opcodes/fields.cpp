@@ -15,6 +15,7 @@
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/distant_changes.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 
@@ -152,12 +153,35 @@ void pushDec(obThis* session, const OB_DATA_NODE& cell) {
 
 constexpr OB_DATA_NODE nothing = {{0}, cell_null, type_void};
 
+// Whether the code goes on to a place within the value that the instruction leaves: an item, or a field.
+bool leadsToPlace(const uint16_t* instruction) {
+    int32_t depth = 1;   // with that value
+    for (const uint16_t* words = opcode::next(instruction);; words = opcode::next(words)) {
+        depth += opcode::changeOfDepth(words);
+        if (depth > 1) continue;   // a subscript is worked out
+        switch (*words) {
+        case SM_INDEX_LV:
+        case SM_INDEX_RP:
+        case SM_DOT_LV:
+        case SM_DOT_FLD_UPDATE_INDEX_RP: return true;
+        case SM_INDEX:
+        case SM_INDEX_ERR_CHK:
+        case SM_DOT: break;   // there, a place may follow
+        default: return false;
+        }
+    }
+}
+
 }   // namespace
 
 HANDLER(field) {
     Field field(session, instruction);
     if (field.fault()) return pushPlaceholder(session, field, 0);
-    expression::push(session, field.read(), field.group());
+    const OB_DATA_NODE cell = field.read();
+    ob_obinst* instance = field.instance();   // a proxy may have ended meanwhile
+    if (instance && instance->isRemote() && (cell.isArray() || cell.holdsObject()) && leadsToPlace(instruction))
+        distant_changes::note(session, instance, field.index());
+    expression::push(session, cell, field.group());
     return 1;
 }
 

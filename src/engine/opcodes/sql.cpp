@@ -6,6 +6,7 @@
 #include "engine/embedded_sql.h"
 
 #include "engine/opcodes/handlers.h"
+#include "objmgr/session/distant_changes.h"
 #include "objmgr/upper_layers.h"
 
 using namespace interpreter;
@@ -16,6 +17,7 @@ namespace {
 class Traced {
 public:
     Traced(obThis* session, const uint16_t* instruction) : session_(session), opcode_(*instruction) {
+        distant_changes::send(session);
         write(trace_begin);
     }
     ~Traced() { write(trace_end); }

@@ -12,6 +12,7 @@
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/distant_changes.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
@@ -56,7 +57,10 @@ int32_t storeThrough(obThis* session, OT_REFPAK* packet, OB_DATA_NODE& value, To
         break;
     case reference_item:
         cell = ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
+        if (cell && packet->instance && packet->instance->isRemote())
+            distant_changes::note(session, packet->instance, static_cast<uint32_t>(packet->field));
         done = cell ? toCell(cell) : 0;
+        distant_changes::send(session);
         break;
     default: return 0;
     }

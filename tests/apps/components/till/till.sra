@@ -80,6 +80,10 @@ event long Open (string commandline)
    end while
    print("again " + String(server.CreateInstance(c)) + String(c.Divide(6, 3)))
    print("within " + c.Ask(5))
+   thing one
+   server.CreateInstance(one)
+   one.Name = "a thing"
+   print(examinevalues(one))
    print("disconnected " + String(server.DisconnectRemote()))
    return 0
 end event
