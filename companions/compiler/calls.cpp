@@ -376,6 +376,17 @@ ValuePtr Checker::call(Position at, const Call& call) {
     return objectCall(at, call, std::move(object), std::move(arguments));
 }
 
+// The ancestor of another file's class that this file declares, or `no_class`. The other class doesn't have its new functions yet.
+ob_class_hndl Checker::ancestorHere(ob_class_hndl type) {
+    OB_GROUP* group = names_.group;
+    for (bool isOther = false; type != no_class && ob_class_indirect(session_, &group, &type) == 1; isOther = true) {
+        if (group == names_.group) return isOther ? type : no_class;
+        const ob_class_entry* entry = ob_get_class_entry(session_, &group, type);
+        type = entry && entry->definition ? entry->definition->super : no_class;
+    }
+    return no_class;
+}
+
 ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arguments arguments) {
     CallTarget target;
     target.kind = CallKind::ofObject;
@@ -394,6 +405,11 @@ ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arg
         return value;
     }
     Found found = findRoutine(names_.group, object->type.code, target.name, call.isEvent, arguments);
+    if (const ob_class_hndl ancestor = found.prototype ? no_class : ancestorHere(object->type.code);
+        ancestor != no_class) {
+        Found inherited = findRoutine(names_.group, ancestor, target.name, call.isEvent, arguments);
+        if (inherited.prototype) found = inherited;
+    }
     if (!found.prototype) {
         if (found.status == match_no_name && !call.isEvent && classWithNames(object->type) != no_class)
             return namedCall(at, call, std::move(object), std::move(arguments));

@@ -120,6 +120,7 @@ private:
     ValuePtr literalCall(Position at, const Call& call);                       // Date("…"); null when it is none
     ValuePtr freeCall(Position at, const Call& call, Arguments arguments);
     ValuePtr objectCall(Position at, const Call& call, ValuePtr object, Arguments arguments);
+    ob_class_hndl ancestorHere(ob_class_hndl type);
     ValuePtr ancestorCall(Position at, const Call& call, Arguments arguments);
     Found findRoutine(OB_GROUP* group, ob_class_hndl type, const std::string& name, bool isEvent,
                       const Arguments& arguments, uint16_t enumeration = type_none);

@@ -586,6 +586,8 @@ Holds ValueCode::pushConversion(const Value& value) {
     }
     if (type.isArray) {
         code_.emit(SM_CNV_CHARARRAY_TO_STRING, {1});
+    } else if (type.isObject()) {
+        code_.emit(SM_CNV_ANY_TO_OBJECT, {1 | opcode::object_of_ancestor, to.code});
     } else if (type.isAny()) {
         if (to.isEnumeration)
             code_.emit(SM_CNV_ANY_TO_ENUM, {1, to.code});

@@ -121,9 +121,10 @@ int32_t Subject::assign(int32_t field, const OB_DATA_NODE& from, uint16_t group)
     const OB_ACTUAL_ARG actual = calls::describe(session, from, group);
     int32_t relation = 0;
     if (!(actual.flags & actual_takes_any_class) &&
-        ot_check_types(session, groupOf(session, ob_get_obinst_group_hndl(session, instance_)), declared.type,
-                       declared.isArray(), actual.group == no_group ? nullptr : groupOf(session, actual.group),
-                       actual.type, actual.flags & actual_is_array, &relation) != types_fit)
+        (ot_check_types(session, groupOf(session, ob_get_obinst_group_hndl(session, instance_)), declared.type,
+                        declared.isArray(), actual.group == no_group ? nullptr : groupOf(session, actual.group),
+                        actual.type, actual.flags & actual_is_array, &relation) != types_fit ||
+         relation == 2))   // the object is of an ancestor
         return 0;
     OB_DATA_NODE copy;
     if (!copyCell(session, &copy, &from) || !takeShape(field, declared, copy)) return 0;

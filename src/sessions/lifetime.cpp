@@ -21,7 +21,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/instances/local_instance.h"
+#include "objmgr/instances/last_objects.h"
 #include "objmgr/session/parents.h"
 #include "objmgr/session/request.h"
 #include "objmgr/session/session_memory.h"
@@ -62,11 +62,7 @@ obThis* sessionOf(ob_obinst* object) {
 
 // The objects that the session has made among those of its parent.
 void destroyOwnObjects(obThis* session) {
-    for (uint32_t id = 0; id < session->group_count; ++id)
-        for (uint32_t i = 0; i < session->groups[id].instances.count; ++i) {   // scripts may run
-            ob_obinst* object = session->groups[id].instanceAt(i);
-            if (object && sessionOf(object) == session) object->destroy(1, 1);
-        }
+    endObjects(session, [=](const OB_GROUP_SLOT&, ob_obinst* object) { return sessionOf(object) == session; });
 }
 
 // The parent ends before its child, which has no classes then and can do nothing more but end.

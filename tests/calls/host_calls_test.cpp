@@ -46,6 +46,7 @@ protected:
    event long Asked (long n)
    event string Quiet (long n)
    event long Changed (ref long n)
+   event boolean Met (n_host other)
 end type
 private function long Fill (ref string text, readonly long list[3], decimal d, ref double half)
    text = "full"
@@ -68,7 +69,11 @@ event long Changed (ref long n)
    n = 5
    return n
 end event
-)"}}};
+event boolean Met (n_host other)
+   return IsNull(other)
+end event
+)"},
+                           {"n_other.sru", "global type n_other from NonVisualObject\nend type\n"}}};
     obThis* session = application_.session();
     ob_group_class_id type{};
     Near<ob_obinst> object;
@@ -175,6 +180,18 @@ TEST_F(HostCalls, FireEvents) {
             << c.event << c.count << c.convert;
         if (c.status == call_bad_arguments) continue;
         EXPECT_EQ(application_.show(*rtReturnValGet(session)), c.result) << c.event << c.count << c.convert;
+    }
+}
+
+// The first class of each file has the same number.
+TEST_F(HostCalls, FireEventsWithObjects) {
+    for (const char* name : {"n_host", "n_other"}) {
+        ob_obinst* created = nullptr;
+        ASSERT_TRUE(rt_create_obinst(session, name, &created));
+        const HeldObject other(session, created);
+        const OB_DATA_NODE cell{{nearAddress(created)}, pointer_flags, type.handle};
+        EXPECT_EQ(rtRoutineExec(session, {}, object, class_of_instance, 0, &cell, 1, rowOf("met"), 1, 0), call_done);
+        EXPECT_EQ(application_.show(*rtReturnValGet(session)), std::string(name) == "n_host" ? "false" : "true");
     }
 }
 

@@ -146,6 +146,8 @@ const std::vector<string> bodies = {
     "long a[], b[];a[3] = %l;b = a;a[3] = 5;a[4] = 6;return Show_l(b[3]) + Show_l(UpperBound(b)) + "
     "Show_l(UpperBound(a))",
     "any a[], r;a[2] = %a;r = a;a[2] = %a;return Show_a(r[2]) + Show_a(a[2]) + Show_l(UpperBound(r))",
+    "n_base a;n_child c;long i, r;a = %o;for i = 1 to 3;try;c = a;r += Len(ClassName(c));catch (RuntimeError e);r += "
+    "e.Number;end try;end for;return Show_l(r)",
     "n_base a, b;a = %o;b = a;a = %o;any r;r = b;b = a;SetNull(a);return Show_b(IsValid(a)) + ClassName(b) + "
     "ClassName(r)",
     "string r;long i;for i = 1 to 4;case i;when 1;r = %s;when 2;r += %c;when 3;r = r + String(%l);else;r = Trim(r);end "

@@ -95,6 +95,16 @@ constexpr Body bodies[] = {
         if IsValid(pilots[1]) then n += 10
         return n)",
      "4612"},
+    {"an array that another class only reads stays what it is", R"(
+        n_pilot pilots[]
+        n_view view
+        any count
+        view = create n_view
+        pilots[1] = create n_pilot
+        count = dynamic view.Seen(pilots)
+        count = dynamic view.Trained(pilots)
+        return count)",
+     "2"},
     {"an item that is changed by a value of another type comes to be", R"(
         long a[], none[]
         double d[]
@@ -113,6 +123,11 @@ TEST(ArraysOfOtherClasses, AreThoseOfTheirNewPlace) {
                {"s_card.srs", "global type s_card structure\n string Name\n long Worth\nend type\n"},
                {"colour.sru", "global type Colour enumeration\n Red\n Green\n Blue\nend type\n"},
                {"n_person.sru", "global type n_person from NonVisualObject\n string Name\nend type\n"},
+               {"n_view.sru",
+                "global type n_view from NonVisualObject\nend type\n"
+                "public function long Seen (readonly n_person people[])\n return UpperBound(people)\nend function\n"
+                "public function long Trained (ref n_pilot pilots[])\n pilots[2] = create n_pilot\n"
+                "return UpperBound(pilots)\nend function\n"},
                {"n_pilot.sru", "global type n_pilot from n_person\n string License\nend type\n"}},
               bodies);
 }

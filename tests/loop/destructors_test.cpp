@@ -74,4 +74,25 @@ TEST(Destructors, ThrowLikeAnyOtherScript) {
               bodies);
 }
 
+// Of classes in files that would go first, and of more objects each time.
+TEST(Destructors, MayMakeObjectsWhenTheRunEnds) {
+    Compiled application(Compiled::Sources{
+        {"n_first.sru",
+         "type s_own structure\n n_first Known[]\nend type\n"
+         "global type n_first from NonVisualObject\npublic:\n s_own Own\n event long Constructor ()\n"
+         " event long Destructor ()\nend type\n"
+         "shared variables\n n_first Kept[]\nend variables\n"
+         "event long Constructor ()\n Own.Known[1] = this\n return 0\nend event\n"
+         "event long Destructor ()\n Kept[3] = create using \"n_third\"\n return 0\nend event\n"
+         "public function long Begin ()\n Kept[1] = create n_first\n Kept[2] = create n_second\n return 1\n"
+         "end function\n"},
+        {"n_second.sru", "global type n_second from n_first\nend type\n"},
+        {"n_third.sru", "global type n_third from n_first\nend type\n"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_first", "Begin"), "1");
+    obThis* session = application.session();
+    ob_end_run(session);
+    for (uint32_t id = 0; id < session->group_count; ++id) EXPECT_EQ(session->groups[id].liveInstances, 0) << id;
+}
+
 }   // namespace

@@ -19,7 +19,7 @@ TEST(Errors, LeaveAValueForTheInstructionsThatFollow) {
            {{L(0), SM_CALC_UNBOUNDED_ARRAY_BOUND}, "ulong 4294967295"},
            {{L(4), SM_CALC_SIMPLE_ARRAY_BOUND, 3, 0}, "ulong 4294967295"},
            {{null(type_long), SM_CALC_UNBOUNDED_ARRAY_BOUND}, "null ulong"},
-           {{null(type_long), SM_PUSH_CONST_REF, 0, 0, SM_DOT, 0}, "null long"},
+           {{null(type_long), SM_PUSH_CONST_REF, 0, 0, SM_DOT, 0}, "null void"},
            {{null(type_long), SM_PUSH_CONST_REF, 0, 0, SM_DOT_DEC, 0}, "null dec"},
            {{L(1), SM_LOWERBOUND, 1}, "null long"},
            {{SM_NOOP}, "failed"}},

@@ -100,8 +100,10 @@ void fitEvent(obThis* session, PreparedCall& call, const OB_PROTO_ARG* formals, 
     for (uint32_t i = 0; i < call.argumentCount; ++i) {
         OB_DATA_NODE& cell = call.arguments[i];
         const OB_PROTO_ARG& formal = formals[i];
+        const bool isSame = cell.type == formal.type && cell.isArray() == formal.isArray() &&
+                            !isClass(cell.type);   // one number has many classes
         bool replaced;
-        if (cell.flags & cell_passing || (cell.type == formal.type && cell.isArray() == formal.isArray()) ||
+        if (cell.flags & cell_passing || isSame ||
             convert(session, cell, call.groups[i], {call.group, &formal}, true, &replaced))
             continue;
         release(session, cell);

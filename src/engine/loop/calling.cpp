@@ -206,7 +206,10 @@ void interpreter::endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* 
     if (!count) return;   // its entry keeps it until objects are collected
     // An entry below the arguments doesn't keep it, but the result does.
     const bool hasArguments = call->b < call->a;
-    standAt(session, registers, call, entryAt(registers, hasArguments ? call->b : call->a + frames::cells_of_entry));
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    frames::enter(session, registers, entryAt(registers, hasArguments ? call->b : call->a + frames::cells_of_entry),
+                  call->a + frames::cells_of_entry == code.cells);
+    programCounter(session) = offsetBehind(code, call);
     const int32_t skipped = session->root_skip;
     session->root_skip = hasArguments ? static_cast<int32_t>(count) + 1 : 0;
     Near<ob_obinst> object = instance;

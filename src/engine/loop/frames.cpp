@@ -106,7 +106,9 @@ bool store(obThis* session, const RoutineCode& code, OB_DATA_NODE& variable, OB_
         variable.type = argument.type;
         variable.flags = argument.flags;
     } else {
-        if (!ot_set_lvalue(session, code.group->id, &variable, &argument, 0)) return false;
+        // An array that is only lent keeps the type that it has for the caller.
+        const uint16_t group = isLentArray(argument) ? no_group : code.group->id;
+        if (!ot_set_lvalue(session, group, &variable, &argument, 0)) return false;
         argument.value = 0;
     }
     variable.flags = static_cast<uint16_t>((variable.flags & ~cell_passing) | passing);
@@ -281,7 +283,7 @@ void frames::close(obThis* session) {
     recording::write(session, end);
 }
 
-void frames::enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top) {
+void frames::enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top, bool hasResult) {
     InterpreterState& state = *session->interpreter;
     const Head& head = headOf(registers);
     const RoutineCode& code = *head.code;
@@ -295,8 +297,7 @@ void frames::enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* to
     session->exec_class = code.type;
     session->pcode_cell = code.routine->pcode;
     session->line_table = code.routine->pcode->lines;
-    if (!interpreter::translationOf(code.start).usesResult)
-        session->expr_stack[session->expr_capacity - 1].value = {{0}, stack_flags, type_void};
+    if (!hasResult) session->expr_stack[session->expr_capacity - 1].value = {{0}, stack_flags, type_void};
 }
 
 namespace {

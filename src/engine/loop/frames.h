@@ -200,8 +200,9 @@ int32_t openVariables(obThis* session, OB_DATA_NODE* registers);
 void freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top);
 // The same after an exception, as long as no script runs for it. False when something is left.
 bool endPlainVariables(obThis* session, OB_DATA_NODE* registers);
-// Makes a frame the newest one for everyone but the loop, with the entries below `top`.
-void enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top);
+// Makes a frame the newest one for everyone but the loop, with the entries below `top`. Frames of routines that it called lay
+// over its entry for the results of calls, which is cleared unless one waits there.
+void enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top, bool hasResult = false);
 
 }   // namespace frames
 

@@ -58,10 +58,9 @@ struct Translation {
     uint32_t count;
     Near<const uint16_t> offsets;      // by instruction: the program counter after the opcode that it does
     Near<const uint16_t> operations;   // and its Operation, since `go` may lead to machine code
-    uint32_t usesResult;               // 1: the routine uses its last entry, and clears it when it begins
     Near<machine::Entries> machine{};
     uint32_t rounds = 0;   // counted until there is machine code
-    uint32_t unused[2] = {};
+    uint32_t unused[3] = {};
 };
 static_assert(sizeof(Translation) % sizeof(Instruction) == 0);
 
@@ -176,6 +175,14 @@ struct AccessSite {
     // Threads share the site, and all of them find the same index.
     uint32_t knownIndex() const { return __atomic_load_n(&index, __ATOMIC_RELAXED); }
     void learnIndex(uint32_t found) { __atomic_store_n(&index, found, __ATOMIC_RELAXED); }
+};
+
+// A class of which an object has to be, or of a descendant.
+struct ClassSite {
+    // The class of the last one that was, and above it the generation of all code as of then; in one word, since threads share it.
+    uint64_t passed = 0;
+    uint16_t type = 0;   // in the routine's group
+    uint16_t unused[3] = {};
 };
 
 // A shared or global variable. Each session has a cell of its own: the one that was asked for last is remembered.
@@ -298,6 +305,8 @@ int32_t createByHandler(obThis* session, OB_DATA_NODE* registers, const Instruct
 void endCreation(OB_DATA_NODE* registers, const Instruction* create, bool force);
 // A variable or field gets another object, or null. The old one, when nobody but a stack may hold it now.
 ob_obinst* exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value);
+// For `narrow`: 0 after an error.
+int32_t checkClass(obThis* session, OB_DATA_NODE* registers, const Instruction* check);
 int32_t endReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, ob_obinst* object);
 int32_t assignObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t assignFieldObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // as accessField

@@ -15,6 +15,7 @@
 #pragma once
 
 #include "engine/loop/frames.h"
+#include "engine/opcodes/opcodes.h"
 #include "objmgr/session/session.h"
 
 struct ob_class_entry;
@@ -51,12 +52,14 @@ inline uint32_t& returnFlag(obThis* session) {
 
 namespace interpreter {
 
-// Before something outside the loop runs: it finds the frame as the newest one, with its entries below `top`.
-inline void expose(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top, uint32_t position) {
+// Before something outside the loop runs: it finds the frame as the newest one, with its entries below `top`. `words` is the
+// opcode when that runs by its handler.
+inline void expose(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top, uint32_t position,
+                   const uint16_t* words = nullptr) {
     if (session->interpreter->registers == registers)
         session->expr_top = top;
     else
-        frames::enter(session, registers, top);
+        frames::enter(session, registers, top, words && opcode::comesBeforeResult(*words));
     programCounter(session) = position;
 }
 

@@ -13,6 +13,7 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/values/assignment.h"
 
 using namespace interpreter;
 using namespace interpreter::registers;
@@ -127,6 +128,17 @@ int32_t interpreter::endReplaced(obThis* session, OB_DATA_NODE* registers, const
     frames::enter(session, registers, entryAt(registers, top));
     programCounter(session) = isVariable ? place & 0xFFFF : place;
     endIfUnused(session, object);
+    return 1;
+}
+
+int32_t interpreter::checkClass(obThis* session, OB_DATA_NODE* registers, const Instruction* check) {
+    auto& site = check->record<ClassSite>();
+    const uint32_t generation = codeGeneration;
+    ob_obinst* instance = registers[check->b].instance;
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    standAt(session, registers, check, entryAt(registers, code.variableCells));
+    if (!ot_check_obinst_assignable(session, instance, code.group->id, site.type)) return 0;
+    writeShared(site.passed, uint64_t{generation} << 32 | baseOf(instance)->type.address());
     return 1;
 }
 

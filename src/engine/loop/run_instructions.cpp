@@ -228,6 +228,16 @@ Outcome runInstructions(obThis* session) {
             FAIL(error_null_object);
         NEXT;
     }
+    OP(narrow) {
+        const uint64_t object = W(ip->b);
+        if (object & null_bit || !low(object)) NEXT;
+        const uint64_t generation = codeGeneration.load(std::memory_order_relaxed);
+        const uint32_t type = nearAddress(baseOf(nearPointer<ob_obinst>(low(object)))->type.get());
+        if (readShared(ip->record<const ClassSite>().passed) == (generation << 32 | type)) [[likely]]
+            NEXT;
+        result = checkClass(session, r, ip);
+        NEXT_WHEN_DONE;
+    }
 
 #include "engine/loop/run_conditions.inc"
 #include "engine/loop/run_decimals.inc"
@@ -239,7 +249,7 @@ Outcome runInstructions(obThis* session) {
 
     OP(light)
     OP(handler) {
-        expose(session, r, entryAt(r, ip->a), ip->b);
+        expose(session, r, entryAt(r, ip->a), ip->b, ip->words());
         result = ip->function<RT_OPCODE_HANDLER>()(session, ip->words(), session, callResultOf(session), 0);
         NEXT_WHEN_DONE;
     }

@@ -19,7 +19,7 @@ namespace {
 thread_local std::exception_ptr thrown;
 
 int32_t runHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    expose(session, registers, entryAt(registers, instruction->a), instruction->b);
+    expose(session, registers, entryAt(registers, instruction->a), instruction->b, instruction->words());
     return instruction->function<RT_OPCODE_HANDLER>()(session, instruction->words(), session, callResultOf(session), 0);
 }
 

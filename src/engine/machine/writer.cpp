@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/loop/frame_layout.h"
+#include "objmgr/instances/local_instance.h"
 
 using namespace machine;
 using namespace interpreter::registers;
@@ -391,7 +392,30 @@ bool Writer::writeFrame() {
 }
 
 // Goes on when there is an object.
+// A null is of any class.
+void Writer::narrow() {
+    const Label done = code_.label();
+    needValue(at_->b);
+    load(at_->b);
+    code_.test(rax, rax);
+    code_.jumpIf(equal, done);
+    code_.constant(rdx, nearAddress(&codeGeneration));
+    code_.load(rdx, {rdx});
+    code_.shift(shift_left, rdx, 32, true);
+    code_.move(rcx, rax);   // whose upper half may have the head
+    code_.load(rcx, {rcx, OFFSET(OB_OBJECT, type)});
+    code_.calculate(bit_or, rcx, rdx, true);
+    code_.constant(rdx, static_cast<uint32_t>(at_->c));
+    code_.calculate(compare, rcx, {rdx, OFFSET(ClassSite, passed)}, true);
+    code_.jumpIf(not_equal, otherwise());
+    code_.bind(done);
+}
+
 bool Writer::writeCheck() {
+    if (operation_ == do_narrow) {
+        narrow();
+        return true;
+    }
     if (operation_ == do_object) {
         needValue(at_->b);
         load(at_->b);

@@ -8,6 +8,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/array_conversions.h"
 #include "objmgr/values/array_values.h"
+#include "objmgr/values/assignment.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/types.h"
 
@@ -200,12 +201,20 @@ HANDLER(convertAnyToEnum) {
     return result;
 }
 
+// Also the other way round the class tree: an object that the code knows by an ancestor of its class.
 HANDLER(convertAnyToObject) {
-    EXPR_STACK_NODE& entry = operandOf(session, instruction);
+    EXPR_STACK_NODE& entry = expression::entry(session, instruction[1] & ~opcode::object_of_ancestor);
     OB_DATA_NODE& cell = entry.value;
     const ob_class_hndl type = instruction[2];
+    if (instruction[1] & opcode::object_of_ancestor)
+        return cell.isNull() || !cell.instance ||
+               ot_check_obinst_assignable(session, cell.instance, currentGroup(session), type);
     if (cell.isArray()) return objectFromArray(session, entry, type);
     int32_t result = 1;
+    if (isNoObject(cell)) {
+        leaveNull(entry, type);
+        return 1;
+    }
     if (holdsOneValue(session, cell, &result)) {
         if (cell.isClassType() && cell.style() != short_style) {
             if (cell.isNull() || !cell.instance) return 1;

@@ -91,8 +91,13 @@ HANDLER(pushNull) {
     return 1;
 }
 
+// An object that has ended while its routine runs is one that is gone, of the class that the code knows.
 HANDLER(pushThis) {
     pushObject(session, session->current_instance);
+    const ob_group_class_id own = session->exec_class;
+    if (session->current_instance || !isClass(own.handle)) return 1;
+    expression::top(session).value.type = own.handle;
+    expression::top(session).group = own.group;
     return 1;
 }
 

@@ -78,6 +78,7 @@ public:
         : session_(session),
           descriptor_(expression::pop(session).value),
           object_(expression::pop(session).value),
+          group_(session->expr_top->group),
           held_(session, object_.isNull() || descriptor_.isNull() ? nullptr : object_.instance.get()) {
         if (!held_) {
             fault_ = rt_error(session, error_null_object) ? fault_null : fault_stop;
@@ -106,7 +107,20 @@ public:
     uint16_t group() const { return group_; }
     uint32_t index() const { return index_; }
     ob_obinst* instance() const { return held_; }
-    uint16_t typeOfObject() const { return object_.type; }
+
+    // A null as the class declares the field, for what goes on without the object. `type_void` when that can't be told.
+    EXPR_STACK_NODE missing() const {
+        const KnownClass* known = isClass(object_.type) ? findKnownClass(session_, {group_, object_.type}) : nullptr;
+        EXPR_STACK_NODE field{{{0}, cell_null, type_void}, {}, no_group, 0};
+        if (!known || descriptor_.isNull()) return field;
+        const OB_RUNTIME_CLASS& type = *known->type;
+        auto* id = static_cast<OB_FIELD_ID*>(constantAt(session_, descriptor_.value));
+        const uint32_t index = indexOfField(session_, session_->current_group, id, type.group, type.handle);
+        if (index >= type.imageCount) return field;
+        field.value.type = type.image[index].type;
+        field.group = type.group->id;
+        return field;
+    }
 
     // The data stays the field's, but a field that still uses a constant gets its own.
     OB_DATA_NODE read() {
@@ -126,16 +140,17 @@ private:
     obThis* session_;
     OB_DATA_NODE descriptor_;
     OB_DATA_NODE object_;
+    uint16_t group_;   // of the object's type
     HeldObject held_;
     Fault fault_ = fault_none;
-    uint16_t group_ = no_group;
     uint32_t index_ = 0;
 };
 
 // What the code finds after an error that the script may catch.
 int32_t pushPlaceholder(obThis* session, const Field& field, uint16_t lvalue) {
     if (field.fault() == fault_stop) return 0;
-    expression::push(session, {{0}, cell_null, field.typeOfObject()}, field.group()).lvalue = lvalue;
+    const EXPR_STACK_NODE missing = field.missing();
+    expression::push(session, missing.value, missing.group).lvalue = lvalue;
     return 1;
 }
 

@@ -286,9 +286,10 @@ HANDLER(itemLvalue) {
         entry.value.variable = item.cell;
     } else {
         item.makeNull();
+        const uint16_t type = entry.value.type;
+        if (type == type_void) return 0;   // what is stored there could not be freed
         OB_DATA_NODE* place = newLostPlace(session, &entry);
         if (!place) return 0;
-        const uint16_t type = entry.value.type;
         *place = {{0}, static_cast<uint16_t>(ot_default_node_flags(session, {entry.group, type}) | cell_null), type};
         entry.value.variable = place;
     }

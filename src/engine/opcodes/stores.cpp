@@ -34,6 +34,8 @@ public:
     bool isCell() const { return mode_ == opcode::target_cell; }
     // A finally block goes on after an error, which has left no place to store in.
     bool isNowhere() const { return !entry_.value.value; }
+    // The value's script has ended the object in which the place was.
+    bool isGone() const { return packet() && packet()->kind != reference_cell && !packet()->instance; }
     OB_DATA_NODE* cell() const { return entry_.value.variable; }
     OT_REFPAK* packet() const { return mode_ == opcode::target_cell ? nullptr : entry_.value.reference.get(); }
     uint16_t group() const { return entry_.group; }
@@ -117,9 +119,10 @@ template <class Store>
 int32_t assign(obThis* session, const uint16_t* instruction, Store store) {
     OB_DATA_NODE value = expression::pop(session).value;
     const Target target(session, instruction, expression::pop(session));
-    if (!target.isNowhere()) return store(target, value);
+    const bool isGone = target.isGone();
+    if (!target.isNowhere() && !isGone) return store(target, value);
     freeEntryValue(session, value);
-    return 1;
+    return isGone ? rt_error(session, error_null_object) : 1;
 }
 
 template <class Type>

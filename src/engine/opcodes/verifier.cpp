@@ -309,7 +309,10 @@ private:
 
     // Works on the entry whose depth is the first operand.
     void convert(const char* entries) {
-        Entry& entry = at(*words_ == SM_CNV_ANY_TO_ENUM ? words_[1] & ~opcode::item_for_any : words_[1]);
+        const bool hasMark = *words_ == SM_CNV_ANY_TO_ENUM || *words_ == SM_CNV_ANY_TO_OBJECT;
+        static_assert(opcode::item_for_any == opcode::object_of_ancestor);
+        Entry& entry = at(hasMark ? words_[1] & ~opcode::item_for_any : words_[1]);
+        if (*words_ == SM_CNV_ANY_TO_OBJECT && words_[1] & opcode::object_of_ancestor) require(is(entry, 'o'));
         require(is(entry, lower(*entries), hasReleaseWord(*entries) && words_[2]));
         const ob_class_hndl type = entry.type;
         entry = made(entries[2]);

@@ -435,6 +435,9 @@ void Translator::conversionOpcode() {
     case SM_CNV_ANY_TO_BOOL: return calculateAny(1, cell, false);
     case SM_CNV_ANY_TO_DOUBLE: return calculateAny(1, number, false);
     case SM_CNV_ANY_TO_STRING: return calculateAny(1, cell, true);
+    case SM_CNV_ANY_TO_OBJECT:
+        if (!narrow()) handler();
+        return;
     case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
     case SM_CNV_INT_TO_DEC:
         if (worksOnTop() && top().form == cell) convert(do_intToLong, cell);

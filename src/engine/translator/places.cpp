@@ -45,6 +45,16 @@ void Translator::needObjects() {
     }
 }
 
+// The object on top stays where it is.
+bool Translator::narrow() {
+    if (words_[1] != (1 | opcode::object_of_ancestor) || top().form != cell || top().isCopied || top().isShort)
+        return false;
+    needObjects();
+    const uint16_t from = read(stack_.size() - 1);
+    emit(do_narrow, 0, from, keepRecord(ClassSite{.type = words_[2]}));
+    return true;
+}
+
 // Stores or adds the value on top, or a constant when there is none.
 bool Translator::storeField(int operation, uint32_t bits, Form form) {
     const size_t operands = operation == do_changeFieldK ? 1 : 2;

@@ -282,7 +282,7 @@ const Instruction* Translator::finish() {
     const AccessSite* accesses = put(accesses_, place);
     auto* offsets = static_cast<uint16_t*>(place);
     uint16_t* kinds = std::copy(offsets_.begin() + static_cast<ptrdiff_t>(first), offsets_.end(), offsets);
-    *header = {static_cast<uint32_t>(count), offsets, kinds, usesResult_};
+    *header = {static_cast<uint32_t>(count), offsets, kinds};
 
     auto operandOf = [&](const Instruction& instruction) {
         const int32_t index = instruction.c;

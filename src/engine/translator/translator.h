@@ -279,6 +279,7 @@ private:
     bool getField(int operation, Form form);
     bool placeOfField();
     void needObjects();
+    bool narrow();
     bool storeField(int operation, uint32_t bits, Form form = cell);
     Instruction* makerOf(const Value& value);
     uint16_t decimalVariable();

@@ -68,13 +68,14 @@ public:
         int32_t status = 0;
         ClassPlace place = definitionOf(session_, ancestor_.group, needed);
         if (!place) return class_missing;
-        if (place.group != ancestor_.group) {
-            if (formOf(ancestor_.group, needed) == symbol_inherited) return inherit(primaryOf(session_, place), place);
+        const ClassPlace outer = primaryOf(session_, place);
+        const bool isElsewhere = place.group != ancestor_.group;
+        if (isElsewhere && formOf(ancestor_.group, needed) == symbol_inherited) return inherit(outer, place);
+        if (isElsewhere || outer == place) {   // a group's main class comes with no ancestor: all know it by its name
             ob_get_local_class(session_, group, nameOf(place), usual_reference_level, &status);
             return status ? class_missing : class_known;
         }
         TRACE(22, "Processing inherited field type: %s\n", nameOf(place));
-        ClassPlace outer = primaryOf(session_, place);
         if (primary_ != type_ && !descends(session_, primary_, outer)) return inherit(outer, place);
         if (ob_type_reference(session_, group, nameOf(place)) != no_class) return class_known;
         ClassPlace ancestorPrimary = primaryOf(session_, ancestor_);
@@ -319,7 +320,7 @@ ob_class_hndl ob_promote_class(obThis* session, OB_GROUP* group, ob_class_hndl, 
     LoadLocked alone;   // the group may be one that other sessions use too
     const char* primary =
         primaryNames && primaryNames->first ? static_cast<const char*>(primaryNames->first->item) : nullptr;
-    if (formOf(group, fieldType) == symbol_external) {
+    if (formOf(group, fieldType) == symbol_external || primaryOf(session, place) == place) {
         TRACE(22, "In ob_promote_class, creating global indirect class\n");
         found = ob_get_local_class(session, referringGroup, name, usual_reference_level, status);
     } else if (conflicts && promotion.takeConflict() && entryOf(place)->definition &&

@@ -16,6 +16,7 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/collector.h"
+#include "objmgr/instances/last_objects.h"
 
 namespace {
 
@@ -48,6 +49,7 @@ void forgetSilentEvents(const obThis* session, OB_GROUP* group) {
 
 void ob_clear_unlocked_groups(obThis* session) {
     TraceBlock trace(session->trace_ctx, trace_table, "ob_clear_unlocked_groups");
+    endObjects(session, [](const OB_GROUP_SLOT& slot, ob_obinst*) { return slot.lock == group_unlocked; });
     for (uint32_t id = 0; id < session->group_count; ++id) {
         if (session->groups[id].lock != group_unlocked) continue;
         if (OB_GROUP* group = loadedGroup(session->groups[id]))
@@ -69,10 +71,10 @@ void ob_clear_all_other_unlocked_groups(obThis* session, uint32_t groupId) {
 
 void ob_reset_locked_groups(obThis* session) {
     TraceBlock trace(session->trace_ctx, trace_table, "ob_reset_locked_groups");
+    endObjects(session, [](const OB_GROUP_SLOT&, ob_obinst*) { return true; });
     for (uint32_t id = session->group_count; id-- > 0;) {
         OB_GROUP* group = loadedGroup(session->groups[id]);
         if (!group) continue;
-        ob_free_group_instances(session, group);
         if (!group->hasSharedImage || !session->groups[id].isLocked()) continue;
         // The next run begins with the stored values.
         ob_free_shared_symtab(session, &session->groups[id]);

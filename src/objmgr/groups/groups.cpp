@@ -26,7 +26,7 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/groups/properties.h"
-#include "objmgr/instances/local_instance.h"
+#include "objmgr/instances/last_objects.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
@@ -285,6 +285,7 @@ void groups::ob_group_init(obThis* session) {
 void groups::ob_release_session_groups(obThis* session) {
     obThis* current = rt_get_current_this();
     if (current != session) rt_add_task(session);
+    if (!session->shares_groups) endObjects(session, [](const OB_GROUP_SLOT&, ob_obinst*) { return true; });
     for (uint32_t id = 0; !session->shares_groups && id < session->group_count; ++id)   // what no library had
         if (OB_GROUP_REF* reference = session->groups[id].reference) ob_remove_group(session, reference->group);
     session->typedef_group = nullptr;
@@ -377,16 +378,11 @@ KZ_API int32_t ob_is_group_unlocked(obThis* session, uint32_t groupId) {
 
 // ---- objects
 
-// Each object that goes may take others with it, so the table and the list are looked at anew every time.
 void groups::ob_free_group_instances(obThis* session, OB_GROUP* group) {
     const uint16_t id = group->id;
     if (!slotOf(session, id)) return;
-    freeSpares(session);
-    for (uint32_t i = 0; session->groups[id].liveInstances && i < session->groups[id].instances.count; ++i)
-        if (ob_obinst* object = session->groups[id].instanceAt(i))
-            object->destroy(1, 1);   // nobody can free it later, should its destructor fail
-    freeSpares(session);
-    emptyInstances(session, session->groups[id]);
+    endObjects(session, [=](const OB_GROUP_SLOT& slot, ob_obinst*) { return &slot == session->groups + id; });
+    if (!session->groups[id].liveInstances) emptyInstances(session, session->groups[id]);
 }
 
 KZ_API SH_LIST* ob_get_group_instlist_as_shlist(obThis* session, uint32_t groupId) {

@@ -137,6 +137,9 @@ HRESULT OB_OBJECT_LOCAL::setField(uint32_t index, OB_DATA_NODE* source) {
         source->value = 0;
     } else if (source->isNull()) {
         clear(session, field);
+    } else if (declared.holdsObject() && !declared.isArray() && source->instance &&
+               !values::isOfClass(session, source->instance, {type->group->id, declared.type})) {
+        return E_FAIL;
     } else if (!declared.isArray()) {
         storeValue(session, field, declared, source);
     } else if (source->isArray()) {

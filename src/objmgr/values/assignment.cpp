@@ -286,16 +286,23 @@ void ot_assign_lvalue_any(obThis* session, OB_DATA_NODE* target, OB_DATA_NODE* s
 
 // ---- objects
 
-int32_t ot_check_obinst_assignable(obThis* session, ob_obinst* instance, uint16_t groupId, uint16_t type) {
+bool values::isOfClass(obThis* session, ob_obinst* instance, ob_group_class_id type) {
     OB_GROUP* actualGroup = nullptr;
     ob_class_hndl actual = ob_get_obinst_class_and_group(session, instance, &actualGroup);
-    if (actual == type && (scopeOf(type) == scope_system || (actualGroup && actualGroup->id == groupId))) return 1;
-    if (const KnownClass* known = findKnownClass(session, {groupId, type}))
-        if (known->type == baseOf(instance)->type) return 1;
-    OB_GROUP* group = groupId == no_group ? nullptr : groupOf(session, groupId);
-    if (ob_compare_class_relation(session, group, type, actualGroup, actual) == 1) return 1;
+    if (actual == type.handle && (scopeOf(actual) == scope_system || (actualGroup && actualGroup->id == type.group)))
+        return true;
+    if (const KnownClass* known = findKnownClass(session, type))
+        if (known->type == baseOf(instance)->type) return true;
+    OB_GROUP* group = type.group == no_group ? nullptr : groupOf(session, type.group);
+    return ob_find_type_ancestor(session, group, type.handle, actualGroup, actual) == 1;
+}
+
+int32_t ot_check_obinst_assignable(obThis* session, ob_obinst* instance, uint16_t groupId, uint16_t type) {
+    if (values::isOfClass(session, instance, {groupId, type})) return 1;
+    OB_GROUP* actualGroup = nullptr;
+    const ob_class_hndl actual = ob_get_obinst_class_and_group(session, instance, &actualGroup);
     _rt_formatted_error(session, error_class_mismatch, ot_get_class_name(session, actualGroup, actual),
-                        ot_get_class_name(session, group, type));
+                        ot_get_class_name(session, groupId == no_group ? nullptr : groupOf(session, groupId), type));
     return 0;
 }
 

@@ -362,8 +362,10 @@ void ot_assign_ref_array(obThis* session, OT_REFPAK* packet, ob_narray* value, i
 }
 
 int32_t ot_assign_ref_obinst(obThis* session, OT_REFPAK* packet, ob_obinst* value, int32_t null, uint16_t type) {
-    if (packet->kind == reference_field && value && !null)
+    if (packet->kind == reference_field && value && !null) {
+        if (!ot_check_obinst_assignable(session, value, packet->group, packet->type)) return 0;
         value = objectFor(session, value, {packet->group, packet->type});
+    }
     OB_DATA_NODE object = produced(nearAddress(value), pointer_flags, type, null);
     int32_t done = storeThrough(session, packet, object, [&](OB_DATA_NODE* cell) {
         return ot_assign_obinst_checked(session, cell, value, null, packet->group);

@@ -1,0 +1,48 @@
+// The end of all objects of a run or a group.
+//
+// Destructors are scripts: one that ends may make others, of classes in any group. So the lists are gone through again until
+// no object is left, and only then may groups go. What is made over and over ends without its destructor in the last round.
+
+#pragma once
+
+#include <optional>
+
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/local_instance.h"
+
+inline namespace instances {
+
+// While it lives, no destructor of the session runs.
+class WithoutDestructors {
+public:
+    explicit WithoutDestructors(obThis* session);
+    ~WithoutDestructors();
+    WithoutDestructors(const WithoutDestructors&) = delete;
+    WithoutDestructors& operator=(const WithoutDestructors&) = delete;
+
+private:
+    obThis* session_;
+};
+
+template <class IsMeant>   // isMeant(slot, object)
+void endObjects(obThis* session, IsMeant isMeant) {
+    constexpr int32_t most_rounds = 20;
+    freeSpares(session);
+    bool haveEnded = true;
+    for (int32_t round = 1; haveEnded && round <= most_rounds; ++round) {
+        std::optional<WithoutDestructors> last;
+        if (round == most_rounds) last.emplace(session);
+        haveEnded = false;
+        // Each object that goes may take others with it, so the table and the list are looked at anew every time.
+        for (uint32_t id = session->group_count; id-- > 0;)
+            for (uint32_t i = 0; session->groups[id].liveInstances && i < session->groups[id].instances.count; ++i) {
+                ob_obinst* object = session->groups[id].instanceAt(i);
+                if (!object || !isMeant(session->groups[id], object)) continue;
+                object->destroy(1, 1);   // nobody can free it later, should its destructor fail
+                haveEnded = true;
+            }
+    }
+    freeSpares(session);
+}
+
+}   // namespace instances
