@@ -79,7 +79,7 @@ bool copyRunTime(const fs::path& folder) {
     const fs::path here = fs::read_symlink("/proc/self/exe", failure).parent_path();
     for (const char* name :
          {"rari80.dll", "display80.dll", "kzodb80.dll", "kztra80.dll", "mapi32.dll", "vezuv80.dll", "kzrtc80.dll",
-          "libcvcc.dll", "corvane", "libcvdispatch.dll", "libcvcm.dll", "kzcorv80.dll"}) {
+          "libcvcc.dll", "corvane", "libcvdispatch.dll", "libcvcm.dll", "kzcorv80.dll", "kz-web"}) {
         const fs::path source = here / name, target = folder / name;
         if (!fs::exists(source, failure)) continue;   // one that wasn't built
         if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))

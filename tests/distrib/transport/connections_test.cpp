@@ -428,6 +428,15 @@ TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     EXPECT_TRUE(isBusyFor(connect()));
 }
 
+TEST_F(Transport, AServerThatEndsSaysWhichOneItIs) {
+    listen();
+    SMI_CONNECTION* const client = connect();
+    atServer()->StopAccepting();
+    EXPECT_EQ(ask(client, 1), no_answer);
+    EXPECT_EQ(client->GetErrorNumber(), 54u);
+    EXPECT_NE(std::string(client->GetErrorText()).find("'store'"), std::string::npos) << client->GetErrorText();
+}
+
 TEST_F(Transport, StrangersSendLittle) {
     listen();
     SMI_CONNECTION* const client = connect();
