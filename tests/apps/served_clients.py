@@ -84,12 +84,30 @@ public function long Leave ()
    halt
    return 1
 end function
+public function long Deep (long depth, caller one)
+   if depth > 0 then return one.Back(depth, this)
+   usleep(1500000)
+   return 0
+end function
 public function long Ask ()
    return MessageBox("Shop", "Really?", IconQuestion, ButtonsYesNo)
 end function
 ''',
+    'caller.srx': '''global type caller from NonVisualObject
+end type
+forward prototypes
+public:
+   function long Back (long depth, goods thing)
+end prototypes
+''',
 }
 CLIENT = {
+    'caller.sru': '''global type caller from NonVisualObject
+end type
+public function long Back (long depth, goods thing)
+   return thing.Deep(depth - 1, this)
+end function
+''',
     'print.srf': PRINT,
     'link.sru': '''global type link from Connection
 end type
@@ -321,6 +339,35 @@ event 75
     same(sorted(server.text().splitlines()), ['begin clerk', 'begin owner', 'close', 'end clerk', 'end owner', 'goods end', 'open'])
 
 
+def sent_away(port):
+    """A client whose call has come back to it several times connects again."""
+    server = serve(port)
+    calling = Program(client('calling', '''
+   caller one
+   one = create caller
+   visit(server, port, "clerk")
+   server.CreateInstance(thing)
+   print("calls")
+   try
+      thing.Deep(3, one)
+   catch (RuntimeError e)
+      print("ended")
+   end try
+   print(String(server.ConnectToRemote()))
+'''), port)
+    calling.wait_for('calls')
+    time.sleep(0.3)
+    Program(client('sending', '''
+   ConnectionEntry list[]
+   visit(server, port, "owner")
+   server.GetConnectionInfo(list)
+   print(String(server.RemoteServerStopUserConnection(list[2].ConnectionName)))
+'''), port).end('0\n')
+    calling.end('calls\nended\n0\n')
+    server.process.terminate()
+    same(server.process.wait(60), 0)
+
+
 def strangers(port):
     """Bytes from anybody."""
     server = serve(port)
@@ -371,4 +418,5 @@ proxy = proxy_of(kz, shop, 'goods')
 for port in (free_port(), 'corner'):
     for case in (refusals, taken_door, deaths, administration, sample):
         case(port)
+sent_away('corner')
 strangers(free_port())
