@@ -236,6 +236,7 @@ bool Unpacking::enumeration(const Parcel& parcel, OB_DATA_NODE& out, uint16_t* g
     if (type.handle == no_class || !ob_is_class_enum(session_, type))
         return fail(UnpackFault::unknown_enumeration, name);
     out.set(parcel.cell.unsignedInteger, flags | (parcel.cell.flags & cell_null), type.handle);
+    if (parcel.cell.value >> 16) types::noteGroup(out, type.group);   // an `any` had it
     *group = type.group;
     return true;
 }

@@ -17,11 +17,14 @@
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
 #include "foundation/text/storage_text.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/errors.h"
+#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/distant_changes.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
 #include "sessions/dispatch.h"
 #include "sessions/interface_ids.h"
@@ -182,7 +185,9 @@ public:
         for (size_t i = 0; i < arguments_.size(); ++i) {
             OB_DATA_NODE& cell = (*out)[i];
             cell = {};
-            if (session_calls::unpack(session, arguments_[i], true, &cell) < 0) return E_FAIL;
+            uint16_t group = no_group;
+            if (session_calls::unpack(session, arguments_[i], true, &cell, &group) < 0) return E_FAIL;
+            if (isOfAnyType(i)) types::noteGroup(cell, group);
             if (cell.isReference() && !withinMemory(false, [&] {
                     variables_.push_back(cell.reference->cell);
                     return true;
@@ -218,6 +223,19 @@ public:
     }
 
 private:
+    // Of the field, or the called routine's argument. A call by name converts them all.
+    bool isOfAnyType(size_t argument) const {
+        ob_obinst* target = handle_->getInstance();
+        OB_RUNTIME_CLASS* type = nullptr;
+        if (!target || target->getRuntimeClass(&type) < 0 || !type) return false;
+        if (operation_ == call_set_property) return field_ < type->imageCount && type->image[field_].type == type_any;
+        if (row_ == ob_vtable_id::none) return true;
+        OB_GROUP* group = type->group;
+        ob_class_hndl declaring = type->handle;
+        const ob_proto_entry* known = ob_get_prototype(target_->getSession(), &group, &declaring, row_);
+        return known && argument < known->proto->argumentCount() &&
+               group->types->argumentTexts->at<OB_PROTO_ARG>(known->proto->arg_descs)[argument].type == type_any;
+    }
     void freeVariables() {
         obThis* session = target_->getSession();
         for (OB_DATA_NODE* variable : variables_) {

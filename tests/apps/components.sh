@@ -7,7 +7,7 @@ folder=$(mktemp -d)
 export VELMORANDINE_HOME=$folder/settings CORVANE=$folder/server
 cp -r "$sources/." "$folder"
 
-cp "$sources/../any_owner/"{thing.sru,pair.srs,price.srs} "$folder/shop"
+cp "$sources/../any_owner/"{thing.sru,mood.sru,pair.srs,price.srs} "$folder/shop"
 cp "$sources/../any_owner/"{pair.srs,price.srs,examinevalues.srf,mark.srf} "$folder/till"
 component=$CORVANE/Repository/Component/Sales/Cart thing=$CORVANE/Repository/Component/Sales/Thing
 mkdir -p "$component/C3" "$thing/C1"

@@ -219,8 +219,12 @@ HRESULT ServerCall::findField(const std::string& typeName) {
     if (!declared || text::compareTextNoCase(declared, typeName.c_str()) != 0) return E_FAIL;
     field_ = index;
     group_ = own->group;
-    if (const OB_DATA_NODE* field = ob_instance_lv(session(), instance, index)) place_ = Place::of(group_, *field);
-    place_.type = own->image[index].type;
+    const uint16_t declaredType = own->image[index].type;
+    place_ = {group_, declaredType};
+    if (const OB_DATA_NODE* field = ob_instance_lv(session(), instance, index); field && declaredType != type_any) {
+        place_ = Place::of(group_, *field);   // an `any` has the type of what it holds now
+        place_.type = declaredType;
+    }
     return S_OK;
 }
 

@@ -74,6 +74,11 @@ public function any GiveNothing ()
    return nothing
 end function
 
+public function boolean IsSad (any value)
+   mood bad = Sad
+   return value = bad
+end function
+
 public function string KindOf (any value)
    if IsNull(value) then return "null"
    return ClassName(value)

@@ -1,0 +1,4 @@
+global type mood enumeration
+   Glad
+   Sad
+end type
