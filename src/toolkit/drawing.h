@@ -95,7 +95,6 @@ COLORREF SetTextColor(HDC context, COLORREF color);   // 0 stands for a pixel of
 COLORREF SetBkColor(HDC context, COLORREF color);     // colours becomes one of many, and 1 for one of this
 COLORREF GetTextColor(HDC context);
 COLORREF GetBkColor(HDC context);
-COLORREF GetNearestColor(HDC context, COLORREF color);
 inline constexpr int32_t TRANSPARENT = 1, OPAQUE = 2;
 int32_t SetBkMode(HDC context, int32_t mode);   // for text, hatches and the gaps of dotted lines
 // How pens and brushes mix with what is there: the 16 operations from R2_BLACK to R2_WHITE.
@@ -239,7 +238,6 @@ inline constexpr int32_t ERROR_REGION = 0, NULLREGION = 1, SIMPLEREGION = 2, COM
 inline constexpr int32_t RGN_AND = 1, RGN_OR = 2, RGN_XOR = 3, RGN_DIFF = 4, RGN_COPY = 5;
 HRGN CreateRectRgn(int32_t left, int32_t top, int32_t right, int32_t bottom);
 HRGN CreateRectRgnIndirect(const RECT* rectangle);
-HRGN CreateRoundRectRgn(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t width, int32_t height);
 HRGN CreateEllipticRgn(int32_t left, int32_t top, int32_t right, int32_t bottom);
 int32_t CombineRgn(HRGN result, HRGN first, HRGN second, int32_t mode);
 int32_t OffsetRgn(HRGN region, int32_t x, int32_t y);
@@ -285,8 +283,6 @@ HICON CreateIconIndirect(const ICONINFO* icon);    // copies the bitmaps
 int32_t GetIconInfo(HICON icon, ICONINFO* info);   // the caller deletes the bitmaps
 HICON CreateIcon(HMODULE instance, int32_t width, int32_t height, uint8_t planes, uint8_t bitsPerPixel,
                  const void* mask, const void* color);
-HCURSOR CreateCursor(HMODULE instance, int32_t hotX, int32_t hotY, int32_t width, int32_t height, const void* mask,
-                     const void* color);
 HICON CopyIcon(HICON icon);
 int32_t DestroyIcon(HICON icon);
 int32_t DestroyCursor(HCURSOR cursor);

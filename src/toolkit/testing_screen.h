@@ -63,7 +63,6 @@ LiveCounts liveCounts();
 // From here on windows have an input method, which is closed at first, or none. `reading` is what was last written with it.
 void setInputMethod(bool present, const std::string& reading = "");
 void answerColorDialog(uint32_t color);                              // the next one; 0xFFFFFFFF cancels
-void answerFontDialog(const std::string& face, int32_t points);      // an empty name cancels
 void answerPrintDialog(const std::string& device, int16_t copies);   // an empty name cancels
 void answerPrinterSettings(int16_t paperSize, int16_t quality);      // a paper of 0 cancels
 void showBoxes(bool show);   // message boxes open as windows, which input can answer

@@ -32,8 +32,4 @@ bool isYes(const std::string& value) {
     return strcasecmp(value.c_str(), "true") == 0 || strcasecmp(value.c_str(), "yes") == 0;
 }
 
-bool hasControlCharacters(const std::string& text) {
-    return std::ranges::any_of(text, [](unsigned char letter) { return letter < ' ' || letter == 0x7F; });
-}
-
 }   // namespace settings_file

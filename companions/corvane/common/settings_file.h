@@ -19,6 +19,5 @@ struct Setting {
 bool read(const std::string& path, std::vector<Setting>& out);
 
 bool isYes(const std::string& value);   // "true" or "yes", in any case
-bool hasControlCharacters(const std::string& text);
 
 }   // namespace settings_file

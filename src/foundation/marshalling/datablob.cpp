@@ -114,11 +114,6 @@ int32_t DataBlob::Reserve(uint32_t size) {
     return 1;
 }
 
-void DataBlob::putByte(uint8_t byte) {
-    buffer_[position_++] = byte;
-    size_ = std::max(size_, position_);
-}
-
 uint8_t* DataBlob::append(uint32_t size) {
     if (!Reserve(size)) return nullptr;
     position_ += size;

@@ -50,7 +50,6 @@ public:
     virtual int32_t Reserve(uint32_t size);   // 0 when the buffer cannot grow: then nothing has changed
 
     bool isUsable() const { return buffer_ != nullptr; }
-    void putByte(uint8_t byte);       // into room that has been reserved
     uint8_t* append(uint32_t size);   // reserves and advances: where to write, or null
 
 private:

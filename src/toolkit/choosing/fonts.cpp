@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -13,7 +12,6 @@
 #include "toolkit/dialogs/own_state.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/screen.h"
-#include "toolkit/testing_screen.h"
 #include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
 #include "toolkit/window.h"
@@ -169,12 +167,6 @@ intptr_t FontWindow::handle(HWND dialog, uint32_t message, uintptr_t word, intpt
     }
 }
 
-struct Given {   // by a test, for the next dialog
-    std::string face;
-    int32_t points;
-};
-std::optional<Given> given_font;
-
 }   // namespace
 
 int32_t ChooseFontA(CHOOSEFONTA* dialog) {
@@ -185,20 +177,10 @@ int32_t ChooseFontA(CHOOSEFONTA* dialog) {
             dialog->pointSize = 10 * points;
             return 1;
         };
-        if (const std::optional<Given> given = std::exchange(given_font, std::nullopt)) {
-            LOGFONTA font{.height = -MulDiv(given->points, screen_pixels_per_inch, points_per_inch),
-                          .weight = FW_NORMAL};
-            given->face.copy(font.face, face_size - 1);
-            return given->face.empty() ? 0 : answer(font, given->points);
-        }
         if (!canShowBoxes()) return 0;
         const auto window = std::make_unique<FontWindow>(*dialog);
         if (dialogs::runDialog(font_dialog, dialog->owner, *window) != IDOK) return 0;
         dialog->color = window->color();
         return answer(window->font(), window->points());
     });
-}
-
-void testing_platform::answerFontDialog(const std::string& face, int32_t points) {
-    given_font = {face, points};
 }

@@ -234,11 +234,6 @@ COLORREF GetBkColor(HDC context) {
     return tell(context, &State::backColor);
 }
 
-COLORREF GetNearestColor(HDC handle, COLORREF color) {
-    const Context* context = contextOf(handle);
-    return context ? colorOf(pixelOf(*context, color)) : 0xFFFFFFFF;
-}
-
 int32_t SetBkMode(HDC context, int32_t mode) {
     if (mode != TRANSPARENT && mode != OPAQUE) return platform::refuse(ERROR_INVALID_PARAMETER);
     return change(context, &State::backMode, mode, Call::set_back_mode);

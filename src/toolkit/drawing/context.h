@@ -102,6 +102,5 @@ struct Paint {   // a colour, or a pattern of 8 x 8 that repeats from `origin` o
     POINT origin;
     HBRUSH brush = 0;   // that it comes from, if any
 };
-void fillRectangle(Context& context, const RECT& box, const Paint& paint);
 
 }   // namespace platform::drawing

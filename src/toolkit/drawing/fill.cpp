@@ -119,8 +119,4 @@ void fillRegion(Context& context, const Region& region, const Paint& paint, int3
     for (const RECT& box : region.rectangles()) fillBox(context, box, paint, operation);
 }
 
-void fillRectangle(Context& context, const RECT& box, const Paint& paint) {
-    fillBox(context, box.movedBy(-context.origin.x, -context.origin.y), paint, context.mixMode - 1);
-}
-
 }   // namespace platform::drawing

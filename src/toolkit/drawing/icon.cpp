@@ -180,11 +180,6 @@ HICON CreateIcon(HMODULE, int32_t width, int32_t height, uint8_t planes, uint8_t
     return makeIcon(false, 0, 0, width, height, static_cast<uint32_t>(planes * bitsPerPixel), mask, color);
 }
 
-HCURSOR CreateCursor(HMODULE, int32_t hotX, int32_t hotY, int32_t width, int32_t height, const void* mask,
-                     const void* color) {
-    return makeIcon(true, static_cast<uint32_t>(hotX), static_cast<uint32_t>(hotY), width, height, 1, mask, color);
-}
-
 HICON CopyIcon(HICON handle) {
     const auto* icon = findAs<Icon>(handle);
     if (!icon) return 0;

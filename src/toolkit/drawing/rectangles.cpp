@@ -110,10 +110,6 @@ HRGN CreateRectRgnIndirect(const RECT* rectangle) {
     return rectangle ? CreateRectRgn(rectangle->left, rectangle->top, rectangle->right, rectangle->bottom) : 0;
 }
 
-HRGN CreateRoundRectRgn(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t width, int32_t height) {
-    return makeRounded(ordered(left, top, right, bottom), width, height);
-}
-
 HRGN CreateEllipticRgn(int32_t left, int32_t top, int32_t right, int32_t bottom) {
     const RECT box = ordered(left, top, right, bottom);
     return makeRounded(box, box.width(), box.height());

@@ -238,10 +238,6 @@ bool isOrder(int32_t type) {
 
 }   // namespace
 
-int32_t application::FN_ListViewUserSort(obThis* session, FN_CTLDATA* control, int32_t column) {
-    return sortListView(session, control, sort_by_event, column);
-}
-
 int32_t application::sortListView(obThis* session, FN_CTLDATA* control, int32_t type, int32_t column) {
     if (!isOrder(type)) return -1;
     sortBy({session, control, type, column});

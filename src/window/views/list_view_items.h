@@ -52,7 +52,6 @@ int32_t FN_ListViewAddItem(obThis* session, FN_CTLDATA* control, const char* lab
 void FN_ListViewResort(obThis* session, FN_CTLDATA* control);
 
 // ---- order
-int32_t FN_ListViewUserSort(obThis* session, FN_CTLDATA* control, int32_t column);   // by the control's event Sort
 int32_t sortListView(obThis* session, FN_CTLDATA* control, int32_t type, int32_t column);   // 1, or -1 for another type
 void placeNewItem(obThis* session, FN_CTLDATA* control, int32_t index);                     // as the control is sorted
 
