@@ -113,9 +113,19 @@ private:
     bool pushTransaction(const SqlStatement& statement) {
         return statement.transaction ? push(checker_.check(*statement.transaction)) : pushNamed("sqlca");
     }
+    // What a column can hold.
+    bool isOneValue(const ValueType& type) {
+        if (!type.isKnown()) return false;
+        const bool isOne = !type.isObject() && (!type.isArray || type.isCharacters());
+        if (!isOne) names_.report(at_, "A variable in SQL holds one value, not an object, a structure or an array");
+        return isOne;
+    }
     // Values of variables; the result is their number.
     uint16_t pushInputs(const std::vector<const HostVariable*>& hosts) {
-        for (const HostVariable* host : hosts) push(checker_.check(*host->variable));
+        for (const HostVariable* host : hosts) {
+            ValuePtr value = checker_.check(*host->variable);
+            if (isOneValue(value->type)) push(std::move(value));
+        }
         return static_cast<uint16_t>(hosts.size());
     }
     std::vector<const HostVariable*> hostsOf(const SqlStatement& statement) const {
@@ -127,7 +137,7 @@ private:
     uint32_t pushOutputs(const std::vector<const HostVariable*>& hosts, std::vector<uint16_t>& flags) {
         for (const HostVariable* host : hosts) {
             ValuePtr place = checker_.checkPlace(*host->variable);
-            if (!place->type.isKnown()) continue;
+            if (!isOneValue(place->type)) continue;
             values_.pushReference(*place);
             if (host->isIndicator && !flags.empty()) {
                 flags.back() |= output_has_indicator;

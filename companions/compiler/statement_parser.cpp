@@ -383,9 +383,11 @@ bool StatementParser::atEmbeddedSql() {
     return std::find(sql_words.begin(), sql_words.end(), peek().lower) != sql_words.end();
 }
 
-// `select *`, `select :id`, and `select (price + tax) into …`, which begins like a call.
+// `select *`, `select :id`, `select -1`, and `select (price + tax) into …`, which begins like a call.
 bool StatementParser::atSelectOfSigns() {
-    if (!atWord("select") || atSign("*", 1) || atSign(":", 1)) return atWord("select");
+    if (!atWord("select")) return false;
+    for (const char* sign : {"*", ":", "-", "+"})
+        if (atSign(sign, 1)) return true;
     if (!atSign("(", 1)) return false;
     size_t next = 1;
     for (int depth = 0; next == 1 || depth; ++next) {

@@ -37,11 +37,16 @@ public:
     void begin();
     void end(bool commit);   // and goes on with a transaction for each statement
 
+    // Where reading locks the database, a transaction that has only read ends before a person takes his time, and the next
+    // statement begins another one. Rows that are still being read keep it.
+    void endReading();
+
     // Scripts go on after a statement that fails, and so does their transaction, whatever the database does to it then
     // (`AfterFailure`). PostgreSQL would give it up: a savepoint before each statement leads back.
     void protect();                         // what comes next may fail
     void hasRun(const std::string& text);   // a statement
-    void undo();                            // it has failed: back to `protect`
+    void hasFailed(const std::string& text, const Failure& failure);
+    void undo();   // back to `protect`
 
     // Between two users of a pool: when the one has left, and when the next one comes, which may be long after. Both are false when
     // only a new connection is like one after its login.
@@ -77,6 +82,7 @@ private:
     const Database* database_ = nullptr;
     bool isSecured_ = false;
     bool inTransaction_ = false, isLost_ = false;   // isLost_: a part of it is, so it can't be committed
+    bool mayHaveChanged_ = false;                   // something, in this transaction
     bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
     std::string loginSettings_;
     std::map<SQLUSMALLINT, std::string> texts_;

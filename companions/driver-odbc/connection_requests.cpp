@@ -13,6 +13,7 @@ void connect(DBI_TRANS_BLOCK& block) {
         linkOf(block).share();
     else
         block.connection = new Link(block);
+    block.wantsEndOfReading = connectionOf(block).database().lockedError;
 }
 
 void disconnect(DBI_TRANS_BLOCK& block) {
@@ -44,6 +45,13 @@ void endTransaction(DBI_TRANS_BLOCK& block, bool commit) {
     }
 }
 
+void endReading(DBI_TRANS_BLOCK& block) {
+    if (Connection* connection = linkOf(block).existing(block)) {
+        const auto use = connection->use();
+        connection->endReading();
+    }
+}
+
 }   // namespace
 
 bool handleConnection(DBI_TRANS_BLOCK& block) {
@@ -58,6 +66,7 @@ bool handleConnection(DBI_TRANS_BLOCK& block) {
     case DBI_REQUEST::connect:
     case DBI_REQUEST::connect_dialog: return connect(block), true;
     case DBI_REQUEST::begin_transaction: return connectionOf(block).begin(), true;
+    case DBI_REQUEST::end_reading: return endReading(block), true;
     case DBI_REQUEST::commit: return endTransaction(block, true), true;
     case DBI_REQUEST::roll_back: return endTransaction(block, false), true;
     case DBI_REQUEST::keep_connection: return keep(block), true;

@@ -76,6 +76,7 @@ constexpr Database databases[] = {
      .driver = "SQLite",
      .types = sqlite_types,
      .afterFailure = AfterFailure::may_be_over,
+     .lockedError = 5,
      .columnsHoldAnything = true,
      .addsKeys = false,
      .lastKey = "select last_insert_rowid()",

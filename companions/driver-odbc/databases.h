@@ -33,6 +33,7 @@ struct Database {
     const char* loginStatement = nullptr;   // runs first in each session
     std::span<const ColumnType> types = {};
     AfterFailure afterFailure = AfterFailure::goes_on;
+    int32_t lockedError = 0;   // its number for "locked", where what a transaction has read keeps others from writing
     bool columnsHoldAnything = false;     // also a text in a column of numbers
     bool addsKeys = true;                 // to a table that is there
     const char* lastKey = nullptr;        // asks for the key that the last new row got

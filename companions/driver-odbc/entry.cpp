@@ -27,6 +27,7 @@ std::unique_lock<std::recursive_mutex> useConnectionOf(const DBI_TRANS_BLOCK& bl
     case DBI_REQUEST::connect_dialog:
     case DBI_REQUEST::keep_connection:
     case DBI_REQUEST::reuse_connection:
+    case DBI_REQUEST::end_reading:
     case DBI_REQUEST::commit:
     case DBI_REQUEST::roll_back:
     case DBI_REQUEST::cancel:

@@ -49,6 +49,7 @@ enum class DBI_REQUEST : int32_t {
     connection_handle = 226,   // in: argument1, the kind; in and out: argument2
     driver_objects = 57,       // in: argument5, the kind; argument2, where they go
     begin_transaction = 58,
+    end_reading = 400,   // only for a driver that has set `wantsEndOfReading`
     commit = 1,
     roll_back = 6,
     disconnect = 4,
@@ -231,7 +232,10 @@ struct DBI_TRANS_BLOCK {
     char *database, *user, *password, *lock;
     char* dbParm;
     uint32_t loginFlags;
-    bool isPooled;          // others will use the connection after its session
+    bool isPooled;   // others will use the connection after its session
+    // Out of `connect`: what a transaction has only read keeps others from writing. So the driver hears when the outermost script is
+    // over, and a person may take any time.
+    bool wantsEndOfReading;
     void* connection;       // the driver's, counted; clones share it. Null while not connected
     void* statementState;   // the driver's, this block's own; freed by it at `release`
 

@@ -3,6 +3,7 @@
 #include <strings.h>
 
 #include <cstring>
+#include <optional>
 
 #include "database/memory.h"
 #include "database/request.h"
@@ -204,6 +205,14 @@ struct Option {
     bool hasText = false, isUnreadable = false;
 };
 
+// What an option says without quotes; nothing for a word that means no number.
+std::optional<int32_t> numberOf(const std::string& value) {
+    if (equalWords(value.c_str(), "yes") || equalWords(value.c_str(), "true")) return 1;
+    if (equalWords(value.c_str(), "no") || equalWords(value.c_str(), "false")) return 0;
+    if (value.empty() || value.find_first_not_of("0123456789") != value.npos) return std::nullopt;
+    return kzstg_atol_imp(value.c_str());
+}
+
 Option readOption(const char*& at) {
     Option option;
     while (*at && !isBlank(*at) && *at != '=' && *at != ',') option.name += *at++;
@@ -213,15 +222,14 @@ Option readOption(const char*& at) {
         if (*at == '\'') {
             option.text = readString(at);
             option.hasText = !option.text.empty();
-        } else if (*at >= '0' && *at <= '9') {
-            option.number = kzstg_atol_imp(at);
-            while (*at >= '0' && *at <= '9') ++at;
-            at = skipBlanks(at);
-            option.isUnreadable = *at && *at != ',';
         } else {
-            option.isUnreadable = *at && *at != ',';
+            const char* begin = at;
+            while (*at && !isBlank(*at) && *at != ',') ++at;
+            const std::optional<int32_t> number = numberOf(std::string(begin, at));
+            at = skipBlanks(at);
+            option.isUnreadable = (begin < at && !number) || (*at && *at != ',');
+            option.number = option.isUnreadable ? 0 : number.value_or(0);
         }
-        if (option.isUnreadable) option.number = 0;
     }
     while (*at && *at != ',') {
         const char* after = afterQuoted(at);

@@ -127,6 +127,9 @@ TEST_F(Pipeline, MakesTheTableAndCopiesEachRow) {
     EXPECT_EQ(copy("append"), pipeline_too_many_errors);   // its key is unique
     EXPECT_EQ(copy("replace"), 0);
     EXPECT_EQ(content("select count(*) from copy"), "3 ; ");
+    run(source, "alter table orders rename column due to day");
+    EXPECT_EQ(copy("replace"), pipeline_source_failed);
+    EXPECT_EQ(content("select count(*) from copy"), "3 ; ");   // the old table stays
 }
 
 TEST_F(Pipeline, UpdatesWhatIsThereAndAddsTheRest) {

@@ -9,7 +9,7 @@ trap 'rm -rf "$folder"' EXIT
 file="Driver=SQLite3;Database=$folder/cases.db;StepAPI=1;FKSupport=1;JournalMode=WAL;BigInt=1;Timeout=5000"
 
 export VELMORANDINE_HOME=$folder/settings
-applications=(cases sessions)
+applications=(cases sessions people)
 [ -z "${VELMORANDINE_SERVER:-}" ] || applications+=(server)
 for application in "${applications[@]}"; do
     cp -r "$here/$application" "$folder"

@@ -105,6 +105,7 @@ TEST_F(SqlText, ReadsAndReplacesOptions) {
     EXPECT_EQ(options(" ConnectString='Driver=x;Database=a,b',SQLCache = 20"),
               "ConnectString=Driver=x;Database=a,b;SQLCache=20;");
     EXPECT_EQ(options("a=b c,d=1"), "d=1;");
+    EXPECT_EQ(options("a=No,b=other,c=true,d=yes d,e=Yes"), "a=0;c=1;e=1;");
     EXPECT_EQ(options(""), "");
     EXPECT_EQ(replaced("", "a", "1"), "a=1");
     EXPECT_EQ(replaced("x='a,b', SQLCache =20", "sqlcache", "7"), "x='a,b', SQLCache =7");

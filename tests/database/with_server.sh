@@ -18,7 +18,7 @@ mkdir "$folder/data" "$folder/socket"
     cd /
     as_server "$server/initdb" -D "$folder/data" -U cases -A trust -E UTF8 --no-locale --no-sync >/dev/null
     as_server "$server/pg_ctl" -D "$folder/data" -w -l "$folder/socket/log" \
-        -o "-c listen_addresses= -c unix_socket_directories=$folder/socket -c fsync=off" start >/dev/null
+        -o "-c listen_addresses= -c unix_socket_directories=$folder/socket -c fsync=off -c deadlock_timeout=20ms" start >/dev/null
 )
 printf 'leak:psqlodbcw\n' >"$folder/leaks"   # what its driver keeps is not ours
 export LSAN_OPTIONS=suppressions=$folder/leaks:print_suppressions=0

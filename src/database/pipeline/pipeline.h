@@ -266,7 +266,12 @@ int32_t createTable(DP_INFO& pipeline, bool controlsTransaction, bool exists);
 bool copyAttributes(DP_INFO& pipeline,
                     DBI_TABLE& table);   // how the source's columns are shown; false when none is known
 void addDefinitions(DP_INFO& pipeline, const DBI_TABLE& table);   // SQL for what the destination lacks of them
-int32_t openSource(DP_INFO& pipeline);                            // the query runs, and its columns fit the definition
+// The definition's query with the values of its arguments, for which the person may be asked; nothing, and the status tells, when
+// some are missing.
+std::optional<std::string> sourceStatement(DP_INFO& pipeline);
+int32_t prepareSource(DP_INFO& pipeline,
+                      const std::string& statement);   // the database knows it, and its columns fit the definition
+int32_t openSource(DP_INFO& pipeline, const std::string& statement);   // and it runs
 // The query as SQL, with the values of its arguments; nothing, and the status tells, when it can't be.
 std::optional<std::string> queryText(DP_INFO& pipeline, const std::string& statement, const DP_ARGUMENTS& arguments,
                                      const DP_ARGVALUES* values, bool* knowsAll = nullptr);

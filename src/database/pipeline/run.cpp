@@ -266,9 +266,14 @@ void run(DP_INFO& info) {
     if (!exists && !makesTable) return void(info.fail(pipeline_table_missing, Origin::none));
     if (info.type == Transfer::update && !info.destinationTable->keyCount)
         return void(info.fail(pipeline_no_key, Origin::pipeline));
+    const std::optional<std::string> query = sourceStatement(info);
+    if (!query) return;
     Transaction transaction(info, controlsTransaction(info));
-    if (makesTable && createTable(info, transaction.controls(), exists)) return;
-    if (openSource(info) || DP_SetBlobs(&info)) return void(DBI_Cancel(info.source));
+    if (makesTable) {   // an old one goes only for a query that works
+        if (prepareSource(info, *query)) return void(DBI_Cancel(info.source));
+        if (createTable(info, transaction.controls(), exists)) return;
+    }
+    if (openSource(info, *query) || DP_SetBlobs(&info)) return void(DBI_Cancel(info.source));
     copy(info, transaction);
 }
 

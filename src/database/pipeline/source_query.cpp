@@ -149,16 +149,17 @@ bool prepareQuery(DBI_TRANS_BLOCK* block, const char* statement, int32_t option)
     return DBI_ProcPrepare(block, text, number), true;
 }
 
-int32_t openSource(DP_INFO& info) {
-    DBI_TRANS_BLOCK* block = info.source;
+std::optional<std::string> sourceStatement(DP_INFO& info) {
     const DP_ARGUMENTS& arguments = info.sourceTable->arguments;
     std::optional<DP_ARGVALUES> typed;
     if (!info.arguments && !arguments.empty() && info.gridPlace)
         typed = askForArguments(info.gridPlace->parent, arguments);
-    const std::optional<std::string> statement =
-        queryText(info, info.sourceTable->statement, arguments, typed ? &*typed : info.arguments);
-    if (!statement) return info.status;
-    prepareQuery(block, statement->c_str(), 1);
+    return queryText(info, info.sourceTable->statement, arguments, typed ? &*typed : info.arguments);
+}
+
+int32_t prepareSource(DP_INFO& info, const std::string& statement) {
+    DBI_TRANS_BLOCK* block = info.source;
+    prepareQuery(block, statement.c_str(), 1);
     if (database::failed(block)) return info.fail(block);
     DBI_CleanUpColumnList(block);
     SH_LIST* columns = nullptr;
@@ -176,6 +177,12 @@ int32_t openSource(DP_INFO& info) {
         ++place;
     }
     if (!fits) return info.fail(pipeline_columns_differ, Origin::pipeline, formatted(text_columns_differ));
+    return pipeline_done;
+}
+
+int32_t openSource(DP_INFO& info, const std::string& statement) {
+    if (prepareSource(info, statement)) return info.status;
+    DBI_TRANS_BLOCK* block = info.source;
     DBI_Execute(block, 0, nullptr);
     if (database::failed(block)) return info.fail(block);
     constexpr int32_t select_executed = 3;

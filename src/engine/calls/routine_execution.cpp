@@ -5,6 +5,7 @@
 #include "engine/calls/call_trace.h"
 #include "engine/calls/calls.h"
 #include "engine/calls/outside_call.h"
+#include "engine/embedded_sql.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/errors.h"
@@ -127,6 +128,7 @@ int32_t calls::runFunction(obThis* session, ob_obinst* instance, const char* nam
 
 void rt_hit_level_0(obThis* session) {
     distant_changes::send(session);
+    rtdb_end_reading(session);
     if (session->exception) {
         if (session->halt) {
             ob_clear_instance_ref(session, &session->exception);

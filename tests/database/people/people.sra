@@ -1,0 +1,55 @@
+// People who share a database: each sees what the others have saved, and nothing of it is lost.
+
+global type people from Application
+   event long Open (string commandline)
+end type
+external prototypes
+   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+end prototypes
+event long Open (string commandline)
+   Person persons[4]
+   boolean isOnServer
+   long i, account, expected, balance
+   string options
+   isOnServer = Pos(commandline, "SQLite") = 0
+   options = "ConnectString='" + commandline + "'"
+   i = Pos(options, "Timeout=5000")
+   if i > 0 then options = Replace(options, i, 12, "Timeout=50")   // so long it waits in vain when others were faster
+   sqlca.DBMS = "ODBC"
+   sqlca.DBParm = options
+   connect;
+   execute immediate "create table account (id integer, balance integer)";
+   insert into account values (1, 100), (2, 100), (3, 100), (4, 100);
+   commit;
+   disconnect;
+   for i = 1 to 4
+      SharedObjectRegister("Person", "person " + String(i))
+      SharedObjectGet("person " + String(i), persons[i])
+      persons[i].Arrive(options, isOnServer)
+   end for
+   print("look " + String(persons[1].Look(1)) + " " + String(persons[2].Look(2)))
+   print("save " + persons[1].Save(1, 110) + " " + persons[2].Save(2, 120))
+   print("look " + String(persons[1].Look(2)) + " " + String(persons[2].Look(1)))
+   for i = 1 to 4
+      post persons[i].Work(100)
+   end for
+   for i = 1 to 4
+      while not persons[i].HasFinished()   // which may overtake what is posted
+      end while
+   end for
+   connect;
+   for account = 1 to 4
+      expected = 100
+      if account < 3 then expected += 10 * account
+      for i = 1 to 4
+         expected += persons[i].Gain(account)
+      end for
+      select balance into :balance from account where id = :account;
+      if balance <> expected then print(String(account) + ": " + String(balance) + " for " + String(expected))
+   end for
+   disconnect;
+   for i = 1 to 4
+      print("left " + persons[i].Leave())
+   end for
+   return 0
+end event
