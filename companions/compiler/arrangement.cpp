@@ -300,9 +300,11 @@ private:
 
     void arrange(const DeclaredType& outer) {
         if (!arranged_.insert(outer.handle).second) return;
+        if (const DeclaredType* above = declared(ancestorOf(outer.handle))) arrange(*above);
         if (descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
         int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
         int32_t key = 0;   // that the label before names
+        Box own;           // around what an ancestor's size has no room for
         for (const ob_class_hndl control : controlsOf(outer)) {
             const DeclaredType* here = declared(control);
             if (here && isContainer(control)) arrange(*here);
@@ -322,6 +324,8 @@ private:
             const int32_t below = box.y + shownHeight + (shownHeight > row_height ? below_large : 0);
             bottom = std::max({bottom, top + row_height, below});
             right = std::max(right, box.right());
+            if (needsRoom(outer, control, box))
+                own = {0, 0, std::max(own.width, box.right()), std::max(own.height, below)};
             if (here) place(*here->type, control, box, hasX, hasY);
             lastTab = std::max(lastTab, number(control, "taborder"));
             if (here && measure.isTabStop && !has(control, "taborder")) {
@@ -333,21 +337,32 @@ private:
                 giveNumber(*here->type, "Accelerator", key);
             key = descendsFrom(control, "label") ? keyIn(text(control, "text")) : 0;
         }
-        completeContainer(outer, {0, 0, right, bottom});
+        completeContainer(outer, {0, 0, right, bottom}, own);
     }
 
     // The pages of a tab control lie behind each other, and have the size of the largest.
     void arrangePages(const DeclaredType& outer) {
-        Box largest;
+        Box largest, own;
         for (const ob_class_hndl page : controlsOf(outer)) {
             const DeclaredType* here = declared(page);
             if (here) arrange(*here);
             const Box box = sized(page, measureOf(page));
             if (here) place(*here->type, page, box, true, true);
-            largest.width = std::max(largest.width, box.width);
-            largest.height = std::max(largest.height, box.height);
+            for (Box* each : {&largest, needsRoom(outer, page, box) ? &own : &largest}) {
+                each->width = std::max(each->width, box.width);
+                each->height = std::max(each->height, box.height);
+            }
         }
-        completeContainer(outer, largest);
+        completeContainer(outer, largest, own);
+    }
+
+    // Whether a control is new here, or larger than the ancestor's that it changes.
+    bool needsRoom(const DeclaredType& outer, ob_class_hndl control, const Box& box) const {
+        const DeclaredType* here = declared(control);
+        if (!here || lowerCase(here->type->within) != lowerCase(outer.type->name)) return false;
+        if (!here->type->ancestor.name.empty()) return true;
+        const Box before = boxOf(ancestorOf(control));
+        return box.right() > before.right() || box.bottom() > before.bottom();
     }
 
     // Given in the text, or by an ancestor that is no class of the system.
@@ -394,8 +409,7 @@ private:
 
     // ---- what holds them
 
-    void completeContainer(const DeclaredType& outer, Box content) {
-        Type& type = *outer.type;
+    OB_ROOM roomFor(const DeclaredType& outer, Box content) const {
         const bool isWindow = descendsFrom(outer.handle, "window");
         const bool isFrame = isWindow && (isItem(outer.handle, "windowtype", "windowframe", 4) ||
                                           isItem(outer.handle, "windowtype", "windowframewithhelp", 5));
@@ -406,11 +420,21 @@ private:
         if (isWindow)
             room = ob_room_of_window(room, number(outer.handle, "titlebar"), number(outer.handle, "resizable"),
                                      !text(outer.handle, "menuname").empty());
+        return room;
+    }
+
+    // The size that an ancestor has is kept, unless new controls need more.
+    void completeContainer(const DeclaredType& outer, Box content, Box own) {
+        Type& type = *outer.type;
+        const bool isWindow = descendsFrom(outer.handle, "window");
+        const OB_ROOM all = roomFor(outer, content), needed = own.width ? roomFor(outer, own) : OB_ROOM{0, 0};
+        const int32_t width = has(outer.handle, "width") ? needed.width : all.width,
+                      height = has(outer.handle, "height") ? needed.height : all.height;
         const Box before = boxOf(outer.handle);
-        if (!fieldIn(type, "width") && room.width > before.width)
-            giveNumber(type, "Width", FN_ConvertUnits(room.width, horizontal_pixels_to_units));
-        if (!fieldIn(type, "height") && room.height > before.height)
-            giveNumber(type, "Height", FN_ConvertUnits(room.height, vertical_pixels_to_units));
+        if (!fieldIn(type, "width") && width > before.width)
+            giveNumber(type, "Width", FN_ConvertUnits(width, horizontal_pixels_to_units));
+        if (!fieldIn(type, "height") && height > before.height)
+            giveNumber(type, "Height", FN_ConvertUnits(height, vertical_pixels_to_units));
         if (!isWindow || fieldIn(type, "centered") || isItem(outer.handle, "windowtype", "windowchild", 1)) return;
         const bool isPlaced = fieldIn(type, "x") || fieldIn(type, "y"), isCentered = number(outer.handle, "centered");
         if (isPlaced ? isCentered : !isCentered && !has(outer.handle, "x") && !has(outer.handle, "y"))

@@ -97,7 +97,7 @@ void forgetQuestions(obThis* session);
 // As PostEvent does (window/events/triggered_events.cpp). False for an object that has no such event.
 bool postEvent(obThis* session, ob_obinst* instance, const char* name);
 
-// A script destroys an open window: it closes, and its object goes. False for any other object.
+// A script destroys the object of an open window or of a control in one: what is seen goes with it. False for any other object.
 bool closeWindowOf(obThis* session, ob_obinst* instance);
 
 // An `OleObject` connected to a new object of that class (ole/transactions.cpp). Nobody holds it yet.

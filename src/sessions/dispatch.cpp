@@ -126,7 +126,9 @@ HRESULT ob_run_dispatch_loop(obThis* session, int32_t localOnly, int32_t exitOnI
     while (result >= 0) {
         if (!more) {
             if (exits || exitOnIdle) break;
-            hasWaited = queue->wait(waitKind);
+            // A script may have taken the message by which the handler was to learn that the loop ends. So it is asked before each wait.
+            const bool wasAsked = result == ob_nothing_done || !partOf<DispatchState>(session).handler;
+            hasWaited = !wasAsked || queue->wait(waitKind);
             if (!hasWaited) break;
         }
         result = step(session, waitKind, true, more, exits);

@@ -42,27 +42,24 @@ public:
         MSG message;
         if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
             *handled = 1;
-            take(message, exitLoop);
+            take(message);
         }
-        // A script may have ended the session's window layer.
-        FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
-        if (data && data->pendingLoopExits > 0) {
-            --data->pendingLoopExits;
-            *exitLoop = 1;
-        }
+        // A script may have ended the session's window layer. Whoever asks may be a script that yields: the loop around it has to learn
+        // of its end, too.
+        const FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
+        if (hasQuit_ || (data && data->pendingLoopExits > 0)) *exitLoop = 1;
         return S_OK;
     }
     void idle() override {}
     bool hasQuit() const { return hasQuit_; }
 
 private:
-    void take(MSG& message, int32_t* exitLoop) {
+    void take(MSG& message) {
         FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
         if (data && message.window && data->idleInterval && isInput(message.message))
             data->lastActivity = GetTickCount();
         if (message.message == WM_QUIT || (isPolled_ && !message.window && message.message == WM_USER)) {
             hasQuit_ = true;
-            *exitLoop = 1;
         } else if (message.window ||
                    message.message != message_posted_routine) {   // without a window it comes too late
             if (data && (FN_OleTranslateAccelerator(message) || isMenuKey(*data, message))) return;
@@ -106,7 +103,10 @@ bool runMessages(obThis* session, bool isPolled) {
     ++data.loopNesting;
     ob_run_dispatch_loop(session, 0, 0);
     --data.loopNesting;
-    return !dispatched.hasQuit();
+    if (data.pendingLoopExits > 0) --data.pendingLoopExits;
+    if (!dispatched.hasQuit()) return true;
+    if (data.loopNesting > 0 && !isPolled) PostQuitMessage(0);   // for the loop around this one
+    return false;
 }
 
 void runLoop(obThis* session) {

@@ -218,6 +218,7 @@ TEST_F(DropDownTest, APictureIsChosenWhereItWasPressed) {
     EXPECT_EQ(name(), std::string(FN_ResGetBitmapName(9)).substr(0, 10));   // the buffer has 11 bytes
     EXPECT_EQ(commands, std::vector<uint32_t>{7 | 1 << 16});
 
+    EXPECT_EQ(FN_ResGetCursorID("HyperLink!"), 301u);
     const std::string lastName = FN_ResGetBitmapName(461);
     shImageBrowserInit(nullptr, toolbar, session, control, lastName.c_str());
     EXPECT_EQ(name(), lastName.substr(0, 10));

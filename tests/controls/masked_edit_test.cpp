@@ -236,6 +236,11 @@ TEST_F(MaskedFields, CodesStandForValues) {
     key(VK_UP);
     EXPECT_EQ(shown(), "|Yes") << "after the last one the first";
     EXPECT_EQ(type("Q"), "Q|") << "another value by the mask";
+    for (const char* mask : {"xxxxxx", ""}) {
+        field(mask, mask_string, "N", mask_spin | mask_uses_codes, nullptr, 1, codes);
+        click(at(10 + 150, 10 + 12));
+        EXPECT_EQ(type("Hi").substr(0, 3), "Hi|") << "behind the text, which is replaced all the same";
+    }
     field("X", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);
     EXPECT_EQ(type("M"), "|Maybe");
     EXPECT_EQ(type("Q"), "|Maybe");

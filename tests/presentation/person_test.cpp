@@ -112,6 +112,35 @@ TEST(PersonAtARowscape, EditsByKeysAlone) {
     }});
 }
 
+TEST(PersonAtARowscape, MayEndTheApplicationWithinAnEvent) {
+    Application application(windowWith(columns,
+                                       "event list.ItemValidationError ()\n halt\nend event\n"
+                                       "event list.DragDrop ()\n Close(main)\nend event\n"
+                                       "event list.DragWithin ()\n if row = 2 then Close(main)\nend event\n"
+                                       "event Open ()\n other.DragAuto = true\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        press({VK_TAB});
+        type("x");
+        press({VK_RETURN});
+    }});
+    EXPECT_EQ(testing_platform::takeBoxes().size(), 0u);
+    const auto dragToRow = [&](int32_t row) {
+        pressButton(middleOf(application.window("other")));
+        POINT place{30, 10 + 26 * row};
+        ClientToScreen(application.window("list"), &place);
+        for (const int32_t step : {0, 1}) {
+            moveMouse({place.x + step, place.y});
+            serveMessages();
+            if (!application.control("main")) return;
+        }
+        releaseButton(place);
+        serveMessages();
+    };
+    application.run({[&] { dragToRow(0); }});
+    application.run({[&] { dragToRow(1); }});
+}
+
 // No old part of a date decides which digits of the new one are taken.
 TEST(PersonAtARowscape, TypesADateOverAnother) {
     Application application(windowWith(

@@ -106,7 +106,8 @@ TEST(ChangedFieldsTest, ControlsFollow) {
              const HMENU file = GetSubMenu(GetMenu(window("main")), 0);
              return GetMenuItemCount(file) == 3 && GetMenuState(file, 10001, MF_BYCOMMAND) & MF_CHECKED;
          }},
-        {"MenuName = \" \"", [&] { return !GetMenu(window("main")) && IsWindow(window("main")); }},
+        {"MenuName = \" \"\n if IsNull(IsValid(MenuObject)) or IsValid(MenuObject) then return \"menu\"",
+         [&] { return !GetMenu(window("main")) && IsWindow(window("main")); }},
     };
     std::string functions;
     for (size_t i = 0; i < std::size(cases); ++i)
@@ -238,6 +239,23 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
         EXPECT_TRUE(GetDlgItem(application.window("main"), 2001));
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     }});
+}
+
+TEST(ChangedFieldsTest, OnePageIsInFrontWhateverWasChosen) {
+    for (const char* chosen : {"0", "2", "9"}) {
+        Application application(
+            withMain("type tabs from TabControl within main\n integer SelectedTab = " + std::string(chosen) +
+                         "\nend type\ntype a from UserObject within tabs\nend type\n"
+                         "type b from UserObject within tabs\nend type\n",
+                     function("Selected", "return String(tabs.SelectedTab)")));
+        application.run({[&] {
+            const bool isSecond = *chosen == '2';
+            EXPECT_EQ(application.call("main", "Selected"), isSecond ? "2" : "1") << chosen;
+            EXPECT_EQ(IsWindowVisible(application.window("a")), !isSecond) << chosen;
+            EXPECT_EQ(IsWindowVisible(application.window("b")), isSecond) << chosen;
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
 }
 
 // The area for sheets is placed by its four fields, and a page that isn't in front stays hidden when its look changes.

@@ -36,6 +36,34 @@ TEST(OpeningTest, ControlsStandInTheirWindow) {
                      [&] { close(application.window("main")); }});
 }
 
+// Only what a window adds itself may make it larger.
+TEST(OpeningTest, AWindowHasTheSizeOfItsAncestor) {
+    const auto from = [](const std::string& name, const std::string& ancestor, const std::string& rest = "") {
+        return std::pair(name + ".srw", "global type " + name + " from " + ancestor + "\nend type\n" + rest);
+    };
+    const std::string button = "type extra from PushButton within ";
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\n"
+          "event Open ()\n Open(same)\n Open(changed)\n Open(larger)\nend event\n"},
+         from("same", "small"),
+         from("changed", "small", "type wide within changed\n string Text = \"b\"\nend type\n"),
+         from("larger", "small", button + "larger\n integer X = 1000\nend type\n"),
+         {"small.srw",
+          "global type small from Window\n integer Width = 800\n integer Height = 400\nend type\n"
+          "type wide from PushButton within small\n string Text = \"a\"\n integer Width = 1000\nend type\n"}});
+    application.run({[&] {
+        const auto widthOf = [&](const char* name) {
+            return ob_get_int_field(application.session(), application.control(name)->instance,
+                                    system_classes::Window::Width);
+        };
+        EXPECT_EQ(widthOf("same"), 800);
+        EXPECT_EQ(widthOf("changed"), 800);
+        EXPECT_GT(widthOf("larger"), 1300);
+        for (const char* name : {"same", "changed", "larger"}) close(application.window(name));
+    }});
+}
+
 TEST(OpeningTest, TabRingFollowsTheNumbersAndTheFirstDefaultButtonStays) {
     Application application(
         {{"test.sra", opens_main},

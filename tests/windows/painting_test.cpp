@@ -136,6 +136,24 @@ TEST_F(Painting, EveryPixelIsDrawnByTheWindowThatIsSeenThere) {
     }
 }
 
+// Its inside has another place, and nobody draws it anew.
+TEST_F(Painting, AThinnerFrameLeavesThePixelsInTheirWindows) {
+    const uint32_t thick = WS_CAPTION | WS_THICKFRAME | WS_VISIBLE | WS_CLIPCHILDREN;
+    top_ = make(0, {100, 50, 500, 450}, thick);
+    const HWND inner = child({10, 10, 110, 110});
+    paintAll();
+    for (const uint32_t style : {thick & ~WS_THICKFRAME, thick}) {
+        SetWindowLongA(top_, GWL_STYLE, static_cast<int32_t>(style));
+        SetWindowPos(top_, 0, 0, 0, 0, 0, SWP_FRAMECHANGED | SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        paintAll();
+        const auto shot = shotOf(top_);
+        for (const int32_t corner : {0, cell - 1, cell, 99}) {
+            EXPECT_EQ(shot.at(10 + corner, 10 + corner), pixelOf(inner, corner, corner) & 0xFFFFFF) << corner;
+            EXPECT_EQ(shot.at(150 + corner, corner), pixelOf(top_, 150 + corner, corner) & 0xFFFFFF) << corner;
+        }
+    }
+}
+
 TEST_F(Painting, AWindowThatMovesKeepsItsPixels) {
     testing_platform::setScreenScale(screen_scale = 2);
     ShowWindow(top_, SW_HIDE);   // it gets a picture of the new scale

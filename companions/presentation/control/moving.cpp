@@ -6,6 +6,7 @@
 
 #include "control/documents.h"
 #include "control/screen.h"
+#include "objmgr/session/session.h"
 #include "rows/entering.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -45,7 +46,8 @@ int32_t acceptText(Presentation& presentation) {
     std::string message;
     const Entered entered = enterText(presentation, place, column, *view.typed, message);
     view.isAccepting = false;
-    if (entered == Entered::refused) {
+    const bool isEnding = presentation.session && presentation.session->halt;   // nothing keeps its windows open
+    if (entered == Entered::refused && !isEnding) {
         view.isRefused = true;
         view.repaint();
         showMessage(presentation, message, true);

@@ -96,10 +96,7 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         break;
     case WM_LBUTTONUP: {
         const intptr_t answer = pass(message, word, value);
-        if (showsCode_ && !onlyCodes_)
-            showsCode_ = false;
-        else if (isOurs)
-            snapCaret();
+        if (isOurs && (onlyCodes_ || !showsCode_)) snapCaret();   // a text that typing replaces has no places
         return answer;
     }
     case WM_COPY: copy(); return 0;

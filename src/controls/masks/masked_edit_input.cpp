@@ -63,7 +63,10 @@ bool MaskedEdit::pressKey(int32_t key) {
 bool MaskedEdit::typeCharacter(char32_t character) {
     const char32_t ignored = std::exchange(ignored_, 0);
     const bool erases = character == erase_back || character == erase_word_back;
-    if (isFree()) return false;   // with or without codes
+    if (isFree()) {   // with or without codes; the text of one is replaced as a whole, as with a mask
+        if (std::exchange(showsCode_, false) && character >= ' ' && !isReadOnly()) select(0, content().text.size());
+        return false;
+    }
     if (ignored && (character == ignored || (ignored == erase_back && erases))) return true;
     if (character == tab || character == line_feed || character == escape) return true;
     if ((character < ' ' && !erases) || isReadOnly()) return false;   // the clipboard's, and taking back

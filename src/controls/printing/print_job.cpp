@@ -1,3 +1,6 @@
+// Between two pages the person's input has its turn, and a script may end the job then. Whoever is printing keeps the record, but nothing
+// more is printed, and all that is under way answers -1.
+
 #include "controls/printing/print_job.h"
 
 #include <algorithm>
@@ -30,7 +33,7 @@ public:
         DeleteDC(context_);
         for (const HFONT font : fonts_)
             if (font) DeleteObject(font);
-        if (owner_) EnableWindow(owner_, 1);
+        leaveOwner();
     }
     Job(const Job&) = delete;
     Job& operator=(const Job&) = delete;
@@ -57,12 +60,22 @@ public:
         beginPage();
         return true;
     }
-    bool end() { return EndPage(context_) > 0 && EndDoc(context_) > 0; }
+    bool end() {
+        const bool isDone = EndPage(context_) > 0 && EndDoc(context_) > 0;
+        leaveOwner();
+        return isDone;
+    }
+    void cancel() {
+        AbortDoc(context_);
+        leaveOwner();
+    }
+    bool isOpen() const { return isOpen_; }
+    void close() { isOpen_ = false; }   // for those who are still printing
 
     // ---- text
 
     void print(const char* text) {
-        while (*text) {
+        while (*text && isOpen_) {
             const size_t length = std::strcspn(text, "\t\n\v\f\r");
             write({text, length});
             text += length;
@@ -198,7 +211,12 @@ private:
         x_ = left;
     }
 
+    void leaveOwner() {
+        if (const HWND owner = std::exchange(owner_, 0)) EnableWindow(owner, 1);
+    }
+
     HDC context_;
+    bool isOpen_ = true;
     HWND owner_ = 0;
     int32_t tabs_[32];
     int32_t pageWidth_ = 0, pageHeight_ = 0;
@@ -211,27 +229,31 @@ private:
 // A job belongs to its session's thread; only the table is shared.
 struct Jobs {
     CRITICAL_SECTION lock;
-    std::map<int32_t, std::unique_ptr<Job>> all;
+    std::map<int32_t, std::shared_ptr<Job>> all;
     int32_t last = 0;
 };
 
-std::unique_ptr<Job> take(int32_t number) {
+std::shared_ptr<Job> take(int32_t number) {   // nobody finds it any more
     Jobs& jobs = platform::lasting<Jobs>();
     const Locked locked(jobs.lock);
     auto node = jobs.all.extract(number);
-    return node ? std::move(node.mapped()) : nullptr;
+    if (!node) return nullptr;
+    node.mapped()->close();
+    return std::move(node.mapped());
 }
 
 template <class Work>
 int32_t with(int32_t number, Work work) {
-    Job* job = nullptr;
+    std::shared_ptr<Job> job;
     {
         Jobs& jobs = platform::lasting<Jobs>();
         const Locked locked(jobs.lock);
         const auto found = jobs.all.find(number);
-        if (found != jobs.all.end()) job = found->second.get();
+        if (found != jobs.all.end()) job = found->second;
     }
-    return job ? withinMemory(-1, [&] { return static_cast<int32_t>(work(*job)); }) : -1;
+    if (!job) return -1;
+    const int32_t result = withinMemory(-1, [&] { return static_cast<int32_t>(work(*job)); });
+    return job->isOpen() ? result : -1;
 }
 template <class Work>
 int32_t withText(int32_t number, const char* text, Work work) {
@@ -253,7 +275,7 @@ int32_t PRP_StartPrint(HWND owner, const char* document, obThis*) {
     return withinMemory(0, [&] {
         const HDC context = newContext();
         if (!context) return 0;
-        auto job = std::make_unique<Job>(context);
+        auto job = std::make_shared<Job>(context);
         if (!job->start(owner, document)) return 0;
         Jobs& jobs = platform::lasting<Jobs>();
         const Locked locked(jobs.lock);
@@ -263,15 +285,15 @@ int32_t PRP_StartPrint(HWND owner, const char* document, obThis*) {
 }
 int32_t PRP_EndPrint(int32_t job) {
     return withinMemory(-1, [&] {
-        const std::unique_ptr<Job> ended = take(job);
+        const std::shared_ptr<Job> ended = take(job);
         return ended && ended->end() ? 0 : -1;
     });
 }
 int32_t PRP_CancelPrint(int32_t job) {
     return withinMemory(-1, [&] {
-        const std::unique_ptr<Job> ended = take(job);
+        const std::shared_ptr<Job> ended = take(job);
         if (!ended) return -1;
-        AbortDoc(ended->context());
+        ended->cancel();
         return 0;
     });
 }

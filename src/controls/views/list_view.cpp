@@ -178,14 +178,14 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_RBUTTONDBLCLK: doubleClick(point, message == WM_RBUTTONDBLCLK); return 0;
     case WM_MOUSEMOVE: moveMouse(point, word); return 0;
     case WM_MOUSELEAVE: repaint(std::exchange(hot_, -1)); return 0;
-    case WM_CAPTURECHANGED:
-        mayDrag_ = false;
-        endMarquee();
+    case WM_CAPTURECHANGED: letGo(); return 0;
+    case WM_CANCELMODE:
+        endEdit();
+        letGo();
         return 0;
-    case WM_CANCELMODE: endEdit(); return 0;
     case WM_TIMER:
         if (word == search_timer) endSearch();
-        if (word == edit_timer) editLabel(focus_);
+        if (word == edit_timer && waitsForEdit_) editLabel(focus_);
         if (word == hover_timer) {
             KillTimer(window_, hover_timer);
             if (has(LVS_EX_TRACKSELECT) && isItem(hot_) && !(item(hot_).state & LVIS_SELECTED)) selectOnly(hot_);

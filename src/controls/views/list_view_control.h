@@ -144,6 +144,7 @@ class ListView : public platform::controls::Recorded<ListView> {
     void follow(POINT point);   // the item under the pointer, where the style asks for it
     void drawMarquee() const;
     void endMarquee();
+    void letGo();
     RECT marqueeTo(POINT corner) const;
     intptr_t answerHeader(const NMHDR& header);
     void drawTrackingLine() const;
@@ -153,6 +154,7 @@ class ListView : public platform::controls::Recorded<ListView> {
     // ---- list_view_editing.cpp ----
     HWND editLabel(int32_t index);
     void endEdit();
+    void forgetEdit();
     void fitEditor();
     RECT editorPlace();
     intptr_t answerCommand(uintptr_t word, intptr_t value);

@@ -81,13 +81,18 @@ HWND ListView::editLabel(int32_t index) {
         return 0;
     }
     repaint(index);
+    BringWindowToTop(edit_);   // it reaches over the headings, which are painted again when it goes
     ShowWindow(edit_, SW_SHOW);
     SetFocus(edit_);
     return edit_;
 }
 
-void ListView::endEdit() {
+void ListView::forgetEdit() {   // the one that a click is about to begin
     if (std::exchange(waitsForEdit_, false)) KillTimer(window_, edit_timer);
+}
+
+void ListView::endEdit() {
+    forgetEdit();
     if (!edit_ || edited_ < 0) return;
     const int32_t index = std::exchange(edited_, -1);
     std::string text = platform::controls::textOf(edit_);

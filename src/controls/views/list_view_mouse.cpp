@@ -52,7 +52,7 @@ void ListView::pressButton(POINT point, uintptr_t keys, bool right) {
         mayEdit_ = false;
     } else {
         anchor_ = -1;
-        if (index != focus_) mayEdit_ = false;
+        if (index != focus_ || !(item(index).state & LVIS_SELECTED)) mayEdit_ = false;
         const uint32_t generation = generation_;
         if (!right || !(item(index).state & LVIS_SELECTED)) clearSelection();
         if (generation_ == generation) setState(index, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
@@ -77,6 +77,8 @@ void ListView::drawMarquee() const {   // drawn twice it is gone
 }
 
 void ListView::moveMouse(POINT point, uintptr_t keys) {
+    const bool isPressed = keys & (MK_LBUTTON | MK_RBUTTON);
+    if (!isPressed && (mayDrag_ || isMarquee_)) letGo();   // the button came up over a box that a script has shown
     if (isMarquee_ && point != corner_) {
         drawMarquee();
         corner_ = pressed_;   // nothing is drawn while the items are
@@ -106,6 +108,12 @@ void ListView::moveMouse(POINT point, uintptr_t keys) {
 void ListView::endMarquee() {
     if (!std::exchange(isMarquee_, false)) return;
     drawMarquee();
+    if (GetCapture() == window_) ReleaseCapture();
+}
+
+void ListView::letGo() {   // as if nothing had been pressed
+    mayDrag_ = mayToggle_ = false;
+    endMarquee();
     if (GetCapture() == window_) ReleaseCapture();
 }
 

@@ -192,6 +192,7 @@ void ListView::activate(int32_t index) const {
 }
 
 void ListView::changeFocus(bool hasFocus) {
+    if (!hasFocus) forgetEdit();
     notify(hasFocus ? NM_SETFOCUS : NM_KILLFOCUS);
     if (hasFocus && focus_ < 0 && count()) focus_ = 0;
     hasFocus_ = hasFocus;

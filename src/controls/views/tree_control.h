@@ -145,6 +145,7 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     // ---- tree_editor.cpp ----
     HWND edit(HTREEITEM handle);
     void endEdit(bool cancel);
+    void forgetEdit();
     void moveEditor();   // with its item
     void fitEditor();    // to its text
     intptr_t answerCommand(uintptr_t word, intptr_t value);

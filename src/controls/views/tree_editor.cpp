@@ -51,9 +51,13 @@ HWND TreeView::edit(HTREEITEM handle) {
     return editor_;
 }
 
+void TreeView::forgetEdit() {   // the one that a click is about to begin
+    if (std::exchange(isEditWaiting_, false)) KillTimer(window_, edit_timer);
+}
+
 void TreeView::endEdit(bool cancel) {
     endSearch();
-    if (std::exchange(isEditWaiting_, false)) KillTimer(window_, edit_timer);
+    forgetEdit();
     const HWND editor = std::exchange(editor_, 0);   // first, since it is about to tell that it loses the focus
     if (!editor) return;
     std::string text = controls::textOf(editor);

@@ -36,6 +36,7 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
         repaint(selected_);
         return 0;
     case WM_KILLFOCUS:
+        forgetEdit();
         notify(NM_KILLFOCUS);
         hasFocus_ = false;
         repaint(selected_);
@@ -45,11 +46,7 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
     case WM_COMMAND: return answerCommand(word, value);
     case WM_TIMER:
         if (word == search_timer) endSearch();
-        if (word == edit_timer && isEditWaiting_) {
-            KillTimer(window_, edit_timer);
-            isEditWaiting_ = false;
-            edit(handleOf(selected_));
-        }
+        if (word == edit_timer && isEditWaiting_) edit(handleOf(selected_));
         return 0;
     case WM_LBUTTONDOWN:
     case WM_RBUTTONDOWN: press(point); return 0;
@@ -220,10 +217,11 @@ void TreeView::press(POINT point) {
 }
 
 void TreeView::release(POINT point, bool left) {
+    const HTREEITEM pressed = std::exchange(pressed_, 0);   // a box that the parent shows takes the mouse
     notify(left ? NM_CLICK : NM_RCLICK);
     TVHITTESTINFO test{point};
     hit(test);
-    if (const HTREEITEM pressed = std::exchange(pressed_, 0)) {
+    if (pressed) {
         ReleaseCapture();
         if (pressed == test.item && handleOf(dropTarget_) == pressed) {
             takeFocus();
@@ -257,6 +255,10 @@ void TreeView::move(POINT point, uintptr_t buttons) {
         TVHITTESTINFO test{point};
         hit(test);
         return pointAt(isOnItem(test.flags) ? test.item : 0);
+    }
+    if (!(buttons & (MK_LBUTTON | MK_RBUTTON))) {   // the button came up over a box that a script has shown
+        ReleaseCapture();
+        return;
     }
     const POINT from = pressPoint_;
     if (std::abs(point.x - from.x) <= drag_distance && std::abs(point.y - from.y) <= drag_distance) return;

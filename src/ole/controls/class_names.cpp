@@ -1,7 +1,10 @@
 // What an object is called, where it comes from, and its help.
 
+#include <algorithm>
+
 #include "ole/controls/site_calls.h"
 #include "ole/type_libraries.h"
+#include "platform/help_file.h"
 #include "platform/text.h"
 #include "platform/user.h"
 
@@ -54,8 +57,9 @@ int32_t KZROICONTROL::runHelp(HWND window) {
     const HRESULT told = library->GetDocumentation(nullptr, nullptr, &context, &text);
     const std::string file = platform::takeUtf8(text);
     if (told < 0 || file.empty()) return no_help_file;
-    // Nothing here shows the compressed form (.chm).
-    const bool isShown = file.size() >= 5 && _stricmp(file.c_str() + file.size() - 4, ".hlp") == 0 &&
-                         WinHelpA(window, file.c_str(), HELP_CONTENTS, context);
+    const char* const end = file.c_str() + std::max<size_t>(file.size(), 4) - 4;
+    const bool isShown = _stricmp(end, ".chm") == 0
+                             ? platform::showHelp(file, {})
+                             : _stricmp(end, ".hlp") == 0 && WinHelpA(window, file.c_str(), HELP_CONTENTS, context);
     return isShown ? int32_t{done} : help_not_shown;
 }

@@ -38,21 +38,27 @@ intptr_t setExtraWord(Window& window, int32_t offset, intptr_t value) {
 
 constexpr uint32_t kept_styles = WS_EX_TOPMOST | WS_EX_MDICHILD;
 
+// Those by which the frame is thicker or thinner, so that another part of the window lies inside of it.
+constexpr uint32_t frame_styles = WS_CAPTION | WS_THICKFRAME,
+                   extended_frame_styles = WS_EX_DLGMODALFRAME | WS_EX_STATICEDGE | WS_EX_TOOLWINDOW;
+
 // The window may correct the new style, and learns of it when it holds.
 intptr_t setStyle(HWND window, int32_t which, uint32_t value) {
     STYLESTRUCT change{static_cast<uint32_t>(GetWindowLongA(window, which)), value};
     const auto word = static_cast<uintptr_t>(which);
     SendMessageA(window, WM_STYLECHANGING, word, reinterpret_cast<intptr_t>(&change));
-    bool wasShown = false, showsOrHides = false;
+    bool wasShown = false, showsOrHides = false, changesFrame = false;
     {
         Locked guard(tables_lock);
         const Window* found = find(window);
         if (!found) return 0;
         wasShown = found->wasShown;
         showsOrHides = which == GWL_STYLE && (found->style ^ change.after) & WS_VISIBLE && (found->paint || wasShown);
+        changesFrame = !found->parent && found->paint &&
+                       (change.before ^ change.after) & (which == GWL_STYLE ? frame_styles : extended_frame_styles);
     }
     std::optional<VisibleChange> visible;
-    if (showsOrHides) visible.emplace(window);
+    if (showsOrHides || changesFrame) visible.emplace(window);
     {
         Locked guard(tables_lock);
         Window* found = find(window);
@@ -63,7 +69,7 @@ intptr_t setStyle(HWND window, int32_t which, uint32_t value) {
             found->extendedStyle = (change.after & ~kept_styles) | (found->extendedStyle & kept_styles);
         forgetVisible();   // the bits for clipping
     }
-    if (visible) visible->finish(false, false);
+    if (visible) visible->finish(!showsOrHides, !showsOrHides);
     SendMessageA(window, WM_STYLECHANGED, word, reinterpret_cast<intptr_t>(&change));
     if (wasShown) showChanges(window);
     return static_cast<int32_t>(change.before);

@@ -38,6 +38,7 @@ KZ_API intptr_t FN_ListBoxWnd(HWND window, uint32_t message, uintptr_t word, int
 KZ_API intptr_t FN_ListViewWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 KZ_API intptr_t FN_MDIClientWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 KZ_API intptr_t FN_MultiLineEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+KZ_API intptr_t FN_OleControlWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 KZ_API intptr_t FN_PictureWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 KZ_API intptr_t FN_RadioButtonWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 KZ_API intptr_t FN_RichTextEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);

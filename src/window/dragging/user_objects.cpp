@@ -16,6 +16,7 @@
 #include "window/controls/creation.h"
 #include "window/events/dispatch.h"
 #include "window/object_fields.h"
+#include "window/pictures/drawing.h"
 #include "window/tabs/tab_pages.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/message_parameters.h"
@@ -44,8 +45,8 @@ int32_t freeId(HWND parent) {
     return id;
 }
 
-FN_CTLDATA* parentOf(const FN_CTLDATA& control) {
-    return FN_CtlFromHwnd(GetParent(control.window));
+FN_CTLDATA* parentOf(const FN_CTLDATA& control) {   // shapes have its window
+    return FN_CtlFromHwnd(control.kind() == kind_shape ? control.window : GetParent(control.window));
 }
 
 void unlink(FN_CTLDATA& parent, FN_CTLDATA* control) {
@@ -175,12 +176,13 @@ void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh)
 
 int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
     const HWND window = control->window;
+    const bool isShape = control->kind() == kind_shape;
     const UserObjectState* page = pageState(*control);
     const HWND tabs = page ? GetParent(window) : 0;
     const int32_t tab = page ? page->tab : 0;
     if (page) SendMessageA(tabs, TCM_DELETEITEM, static_cast<uintptr_t>(tab), 0);
     // A page whose controls don't exist yet has not been constructed either.
-    if (!page || page->hasControls) FN_EventBroadcast(window, event_destructor);
+    if (!isShape && (!page || page->hasControls)) FN_EventBroadcast(window, event_destructor);
     if (!FN_ActObjCheck(session, control)) return 1;   // the event has done it
     const HWND frame = control->parent;
     for (FN_CTLDATA* child = control->firstChild; child; child = child->nextSibling) {
@@ -189,7 +191,10 @@ int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
         RemovePropA(child->window, "CTLDATA");
     }
     FN_CTLDATA* parent = parentOf(*control);
-    if (!DestroyWindow(window)) return -1;
+    if (isShape)
+        FN_DrawObjHide(session, control, 0);
+    else if (!DestroyWindow(window))
+        return -1;
     const HeldObject object(session, control->instance);
     if (parent) {
         unlink(*parent, control);

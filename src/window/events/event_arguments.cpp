@@ -146,6 +146,7 @@ void EventArguments::addDragged() {
         int32_t row = 0;
         FN_RSDragObjectCreate(session_, instance_, &part, &row);
         if (part) ob_insert_instance_ref(session_, draggedOver_ = part, &draggedOver_);
+        presentation_ = window();
         add(row);
         addObject(part);
         break;
@@ -455,7 +456,7 @@ void EventArguments::copyBack() {
 
 EventArguments::~EventArguments() {
     if (draggedOver_) {
-        presentation_engine::entries().rsDragObjectDestroy(window(), draggedOver_);
+        presentation_engine::entries().rsDragObjectDestroy(presentation_, draggedOver_);
         if (draggedOver_) ob_clear_instance_ref(session_, &draggedOver_);
     }
     for (int32_t i = 0; i < count_; ++i)

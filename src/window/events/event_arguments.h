@@ -61,4 +61,5 @@ private:
     int32_t count_ = 0, variableCount_ = 0;
     OB_DATA_NODE cells_[most], variables_[most];
     Near<ob_obinst> draggedOver_{};   // the part of a presentation; held, since nobody else may
+    HWND presentation_ = 0;           // whose part that is
 };

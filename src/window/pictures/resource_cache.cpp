@@ -136,7 +136,10 @@ Loaded loadIcon(obThis* session, HWND window, const char* name, bool isSmall) {
 }
 
 Loaded loadCursor(obThis* session, HWND window, const char* name) {
-    const uint32_t id = text::isSameName(name, "nosymbol!") ? IDC_NO : isStockName(name) ? FN_ResGetCursorID(name) : 0;
+    const uint32_t id = text::isSameName(name, "nosymbol!")    ? IDC_NO
+                        : text::isSameName(name, "hyperlink!") ? IDC_HAND   // as the person's desktop shows it
+                        : isStockName(name)                    ? FN_ResGetCursorID(name)
+                                                               : 0;
     if (id)
         return {.handle = LoadCursorA(isOfSystem(id) ? nullptr : process::libraryModule(), resourceName(id)),
                 .isShared = true};
@@ -385,9 +388,10 @@ int32_t FN_ImageListAddPicture(obThis* session, ob_obinst* instance, uint32_t fi
     if (!picture.bitmap && !picture.icon) return -1;
     if (!*list) {
         constexpr uint32_t masked_in_all_colors = 33;
+        constexpr int32_t pictures_at_once = 32;   // all are copied when the list grows
         if (!*width) *width = picture.width;
         if (!*height) *height = picture.height;
-        *list = KZImageList_Create(*width, *height, masked_in_all_colors, 1, 1);
+        *list = KZImageList_Create(*width, *height, masked_in_all_colors, 1, pictures_at_once);
         if (instance) {
             ob_set_int_field(session, instance, field, *width);
             ob_set_int_field(session, instance, field + 1, *height);

@@ -488,7 +488,7 @@ constexpr FN_STOCK_PICTURE icon_table[] = {
 constexpr FN_STOCK_PICTURE cursor_table[] = {
     {"Arrow!", 32512},  {"IBeam!", 32513}, {"HourGlass!", 32514},   {"Cross!", 32515},    {"UpArrow!", 32516},
     {"Size!", 32646},   {"Icon!", 32512},  {"SizeNWSE!", 32642},    {"SizeNESW!", 32643}, {"SizeWE!", 32644},
-    {"SizeNS!", 32645}, {"No!", 32648},    {"AppStarting!", 32650}, {"Help!", 32651},     {"HyperLink!", 32649},
+    {"SizeNS!", 32645}, {"No!", 32648},    {"AppStarting!", 32650}, {"Help!", 32651},     {"HyperLink!", 301},
 };
 
 }   // namespace

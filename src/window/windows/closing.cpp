@@ -11,7 +11,9 @@
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/control_classes/control_class.h"
 #include "window/dde/links.h"
+#include "window/dragging/user_objects.h"
 #include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"
 #include "window/events/posted_events.h"
@@ -118,9 +120,11 @@ int32_t FN_WndNcDestroy(HWND window) {
 
 bool upper_layers::closeWindowOf(obThis* session, ob_obinst* instance) {
     return withinMemory(false, [&] {
-        if (FN_ActObjCountWindows(session) == 0 || systemClassOf(session, instance) != class_window) return false;
-        const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
+        const FN_SYSCLASS type = systemClassOf(session, instance);
+        if (!control_classes::find(type) || type == class_data_store || type == class_sheet_area) return false;
+        FN_CTLDATA* control = FN_CtlFromInst(session, instance);
         if (!control) return false;
+        if (type != class_window) return FN_UserObjectDetach(session, control) == 1;
         const HWND window = control->window;
         FN_WndClose(window);
         return !IsWindow(window) || DestroyWindow(window) != 0;

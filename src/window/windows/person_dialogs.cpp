@@ -1,7 +1,7 @@
 // What a script opens over its active window for a moment: the choice of a colour, and help.
 //
-// Help files need a program that shows them, and there is none here; pages of the web open in the browser. A text of the script's
-// own stands in a small window below the control, until the person presses a key or a button.
+// Pages of the web and of help files open in the browser, but for those of the kind ".hlp", which nothing here can read. A short text
+// stands in a small window below the control, until the person presses a key or a button.
 
 #include <algorithm>
 #include <string>
@@ -11,6 +11,7 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
+#include "platform/help_file.h"
 #include "platform/user.h"
 #include "toolkit/common_dialogs.h"
 #include "toolkit/drawing.h"
@@ -52,8 +53,36 @@ bool isWebPage(std::string_view file) {
     return endsWith(file, ".htm") || endsWith(file, ".html");
 }
 
+constexpr std::string_view within_file = "::/";
+
+// "shop.chm::/prices.htm", or "shop.chm" alone.
+struct HelpName {
+    std::string file, part;
+    explicit HelpName(const std::string& name) {
+        const size_t end = std::min(name.find(within_file), name.size());
+        file = name.substr(0, end);
+        if (end < name.size()) part = name.substr(end + within_file.size());
+    }
+    bool isHelpFile() const { return endsWith(file, ".chm"); }
+};
+
+enum HelpCommand { help_of_number = 1, help_of_keyword = 2 };
+
+bool showHelpFile(obThis* session, const HelpName& name, int32_t command, OB_DATA_NODE* topic) {
+    platform::HelpTopic wanted{.page = name.part, .number = {}, .keyword = ""};
+    if (topic) {
+        const bool isText = topic->type == type_string;
+        if (command != (isText ? help_of_keyword : help_of_number)) return false;
+        if (isText)
+            wanted.keyword = static_cast<const char*>(ot_get_valptr(session, topic));
+        else
+            wanted.number = topic->value;
+    }
+    return platform::showHelp(name.file, wanted);
+}
+
 uint32_t helpCommand(int32_t command, bool hasTopic) {   // 0 for what makes no sense
-    if (hasTopic) return command == 1 ? HELP_CONTEXT : command == 2 ? HELP_PARTIALKEY : 0;
+    if (hasTopic) return command == help_of_number ? HELP_CONTEXT : command == help_of_keyword ? HELP_PARTIALKEY : 0;
     return command == 3 ? HELP_FINDER : HELP_CONTENTS;
 }
 
@@ -120,9 +149,11 @@ SYSTEM_FUNCTION(fnShowHelp) {
     const std::string file(arguments.text());
     const int32_t command = arguments.item();
     const bool hasTopic = arguments.hasMore();
-    const OB_DATA_NODE* topic = hasTopic ? arguments.cell() : nullptr;
+    OB_DATA_NODE* topic = hasTopic ? arguments.cell() : nullptr;
     if (arguments.anyNull()) return giveInteger(session, -1, true);
     const std::string page = file.substr(0, file.find('>'));   // the name of a window may follow
+    if (const HelpName name(page); name.isHelpFile())
+        return giveInteger(session, showHelpFile(session, name, command, topic) ? 1 : -1);
     if (isWebPage(page)) return giveInteger(session, !hasTopic && platform::openInBrowser(page.c_str()) ? 1 : -1);
     const uint32_t wanted = helpCommand(command, hasTopic);
     const bool isShown =
@@ -146,8 +177,13 @@ SYSTEM_FUNCTION(fnShowPopupHelp) {
     if (endsWith(text, ".hlp")) {
         WinHelpA(owner, text.c_str(), HELP_SETPOPUP_POS, platform::halves(middle, (place.top + place.bottom) / 2));
         isShown = WinHelpA(owner, text.c_str(), HELP_CONTEXTPOPUP, static_cast<uint32_t>(topic)) != 0;
-    } else if (text.find("::/") == std::string::npos) {
-        isShown = showNote(owner, {middle, place.bottom}, text);
+    } else {
+        const HelpName name(text);
+        const std::string note = text.find(within_file) == std::string::npos ? text
+                                 : name.isHelpFile()
+                                     ? platform::textOfHelp(name.file, name.part, static_cast<uint32_t>(topic))
+                                     : "";
+        isShown = !note.empty() && showNote(owner, {middle, place.bottom}, note);
     }
     return giveInteger(session, isShown ? 1 : -1);
 }

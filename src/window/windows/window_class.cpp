@@ -128,11 +128,10 @@ void menuName(obThis* session, FN_CTLDATA* window, uint32_t field) {
     SetMenu(handle, 0);
     setTextField(session, window->instance, field, "");
     const HeldObject object(session, ob_get_inst_field(session, window->instance, Window::MenuObject));
-    ob_set_obinst_field(session, window->instance, Window::MenuObject, nullptr);
     FN_MenuItemsRemove(session, handle);
     DestroyMenu(menu);
     if (accelerators) DestroyAcceleratorTable(accelerators);
-    if (object) ob_destroy_obinst(session, object);
+    if (object) ob_destroy_obinst(session, object);   // the field names no object then, which is not the same as null
 }
 
 void scrollBar(obThis* session, FN_CTLDATA* window, uint32_t field) {

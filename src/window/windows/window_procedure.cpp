@@ -338,6 +338,7 @@ intptr_t answer(const Message& message) {
     case WM_MDIACTIVATE: activateSheet(message); break;
     case WM_SETFOCUS: FN_WndRestoreFocus(window); break;
     case WM_PARENTNOTIFY: pressedWithin(message); break;
+    case WM_CANCELMODE: FN_WndSaveFocus(window); break;   // a dialog is about to disable it, and it hears no more then
     case WM_ENABLE:
         if (const WindowState* state = stateOfWindow(window); state && state->kind == window_sheet)
             SendMessageA(GetParent(window), WM_MDIREFRESHMENU, 0, 0);

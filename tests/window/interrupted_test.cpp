@@ -1,0 +1,173 @@
+// What is under way when a script shows a message box, closes the window or destroys the control.
+
+#include "controls/views/list_view.h"
+
+#include "fixture.h"
+#include "platform/testing.h"
+#include "toolkit/input.h"
+#include "toolkit/user.h"
+
+namespace {
+
+const Compiled::Sources::value_type application_source = {
+    "test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"};
+
+void closeMain(Application& application) {
+    SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+}
+
+TEST(InterruptedTest, AControlHasTheKeyboardAgainAfterAMessageBox) {
+    Application application({application_source,
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "type one from TextField within main\nend type\n"
+                              "type two from TextField within main\nend type\n"
+                              "event Clicked ()\n MessageBox(\"A\", \"a\")\nend event\n"}});
+    showBoxes(true);
+    application.run({
+        [&] {
+            SetFocus(application.window("two"));
+            SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
+        },
+        [&] { typeKey(VK_RETURN); },
+        [&] {
+            showBoxes(false);
+            EXPECT_EQ(GetFocus(), application.window("two"));
+            closeMain(application);
+        },
+    });
+}
+
+// `Yield` finds the messages by which the loop around the script would learn of the end.
+TEST(InterruptedTest, AnApplicationEndsAlthoughItsScriptYields) {
+    Application application({application_source,
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "forward prototypes\n subroutine Finish ()\nend prototypes\n"
+                              "public subroutine Finish ()\n Close(main)\n Yield()\n Yield()\nend subroutine\n"
+                              "event Clicked ()\n Finish()\nend event\n"
+                              "event DoubleClicked ()\n post Finish()\nend event\n"}});
+    for (const uint32_t message : {WM_LBUTTONUP, WM_LBUTTONDBLCLK})
+        application.run({[&] { SendMessageA(application.window("main"), message, 0, 0); }});
+}
+
+TEST(InterruptedTest, ADestroyedControlIsNoLongerSeen) {
+    Application application({application_source,
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "type button from PushButton within main\nend type\n"
+                              "type tabs from TabControl within main\nend type\n"
+                              "type page from UserObject within tabs\nend type\n"
+                              "type shape from RectangleShape within main\nend type\n"
+                              "event button.Clicked ()\n destroy shape\n destroy tabs\n destroy button\nend event\n"
+                              "public function string Left ()\n return String(IsValid(button)) + "
+                              "String(UpperBound(Control))\nend function\n"}});
+    application.run({[&] {
+        const POINT place = middleOf(application.window("button"));
+        for (int32_t i = 0; i < 2; ++i) {
+            click(place);
+            serveMessages();
+        }
+        EXPECT_EQ(GetWindow(application.window("main"), GW_CHILD), 0u);
+        EXPECT_EQ(application.call("main", "Left"), "false1");
+        closeMain(application);
+    }});
+}
+
+// At the end of each page events have their turn.
+TEST(InterruptedTest, ACancelledPrintJobGoesOnNowhere) {
+    Application application(
+        {application_source,
+         {"main.srw",
+          "global type main from Window\n long Report\n long Letter\nend type\n"
+          "event Clicked ()\n integer answer = PrintCancel(Report)\n Letter = PrintOpen(\"Letter\")\n"
+          " return Print(Letter, \"Dear reader\")\nend event\n"
+          "public function string Printed ()\n Report = PrintOpen(\"Report\")\n"
+          " integer answer = Print(Report, Fill(\"line~r~n\", 6000))\n"
+          " return String(answer) + String(PrintY(Letter) < 400) + String(PrintCancel(Letter))\nend function\n"}});
+    application.run({[&] {
+        PostMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
+        EXPECT_EQ(application.call("main", "Printed"), "-1true1");
+        EXPECT_TRUE(IsWindowEnabled(application.window("main")));
+        closeMain(application);
+    }});
+}
+
+class ListUnderTheMouse : public testing::Test {
+protected:
+    // Steps with a list of two rows, which had the keyboard before.
+    void run(const std::string& scripts, Application::Steps steps) {
+        application_ = std::make_unique<Application>(Compiled::Sources{
+            application_source,
+            {"main.srw",
+             "global type main from Window\nend type\n"
+             "type list from ListViewControl within main\n ListLook Look = LookReport\n boolean EditLabels = true\n"
+             "end type\ntype other from TextField within main\nend type\n"
+             "event Open ()\n list.AddColumn(\"Name\", AlignLeft, 600)\n list.AddItem(\"Anna\", 0)\n"
+             " list.AddItem(\"Bert\", 0)\n list.SetFocus()\nend event\n" +
+                 scripts +
+                 "public function string Told ()\n string told = main.Tag\n main.Tag = \"\"\n return told\nend "
+                 "function\n"}});
+        steps.push_back([&] { closeMain(*application_); });
+        application_->run(std::move(steps));
+    }
+    POINT placeOf(int32_t row) {
+        RECT place{LVIR_LABEL, 0, 0, 0};
+        SendMessageA(list(), LVM_GETITEMRECT, static_cast<uintptr_t>(row), reinterpret_cast<intptr_t>(&place));
+        POINT point{place.left + 5, (place.top + place.bottom) / 2};
+        ClientToScreen(list(), &point);
+        return point;
+    }
+    void clickRow(int32_t row, int32_t button = 1) {
+        click(placeOf(row), button);
+        serveMessages();
+    }
+    HWND list() { return application_->window("list"); }
+    bool isEdited() { return GetDlgItem(list(), 1002) != 0; }
+    std::string told() { return application_->call("main", "Told"); }
+
+    std::unique_ptr<Application> application_;
+};
+
+TEST_F(ListUnderTheMouse, AClickMayAskAndDragsNothingAfterwards) {
+    testing_platform::answerBoxes({IDYES, IDYES, IDYES});
+    const std::string ask = " main.Tag += String(MessageBox(\"Shop\", \"Delete this?\", IconQuestion, ButtonsYesNo))\n";
+    run("event list.Clicked ()\n" + ask + "end event\nevent list.RClicked ()\n" + ask +
+            "end event\nevent list.BeginDrag ()\n main.Tag += \"drag\"\nend event\n",
+        {[&] {
+            clickRow(1);
+            EXPECT_EQ(told(), "1");
+            clickRow(1, 3);
+            EXPECT_EQ(told(), "1");
+            // The box has taken the release of the button.
+            SendMessageA(list(), WM_LBUTTONDOWN, MK_LBUTTON, platform::halves(10, 30));
+            SendMessageA(list(), WM_MOUSEMOVE, 0, platform::halves(60, 60));
+            EXPECT_EQ(told(), "1");
+            EXPECT_EQ(GetCapture(), 0u);
+        }});
+}
+
+TEST_F(ListUnderTheMouse, OnlyAClickOnTheSelectedLabelEditsIt) {
+    const auto wait = [&] { SendMessageA(list(), WM_TIMER, 1001, 0); };   // that a click may have begun
+    run("", {[&] {
+            clickRow(0);
+            wait();
+            EXPECT_FALSE(isEdited());
+            clickRow(0);
+            SetFocus(application_->window("other"));
+            wait();
+            EXPECT_FALSE(isEdited());
+            SetFocus(list());
+            const Shot before = shotOf(application_->window("main"));
+            clickRow(0);
+            wait();
+            EXPECT_TRUE(isEdited());
+            serveMessages();
+            typeKey(VK_RETURN);
+            serveMessages();
+            EXPECT_FALSE(isEdited());
+            EXPECT_EQ(shotOf(application_->window("main")).pixels, before.pixels);
+        }});
+}
+
+}   // namespace
