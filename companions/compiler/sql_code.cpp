@@ -144,7 +144,7 @@ private:
                 continue;
             }
             const bool isArgument = place->kind == ValueKind::variable && place->storage == Storage::argument;
-            flags.push_back(isArgument ? 0 : output_packet_is_ours);
+            flags.push_back((isArgument ? 0 : output_packet_is_ours) | (place->type.isAny() ? output_is_any : 0));
         }
         return static_cast<uint32_t>(hosts.size());
     }

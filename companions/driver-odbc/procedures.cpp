@@ -3,6 +3,8 @@
 // ODBC's `{call f(?)}` runs functions. What PostgreSQL made by `create procedure` refuses that form; it is called in plain SQL then,
 // and gives its outputs as a row, as functions do.
 
+#include <utility>
+
 #include "catalogue_rows.h"
 #include "database/memory.h"
 #include "foundation/text/storage_text.h"
@@ -92,7 +94,8 @@ void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* 
         void* data = result->data;
         int32_t size = result->size;
         statement.read(column++, {&data, &size, &result->indicator, result->type}, block.storage);
-        if (data != result->data) refuse("22001 The procedure's result is longer than 32,766 bytes");
+        if (std::exchange(result->data, data) != data)
+            refuse("22001 The procedure's result is longer than 32,766 bytes");
     }
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
         if (!argument->byReference || column > columns) continue;

@@ -312,6 +312,16 @@ KZ_API int32_t DBI_ProcText(DBI_TRANS_BLOCK* block, DBI_PROCEDURE* procedure, co
 KZ_API int32_t DBI_CanIdentifySystemProcs(DBI_TRANS_BLOCK* block, int32_t* out) {
     return answer(block, DBI_REQUEST::tells_system_procedures, out);
 }
+KZ_API int32_t DBI_RPC_DoCall(DBI_TRANS_BLOCK* block, const char* name, SH_LIST* arguments, DBI_TYPE_CODE resultType,
+                              void* result, int32_t resultSize) {
+    DBI_CALL_RESULT own = {nullptr, 0, resultSize, resultType};
+    if (result && resultSize > 0) own.data = kzstg_alc(block->storage, static_cast<uint32_t>(resultSize), nullptr);
+    if (own.data) std::memset(own.data, 0, static_cast<size_t>(resultSize));
+    callProcedure(block, name, arguments, own.data ? &own : nullptr);
+    if (own.data) std::memcpy(result, own.data, static_cast<size_t>(resultSize));
+    kzstg_fee(block->storage, own.data);
+    return 1;
+}
 
 // ---- the rest
 
@@ -361,6 +371,15 @@ void freeColumns(DBI_TRANS_BLOCK* block, SH_LIST*& columns) {
     for (DBI_TABLE* table : tables) freeTable(block->storage, table);
     if (columns) shlist_deleteFree(columns);
     columns = nullptr;
+}
+
+void callProcedure(DBI_TRANS_BLOCK* block, const char* name, SH_LIST* arguments, DBI_CALL_RESULT* result) {
+    block->argument3 = name;
+    block->argument2 = arguments;
+    block->argument4 = result;
+    ask(block, DBI_REQUEST::call_procedure);
+    block->argument2 = nullptr;
+    block->argument3 = block->argument4 = nullptr;
 }
 
 }   // namespace database

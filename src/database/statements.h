@@ -74,6 +74,9 @@ KZ_API int32_t DBI_ProcDescribe(DBI_TRANS_BLOCK* block, DBI_PROCEDURE* procedure
 KZ_API int32_t DBI_ProcInfo(DBI_TRANS_BLOCK* block, SH_LIST** out, intptr_t kind);
 KZ_API int32_t DBI_ProcText(DBI_TRANS_BLOCK* block, DBI_PROCEDURE* procedure, const char** out);
 KZ_API int32_t DBI_CanIdentifySystemProcs(DBI_TRANS_BLOCK* block, int32_t* out);
+// With a list of `DBI_CALL_ARGUMENT`s. The result goes into the buffer, if there is one. 1
+KZ_API int32_t DBI_RPC_DoCall(DBI_TRANS_BLOCK* block, const char* name, SH_LIST* arguments, DBI_TYPE_CODE resultType,
+                              void* result, int32_t resultSize);
 
 // ---- the rest
 
@@ -87,5 +90,7 @@ KZ_API int32_t DBI_ReleaseInputParms(DBI_TRANS_BLOCK* block,
 namespace database {
 
 void freeColumns(DBI_TRANS_BLOCK* block, SH_LIST*& columns);   // and the tables that they name
+// `result` may be null. Its buffer is of the block's storage, and the driver may replace it by a longer one.
+void callProcedure(DBI_TRANS_BLOCK* block, const char* name, SH_LIST* arguments, DBI_CALL_RESULT* result);
 
 }   // namespace database

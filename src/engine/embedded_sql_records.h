@@ -37,5 +37,5 @@ struct RTDB_RESULT {   // of SELECT and FETCH
     uint32_t group;
 };
 static_assert(sizeof(RTDB_RESULT) == 56);
-inline constexpr uint16_t output_has_indicator = 1, output_packet_is_ours = 2;
+inline constexpr uint16_t output_has_indicator = 1, output_packet_is_ours = 2, output_is_any = 4;
 inline constexpr uint16_t fetches_next = 1, fetches_first = 2, fetches_prior = 3, fetches_last = 4;

@@ -65,6 +65,9 @@ TEST(SqlTest, TellsWhatIsMissing) {
         "shop.sra:8: the cursor or procedure nobody is not declared in this routine\n"
         "shop.sra:9: a select statement puts its results 'into' variables\n"
         "shop.sra:10: the name gone is unknown\n");
+    constexpr char many[] = ": a variable in SQL holds one value, not an object, a structure or an array\n";
+    EXPECT_EQ(messagesOf("long ids[]\ndelete from customer where id = :ids;\nselect name into :sqlca from customer;"),
+              std::string("shop.sra:9") + many + "shop.sra:10" + many);
 }
 
 }   // namespace

@@ -34,6 +34,7 @@ bool Execution::run(const BoundStatement& statement, When when) const {
 }
 
 bool Execution::run(std::string_view text, Places places, Inputs inputs, When when) const {
+    if (!areValues(session, entry->object, inputs.cells, inputs.count)) return false;
     int32_t style = entry->bindingStyle;
     if (style && isProcedure && inputs.count)
         style = static_cast<int32_t>(query(block, DBI_REQUEST::procedure_binding_style));

@@ -1,6 +1,8 @@
 #include "database/embedded/host_variables.h"
 
+#include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "database/request.h"
 #include "database/sql_scan.h"
@@ -14,6 +16,7 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
 
 namespace embedded_sql {
@@ -86,6 +89,16 @@ int32_t sizeOf(DBI_TYPE_CODE type) {
     case dbi_timestamp: return 0;
     }
     return 0;
+}
+
+bool areValues(obThis* session, ob_obinst* transaction, const OB_DATA_NODE* inputs, uint32_t count) {
+    const bool areAll = std::all_of(inputs, inputs + count, [](const OB_DATA_NODE& cell) {
+        return cell.isNull() || (!cell.holdsObject() && (!cell.isArray() || cell.type == type_character));
+    });
+    if (!areAll)
+        setStatus(session, transaction, sql_code_error, 0, 0,
+                  "A variable in SQL holds one value, not an object, a structure or an array");
+    return areAll;
 }
 
 // ---- inputs
@@ -205,13 +218,59 @@ std::string BoundStatement::literal(OB_DATA_NODE* input) {
 void Outputs::setTypes(DBI_SELECT_ITEM* items) const {
     const OB_DATA_NODE* cell = cells_;
     for (uint32_t i = 0; i < count_; ++i) {
-        items[i].type = typeOf(cell->type);
+        const bool takesText = flags_[i] & output_is_any && cell->type != type_blob;   // whatever it holds until now
+        items[i].type = takesText ? dbi_varchar : typeOf(cell->type);
         cell += flags_[i] & output_has_indicator ? 2 : 1;
     }
 }
 
-void Outputs::assignOne(OB_DATA_NODE& cell, const DBI_SELECT_ITEM& item, bool isNull) const {
+namespace {
+
+// What a variable of any type gets: a text, but a number when it held one and the text is a number, too.
+OB_DATA_NODE anyValue(obThis* session, const char* text, bool isNumber) {
+    OB_DATA_NODE value = {};
+    const char* end = text + std::strlen(text);
+    int32_t whole = 0;
+    double real = 0;
+    SH_DEC decimal;
+    const auto isAll = [&](const std::from_chars_result& read) { return read.ec == std::errc() && read.ptr == end; };
+    const auto data = [&](auto* copy, uint16_t type) {
+        if (!copy) throw std::bad_alloc();
+        value.set(static_cast<uint32_t>(reinterpret_cast<uintptr_t>(copy)), pointer_flags, type);
+    };
+    if (isNumber && isAll(std::from_chars(text, end, whole)))
+        value.set(static_cast<uint32_t>(whole), long_flags, type_long);
+    else if (!isNumber || !isAll(std::from_chars(text, end, real)) || !std::isfinite(real))
+        data(ob_dup_string(session, text), type_string);
+    else if (!std::strpbrk(text, "eE") && ConvAsciiToDecimal(&decimal, std::string(text).data()))
+        data(ob_dup_dec(session, &decimal), type_decimal);
+    else
+        data(ob_dup_double(session, &real), type_double);
+    return value;
+}
+
+// A new array like that one, with as many characters as it has places.
+ob_narray* filled(obThis* session, const ob_narray* like, const char* text, bool isNull) {
+    ob_narray* array = ob_narray_duplicate(session, session->lvalue_pool, like);
+    if (!array) throw std::bad_alloc();
+    for (uint32_t i = 0; i < array->count; ++i) {
+        array->cells()[i].set(static_cast<uint8_t>(*text), short_flags | (isNull ? cell_null : 0), type_character);
+        if (*text) ++text;
+    }
+    return array;
+}
+
+}   // namespace
+
+void Outputs::assignOne(OB_DATA_NODE& cell, const DBI_SELECT_ITEM& item, bool isNull, bool isAny) const {
     OT_REFPAK* packet = cell.reference;
+    if (isAny && cell.type != type_blob) {
+        OB_DATA_NODE given = null_any;
+        if (!isNull)
+            given =
+                anyValue(session_, static_cast<const char*>(item.data), types::isNumeric(cell.type) && !cell.isArray());
+        return ot_assign_ref_any(session_, packet, &given, type_any);
+    }
     const auto value = [&]<class Value>(Value zero) {
         if (!isNull) std::memcpy(&zero, item.data, sizeof zero);
         return zero;
@@ -244,6 +303,10 @@ void Outputs::assignOne(OB_DATA_NODE& cell, const DBI_SELECT_ITEM& item, bool is
     case type_character: {
         const char* text = isNull ? "" : static_cast<const char*>(item.data);
         if (!cell.isArray()) return ot_assign_ref_char(session_, packet, static_cast<uint8_t>(*text), isNull);
+        const OB_DATA_NODE* target = references::target(session_, packet);
+        if (target && target->array && target->array->isBounded())
+            return ot_assign_ref_array(session_, packet, filled(session_, target->array, text, isNull), 0,
+                                       type_character);
         OB_DATA_NODE array = {};
         array.set(0, array_flags, type_character);
         if (ot_create_chararray_from_string(session_, text, &array))
@@ -260,7 +323,7 @@ void Outputs::assign(DBI_SELECT_ITEM* items) const {
     OB_DATA_NODE* cell = cells_;
     for (uint32_t i = 0; i < count_; ++i) {
         const bool isNull = *items[i].indicator == indicator_null;
-        assignOne(*cell++, items[i], isNull);
+        assignOne(*cell++, items[i], isNull, flags_[i] & output_is_any);
         if (flags_[i] & output_has_indicator)
             ot_assign_ref_int(session_, (cell++)->reference, isNull ? indicator_null : 0, 0);
     }

@@ -103,7 +103,7 @@ public:
     void release() const;   // the packets that the statement has made
 
 private:
-    void assignOne(OB_DATA_NODE& cell, const DBI_SELECT_ITEM& item, bool isNull) const;
+    void assignOne(OB_DATA_NODE& cell, const DBI_SELECT_ITEM& item, bool isNull, bool isAny) const;
 
     obThis* session_;
     OB_DATA_NODE* cells_;
@@ -112,6 +112,8 @@ private:
 };
 
 DBI_TYPE_CODE typeOf(uint16_t scriptType);
+// Whether columns can hold them; else the status tells. The compiler knows it of all variables but those of any type.
+bool areValues(obThis* session, ob_obinst* transaction, const OB_DATA_NODE* inputs, uint32_t count);
 int32_t sizeOf(DBI_TYPE_CODE type);   // of a value in a buffer; 0 for texts and blobs
 
 }   // namespace embedded_sql

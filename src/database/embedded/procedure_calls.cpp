@@ -9,6 +9,7 @@
 #include "database/embedded/host_variables.h"
 #include "database/memory.h"
 #include "database/request.h"
+#include "database/statements.h"
 #include "foundation/dates/datetime.h"
 #include "foundation/decimals/decimal.h"
 #include "objmgr/classes/arrays.h"
@@ -69,14 +70,7 @@ public:
         result_.data = allocate(static_cast<uint32_t>(result_.size));
     }
 
-    void run() {
-        block_->argument3 = name_;
-        block_->argument2 = records_;
-        block_->argument4 = result_.data ? &result_ : nullptr;
-        ask(block_, DBI_REQUEST::call_procedure);
-        block_->argument2 = nullptr;
-        block_->argument3 = block_->argument4 = nullptr;
-    }
+    void run() { callProcedure(block_, name_, records_, result_.data ? &result_ : nullptr); }
 
     void assignOutputs(OB_DATA_NODE* arguments) const {
         OB_DATA_NODE* argument = arguments;

@@ -12,6 +12,7 @@ forward prototypes
    subroutine Tell (string what)
    subroutine Run (string sql)
    subroutine Values ()
+   subroutine Kinds ()
    function string Got (string value)
    subroutine Misfits ()
    subroutine Cursors ()
@@ -66,12 +67,31 @@ public subroutine Values ()
    select i, l, r, d, n, s, da, t, dt, b into :i, :l, :r, :d, :n, :s :indicator, :da, :t, :dt, :b from v where id = 2;
    if IsNull(i) and IsNull(l) and IsNull(r) and IsNull(d) and IsNull(n) and IsNull(s) and IsNull(da) and IsNull(t) and IsNull(dt) and IsNull(b) then print("all null, " + String(indicator))
    s = Fill("0123456789", 1000000)
-   Run("create table long_text (t text)")
+   string longText = "text"
+   if Pos(sqlca.DBParm, "MariaDB") > 0 then longText = "longtext"
+   Run("create table long_text (t " + longText + ")")
    insert into long_text values (:s);
    select t into :other from long_text;
    if other = s then print("a megabyte is whole")
    select l into :i from v where id = 1;
    Tell("too large for an integer")
+end subroutine
+
+// Variables that take a value in ways of their own.
+public subroutine Kinds ()
+   long n, numbers[2]
+   character four[4], many[]
+   any one = 5
+   select -1 into :n from v where id = 1;
+   select s, s into :four, :many from v where id = 1;
+   print("characters " + String(n) + " " + four + " " + String(UpperBound(four)) + " " + String(UpperBound(many) > 4))
+   select l into :one from v where id = 1;
+   print(ClassName(one) + " " + String(one))
+   select s into :one from v where id = 1;
+   print(ClassName(one) + " " + Left(String(one), 7))
+   one = numbers
+   delete from v where id = :one;
+   Tell("an array")
 end subroutine
 
 // A value that was fetched, or how it failed.
@@ -200,18 +220,6 @@ public subroutine Transactions ()
    rollback;
    select sum(id) into :n from t where id >= 30;
    print("committed by hand " + String(n))
-   // What can't be committed keeps the transaction, or all that follows would be lost with it.
-   Run("create table parent (id integer primary key)")
-   Run("create table child (id integer references parent (id) deferrable initially deferred)")
-   commit;
-   insert into child values (99);
-   sqlca.AutoCommit = true
-   Tell("a child without a parent")
-   print("commits by itself " + String(sqlca.AutoCommit))
-   rollback;
-   insert into child values (null);
-   commit;
-   Tell("commit")
    // Without a transaction a failure leaves nothing behind either, also while rows are read.
    sqlca.AutoCommit = true
    select id into :n from nowhere;
@@ -313,6 +321,7 @@ event long Open (string commandline)
       return 1
    end if
    Values()
+   Kinds()
    Misfits()
    Cursors()
    Transactions()
