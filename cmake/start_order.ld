@@ -566,7 +566,7 @@ SECTIONS
         *(.text._ZN11interpreter8rememberERNS_8CallSiteEjPN6frames11RoutineCodeE)
         *(.text._ZN12_GLOBAL__N_18placeForILm4EEEPmRAT__mj)
         *(.text._ZN11interpreter11callOutsideEP6obThisP12OB_DATA_NODEPKNS_11InstructionEP9ob_obinst)
-        *(.text._ZN6frames5enterEP6obThisP12OB_DATA_NODEP15EXPR_STACK_NODE)
+        *(.text._ZN6frames5enterEP6obThisP12OB_DATA_NODEP15EXPR_STACK_NODEb)
         *(.text._ZN11interpreter12offsetBehindERKN6frames11RoutineCodeEPKNS_11InstructionE)
         *(.text._ZN11interpreter11keepInBlockEP6obThisR12OB_DATA_NODE)
         *(.text._ZN11interpreter8copyLentEP6obThisRKNS_8CallSiteEP12OB_DATA_NODE)

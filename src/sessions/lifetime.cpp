@@ -62,7 +62,9 @@ obThis* sessionOf(ob_obinst* object) {
 
 // The objects that the session has made among those of its parent.
 void destroyOwnObjects(obThis* session) {
-    endObjects(session, [=](const OB_GROUP_SLOT&, ob_obinst* object) { return sessionOf(object) == session; });
+    endObjects(
+        session, [](const OB_GROUP_SLOT&) { return true; },
+        [=](ob_obinst* object) { return sessionOf(object) == session; });
 }
 
 // The parent ends before its child, which has no classes then and can do nothing more but end.

@@ -297,7 +297,7 @@ void frames::enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* to
     session->exec_class = code.type;
     session->pcode_cell = code.routine->pcode;
     session->line_table = code.routine->pcode->lines;
-    if (!hasResult) session->expr_stack[session->expr_capacity - 1].value = {{0}, stack_flags, type_void};
+    if (!hasResult) session->expr_stack[session->expr_capacity - 1].value.set(0, stack_flags, type_void);
 }
 
 namespace {

@@ -49,7 +49,7 @@ void forgetSilentEvents(const obThis* session, OB_GROUP* group) {
 
 void ob_clear_unlocked_groups(obThis* session) {
     TraceBlock trace(session->trace_ctx, trace_table, "ob_clear_unlocked_groups");
-    endObjects(session, [](const OB_GROUP_SLOT& slot, ob_obinst*) { return slot.lock == group_unlocked; });
+    endObjects(session, [](const OB_GROUP_SLOT& slot) { return slot.lock == group_unlocked; });
     for (uint32_t id = 0; id < session->group_count; ++id) {
         if (session->groups[id].lock != group_unlocked) continue;
         if (OB_GROUP* group = loadedGroup(session->groups[id]))
@@ -71,7 +71,7 @@ void ob_clear_all_other_unlocked_groups(obThis* session, uint32_t groupId) {
 
 void ob_reset_locked_groups(obThis* session) {
     TraceBlock trace(session->trace_ctx, trace_table, "ob_reset_locked_groups");
-    endObjects(session, [](const OB_GROUP_SLOT&, ob_obinst*) { return true; });
+    endObjects(session, [](const OB_GROUP_SLOT&) { return true; });
     for (uint32_t id = session->group_count; id-- > 0;) {
         OB_GROUP* group = loadedGroup(session->groups[id]);
         if (!group) continue;

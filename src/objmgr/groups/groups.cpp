@@ -285,7 +285,7 @@ void groups::ob_group_init(obThis* session) {
 void groups::ob_release_session_groups(obThis* session) {
     obThis* current = rt_get_current_this();
     if (current != session) rt_add_task(session);
-    if (!session->shares_groups) endObjects(session, [](const OB_GROUP_SLOT&, ob_obinst*) { return true; });
+    if (!session->shares_groups) endObjects(session, [](const OB_GROUP_SLOT&) { return true; });
     for (uint32_t id = 0; !session->shares_groups && id < session->group_count; ++id)   // what no library had
         if (OB_GROUP_REF* reference = session->groups[id].reference) ob_remove_group(session, reference->group);
     session->typedef_group = nullptr;
@@ -381,7 +381,7 @@ KZ_API int32_t ob_is_group_unlocked(obThis* session, uint32_t groupId) {
 void groups::ob_free_group_instances(obThis* session, OB_GROUP* group) {
     const uint16_t id = group->id;
     if (!slotOf(session, id)) return;
-    endObjects(session, [=](const OB_GROUP_SLOT& slot, ob_obinst*) { return &slot == session->groups + id; });
+    endObjects(session, [=](const OB_GROUP_SLOT& slot) { return &slot == session->groups + id; });
     if (!session->groups[id].liveInstances) emptyInstances(session, session->groups[id]);
 }
 

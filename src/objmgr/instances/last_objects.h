@@ -24,8 +24,13 @@ private:
     obThis* session_;
 };
 
-template <class IsMeant>   // isMeant(slot, object)
-void endObjects(obThis* session, IsMeant isMeant) {
+struct AnyObject {
+    bool operator()(ob_obinst*) const { return true; }
+};
+
+// Those of the groups for which hasSome(slot) is true, and of them those for which isMeant(object) is.
+template <class HasSome, class IsMeant = AnyObject>
+void endObjects(obThis* session, HasSome hasSome, IsMeant isMeant = {}) {
     constexpr int32_t most_rounds = 20;
     freeSpares(session);
     bool haveEnded = true;
@@ -33,14 +38,16 @@ void endObjects(obThis* session, IsMeant isMeant) {
         std::optional<WithoutDestructors> last;
         if (round == most_rounds) last.emplace(session);
         haveEnded = false;
-        // Each object that goes may take others with it, so the table and the list are looked at anew every time.
-        for (uint32_t id = session->group_count; id-- > 0;)
+        for (uint32_t id = session->group_count; id-- > 0;) {
+            if (!hasSome(session->groups[id])) continue;
+            // Each object that goes may take others with it, so the table and the list are looked at anew every time.
             for (uint32_t i = 0; session->groups[id].liveInstances && i < session->groups[id].instances.count; ++i) {
                 ob_obinst* object = session->groups[id].instanceAt(i);
-                if (!object || !isMeant(session->groups[id], object)) continue;
+                if (!object || !isMeant(object)) continue;
                 object->destroy(1, 1);   // nobody can free it later, should its destructor fail
                 haveEnded = true;
             }
+        }
     }
     freeSpares(session);
 }
