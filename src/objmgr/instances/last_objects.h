@@ -12,16 +12,13 @@
 
 inline namespace instances {
 
-// While it lives, no destructor of the session runs.
+// While it lives, no destructor runs on this thread.
 class WithoutDestructors {
 public:
-    explicit WithoutDestructors(obThis* session);
+    WithoutDestructors();
     ~WithoutDestructors();
     WithoutDestructors(const WithoutDestructors&) = delete;
     WithoutDestructors& operator=(const WithoutDestructors&) = delete;
-
-private:
-    obThis* session_;
 };
 
 struct AnyObject {
@@ -36,7 +33,7 @@ void endObjects(obThis* session, HasSome hasSome, IsMeant isMeant = {}) {
     bool haveEnded = true;
     for (int32_t round = 1; haveEnded && round <= most_rounds; ++round) {
         std::optional<WithoutDestructors> last;
-        if (round == most_rounds) last.emplace(session);
+        if (round == most_rounds) last.emplace();
         haveEnded = false;
         for (uint32_t id = session->group_count; id-- > 0;) {
             if (!hasSome(session->groups[id])) continue;

@@ -26,7 +26,6 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/last_objects.h"
 #include "objmgr/instances/result_set.h"
-#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
@@ -333,23 +332,21 @@ private:
     HeldObject exception_;
 };
 
-struct LastObjects {
-    int32_t areSilent = 0;
-};
+constinit thread_local int32_t silences = 0;
 
 }   // namespace
 
-WithoutDestructors::WithoutDestructors(obThis* session) : session_(session) {
-    ++partOf<LastObjects>(session).areSilent;
+WithoutDestructors::WithoutDestructors() {
+    ++silences;
 }
 WithoutDestructors::~WithoutDestructors() {
-    --partOf<LastObjects>(session_).areSilent;
+    --silences;
 }
 
 // The script runs also while the run is ending or an exception looks for its handler, and while the window layer fires
 // no events.
 HRESULT OB_OBJECT_LOCAL::runDestructor() {
-    if (partOf<LastObjects>(session).areSilent) return S_OK;
+    if (silences) return S_OK;
     ExceptionAside aside(session);
     const int32_t halt = std::exchange(session->halt, 0);
     upper_layers::WindowEvents allowed(session, false);
