@@ -8,6 +8,7 @@
 #include <random>
 
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/session/session_parts.h"
 
 namespace {
 
@@ -36,11 +37,13 @@ protected:
     }
     ~HoldersTest() override {
         EXPECT_EQ(Link::alive, 0);
+        session_parts::endSession(session);
+        session_parts::freeSession(session);
         kzstg_end(heap_);
     }
 
     STG_CONTEXT* heap_ = kzstg_begin(0);
-    obThis* session = new (kzstg_alc(heap_, sizeof(obThis), nullptr)) obThis();
+    obThis* session = session_parts::makeSession();
 };
 
 }   // namespace

@@ -11,6 +11,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/script_variables.h"
@@ -45,7 +46,11 @@ protected:
         constants_.data = reinterpret_cast<uint8_t*>(const_cast<char*>("       "));
         constants_.dataUsed = 8;
     }
-    ~ObjectsTest() override { kzstg_end(heap_); }
+    ~ObjectsTest() override {
+        session_parts::endSession(session);
+        session_parts::freeSession(session);
+        kzstg_end(heap_);
+    }
 
     static OB_DATA_NODE cell(uint16_t type, uint16_t flags) { return {{0}, flags, type}; }
     static OB_DATA_NODE objectField() { return cell(node_type, pointer_flags | cell_null); }
@@ -74,7 +79,7 @@ protected:
     int32_t alive() const { return slots_[1].liveInstances; }
 
     STG_CONTEXT* heap_ = kzstg_begin(0);
-    obThis* session = new (kzstg_alc(heap_, sizeof(obThis), nullptr)) obThis();
+    obThis* session = session_parts::makeSession();
     OB_GROUP_SLOT slots_[2]{};
 
 private:
