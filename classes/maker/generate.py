@@ -4,6 +4,7 @@
     generate.py FOLDER classes OUT   for the program that makes the stored group (make_group.cpp)
     generate.py FOLDER methods OUT   the table of native methods, for classes in machine code
     generate.py FOLDER names OUT     the header with the names of fields and the codes of types, for all C++ code
+    generate.py FOLDER refusals OUT  the header with what secured sessions may not call, for the functions' handlers
     generate.py FOLDER missing BIN   lists the functions whose handlers no module in the folder BIN exports yet
 
 The files are read line by line, and `//` begins a comment:
@@ -20,7 +21,9 @@ The files are read line by line, and `//` begins a comment:
 
 A type's code is its place among all types. A class's rows follow those of its ancestor without a hole; a lower number
 overrides an ancestor's. All of these numbers are stored in compiled applications, so they never change: numbers.lst keeps what
-has been given out, and a new member is added there, too."""
+has been given out, and a new member is added there, too.
+
+secured.lst says of each handler and each field whether a secured session may use it; what it leaves out is a fault."""
 import pathlib
 import re
 import signal
@@ -158,6 +161,61 @@ def check(types, faults):
         entry['fields'] = before + len(places)
 
 
+VERDICTS = ('refused', 'refused printing', 'guarded', 'allowed', 'guarded fields', 'allowed fields')
+
+
+def read_judgements(path):
+    """For each verdict what it holds for: names, but for refusals a triple (handler, name in the error, result)."""
+    judged = {verdict: [] for verdict in VERDICTS}
+    verdict = owner = None
+    for number, line in enumerate(path.read_text(encoding='utf-8').splitlines(), 1):
+        text = line.split('//')[0].rstrip()
+        words = text.split()
+        if not words:
+            continue
+        if not text.startswith(' '):
+            verdict = text
+            if verdict not in VERDICTS:
+                sys.exit(f'{path.name}:{number}: no such verdict: {text}')
+        elif verdict.startswith('refused'):
+            judged[verdict].append((words[0], words[1], int(words[2])))
+        elif verdict.endswith('fields'):
+            if words[0].endswith(':'):
+                owner = words.pop(0)[:-1]
+            judged[verdict] += [f'{owner}.{name}' for name in words]
+        else:
+            judged[verdict] += words
+    return judged
+
+
+def check_judgements(types, judged, faults):
+    """Nothing that scripts reach stays unjudged, is judged twice, or is judged though it is gone."""
+    refused = [handler for verdict in ('refused', 'refused printing') for handler, _, _ in judged[verdict]]
+    members = [(entry, member) for entry in types for member in entry['members']]
+    kinds = (('function', refused + judged['guarded'] + judged['allowed'],
+              {member['extra']: member['where'] for _, member in members if member['kind'] == 'function'}),
+             ('field', judged['guarded fields'] + judged['allowed fields'],
+              {f"{entry['name']}.{member['name']}": member['where'] for entry, member in members if member['kind'] == 'field'}))
+    for kind, listed, declared in kinds:
+        for name, where in declared.items():
+            if name not in listed:
+                faults.add(where, f'may a secured session use the {kind} {name}? Say so in classes/secured.lst, whose beginning tells how')
+        for name in sorted(set(listed)):
+            if listed.count(name) > 1:
+                faults.add('secured.lst', f'{name} is judged twice')
+            if name not in declared:
+                faults.add('secured.lst', f'no class declares the {kind} {name}')
+
+
+def refusal_table(judged):
+    yield '#pragma once\n\n#include "objmgr/handlers/refusal.h"\n\nnamespace sysfunc {\n'
+    yield 'inline constexpr Refusal refusals[] = {'
+    for verdict, restrictions in (('refused', 'any_restriction'), ('refused printing', 'printing_restriction')):
+        for handler, name, result in sorted(judged[verdict]):
+            yield f'    {{"{handler}", "{name}", {restrictions}, {result}}},'
+    yield '};\n\n}   // namespace sysfunc'
+
+
 def quoted(text):
     return '"' + text.replace('\\', '\\\\').replace('"', '\\"') + '"'
 
@@ -260,6 +318,8 @@ def main():
     types = read(pathlib.Path(folder), faults)
     check(types, faults)
     check_numbers(types, read_numbers(pathlib.Path(folder) / 'numbers.lst'), faults)
+    judged = read_judgements(pathlib.Path(folder) / 'secured.lst')
+    check_judgements(types, judged, faults)
     if faults.lines:
         sys.exit('\n'.join(faults.lines))
     if what == 'missing':
@@ -267,7 +327,8 @@ def main():
         *missing, count = missing_functions(types, pathlib.Path(out))
         print(*sorted(missing), f'{len(missing)} {count} are missing.', sep='\n')
         return
-    lines = {'classes': class_tables, 'methods': method_tables, 'names': field_names}[what](types)
+    lines = refusal_table(judged) if what == 'refusals' else {
+        'classes': class_tables, 'methods': method_tables, 'names': field_names}[what](types)
     text, file = '// Made from the declarations in classes/.\n\n' + '\n'.join(lines) + '\n', pathlib.Path(out)
     if not file.exists() or file.read_text() != text:   # half of the system includes the names
         file.write_text(text)

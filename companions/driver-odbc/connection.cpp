@@ -6,6 +6,7 @@
 #include "catalogue_rows.h"
 #include "connection_string.h"
 #include "database/sql_text.h"
+#include "sqlite_guard.h"
 #include "statement.h"
 
 namespace odbc {
@@ -61,6 +62,7 @@ std::string optionOf(const DBI_TRANS_BLOCK& block, const char* name) {
 
 Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFlags & login_secured) {
     const std::lock_guard lock(connecting);
+    const SqliteGuard guard(isSecured_);
     ConnectionString wanted(block, environment());
     if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_DBC, environment(), &handle_))) refuse("ODBC can't be used");
     try {
@@ -70,6 +72,8 @@ Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFla
             SQLDisconnect(handle_);
             logIn(wanted, *database_);
         }
+        if (isSecured_ && database_->needsGuard && !guard.hasGuarded())
+            refuse("This database can't be kept from the files of the machine, so a secured session may not use it");
         if (database_->loginStatement && !runAside(database_->loginStatement))
             refuse("The database refuses: " + std::string(database_->loginStatement));
         if ((block.isPooled || isInCorvane()) && database_->loginSettings) rememberLogin();

@@ -59,8 +59,6 @@ constexpr ColumnType mariadb_types[] = {
     {"boolean", dbi_bit},
 };
 
-constexpr std::string_view sqlite_file_words[] = {"attach", "vacuum"};
-
 constexpr Database mariadb(std::string_view name) {
     return {.name = name,
             .driver = name,
@@ -68,7 +66,8 @@ constexpr Database mariadb(std::string_view name) {
             .loginStatement = "set session sql_mode = concat(@@session.sql_mode, ',NO_BACKSLASH_ESCAPES')",
             .types = mariadb_types,
             .lastKey = "select last_insert_id()",
-            .beforeCommit = "do 0"};
+            .beforeCommit = "do 0",
+            .fileWord = "load"};
 }
 
 constexpr Database databases[] = {
@@ -80,7 +79,7 @@ constexpr Database databases[] = {
      .columnsHoldAnything = true,
      .addsKeys = false,
      .lastKey = "select last_insert_rowid()",
-     .fileWords = sqlite_file_words},
+     .needsGuard = true},
     {.name = "PostgreSQL",
      .driver = "PostgreSQL",
      .driverSetting = "Protocol=7.4-0",   // its driver would make savepoints, and take those of scripts away with them

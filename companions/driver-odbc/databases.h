@@ -41,7 +41,8 @@ struct Database {
     // Before another user gets the connection: a statement that takes back all settings, and a question for calls of functions
     // that make those of the login again. Without them the other user gets a new connection.
     const char *forget = nullptr, *loginSettings = nullptr;
-    std::span<const std::string_view> fileWords = {};   // statements that write any file of this machine begin so
+    bool needsGuard = false;          // its SQL reaches files of this machine (sqlite_guard.h)
+    std::string_view fileWord = {};   // only for a statement that begins so does its client send a file of this machine
 };
 
 std::span<const Database> allDatabases();

@@ -24,6 +24,11 @@ std::string withPlainComments(std::string text) {
     return text;
 }
 
+bool sendsFile(const std::string& text, std::string_view word) {
+    const size_t begin = text.find_first_not_of(" \t\n\v\f\r{");   // what the ODBC driver takes away
+    return !word.empty() && begin != text.npos && strncasecmp(text.c_str() + begin, word.data(), word.size()) == 0;
+}
+
 }   // namespace
 
 Statement::Statement(Connection& connection) : connection_(connection.shared_from_this()) {
@@ -49,10 +54,6 @@ Statement& Statement::of(DBI_TRANS_BLOCK& block) {
 }
 
 void Statement::prepare(const std::string& text, bool scrollable) {
-    const char* begin = database::skipBlanksAndComments(text.c_str());
-    for (const std::string_view word : connection_->database().fileWords)
-        if (connection_->isSecured() && strncasecmp(begin, word.data(), word.size()) == 0)
-            refuse("42501 A secured session writes no files through its database");
     if (prepared_ && text == text_ && scrollable == scrollable_) {   // as in a loop of inserts
         close();
         parameters_.clear();
@@ -70,6 +71,8 @@ void Statement::prepare(const std::string& text, bool scrollable) {
     }
     text_ = text;
     const std::string sent = withPlainComments(text);
+    if (connection_->isSecured() && sendsFile(sent, connection_->database().fileWord))
+        refuse("42501 A secured session sends no files to its database");
     check(SQLPrepare(handle_, chars(sent.c_str()), static_cast<SQLINTEGER>(sent.size())));
     prepared_ = true;
 }

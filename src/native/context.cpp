@@ -15,12 +15,13 @@ public:
                               IKZIInstance** out) override {
         const char* text = textOf(name);
         const auto asks = query<IKZIInstanceRuntime>(requester);
-        ob_obinst *instance = nullptr, *service = nullptr;
+        ob_obinst* instance = nullptr;
         if (!provider_ || !session || !text || !asks || !out || asks->GetInstance(&instance) < 0) return KZRESULT_FAIL;
         const Place place = placeOf(session);
         if (!place) return KZRESULT_FAIL;
         const CurrentSession current(place.runtime);
-        if (provider_->createService(place.runtime, text, instance, &service) < 0 || !service) return KZRESULT_FAIL;
+        ob_obinst* const service = context::serviceFrom(*provider_.get(), place.runtime, text, instance);
+        if (!service) return KZRESULT_FAIL;
         return place.runtimeOf()->WrapInstance(service, out);
     }
     int32_t GetInternalContext(context::Provider** out) override {

@@ -91,6 +91,9 @@ int32_t ob_collect_object_resources(obThis* session, OB_GROUP* group, OB_REPORT*
 
 namespace upper_layers {
 
+// Opens an address that a script gives, as `shRunDefltBrowser`. A secured session gets to the web alone, since other kinds open files.
+int32_t followLink(const obThis* session, const char* address);
+
 // The session ends, and answers no questions of secured connections any more (appserver/security/script_callbacks.h).
 void forgetQuestions(obThis* session);
 

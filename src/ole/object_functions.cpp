@@ -118,6 +118,7 @@ int32_t useMember(obThis* session, int32_t (KZROIDISPATCHER::*call)(const Member
                   const Errors& errors, bool wantsValue) {
     endUnusedObjects(session);
     const Called dispatcher(session);
+    if (dispatcher && dispatcher->control && refuses(session, use.name ? use.name : "")) return 0;
     if (!dispatcher) {
         _rt_formatted_error(session, errors.other, use.name ? use.name : "");
         return 0;

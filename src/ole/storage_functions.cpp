@@ -151,7 +151,6 @@ SYSTEM_FUNCTION(fnOpenStg) {
 }
 
 SYSTEM_FUNCTION(fnSTGSaveAs) {
-    if (refuses(session, "SaveAs")) return -1;
     Arguments arguments(session, count);
     KZROI_STORAGE_COPY copy;
     copy.name = arguments.textOrNull();

@@ -1,6 +1,8 @@
 // What scripts ask of types, classes and enumerations, and how they find them.
 
 #include "class_fields.h"
+#include "foundation/containers/list.h"
+#include "objmgr/groups/library_list.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "reflection/answers.h"
@@ -175,26 +177,34 @@ SYSTEM_FUNCTION(ClassDefinitionObject_destroyObject) {
 
 namespace {
 
+bool isOwnLibrary(obThis* session, const std::string& name) {
+    for (const OB_LIBLIST_NODE* own : itemsOf<OB_LIBLIST_NODE>(session->liblist))
+        if (lstrcmpiA(own->name, name.c_str()) == 0) return true;
+    return false;
+}
+
 template <class Find>
-int32_t find(obThis* session, int32_t count, ob_class_hndl type, Find find) {
+int32_t find(obThis* session, int32_t count, const char* function, ob_class_hndl type, Find find) {
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     std::vector<std::string> libraries;
     if (arguments.lastWasNull() || (arguments.hasMore() && !readTexts(session, arguments.cell(), libraries)))
         return giveObject(session, nullptr, type);
+    for (const std::string& library : libraries)
+        if (!isOwnLibrary(session, library) && refuses(session, function)) return 0;
     return giveDefinition(session, find(sessionFor(session, libraries), name.c_str()), type);
 }
 
 }   // namespace
 
 SYSTEM_FUNCTION(fnFindClass) {
-    return find(session, count, class_definition, findClass);
+    return find(session, count, "FindClassDefinition", class_definition, findClass);
 }
 SYSTEM_FUNCTION(fnFindType) {
-    return find(session, count, type_definition, findType);
+    return find(session, count, "FindTypeDefinition", type_definition, findType);
 }
 SYSTEM_FUNCTION(fnFindFunctionDefinition) {
-    return find(session, count, script_definition, findFunction);
+    return find(session, count, "FindFunctionDefinition", script_definition, findFunction);
 }
 
 SYSTEM_FUNCTION(VelObject_getClassDefinition) {

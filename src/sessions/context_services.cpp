@@ -3,6 +3,7 @@
 #include <cstring>
 #include <new>
 #include <string>
+#include <unordered_map>
 
 #include "class_fields.h"
 #include "engine/calls/routine_execution.h"
@@ -22,6 +23,7 @@
 #include "platform/environment.h"
 #include "platform/within_memory.h"
 #include "sessions/service_object.h"
+#include "velmorandine/inspection.h"
 
 namespace {
 
@@ -104,7 +106,8 @@ void ob_context_service_init(ContextLocator* place) {
 namespace {
 
 struct Providers {
-    Provider* host = nullptr;   // counted
+    Provider* host = nullptr;                                  // counted
+    std::unordered_map<const ob_obinst*, uint32_t> services;   // that the host has made, with the address of its part
 
     ~Providers() {
         if (host) host->Release();
@@ -123,7 +126,24 @@ Provider* context::providerOf(obThis* session) {
     return host ? host : &systemLocator;
 }
 
+ob_obinst* context::serviceFrom(Provider& provider, obThis* session, const char* name, ob_obinst* requester) {
+    ob_obinst* made = nullptr;
+    if (provider.createService(session, name, requester, &made) < 0 || !made) return nullptr;
+    if (&provider == &systemLocator) return made;   // a constructor may have written there
+    const bool isInternet = ob_is_class_descendant(session, {session->typedef_group_id, internet_class},
+                                                   ob_get_obinst_class_hndl(session, made));
+    const uint32_t address = ob_get_ulong_field(session, made, isInternet ? internet_host_field : host_field);
+    if (address) partOf<Providers>(session).services[made] = address;
+    return made;
+}
+
 // ---- what the functions share
+
+bool context::isOfHost(obThis* session, const ob_obinst* service, uint32_t address) {
+    const auto& services = partOf<Providers>(session).services;
+    const auto found = services.find(service);
+    return found != services.end() && found->second == address;
+}
 
 int32_t context::giveResult(obThis* session, int16_t result, bool null) {
     OB_DATA_NODE value;
@@ -136,6 +156,7 @@ void context::releaseHost(obThis* session, uint32_t field) {
     ob_obinst* service = sysfunc::calledObject(session);
     auto* host = hostOf<IUnknown>(session, service, field);
     if (!host) return;
+    partOf<Providers>(session).services.erase(service);
     ob_set_ulong_field(session, service, field, 0);
     host->Release();
 }
@@ -161,11 +182,8 @@ OT_REFPAK* variableArgument(obThis* session, bool* null) {
 
 int16_t getService(obThis* session, const char* name, OT_REFPAK* variable) {
     Provider* host = partOf<Providers>(session).host;
-    ob_obinst* made = nullptr;
-    if (!host || host->createService(session, name, session->current_instance, &made) < 0 || !made) {
-        made = nullptr;
-        systemLocator.createService(session, name, nullptr, &made);
-    }
+    ob_obinst* made = host ? serviceFrom(*host, session, name, session->current_instance) : nullptr;
+    if (!made) made = serviceFrom(systemLocator, session, name, nullptr);
     if (!made) return 0;
     HeldObject service(session, made);   // destroyed here when the variable doesn't take it
     const int32_t availability = ob_get_int_field(session, service, availability_field);
@@ -280,7 +298,10 @@ int32_t ob_get_context_keywords(obThis* session, int32_t) {
     ob_narray* values = nullptr;
     const HRESULT answered = host ? host->getKeywords(session, keyword, &values) : E_NOTIMPL;
     if (answered < 0 && answered != E_NOTIMPL) return giveResult(session, service_failed);
-    if (answered < 0) values = withinMemory<ob_narray*>(nullptr, [&] { return environmentValue(session, keyword); });
+    if (answered < 0 && session->secured)   // the environment belongs to the machine
+        values = ot_array_create_unbounded(session, {no_group, type_string}, 0);
+    else if (answered < 0)
+        values = withinMemory<ob_narray*>(nullptr, [&] { return environmentValue(session, keyword); });
     const bool isFound = answered >= 0 || (values && ot_array_num_items(session, values));
     ot_assign_ref_array(session, variable, values, !values, type_string);
     return giveResult(session, isFound ? service_done : service_failed);

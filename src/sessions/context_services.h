@@ -65,7 +65,9 @@ protected:
 KZ_API void ob_set_session_icontext(obThis* session, context::Provider* provider);
 namespace context {
 Provider* providerOf(obThis* session);   // the host's, or the system's own, which never ends
-}
+// What a provider makes by that name, or null. Its part of the object is believed from then on: scripts can write to the field, too.
+ob_obinst* serviceFrom(Provider& provider, obThis* session, const char* name, ob_obinst* requester);
+}   // namespace context
 // For hosts: *out gets a blob with a copy of the data, in the session's memory. Returns 1.
 KZ_API int32_t ob_inet_binary_arg(obThis* session, OB_DATA_NODE* out, const void* data, uint32_t unused,
                                   uint32_t length);

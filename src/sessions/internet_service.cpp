@@ -121,5 +121,5 @@ int32_t ob_hlink_to_url(obThis* session, int32_t) {
     const char* url = arguments.data();
     return answer(
         session, arguments.null, [&](Internet* host) { return host->linkTo(session, url); },
-        [&] { return shRunDefltBrowser(url) == 0 ? service_done : service_failed; });
+        [&] { return upper_layers::followLink(session, url) == 0 ? service_done : service_failed; });
 }

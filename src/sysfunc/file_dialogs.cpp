@@ -89,15 +89,14 @@ int32_t FN_FileDialog(obThis* session, int32_t count, bool opens) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnGetFileOpenName) {
-    return refuses(session, "GetFileOpenName") ? -1 : FN_FileDialog(session, count, true);
+    return FN_FileDialog(session, count, true);
 }
 
 SYSTEM_FUNCTION(fnGetFileSaveName) {
-    return refuses(session, "GetFileSaveName") ? -1 : FN_FileDialog(session, count, false);
+    return FN_FileDialog(session, count, false);
 }
 
 SYSTEM_FUNCTION(fnGetFolder) {
-    if (refuses(session, "GetFolder")) return -1;
     Arguments arguments(session, count);
     const char* title = arguments.text().data();
     OT_REFPAK* variable = arguments.variable();

@@ -160,7 +160,6 @@ void FN_FileCloseAll(obThis* session) {
 }
 
 SYSTEM_FUNCTION(fnFileOpen) {
-    if (refuses(session, "FileOpen")) return -1;
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     int32_t options[] = {0, 0, 0, 0};
@@ -182,7 +181,6 @@ SYSTEM_FUNCTION(fnFileOpen) {
 }
 
 SYSTEM_FUNCTION(fnFileRead) {
-    if (refuses(session, "FileRead")) return -1;
     Arguments arguments(session, count);
     const int32_t number = arguments.number();
     OT_REFPAK* variable = arguments.variable();
@@ -200,7 +198,6 @@ SYSTEM_FUNCTION(fnFileRead) {
 }
 
 SYSTEM_FUNCTION(fnFileWrite) {
-    if (refuses(session, "FileWrite")) return -1;
     Arguments arguments(session, count);
     const int32_t number = arguments.number();
     OB_DATA_NODE* cell = arguments.cellWithText();
@@ -218,7 +215,6 @@ SYSTEM_FUNCTION(fnFileWrite) {
 }
 
 SYSTEM_FUNCTION(fnFileSeek) {
-    if (refuses(session, "FileSeek")) return 0;
     Arguments arguments(session, count);
     const int32_t number = arguments.number();
     const int32_t position = arguments.number();
@@ -232,7 +228,6 @@ SYSTEM_FUNCTION(fnFileSeek) {
 }
 
 SYSTEM_FUNCTION(fnFileClose) {
-    if (refuses(session, "FileClose")) return -1;
     Arguments arguments(session, count);
     const int32_t number = arguments.number();
     if (arguments.anyNull()) return giveInteger(session, 0, true);
@@ -244,7 +239,6 @@ SYSTEM_FUNCTION(fnFileClose) {
 // ---- by name
 
 SYSTEM_FUNCTION(fnFileLength) {
-    if (refuses(session, "FileLength")) return 0;
     Arguments arguments(session, count);
     const char* name = arguments.text().data();
     if (arguments.anyNull()) return giveLong(session, 0, true);
@@ -257,7 +251,6 @@ SYSTEM_FUNCTION(fnFileLength) {
 }
 
 SYSTEM_FUNCTION(fnFileExists) {
-    if (refuses(session, "FileExists")) return 0;
     Arguments arguments(session, count);
     const char* name = arguments.text().data();
     if (arguments.anyNull()) return giveBoolean(session, false, true);
@@ -268,7 +261,6 @@ SYSTEM_FUNCTION(fnFileExists) {
 }
 
 SYSTEM_FUNCTION(fnFileDelete) {
-    if (refuses(session, "FileDelete")) return 0;
     Arguments arguments(session, count);
     const char* name = arguments.text().data();
     if (arguments.anyNull()) return giveBoolean(session, false, true);

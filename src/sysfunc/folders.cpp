@@ -12,8 +12,7 @@ constexpr int32_t failed = -1;
 
 // What the work on a name or two answers: 1, or -1 when it failed.
 template <class Work>
-int32_t doWithName(obThis* session, int32_t count, const char* function, Work work) {
-    if (refuses(session, function)) return -1;
+int32_t doWithName(obThis* session, int32_t count, Work work) {
     Arguments arguments(session, count);
     const char* name = arguments.text().data();
     if (arguments.anyNull()) return giveInteger(session, failed, true);
@@ -23,14 +22,12 @@ int32_t doWithName(obThis* session, int32_t count, const char* function, Work wo
 }   // namespace
 
 SYSTEM_FUNCTION(fnGetCurrentDirectory) {
-    if (refuses(session, "GetCurrentDirectory")) return -1;
     char folder[path_size] = "";
     GetCurrentDirectoryA(sizeof folder, folder);
     return giveText(session, folder);
 }
 
 SYSTEM_FUNCTION(fnDirectoryExists) {
-    if (refuses(session, "DirectoryExists")) return -1;
     Arguments arguments(session, count);
     const char* name = arguments.text().data();
     if (arguments.anyNull()) return giveBoolean(session, false, true);
@@ -39,17 +36,16 @@ SYSTEM_FUNCTION(fnDirectoryExists) {
 }
 
 SYSTEM_FUNCTION(fnChangeDirectory) {
-    return doWithName(session, count, "ChangeDirectory", SetCurrentDirectoryA);
+    return doWithName(session, count, SetCurrentDirectoryA);
 }
 SYSTEM_FUNCTION(fnCreateDirectory) {
-    return doWithName(session, count, "CreateDirectory", CreateDirectoryA);
+    return doWithName(session, count, CreateDirectoryA);
 }
 SYSTEM_FUNCTION(fnRemoveDirectory) {
-    return doWithName(session, count, "RemoveDirectory", RemoveDirectoryA);
+    return doWithName(session, count, RemoveDirectoryA);
 }
 
 SYSTEM_FUNCTION(fnFileCopy) {
-    if (refuses(session, "FileCopy")) return -1;
     Arguments arguments(session, count);
     const char* source = arguments.text().data();
     const char* target = arguments.text().data();
@@ -59,7 +55,6 @@ SYSTEM_FUNCTION(fnFileCopy) {
 }
 
 SYSTEM_FUNCTION(fnFileMove) {
-    if (refuses(session, "FileMove")) return -1;
     Arguments arguments(session, count);
     const char* source = arguments.text().data();
     const char* target = arguments.text().data();

@@ -68,7 +68,6 @@ std::string entryName(std::string_view object, const char* extension) {
 // ---- library files
 
 SYSTEM_FUNCTION(fnLibraryCreate) {
-    if (refuses(session, "LibraryCreate")) return 0;
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     const bool hasComment = arguments.hasMore();
@@ -79,7 +78,6 @@ SYSTEM_FUNCTION(fnLibraryCreate) {
 }
 
 SYSTEM_FUNCTION(fnLibraryDelete) {
-    if (refuses(session, "LibraryDelete")) return 0;
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     const bool hasObject = arguments.hasMore();
@@ -153,7 +151,6 @@ std::string listingOf(obThis* session, const std::string& name, int32_t kind, bo
 }
 
 int32_t giveListing(obThis* session, int32_t count, bool hasKinds) {
-    if (refuses(session, "LibraryDirectory")) return 0;
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     const int32_t kind = arguments.item();
@@ -193,7 +190,6 @@ SYSTEM_FUNCTION(fnLibraryDirectoryEx) {
 }
 
 SYSTEM_FUNCTION(fnLibraryExport) {
-    if (refuses(session, "LibraryExport")) return 0;
     Arguments arguments(session, count);
     const std::string name(arguments.text()), object(arguments.text());
     const int32_t kind = arguments.item();
@@ -248,7 +244,6 @@ bool import(obThis* session, const std::string& library, const std::string& obje
 }   // namespace
 
 SYSTEM_FUNCTION(fnLibraryImport) {
-    if (refuses(session, "LibraryImport")) return 0;
     Arguments arguments(session, count);
     const std::string library(arguments.text()), object(arguments.text());
     const int32_t kind = arguments.item();
@@ -298,7 +293,6 @@ std::vector<const char*> pointersTo(const std::vector<std::string>& names) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnSetLibraryList) {
-    if (refuses(session, "SetLibraryList")) return 0;
     Arguments arguments(session, count);
     std::vector<std::string> names = librariesIn(arguments.text());
     if (arguments.anyNull()) return giveNull(session, type_integer);

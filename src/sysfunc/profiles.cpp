@@ -18,7 +18,6 @@ bool find(const char* name, OS_OPEN& found) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnProfileInt) {
-    if (refuses(session, "ProfileInt")) return 0;
     Arguments arguments(session, count);
     const char* file = arguments.text().data();
     const char* section = arguments.text().data();
@@ -31,7 +30,6 @@ SYSTEM_FUNCTION(fnProfileInt) {
 }
 
 SYSTEM_FUNCTION(fnProfileString) {
-    if (refuses(session, "ProfileString")) return 0;
     Arguments arguments(session, count);
     const char* file = arguments.text().data();
     const char* section = arguments.text().data();
@@ -46,7 +44,6 @@ SYSTEM_FUNCTION(fnProfileString) {
 }
 
 SYSTEM_FUNCTION(fnSetProfileString) {
-    if (refuses(session, "SetProfileString")) return 0;
     Arguments arguments(session, count);
     const char* file = arguments.text().data();
     const char* section = arguments.text().data();

@@ -135,8 +135,7 @@ std::string joined(obThis* session, ob_narray* array) {
 
 // Names of subkeys or values, from the first until there are no more.
 template <class Enumerate>
-int32_t giveNames(obThis* session, int32_t count, const char* function, Enumerate enumerate) {
-    if (refuses(session, function)) return 0;
+int32_t giveNames(obThis* session, int32_t count, Enumerate enumerate) {
     Arguments arguments(session, count);
     const char* keyText = arguments.text().data();
     if (arguments.anyNull()) return giveInteger(session, failed, true);
@@ -153,7 +152,6 @@ int32_t giveNames(obThis* session, int32_t count, const char* function, Enumerat
 }   // namespace
 
 SYSTEM_FUNCTION(fnRegistryGet) {
-    if (refuses(session, "RegistryGet")) return 0;
     Arguments arguments(session, count);
     const char* keyText = arguments.text().data();
     const char* name = arguments.text().data();
@@ -168,7 +166,6 @@ SYSTEM_FUNCTION(fnRegistryGet) {
 }
 
 SYSTEM_FUNCTION(fnRegistryGet2) {
-    if (refuses(session, "RegistryGet2")) return 0;
     Arguments arguments(session, count);
     const char* keyText = arguments.text().data();
     const char* name = arguments.text().data();
@@ -185,7 +182,6 @@ SYSTEM_FUNCTION(fnRegistryGet2) {
 }
 
 SYSTEM_FUNCTION(fnRegistrySet) {
-    if (refuses(session, "RegistrySet")) return 0;
     Arguments arguments(session, count);
     const char* key = arguments.text().data();
     const char* name = arguments.text().data();
@@ -195,7 +191,6 @@ SYSTEM_FUNCTION(fnRegistrySet) {
 }
 
 SYSTEM_FUNCTION(fnRegistrySet2) {
-    if (refuses(session, "RegistrySet")) return 0;
     Arguments arguments(session, count);
     const char* key = arguments.text().data();
     const char* name = arguments.text().data();
@@ -225,7 +220,6 @@ SYSTEM_FUNCTION(fnRegistrySet2) {
 
 // A value; or the key itself when no value is named.
 SYSTEM_FUNCTION(fnRegistryDelete) {
-    if (refuses(session, "RegistryDelete")) return 0;
     Arguments arguments(session, count);
     const char* keyText = arguments.text().data();
     const char* name = arguments.text().data();
@@ -241,12 +235,12 @@ SYSTEM_FUNCTION(fnRegistryDelete) {
 }
 
 SYSTEM_FUNCTION(fnRegistryKeys) {
-    return giveNames(session, count, "RegistryKeys",
+    return giveNames(session, count,
                      [](HKEY key, uint32_t index, char* name) { return RegEnumKeyA(key, index, name, longest_name); });
 }
 
 SYSTEM_FUNCTION(fnRegistryValues) {
-    return giveNames(session, count, "RegistryValues", [](HKEY key, uint32_t index, char* name) {
+    return giveNames(session, count, [](HKEY key, uint32_t index, char* name) {
         uint32_t nameSize = longest_name, dataSize = 0;
         return RegEnumValueA(key, index, name, &nameSize, nullptr, nullptr, &dataSize);
     });

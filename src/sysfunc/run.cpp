@@ -93,7 +93,6 @@ bool dispatchMessages(bool& anything) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnRun) {
-    if (refuses(session, "Run")) return -1;
     Arguments arguments(session, count);
     const std::string_view commandLine = arguments.text();
     if (arguments.hasMore()) arguments.item();   // the size of the program's window, which is its own affair here
@@ -168,7 +167,6 @@ SYSTEM_FUNCTION(fnGetParent) {
 
 // Scripts in text are not run any more.
 SYSTEM_FUNCTION(fnDoScript) {
-    if (refuses(session, "DoScript")) return 0;
     Arguments arguments(session, count);
     arguments.text();
     if (OT_REFPAK* result = arguments.variable()) assignText(session, result, "");

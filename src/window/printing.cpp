@@ -16,10 +16,6 @@ using namespace sysfunc;
 
 namespace {
 
-bool isRefused(obThis* session, const char* function) {
-    return refuses(session, function, printing_restriction);
-}
-
 // 1 for what worked, -1 for what didn't.
 template <class Work>
 int32_t giveDone(obThis* session, const Arguments& arguments, Work work) {
@@ -80,20 +76,17 @@ int32_t printShown(obThis* session, int32_t job, HWND window, PRP_RECT box) {
 // ---- documents
 
 SYSTEM_FUNCTION(fnPrintOpen) {
-    if (isRefused(session, "PrintOpen")) return 0;
     Arguments arguments(session, count);
     const char* name = arguments.hasMore() ? arguments.text().data() : "";
     const int32_t job = arguments.anyNull() ? 0 : PRP_StartPrint(activeWindow(session), name, session);
     return giveLong(session, job ? job : -1, arguments.anyNull());
 }
 SYSTEM_FUNCTION(fnPrintClose) {
-    if (isRefused(session, "PrintClose")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     return giveDone(session, arguments, [&] { return PRP_EndPrint(job); });
 }
 SYSTEM_FUNCTION(fnPrintCancel) {
-    if (isRefused(session, "PrintCancel")) return 0;
     constexpr uint32_t cancel_printing = 1351;
     Arguments arguments(session, count);
     FN_ActObjBroadcast(session, class_rowscape, cancel_printing, 0, 0);
@@ -102,7 +95,6 @@ SYSTEM_FUNCTION(fnPrintCancel) {
     return giveDone(session, arguments, [&] { return PRP_CancelPrint(job); });
 }
 SYSTEM_FUNCTION(fnPrintPage) {
-    if (isRefused(session, "PrintPage")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     return giveDone(session, arguments, [&] { return PRP_NewPage(job); });
@@ -113,7 +105,6 @@ SYSTEM_FUNCTION(fnPrintPage) {
 // Print(job, text), (job, text, end), (job, x, text), (job, x, text, end); and of a window or control, whose picture it is:
 // Print(job, x, y), (job, x, y, width, height)
 SYSTEM_FUNCTION(fnPrint) {
-    if (isRefused(session, "Print")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const OB_DATA_NODE second = *arguments.cell();
@@ -138,7 +129,6 @@ SYSTEM_FUNCTION(fnPrint) {
     });
 }
 SYSTEM_FUNCTION(fnPrintText) {
-    if (isRefused(session, "PrintText")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const std::string text(arguments.text());
@@ -147,27 +137,23 @@ SYSTEM_FUNCTION(fnPrintText) {
     return giveMeasure(session, arguments, [&] { return PRP_DrawText(job, text.c_str(), x, y, font); });
 }
 SYSTEM_FUNCTION(fnPrintWidth) {
-    if (isRefused(session, "PrintWidth")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const std::string text(arguments.text());
     return giveMeasure(session, arguments, [&] { return PRP_GetStringWidth(job, text.c_str()); });
 }
 SYSTEM_FUNCTION(fnPrintX) {
-    if (isRefused(session, "PrintX")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     return giveMeasure(session, arguments, [&] { return PRP_PrintX(job); });
 }
 SYSTEM_FUNCTION(fnPrintY) {
-    if (isRefused(session, "PrintY")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     return giveMeasure(session, arguments, [&] { return PRP_PrintY(job); });
 }
 
 SYSTEM_FUNCTION(fnPrintDefineFont) {
-    if (isRefused(session, "PrintDefineFont")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number(), font = arguments.shortNumber();
     const std::string face(arguments.text());
@@ -179,13 +165,11 @@ SYSTEM_FUNCTION(fnPrintDefineFont) {
     });
 }
 SYSTEM_FUNCTION(fnPrintSetFont) {
-    if (isRefused(session, "PrintSetFont")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number(), font = arguments.shortNumber();
     return giveMeasure(session, arguments, [&] { return PRP_SetFont(job, font); });
 }
 SYSTEM_FUNCTION(fnPrintSetSpacing) {
-    if (isRefused(session, "PrintSetSpacing")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const auto tenths = static_cast<int32_t>(static_cast<float>(arguments.real()) * 10);
@@ -195,7 +179,6 @@ SYSTEM_FUNCTION(fnPrintSetSpacing) {
 // ---- shapes and pictures
 
 SYSTEM_FUNCTION(fnPrintLine) {
-    if (isRefused(session, "PrintLine")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const auto [x, y, toX, toY] = rectangleOf(arguments);
@@ -204,7 +187,6 @@ SYSTEM_FUNCTION(fnPrintLine) {
     return giveDone(session, arguments, [&] { return PRP_DrawLine(job, from, to, pen); });
 }
 SYSTEM_FUNCTION(fnPrintRect) {
-    if (isRefused(session, "PrintRect")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const PRP_RECT box = rectangleOf(arguments);
@@ -212,7 +194,6 @@ SYSTEM_FUNCTION(fnPrintRect) {
     return giveDone(session, arguments, [&] { return PRP_DrawRect(job, box, pen); });
 }
 SYSTEM_FUNCTION(fnPrintOval) {
-    if (isRefused(session, "PrintOval")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const PRP_RECT box = rectangleOf(arguments);
@@ -220,7 +201,6 @@ SYSTEM_FUNCTION(fnPrintOval) {
     return giveDone(session, arguments, [&] { return PRP_DrawEllipse(job, box, pen); });
 }
 SYSTEM_FUNCTION(fnPrintRoundRect) {
-    if (isRefused(session, "PrintRoundRect")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const PRP_RECT box = rectangleOf(arguments);
@@ -229,7 +209,6 @@ SYSTEM_FUNCTION(fnPrintRoundRect) {
     return giveDone(session, arguments, [&] { return PRP_DrawRoundRect(job, box, cornerWidth, cornerHeight, pen); });
 }
 SYSTEM_FUNCTION(fnPrintBitmap) {
-    if (isRefused(session, "PrintBitmap")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const std::string name(arguments.text());
@@ -241,7 +220,6 @@ SYSTEM_FUNCTION(fnPrintBitmap) {
     });
 }
 SYSTEM_FUNCTION(fnPrintScreen) {
-    if (isRefused(session, "PrintScreen")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     PRP_RECT box{};
@@ -256,7 +234,6 @@ SYSTEM_FUNCTION(fnPrintScreen) {
 
 // (job, Rowscape, DataStore or child of one)
 SYSTEM_FUNCTION(fnPrintRowscape) {
-    if (isRefused(session, "PrintRowscape")) return 0;
     constexpr uint32_t print_into = 1303;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
@@ -274,7 +251,6 @@ SYSTEM_FUNCTION(fnPrintRowscape) {
 }
 
 SYSTEM_FUNCTION(fnPrintSend) {
-    if (isRefused(session, "PrintSend")) return 0;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     const std::string text(arguments.text());
@@ -285,29 +261,24 @@ SYSTEM_FUNCTION(fnPrintSend) {
 // ---- printers
 
 SYSTEM_FUNCTION(fnPrintSetup) {
-    if (isRefused(session, "PrintSetup")) return 0;
     const HWND owner = activeWindow(session);
     return giveInteger(session, owner && PRP_PrinterSetup(owner) == 0 ? 1 : -1);
 }
 SYSTEM_FUNCTION(fnSetupPrinter) {
-    if (isRefused(session, "SetupPrint")) return 0;
     const HWND owner = activeWindow(session);
     return giveInteger(session, owner ? PRP_SetupPrinter(owner) : -1);
 }
 SYSTEM_FUNCTION(fnGetPrinter) {
-    if (isRefused(session, "GetPrinter")) return 0;
     char text[printer_text_size];
     PRP_GetPrinter(text);
     return giveText(session, text);
 }
 SYSTEM_FUNCTION(fnGetPrinters) {
-    if (isRefused(session, "GetPrinters")) return 0;
     std::string all(static_cast<size_t>(PRP_GetPrintersLen()) + 1, 0);
     PRP_GetPrinters(all.data(), static_cast<int32_t>(all.size()));
     return giveText(session, all.c_str());
 }
 SYSTEM_FUNCTION(fnSetPrinter) {
-    if (isRefused(session, "SetPrinter")) return -1;
     Arguments arguments(session, count);
     const std::string description(arguments.text());
     return giveInteger(session, !arguments.anyNull() && PRP_SetPrinter(description.c_str()) == 0 ? 1 : -1);

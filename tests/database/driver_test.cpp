@@ -285,12 +285,23 @@ void Driver::connectSecured() {
         EXPECT_EQ(block->databaseCode == 0, works) << text << ": " << block->message;
     }
     tryToConnect("DSN=orders", "TRACE ODBC", ",TraceFile='" + folder + "/trace'", login_secured);
-    run("create table t (attach integer)");
-    for (const char* statement :
-         {"attach database '/tmp/x' as x", "/* */ ATTACH '/tmp/x' as x", "vacuum into '/tmp/x'"}) {
-        DBI_Step(block, statement);
-        EXPECT_NE(std::string(block->message).find("secured"), std::string::npos) << statement;
+    run("create table t (attach text)");
+    run("insert into t values ('vacuum cleaner'), ('load_extension')");
+    run("vacuum");
+    const std::string other = folder + "/other";
+    for (const std::string& statement : std::vector<std::string>{
+             "attach database '" + other + "' as x", "/* */ ATTACH '" + other + "' as x",
+             "\xEF\xBB\xBF"
+             "attach '" +
+                 other + "' as x",
+             "{call attach database '" + other + "' as x}", "attach '" + folder + "' || '/other' as x",
+             "vacuum into '" + other + "'", "select load_extension('" + other + "')",
+             "select blob_export('text', '" + other + "')", "insert into t select Blob_Import('" + other + "')"}) {
+        DBI_Step(block, statement.c_str());
+        EXPECT_NE(block->databaseCode, 0) << statement;
+        EXPECT_FALSE(std::filesystem::exists(other)) << statement;
     }
+    EXPECT_EQ(count("t"), 2);
     block = DBI_Disconnect(block);
     EXPECT_FALSE(std::filesystem::exists(folder + "/trace"));
     std::filesystem::remove_all(folder);

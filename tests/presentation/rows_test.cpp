@@ -237,6 +237,9 @@ TEST_F(Stores, CrossAsBytes) {
          "GetItemString(2, 3) + String(SetHTMLAction(\"\", \"1.id=7\")) + String(SetHTMLAction(\"Reset\", \"\")) + "
          "String(SetHTMLAction(\"\", \"9.total=1\")) + String(SetHTMLAction(\"\", \"1.total=x\")) + String(RowCount())",
          "1Ä &85-1-1-1-14"},
+        {"Modify(\"total.visible=no\")\n return String(SetHTMLAction(\"\", \"2.total=9999&1.customer=B\")) + "
+         "GetItemString(1, 2) + GetItemString(2, 3)",
+         "1B7"},
     };
     std::string text = "global type n_store from DataStore\nend type\n";
     for (size_t i = 0; i < std::size(cases); ++i)

@@ -18,10 +18,9 @@ int32_t giveDone(obThis* session, bool done) {
 
 }   // namespace
 
-// ---- files. Sessions under restrictions may not touch any
+// ---- files
 
 PRESENTATION_FUNCTION(RS_SaveAs, type_long) {   // (file, format, with headings); without any, to the clipboard
-    if (refuses(session, "SaveAs")) return 0;
     const std::string file(call.hasMore() ? call.text() : "");
     const int32_t type = call.hasMore() ? call.item() : file.empty() ? save_clipboard : save_text;
     const bool withHeadings = !call.hasMore() || call.flag();
@@ -30,7 +29,6 @@ PRESENTATION_FUNCTION(RS_SaveAs, type_long) {   // (file, format, with headings)
 }
 
 PRESENTATION_FUNCTION(RS_SaveAsAscii, type_long) {   // (file, separator, quote, end of a line)
-    if (refuses(session, "SaveAsAscii")) return 0;
     const std::string file(call.text());
     const std::string separator(call.hasMore() ? call.text() : "\t"), quote(call.hasMore() ? call.text() : "");
     const std::string lineEnd(call.hasMore() ? call.text() : "\r\n");
@@ -54,7 +52,6 @@ ImportRange rangeOf(Call& call) {   // (first line, last line, first column, las
 }   // namespace
 
 PRESENTATION_FUNCTION(RS_ImportFile, type_long) {
-    if (refuses(session, "ImportFile")) return 0;
     const std::string file(call.text());
     const ImportRange range = rangeOf(call);
     return call.anyNull() ? giveNull(session, type_long) : giveLong(session, importFile(*call, file.c_str(), range));

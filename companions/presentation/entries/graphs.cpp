@@ -398,7 +398,6 @@ GRAPH_FUNCTION(fngrImportString, type_long) {   // the number of categories, or 
     return call.anyNull() ? giveNull(session, type_long) : call.done(importGraph(*call, text));
 }
 GRAPH_FUNCTION(fngrImportFile, type_long) {
-    if (refuses(session, "ImportFile")) return 0;
     const std::string file(call.text());
     return call.anyNull() ? giveNull(session, type_long) : call.done(importGraphFile(*call, file.c_str()));
 }
@@ -406,7 +405,6 @@ GRAPH_FUNCTION(fngrImportClipboard, type_long) {
     return call.done(importGraphClipboard(*call));
 }
 GRAPH_FUNCTION(fngrSaveAs, type_long) {   // ([file, format]); without them, to the clipboard
-    if (refuses(session, "SaveAs")) return 0;
     const std::string file(call.hasMore() ? call.text() : "");
     const int32_t type = call.hasMore() ? call.item() : file.empty() ? save_clipboard : save_text;
     if (call.anyNull()) return giveNull(session, type_long);

@@ -7,7 +7,6 @@ using namespace presentation;
 using namespace sysfunc;
 
 PRESENTATION_FUNCTION(RS_Print, type_long) {   // ([whether the printer's settings are shown first])
-    if (refuses(session, "Print", printing_restriction)) return 0;
     const bool showsDialog = call.hasMore() && call.flag();
     return call.anyNull() ? giveNull(session, type_long) : giveLong(session, print(*call, showsDialog));
 }

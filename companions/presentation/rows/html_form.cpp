@@ -110,6 +110,7 @@ bool takeForm(Presentation& presentation, std::string_view posted) {
         const auto [point, error] = std::from_chars(name.data(), end, row);
         if (error != std::errc() || point == end || *point != '.') return false;
         const uint32_t column = presentation.description.findColumn({point + 1, end});
+        if (column && !presentation.description.columnPart(column).visible) continue;   // no form has it
         std::string message;
         const Entered entered = enterText(presentation, presentation.rows->placeOf(row), column, value, message);
         if (entered == Entered::refused || entered == Entered::gone) return false;

@@ -47,10 +47,9 @@ EDITOR_FUNCTION(rtcPasteRTF, type_long) {
     return giveLong(session, static_cast<int64_t>(editor->story().text({from, editor->selection().caret}).size()));
 }
 
-// ---- files. Sessions under restrictions may not touch any
+// ---- files
 
 EDITOR_FUNCTION(rtcInsertDocument, type_integer) {
-    if (refuses(session, "InsertDocument")) return 0;
     const std::string name(call.text());
     const bool replaces = call.item();
     const int32_t format = call.hasMore() ? call.item() : format_unknown;
@@ -72,7 +71,6 @@ EDITOR_FUNCTION(rtcInsertDocument, type_integer) {
 }
 
 EDITOR_FUNCTION(rtcSaveDocument, type_integer) {
-    if (refuses(session, "SaveDocument")) return 0;
     const std::string name(call.text());
     int32_t format = call.hasMore() ? call.item() : format_unknown;
     if (call.anyNull()) return giveNull(session, type_integer);
@@ -88,7 +86,6 @@ EDITOR_FUNCTION(rtcSaveDocument, type_integer) {
 }
 
 EDITOR_FUNCTION(rtcInsertPicture, type_integer) {
-    if (refuses(session, "InsertPicture")) return 0;
     const std::string name(call.text());
     if (call.anyNull()) return giveNull(session, type_integer);
     std::string bytes;
@@ -188,7 +185,6 @@ EDITOR_FUNCTION(rtcrsShareData, type_integer) {
 // ([copies [, pages]]): pages as in "1-3, 5".
 EDITOR_FUNCTION(rtcPrint, type_integer) {
     constexpr uint32_t most_copies = 999;
-    if (refuses(session, "Print", printing_restriction)) return 0;
     PrintWish wish;
     if (call.hasMore()) wish.copies = std::clamp<int32_t>(call.number(), 1, most_copies);
     if (call.hasMore()) wish.pages = call.text();

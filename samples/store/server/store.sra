@@ -8,6 +8,7 @@ event long Open (string commandline)
    SharedObjectRegister("shelf", "shelf")
    door = create TransportListener
    door.DriverName = "Winsock"
+   door.Location = "127.0.0.1"            // this computer alone; without it, tills can come from everywhere
    door.ApplicationName = "7000"          // the port
    if commandline <> "" then door.ApplicationName = commandline
    // Tills on this machine can also come through a local pipe, which has a name.

@@ -175,8 +175,8 @@ namespace {
 
 // "Sales/" for a component of that package; empty where nobody tells.
 std::string ownPackage(obThis* session) {
-    ob_obinst* made = nullptr;
-    if (context::providerOf(session)->createService(session, "Keyword", nullptr, &made) < 0 || !made) return "";
+    ob_obinst* const made = context::serviceFrom(*context::providerOf(session), session, "Keyword", nullptr);
+    if (!made) return "";
     const HeldObject service(session, made);
     auto* keywords =
         static_cast<context::Keywords*>(ob_get_ptr_field(session, service, system_classes::ContextKeyword::HostObject));
@@ -239,7 +239,9 @@ SYSTEM_FUNCTION(fn_txnservice_create_instance) {
                             return own ? CorvConnection_CreateInstanceInServer(
                                              own, name, declaredClass(session, variable).c_str(), out)
                                        : E_FAIL;
-                        case component_server: return upper_layers::createOutsideObject(session, name, out);
+                        case component_server:
+                            if (refuses(session, "CreateInstance")) return E_FAIL;
+                            return upper_layers::createOutsideObject(session, name, out);
                         default: return E_FAIL;
                         }
                     }));

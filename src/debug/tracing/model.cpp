@@ -104,7 +104,6 @@ Node::~Node() {
 
 int32_t tracing::setModelFile(obThis* session, int32_t count, Model* (*make)()) {
     if (session->runtime_flags & runtime_no_traces) return giveResult(session, switched_off);
-    if (refuses(session, "SetTraceFileName")) return 0;
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     if (arguments.anyNull()) return giveResult(session, 0, true);

@@ -121,7 +121,6 @@ void fill(Fields& out, const Record& record, const TraceFile& file) {
 
 SYSTEM_FUNCTION(traceFile_Open) {
     if (session->runtime_flags & runtime_no_traces) return giveResult(session, switched_off);
-    if (refuses(session, "Open")) return 0;
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     if (arguments.anyNull()) return giveResult(session, 0, true);

@@ -46,7 +46,6 @@ int32_t recordOwn(obThis* session, int32_t count, OB_TRACE_KIND kind) {
 SYSTEM_FUNCTION(FN_OpenTrace) {
     if (session->runtime_flags & runtime_no_traces) return giveResult(session, switched_off);
     if (count != 2) return giveResult(session, wrong_arguments);
-    if (refuses(session, "OpenTrace")) return 0;
     Arguments arguments(session, count);
     const std::string name(arguments.text());
     const int32_t timer = arguments.item();
@@ -98,7 +97,6 @@ SYSTEM_FUNCTION(FN_TraceErrorEvent) {
 
 SYSTEM_FUNCTION(FN_DumpTrace) {
     if (count != 2) return giveResult(session, wrong_arguments);
-    if (refuses(session, "DumpTrace")) return 0;
     Arguments arguments(session, count);
     const std::string trace(arguments.text()), text(arguments.text());
     if (arguments.anyNull()) return giveResult(session, 0, true);

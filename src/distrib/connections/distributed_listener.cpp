@@ -3,6 +3,7 @@
 // An administrator may stop it from any thread. So while it listens, its transport listener has a reference to it.
 
 #include <atomic>
+#include <cstring>
 #include <new>
 
 #include "distrib/connections/distributed_listener.h"
@@ -10,6 +11,7 @@
 #include "distrib/connections/session_service.h"
 #include "distrib/connections/traced_object.h"
 #include "distrib/transport/service_manager.h"
+#include "objmgr/session/session.h"
 #include "platform/text.h"
 
 namespace {
@@ -45,6 +47,8 @@ public:
         const char* driver = transport_->GetProperty(property_driver, nullptr);
         HRESULT result = driver ? S_OK : E_FAIL;
         if (driver && lstrcmpiA(driver, "Local") == 0) result = fail(smi_local_driver);
+        if (driver && std::strchr(driver, '@') && session_->getSession()->secured)   // a library of the script's own
+            result = fail(smi_unknown_listener);
         if (result >= 0) {
             setOwner(this);
             result = transport_->StartListening(timeOut_);

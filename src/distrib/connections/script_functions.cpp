@@ -2,6 +2,8 @@
 //
 // What fails is a number that the script asks for. Run-time errors come only from calls of objects over there.
 
+#include <cstring>
+
 #include "class_fields.h"
 #include "distrib/connections/distributed_connection.h"
 #include "distrib/connections/script_objects.h"
@@ -67,6 +69,13 @@ int32_t errorNumber(const Native& native) {
 int32_t numberOf(obThis* session, HRESULT result) {
     const int32_t number = errorNumber(current(session));
     return result < 0 && !number ? general_failure : number;
+}
+
+// As "Serial@serial.so" does.
+bool namesDriverLibrary(const Native& native) {
+    const char* driver = nullptr;
+    with(native, [&](auto* one) { one->GetProperty(property_driver, &driver); });
+    return driver && std::strchr(driver, '@');
 }
 
 // ---- objects over there
@@ -174,6 +183,7 @@ SYSTEM_FUNCTION(DKZOptionsGet) {
 SYSTEM_FUNCTION(DKZTraceSet) {
     if (isBuilding(session)) return 1;
     const char* value = Arguments(session, count).textOrNull();
+    if (value && namesTraceFile(value) && refuses(session, "TraceOptions")) return 0;
     if (value) with(current(session), [&](auto* native) { native->SetTraceOptionText(value); });
     return 1;
 }
@@ -211,6 +221,7 @@ SYSTEM_FUNCTION(DKZDestroyConnectObject) {
 SYSTEM_FUNCTION(DKZConnectToRemote) {
     if (isBuilding(session)) return 1;
     const Native native = current(session);
+    if (namesDriverLibrary(native) && refuses(session, "ConnectToRemote")) return 0;
     const HRESULT result = native.connection ? native.connection->Connect() : E_FAIL;
     return giveLong(session, numberOf(session, result));
 }

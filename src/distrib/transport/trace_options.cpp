@@ -313,6 +313,13 @@ HRESULT Options::setOptions(const char* text) {
 
 }   // namespace
 
+bool namesTraceFile(const char* text) {
+    OptionList options(text);
+    while (options.next())
+        if (flagsOf(options.name()) & (to_log | to_activity_log)) return true;
+    return false;
+}
+
 TraceOptions* makeTraceOptions() {
     return new (std::nothrow) Options;
 }

@@ -17,4 +17,5 @@ protected:
     ~TraceOptions() = default;
 };
 
+bool namesTraceFile(const char* options);
 TraceOptions* makeTraceOptions();   // without a reference: its maker takes the first

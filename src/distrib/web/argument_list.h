@@ -2,8 +2,8 @@
 
 #pragma once
 
+#include <map>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 namespace web {
@@ -21,8 +21,9 @@ public:
     bool hasUnnamed() const { return hasUnnamed_; }
 
 private:
-    std::vector<Argument> arguments_;                  // as they came
-    std::unordered_map<std::string, size_t> places_;   // by the name in lower case; a visitor may send very many
+    std::vector<Argument> arguments_;   // as they came
+    // By the name in lower case. A visitor may send very many, chosen to fall into one place of a hash table.
+    std::map<std::string, size_t> places_;
     bool hasUnnamed_ = false;
 };
 

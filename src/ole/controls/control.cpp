@@ -403,7 +403,8 @@ int32_t KZROICONTROL::updateDispatcher() {
         OleRun(own.get());
         becomeCurrent();
     }
-    if (!dispatcher || !isStillOf(own.get())) return done;
+    // A document can load and save files, so a secured session doesn't get to its members.
+    if (!dispatcher || !isStillOf(own.get()) || (session && session->secured)) return done;
     Counted<IUnknown> source(own.get());
     if (link) {
         const Counted<IOleLink> asked = link;

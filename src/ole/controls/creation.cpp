@@ -122,6 +122,7 @@ int32_t KZROICONTROL::adopt(Content& content, bool push, KZROISTORAGE* target, s
         HGLOBAL block;
         ~Icon() { OleFreeMetafilePict(block); }
     } icon{std::exchange(content.icon, 0)};
+    if (content.isLink && session && session->secured) return object_not_made;   // it shows what is in a file
     platform::Held<KZROISTORAGE> place(target);
     if (target) target->retain();
     if (target) {

@@ -69,7 +69,7 @@ struct MailSession {
     uint32_t handle = 0;
 };
 
-// The frame of a function: refused under restrictions, null for null, a failure before the logon. `call` does the rest.
+// The frame of a function: null for null, a failure before the logon. `call` does the rest.
 template <class Call>
 int32_t answer(obThis* session, const MailSession& mail, const Arguments& arguments, Call call) {
     if (!mail.object || arguments.anyNull()) return giveNullResult(session);
@@ -86,7 +86,6 @@ ob_obinst* objectIn(obThis* session, const OT_REFPAK* variable) {
 // ---- sessions
 
 SYSTEM_FUNCTION(fnmailLogon) {
-    if (refuses(session, "mailLogon")) return 1;
     Arguments arguments(session, count);
     std::string profile, password;
     if (count >= 2) {
@@ -115,7 +114,6 @@ SYSTEM_FUNCTION(fnmailLogon) {
 }
 
 SYSTEM_FUNCTION(fnmailLogoff) {
-    if (refuses(session, "mailLogoff")) return 1;
     const MailSession mail(session);
     return answer(session, mail, Arguments(session, count), [&] {
         if (!mail.state.module.logoff) return failed;
@@ -129,7 +127,6 @@ SYSTEM_FUNCTION(fnmailLogoff) {
 }
 
 SYSTEM_FUNCTION(fnmailHandle) {
-    if (refuses(session, "mailHandle")) return 1;
     const MailSession mail(session);
     return giveUnsignedLong(session, mail.handle, !mail.object);
 }
@@ -137,7 +134,6 @@ SYSTEM_FUNCTION(fnmailHandle) {
 // ---- the mailbox
 
 SYSTEM_FUNCTION(fnmailGetMessages) {
-    if (refuses(session, "mailGetMessage")) return 1;
     Arguments arguments(session, count);
     std::string type;
     bool isUnreadOnly = false;
@@ -170,7 +166,6 @@ SYSTEM_FUNCTION(fnmailGetMessages) {
 }
 
 SYSTEM_FUNCTION(fnmailReadMessage) {
-    if (refuses(session, "mailReadMessage")) return 1;
     Arguments arguments(session, count);
     const std::string id(arguments.text());
     const OT_REFPAK* variable = arguments.variable();
@@ -200,7 +195,6 @@ SYSTEM_FUNCTION(fnmailReadMessage) {
 }
 
 SYSTEM_FUNCTION(fnmailSaveMessage) {
-    if (refuses(session, "mailSaveMessage")) return 1;
     Arguments arguments(session, count);
     const std::string given(arguments.text());
     ob_obinst* message = arguments.object();
@@ -215,7 +209,6 @@ SYSTEM_FUNCTION(fnmailSaveMessage) {
 }
 
 SYSTEM_FUNCTION(fnmailDeleteMessage) {
-    if (refuses(session, "mailDeleteMessage")) return 1;
     Arguments arguments(session, count);
     const std::string id(arguments.text());
     const MailSession mail(session);
@@ -237,7 +230,6 @@ bool needsPerson(const GivenMessage& message) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnmailSend) {
-    if (refuses(session, "mailSend")) return 1;
     Arguments arguments(session, count);
     const bool hasMessage = arguments.hasMore();
     ob_obinst* message = hasMessage ? arguments.object() : nullptr;
@@ -265,7 +257,6 @@ SYSTEM_FUNCTION(fnmailSend) {
 // ---- people
 
 SYSTEM_FUNCTION(fnmailAddress) {
-    if (refuses(session, "mailAddress")) return 1;
     Arguments arguments(session, count);
     const bool hasMessage = arguments.hasMore();
     const OT_REFPAK* variable = hasMessage ? arguments.variable() : nullptr;
@@ -298,7 +289,6 @@ constexpr std::initializer_list<Meaning> for_people = {
     {mapi_user_abort, aborted}, {mapi_no_memory, no_memory}, {mapi_unknown_recipient, unknown_recipient}};
 
 SYSTEM_FUNCTION(fnmailRecipientDetails) {
-    if (refuses(session, "mailRecipientDetails")) return 1;
     Arguments arguments(session, count);
     ob_obinst* recipient = arguments.object();
     const bool allowsChanges = arguments.hasMore() && arguments.item();
@@ -312,7 +302,6 @@ SYSTEM_FUNCTION(fnmailRecipientDetails) {
 }
 
 SYSTEM_FUNCTION(fnmailResolveRecipient) {
-    if (refuses(session, "mailResolveRecipient")) return 1;
     Arguments arguments(session, count);
     OT_REFPAK* variable = arguments.variable();
     const bool allowsChanges = arguments.hasMore() && arguments.item();

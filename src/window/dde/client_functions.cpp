@@ -80,7 +80,6 @@ SYSTEM_FUNCTION(fnOpenChannel) {
 }
 
 SYSTEM_FUNCTION(fnCloseChannel) {
-    if (refuses(session, "CloseChannel")) return 0;
     Arguments arguments(session, count);
     const auto server = static_cast<HWND>(arguments.number());
     const HWND own = arguments.hasMore() ? static_cast<HWND>(arguments.number()) : ownWindow(session);
@@ -172,7 +171,6 @@ int32_t send(obThis* session, Partner& partner, const std::string& item, const s
 }   // namespace
 
 SYSTEM_FUNCTION(fnExecRemote) {
-    if (refuses(session, "ExecRemote")) return 0;
     Arguments arguments(session, count);
     const std::string command(arguments.text());
     Partner partner(session, arguments);
@@ -182,7 +180,6 @@ SYSTEM_FUNCTION(fnExecRemote) {
 }
 
 SYSTEM_FUNCTION(fnGetRemote) {
-    if (refuses(session, "GetRemote")) return 0;
     Arguments arguments(session, count);
     const std::string item(arguments.text());
     OT_REFPAK* value = arguments.variable();
@@ -197,7 +194,6 @@ SYSTEM_FUNCTION(fnGetRemote) {
 }
 
 SYSTEM_FUNCTION(fnSetRemote) {
-    if (refuses(session, "SetRemote")) return 0;
     Arguments arguments(session, count);
     const std::string item(arguments.text()), value(arguments.text());
     Partner partner(session, arguments);
@@ -286,7 +282,6 @@ int32_t changeHotLink(obThis* session, Arguments& arguments, int32_t (*change)(o
 }   // namespace
 
 SYSTEM_FUNCTION(fnStartHotLink) {
-    if (refuses(session, "StartHotLink")) return 0;
     Arguments arguments(session, count);
     return changeHotLink(session, arguments, startHotLink);
 }

@@ -64,7 +64,6 @@ const Conversation* conversationOf(const HandledMessage& message) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnStartServerDDE) {
-    if (refuses(session, "StartServerDDE")) return 0;
     Arguments arguments(session, count);
     const Served served(session, arguments);
     if (arguments.anyNull()) return giveNullGiven(session);
@@ -83,7 +82,6 @@ SYSTEM_FUNCTION(fnStartServerDDE) {
 }
 
 SYSTEM_FUNCTION(fnStopServerDDE) {
-    if (refuses(session, "StopServerDDE")) return 0;
     Arguments arguments(session, count);
     const Served served(session, arguments);
     if (arguments.anyNull()) return giveNullGiven(session);
@@ -105,7 +103,6 @@ SYSTEM_FUNCTION(fnStopServerDDE) {
 // ---- the message whose event runs
 
 SYSTEM_FUNCTION(fnGetDataDDE) {
-    if (refuses(session, "GetDataDDE")) return 0;
     Arguments arguments(session, count);
     OT_REFPAK* data = arguments.variable();
     const HandledMessage& message = handledBy(session);
@@ -126,7 +123,6 @@ SYSTEM_FUNCTION(fnGetCommandDDE) {
 }
 
 SYSTEM_FUNCTION(fnGetDataDDEOrigin) {
-    if (refuses(session, "GetDataDDEOrigin")) return 0;
     Arguments arguments(session, count);
     OT_REFPAK* const application = arguments.variable();
     OT_REFPAK* const topic = arguments.variable();
@@ -191,7 +187,6 @@ int32_t tellLinked(obThis* session, const std::string& text, const Conversation&
 }   // namespace
 
 SYSTEM_FUNCTION(fnSetDataDDE) {
-    if (refuses(session, "SetDataDDE")) return 0;
     if (count != 1 && count != 4) return giveInteger(session, not_done);
     Arguments arguments(session, count);
     const std::string text(arguments.text());

@@ -220,10 +220,11 @@ void FN_ControlArrayUpdate(obThis* session, FN_CTLDATA* parent) {
     ob_set_array_field(session, parent->instance, field, controls);
 }
 
-uint32_t FN_CtlLoadExternal(obThis*, FN_CTLDATA* control) {
+uint32_t FN_CtlLoadExternal(obThis* session, FN_CTLDATA* control) {
     constexpr uint32_t white_box = WS_CHILD | WS_CLIPSIBLINGS | WS_BORDER | 6;   // SS_WHITERECT
     const UserObjectData& data = dataOf<UserObjectData>(*control);
-    if (data.className && *data.className && data.library && *data.library) {
+    const bool isNamed = data.className && *data.className && data.library && *data.library;
+    if (isNamed && !session->secured) {
         const HMODULE library = LoadLibraryA(data.library);
         WNDCLASSA windowClass{};
         if (library && GetClassInfoA(library, data.className, &windowClass)) {

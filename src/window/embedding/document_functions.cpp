@@ -171,6 +171,7 @@ SYSTEM_FUNCTION(fnOLEOpen) {
         member.read(arguments);
     else
         member.name = arguments.text();
+    if (!member.object && refuses(session, "Open")) return 0;   // a file
     Called called(session);
     return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
         if (member.isClosed(session)) return ole::status(ole::target_closed, -2);
@@ -183,7 +184,6 @@ SYSTEM_FUNCTION(fnOLEOpen) {
 }
 
 SYSTEM_FUNCTION(fnOLESaveAs) {
-    if (refuses(session, "SaveAs")) return 0;
     Arguments arguments(session, count);
     Member member;
     if (count > 1)

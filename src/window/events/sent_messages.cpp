@@ -47,7 +47,6 @@ SentMessage readMessage(obThis* session, int32_t count) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnSend) {
-    if (refuses(session, "Send")) return 0;
     SentMessage message = readMessage(session, count);
     if (!message.canBeSent) return giveLong(session, -1, message.isNull);
     message.text.reserve(32);   // lies in the heap then, and not beside this record
@@ -57,7 +56,6 @@ SYSTEM_FUNCTION(fnSend) {
 }
 
 SYSTEM_FUNCTION(fnPost) {
-    if (refuses(session, "Post")) return 0;
     const SentMessage message = readMessage(session, count);
     const bool isPosted =
         message.canBeSent &&

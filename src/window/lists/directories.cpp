@@ -1,4 +1,4 @@
-// Lists of files, folders and drives, and what a person chooses from them. Restricted sessions may not look.
+// Lists of files, folders and drives, and what a person chooses from them.
 
 #include <cstdio>
 
@@ -50,7 +50,6 @@ private:
 }   // namespace
 
 SYSTEM_FUNCTION(fnDirList) {
-    if (refuses(session, "DirList")) return 0;
     Arguments arguments(session, count);
     const std::string_view specification = arguments.text();
     const auto types = static_cast<uint16_t>(arguments.shortNumber());
@@ -69,7 +68,6 @@ SYSTEM_FUNCTION(fnDirList) {
 }
 
 SYSTEM_FUNCTION(fnDirSelect) {
-    if (refuses(session, "DirSelect")) return 0;
     Arguments arguments(session, count);
     OT_REFPAK* variable = arguments.variable();
     const CalledControl list(session);

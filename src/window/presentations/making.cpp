@@ -57,6 +57,7 @@ uint32_t loadObject(obThis* session, FN_CTLDATA& control) {
     if (data.syntax) return entries().rsCompile(data.syntax, nullptr, session, 0);
     const std::string_view name = data.object ? data.object : "";
     if (name.empty()) return 0;
+    if (isStoredReport(data.object) && session->secured) return 0;   // a file
     if (isStoredReport(data.object)) return entries().rsLoadFile(wide(name).c_str(), session);
     if (name.find('.') != name.npos) return 0;
     const LibraryNames libraries(session);

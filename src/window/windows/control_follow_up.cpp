@@ -90,7 +90,7 @@ intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word,
         return answer;
     }
     if (code == BN_CLICKED)
-        if (const char* link = linkOf(control)) shRunDefltBrowser(link);
+        if (const char* link = linkOf(control)) upper_layers::followLink(session, link);
     return 0;
 }
 

@@ -144,7 +144,6 @@ SYSTEM_FUNCTION(fnChooseColor) {
 }
 
 SYSTEM_FUNCTION(fnShowHelp) {
-    if (refuses(session, "ShowHelp")) return 0;
     Arguments arguments(session, count);
     const std::string file(arguments.text());
     const int32_t command = arguments.item();
@@ -162,7 +161,6 @@ SYSTEM_FUNCTION(fnShowHelp) {
 }
 
 SYSTEM_FUNCTION(fnShowPopupHelp) {
-    if (refuses(session, "ShowPopupHelp")) return 0;
     Arguments arguments(session, count);
     const std::string text(arguments.text());
     const FN_CTLDATA* control = FN_CtlFromInst(session, arguments.object());
