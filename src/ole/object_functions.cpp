@@ -247,6 +247,7 @@ SYSTEM_FUNCTION(KZROI_Clear_Object) {
 
 SYSTEM_FUNCTION(KZROI_DispatchersysSetAutomationPointer) {
     const KZROIDISPATCHER* source = dispatcherOf(session, Arguments(session, count).object());
+    if (source && source->control && refuses(session, "SetAutomationPointer")) return 0;
     const Called dispatcher(session);
     const bool isConnected = dispatcher && source && source->dispatch();
     return giveInteger(session, isConnected && !dispatcher->assign(source->dispatch()) ? 0 : -1);

@@ -133,7 +133,7 @@ ob_obinst* context::serviceFrom(Provider& provider, obThis* session, const char*
     const bool isInternet = ob_is_class_descendant(session, {session->typedef_group_id, internet_class},
                                                    ob_get_obinst_class_hndl(session, made));
     const uint32_t address = ob_get_ulong_field(session, made, isInternet ? internet_host_field : host_field);
-    if (address) partOf<Providers>(session).services[made] = address;
+    if (address) withinMemory([&] { return partOf<Providers>(session).services[made] = address, S_OK; });
     return made;
 }
 

@@ -245,6 +245,22 @@ public function string f ()
    names += "," + string(this.object.NewObject("Sample.Note"))
    return names
 end function
+
+public function string Secured ()
+   OleObject other
+   string answers
+   try
+      answers = string(this.object.Color)
+   catch (RuntimeError member)
+      answers = Left(member.GetText(), 21)
+   end try
+   other = create OleObject
+   try
+      return answers + string(other.SetAutomationPointer(this.object))
+   catch (RuntimeError pointer)
+      return answers + Left(pointer.GetText(), 29)
+   end try
+end function
 )";
 
 TEST_F(Dials, AndDocumentsAnswerScripts) {
@@ -261,12 +277,27 @@ TEST_F(Dials, AndDocumentsAnswerScripts) {
         ob_set_ulong_field(session, made, ActiveXControl::Handle, ole::numberOfControl(control.get()));
         const ROIINSERTCLASSINFO info{"Sample.Note"};
         ASSERT_EQ(KZROI_ControlInsertClass(control.get(), &info), 0);
-        ASSERT_EQ(rtRoutineExecByName(session, "f", no_class_id, made, class_of_instance, 0, nullptr, 0, 0, 1),
-                  call_done);
-        OB_DATA_NODE* result = rtReturnValGet(session);
-        ASSERT_NE(result, nullptr);
-        EXPECT_EQ(application.show(*result), "Coloured Note,Note,,,65280,-1,0true,00,-1,-1");
-        rtReturnValFree(session);
+        const auto answerOf = [&](const char* function) -> std::string {
+            if (rtRoutineExecByName(session, function, no_class_id, made, class_of_instance, 0, nullptr, 0, 0, 1))
+                return "failed";
+            OB_DATA_NODE* result = rtReturnValGet(session);
+            const std::string text = result ? application.show(*result) : "nothing";
+            rtReturnValFree(session);
+            return text;
+        };
+        EXPECT_EQ(answerOf("f"), "Coloured Note,Note,,,65280,-1,0true,00,-1,-1");
+
+        // What a document can do with files is not for secured sessions, and neither is what a file has.
+        session->secured = secured_plugin;
+        EXPECT_EQ(answerOf("Secured"), "Function Color cannotFunction SetAutomationPointer");
+        const std::u16string path = file("prices.note", "65280");
+        const std::string name(path.begin(), path.end());
+        ROIINSERTINFO link;
+        link.file = name.c_str();
+        link.isLink = 1;
+        EXPECT_NE(KZROI_ControlInsert(control.get(), &link), 0);
+        EXPECT_FALSE(control->isLink);
+        session->secured = 0;
     }
     ob_clear_instance_ref(session, &cell);
 }
