@@ -171,7 +171,7 @@ SYSTEM_FUNCTION(fnOLEOpen) {
         member.read(arguments);
     else
         member.name = arguments.text();
-    if (!member.object && refuses(session, "Open")) return 0;   // a file
+    if (count < 2 && refuses(session, "Open")) return 0;   // a file
     Called called(session);
     return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
         if (member.isClosed(session)) return ole::status(ole::target_closed, -2);
