@@ -46,7 +46,10 @@ public:
     void protect();                         // what comes next may fail
     void hasRun(const std::string& text);   // a statement
     void hasFailed(const std::string& text, const Failure& failure);
-    void undo();   // back to `protect`
+    void undo(
+        bool isOver = false);   // back to `protect`; or the database says that it has taken back the whole transaction
+
+    void checkWhole() const;   // refuses a transaction that can't be committed, since a part of it is gone
 
     // Between two users of a pool: when the one has left, and when the next one comes, which may be long after. Both are false when
     // only a new connection is like one after its login.
@@ -76,8 +79,9 @@ public:
 private:
     void logIn(ConnectionString& wanted, const Database& expected);
     void rememberLogin();
+    void readCommittedRows();
     bool runAside(const char* text);
-    bool isOver();   // the transaction; then an empty one has begun
+    bool hasEnded();   // the transaction; then an empty one has begun
 
     const Database* database_ = nullptr;
     bool isSecured_ = false;

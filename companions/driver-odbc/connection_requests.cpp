@@ -13,7 +13,9 @@ void connect(DBI_TRANS_BLOCK& block) {
         linkOf(block).share();
     else
         block.connection = new Link(block);
-    block.wantsEndOfReading = connectionOf(block).database().lockedError;
+    Connection& connection = connectionOf(block);
+    block.wantsEndOfReading = connection.database().lockedError;
+    if (const char quote = connection.text(SQL_IDENTIFIER_QUOTE_CHAR)[0]; quote != ' ') block.delimiter = quote;
 }
 
 void disconnect(DBI_TRANS_BLOCK& block) {

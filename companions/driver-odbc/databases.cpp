@@ -60,14 +60,21 @@ constexpr ColumnType mariadb_types[] = {
 };
 
 constexpr Database mariadb(std::string_view name) {
-    return {.name = name,
-            .driver = name,
-            // A backslash in a text would be an escape, and a text that ends with one would go on as SQL.
-            .loginStatement = "set session sql_mode = concat(@@session.sql_mode, ',NO_BACKSLASH_ESCAPES')",
-            .types = mariadb_types,
-            .lastKey = "select last_insert_id()",
-            .beforeCommit = "do 0",
-            .fileWord = "load"};
+    return {
+        .name = name,
+        .driver = name,
+        .driverSetting = "OPTION=2",   // a row that was found counts as changed, also when it has these values already
+        // A backslash in a text would be an escape, and a text that ends with one would go on as SQL.
+        .loginStatement = "set session sql_mode = concat(@@session.sql_mode, ',NO_BACKSLASH_ESCAPES')",
+        // Without read committed a colleague's change would stay unseen, and be overwritten. A log of statements refuses it.
+        .readsOldRows =
+            "show session variables where variable_name in ('tx_isolation', 'transaction_isolation') and "
+            "value = 'REPEATABLE-READ' and not (@@log_bin and @@binlog_format = 'STATEMENT')",
+        .types = mariadb_types,
+        .callsFunctions = false,
+        .lastKey = "select last_insert_id()",
+        .beforeCommit = "do 0",
+        .fileWord = "load"};
 }
 
 constexpr Database databases[] = {

@@ -31,11 +31,16 @@ struct Database {
     std::string_view driver = {};           // how the names of its ODBC drivers begin
     std::string_view driverSetting = {};    // in the connection string, unless that has it
     const char* loginStatement = nullptr;   // runs first in each session
+    // Gives a row where a transaction would go on reading what others have changed since, and needn't: then it reads committed rows.
+    const char* readsOldRows = nullptr;
     std::span<const ColumnType> types = {};
     AfterFailure afterFailure = AfterFailure::goes_on;
     int32_t lockedError = 0;   // its number for "locked", where what a transaction has read keeps others from writing
-    bool columnsHoldAnything = false;     // also a text in a column of numbers
-    bool addsKeys = true;                 // to a table that is there
+    bool columnsHoldAnything = false;   // also a text in a column of numbers
+    bool addsKeys = true;               // to a table that is there
+    // ODBC's `{call f(?)}` also runs functions, and arguments have names. Elsewhere functions stand in a SELECT, and a procedure takes
+    // a marker for each output.
+    bool callsFunctions = true;
     const char* lastKey = nullptr;        // asks for the key that the last new row got
     const char* beforeCommit = nullptr;   // fails when a commit would
     // Before another user gets the connection: a statement that takes back all settings, and a question for calls of functions

@@ -54,6 +54,7 @@ void handle(DBI_TRANS_BLOCK& block, odbc::Connection*& isProtected) {
 
 KZ_API int32_t KZ_DB_Rout(DBI_TRANS_BLOCK* block) {
     odbc::Connection* isProtected = nullptr;
+    bool isOver = false;
     std::unique_lock<std::recursive_mutex> use;
     try {
         use = useConnectionOf(*block);
@@ -61,9 +62,10 @@ KZ_API int32_t KZ_DB_Rout(DBI_TRANS_BLOCK* block) {
         return 0;
     } catch (const odbc::Failure& failure) {
         report(*block, failure.databaseCode, sql_code_error, failure.what());
+        isOver = std::string_view(failure.what()).starts_with("40");   // as after a deadlock
     } catch (const std::exception&) {
         report(*block, odbc::first_error_code + odbc::error_without_number, sql_code_error, "HY001 Out of memory");
     }
-    if (isProtected) isProtected->undo();
+    if (isProtected) isProtected->undo(isOver);
     return 0;
 }

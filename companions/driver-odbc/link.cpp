@@ -22,6 +22,7 @@ public:
         const char* statement = connection_->database().beforeCommit;
         if (!statement) return Readiness::unsure;
         return tried([&] {
+            connection_->checkWhole();
             Statement asked(*connection_);
             asked.prepare(statement);
             asked.execute();

@@ -3,11 +3,15 @@
 // ODBC's `{call f(?)}` runs functions. What PostgreSQL made by `create procedure` refuses that form; it is called in plain SQL then,
 // and gives its outputs as a row, as functions do.
 
+#include <algorithm>
 #include <utility>
 
 #include "catalogue_rows.h"
 #include "database/memory.h"
+#include "database/sql_scan.h"
+#include "declared_call.h"
 #include "foundation/text/storage_text.h"
+#include "platform/blanks.h"
 #include "requests.h"
 #include "statement.h"
 
@@ -130,7 +134,7 @@ void call(DBI_TRANS_BLOCK& block) {
     size_t place = 0;
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
         if (argument->isArray) refuse("ODBC passes no arrays to procedures");
-        const bool passes = !isOutput[place++];
+        const bool passes = !isOutput[place++] || !connectionOf(block).database().callsFunctions;
         ofProcedure.append(ofProcedure.empty() ? "" : ", ").append(passes ? "?" : "null");
         if (!passes) continue;
         ofFunction.append(ofFunction.empty() ? "" : ", ").append("?");
@@ -141,7 +145,54 @@ void call(DBI_TRANS_BLOCK& block) {
     if (statement.columnCount()) readOutputs(block, statement, result, list);
 }
 
+struct NamedArgument {
+    std::string name, text;
+    std::vector<Parameter> parameters;   // for its markers
+};
+
+// Those of "name(a => ?, b => 5)".
+std::vector<NamedArgument> namedArguments(const std::string& call, const std::vector<Parameter>& parameters) {
+    std::vector<NamedArgument> arguments(1);
+    auto parameter = parameters.begin();
+    database::SqlWalk sql(call.c_str() + call.find('('));
+    for (sql.next(); sql && (sql.depth() > 1 || *sql != ')'); sql.next()) {
+        NamedArgument& argument = arguments.back();
+        if (sql.depth() == 1 && *sql == ',') {
+            arguments.emplace_back();
+        } else if (sql.depth() == 1 && *sql == '=' && sql.at()[1] == '>') {
+            argument.name = platform::trimmed(argument.text);
+            argument.text.clear();
+            sql.next();
+        } else {
+            argument.text.append(sql.at(), sql.end());
+            if (*sql == '?' && parameter != parameters.end()) argument.parameters.push_back(*parameter++);
+        }
+    }
+    return arguments;
+}
+
 }   // namespace
+
+void runDeclared(DBI_TRANS_BLOCK& block, std::string call, std::vector<Parameter> parameters) {
+    Statement& statement = statementOf(block);
+    if (!connectionOf(block).database().callsFunctions && call.find("=>") != call.npos) {
+        const std::vector<NamedArgument> arguments = namedArguments(call, parameters);
+        const std::string name = call.substr(0, call.find('('));
+        parameters.clear();
+        std::string inOrder;
+        for (const ArgumentKind& kind : argumentKinds(block, "", name)) {
+            if (kind.kind == SQL_RETURN_VALUE || kind.kind == SQL_RESULT_COL) continue;
+            const auto found = std::find_if(arguments.begin(), arguments.end(), [&](const NamedArgument& each) {
+                return strcasecmp(each.name.c_str(), kind.name.c_str()) == 0;
+            });
+            if (found == arguments.end()) refuse("The procedure " + name + " also takes " + kind.name);
+            inOrder.append(inOrder.empty() ? "" : ", ").append(found->text);
+            parameters.insert(parameters.end(), found->parameters.begin(), found->parameters.end());
+        }
+        call = name + "(" + inOrder + ")";
+    }
+    statement.call(call, call, std::move(parameters));
+}
 
 bool handleProcedures(DBI_TRANS_BLOCK& block) {
     switch (block.request) {

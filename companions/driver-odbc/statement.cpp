@@ -96,15 +96,19 @@ void Statement::execute() {
 }
 
 void Statement::call(const std::string& ofFunction, const std::string& ofProcedure, std::vector<Parameter> parameters) {
+    const bool callsFunctions = connection_->database().callsFunctions;
     try {
-        prepare("{call " + ofFunction + "}");
+        prepare(callsFunctions ? "{call " + ofFunction + "}" : "call " + ofProcedure);
         setParameters(parameters);
         execute();
     } catch (const Failure& failure) {
         constexpr std::string_view not_a_function = "42809";
-        if (!std::string_view(failure.what()).starts_with(not_a_function)) throw;
+        constexpr int32_t no_such_procedure = first_error_code + 1305;
+        const bool isOtherKind = callsFunctions ? std::string_view(failure.what()).starts_with(not_a_function)
+                                                : failure.databaseCode == no_such_procedure;
+        if (!isOtherKind) throw;
         connection_->undo();
-        prepare("call " + ofProcedure);
+        prepare(callsFunctions ? "call " + ofProcedure : "select " + ofFunction);
         setParameters(std::move(parameters));
         execute();
     }
@@ -236,15 +240,15 @@ void Statement::read(SH_LIST* columns, STG_CONTEXT* storage) {
 }
 
 void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage) {
-    fetchValue(handle_, static_cast<SQLUSMALLINT>(column), isReal(column), target, storage);
+    fetchValue(handle_, static_cast<SQLUSMALLINT>(column), typeOfColumn(column), target, storage);
 }
 
-bool Statement::isReal(uint32_t column) {
-    if (connection_->database().columnsHoldAnything) return false;
+SQLLEN Statement::typeOfColumn(uint32_t column) {
+    if (connection_->database().columnsHoldAnything) return 0;
     SQLLEN& type = types_[column - 1];
     if (!type)
         SQLColAttribute(handle_, static_cast<SQLUSMALLINT>(column), SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
-    return type == SQL_REAL || type == SQL_FLOAT || type == SQL_DOUBLE;
+    return type;
 }
 
 }   // namespace odbc

@@ -62,7 +62,7 @@ private:
         SQLULEN size;
     };
     Description column(SQLUSMALLINT number);
-    bool isReal(uint32_t column);
+    SQLLEN typeOfColumn(uint32_t column);   // 0 where a column holds anything
     bool hasRows() const { return executed_ && columns_; }
     void check(SQLRETURN result) { odbc::check(result, SQL_HANDLE_STMT, handle_); }
     void close();   // its rows

@@ -51,15 +51,14 @@ void prepareWithParameters(DBI_TRANS_BLOCK& block) {
 void runPrepared(DBI_TRANS_BLOCK& block) {
     Statement& statement = statementOf(block);
     const char* text = textOf(block);
-    if (const std::string call = callOf(block); !call.empty())
-        return statement.call(call, call, statement.parameters());
+    if (const std::string call = callOf(block); !call.empty()) return runDeclared(block, call, statement.parameters());
     if (!statement.isPreparedFor(text)) statement.prepare(text, goesBackwards(block));
     statement.execute();
 }
 
 void runText(DBI_TRANS_BLOCK& block) {
     Statement& statement = statementOf(block);
-    if (const std::string call = callOf(block); !call.empty()) return statement.call(call, call, {});
+    if (const std::string call = callOf(block); !call.empty()) return runDeclared(block, call, {});
     statement.prepare(textOf(block), goesBackwards(block));
     statement.execute();
 }

@@ -48,6 +48,8 @@ public:
     bool shortText(char* out, SQLLEN size) const {
         const SQLLEN length = get(SQL_C_CHAR, out, size);
         if (length >= size) failToFit();
+        if (length == 1 && (*out == 0 || *out == 1))
+            *out = static_cast<char>(*out + '0');   // a bit, of MariaDB's driver
         return length != SQL_NULL_DATA;
     }
 
@@ -230,6 +232,15 @@ bool fetchText(const Source& source, const Target& target, STG_CONTEXT* storage)
     return true;
 }
 
+bool fetchBit(const Source& source, const Target& target, STG_CONTEXT* storage) {   // as a text
+    char bit[8];
+    if (!source.shortText(bit, sizeof bit)) return false;
+    Growing room(target, storage, 0);
+    std::memcpy(room(0, sizeof bit).first, bit, sizeof bit);
+    *target.indicator = static_cast<int32_t>(std::strlen(bit));
+    return true;
+}
+
 bool fetchBlob(const Source& source, const Target& target, STG_CONTEXT* storage) {
     Growing room(target, storage, sizeof(uint32_t));
     if (!source.bytes(SQL_C_BINARY, std::ref(room))) return false;
@@ -260,7 +271,8 @@ bool fetchNumber(const Source& source, bool isReal, const Target& target) {
     }
 }
 
-bool fetch(const Source& source, bool isReal, const Target& target, STG_CONTEXT* storage) {
+bool fetch(const Source& source, SQLLEN type, const Target& target, STG_CONTEXT* storage) {
+    const bool isReal = type == SQL_REAL || type == SQL_FLOAT || type == SQL_DOUBLE;
     char text[80];
     switch (target.type) {
     case dbi_blob: return fetchBlob(source, target, storage);
@@ -286,7 +298,7 @@ bool fetch(const Source& source, bool isReal, const Target& target, STG_CONTEXT*
     case dbi_char:
     case dbi_varchar:
     case dbi_string:
-    case dbi_timestamp: return fetchText(source, target, storage);
+    case dbi_timestamp: return type == SQL_BIT ? fetchBit(source, target, storage) : fetchText(source, target, storage);
     }
     refuse("There is no such type of values");
 }
@@ -323,9 +335,9 @@ DBI_TYPE_CODE typeOf(SQLSMALLINT type, const std::string& typeName) {
     }
 }
 
-void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, bool isReal, const Target& target, STG_CONTEXT* storage) {
+void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, SQLLEN type, const Target& target, STG_CONTEXT* storage) {
     *target.indicator = 0;
-    if (!fetch(Source(statement, column), isReal, target, storage)) *target.indicator = indicator_null;
+    if (!fetch(Source(statement, column), type, target, storage)) *target.indicator = indicator_null;
 }
 
 std::string momentText(const void* moment, DBI_TYPE_CODE type) {
@@ -397,7 +409,12 @@ void Parameter::take(const void* data, int32_t indicator, int32_t length, DBI_TY
         return;
     }
     case dbi_date: return text(SQL_TYPE_DATE, isNull ? "" : momentText(data, type));
-    case dbi_time: return text(SQL_TYPE_TIME, isNull ? "" : momentText(data, type));
+    case dbi_time: {
+        const std::string value = isNull ? "" : momentText(data, type);
+        const bool isWhole =
+            value.find('.') == value.npos;   // with parts of a second, some drivers refuse it as a time
+        return text(isWhole ? SQL_TYPE_TIME : SQL_VARCHAR, value);
+    }
     case dbi_datetime:
         text(SQL_TYPE_TIMESTAMP, isNull ? "" : momentText(data, type));
         digits_ = 6;

@@ -23,8 +23,8 @@ struct Target {
     int32_t* indicator;
     DBI_TYPE_CODE type;
 };
-// `isReal`: the column holds floating-point numbers alone, which are fetched as such.
-void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, bool isReal, const Target& target, STG_CONTEXT* storage);
+// `type` is the column's in ODBC, where it holds nothing else: floating-point numbers are fetched as such, and bits are 0 or 1.
+void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, SQLLEN type, const Target& target, STG_CONTEXT* storage);
 
 // A parameter as ODBC wants it. It must stay where it is until the statement has run.
 class Parameter {

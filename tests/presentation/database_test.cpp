@@ -1,6 +1,7 @@
 // Rows that go into a database and back: into SQLite, or where VELMORANDINE_SERVER leads (tests/database/with_server.sh).
 
 #include <cstdlib>
+#include <cstring>
 
 #include "engine/embedded_sql.h"
 #include "fixture.h"
@@ -54,6 +55,7 @@ end event
 class DatabaseRows : public Stores {
 protected:
     const char* const server = std::getenv("VELMORANDINE_SERVER");
+    const bool isMariadb = server && std::strstr(server, "MariaDB");
 
     // Each script has the connected transaction `t`, another one `u`, and the stores `store` and `other` of the table `orders`.
     // A server keeps the table, so every script makes it anew.
@@ -301,11 +303,13 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
              std::string(
                  "rowscape(processing=grid)\nretrieve(statement=\"select id, total, customer, total * 2 as twice from "
                  "orders where id > :least\"\n    arg(name=least type=") +
-                 (server ? "long" : "string") + "))\nupdate(table=\"orders\")\ncolumn(name=id type=long key=yes" +
+                 (server && !isMariadb ? "long" : "string") +
+                 "))\nupdate(table=\"orders\")\ncolumn(name=id type=long key=yes" +
                  (server ? " nulls_allowed=no" : "") +
                  ")\ncolumn(name=total type=decimal scale=2)\ncolumn(name=customer type=string length=40)\n" +
-                 (server ? "column(name=twice type=decimal scale=6 update=no)\n"
-                         : "column(name=twice type=string update=no)\n")},
+                 (isMariadb ? "column(name=twice type=decimal scale=2 update=no)\n"
+                  : server  ? "column(name=twice type=decimal scale=6 update=no)\n"
+                            : "column(name=twice type=string update=no)\n")},
             {text + three +
                  "store.Create(text)\n store.SetTransObject(t)\n if store.Retrieve(1) < 0 then return t.ErrorText\n "
                  "store.SetItem(1, 2, 5)\n"

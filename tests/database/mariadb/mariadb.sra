@@ -1,0 +1,118 @@
+// What MariaDB does in ways of its own.
+
+global type mariadb from Application
+   event long Open (string commandline)
+end type
+external prototypes
+   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+end prototypes
+forward prototypes
+   subroutine Run (string sql)
+   subroutine Tell (string what)
+   subroutine Values ()
+   subroutine Rows ()
+   subroutine Procedures ()
+end prototypes
+public subroutine Run (string sql)
+   execute immediate :sql;
+   if sqlca.StatusCode <> 0 then print(sql + ": " + sqlca.ErrorText)
+end subroutine
+public subroutine Tell (string what)
+   if IsNull(what) then what = "null"
+   print(what + ": " + String(sqlca.StatusCode) + " " + String(sqlca.RowCount) + " " + sqlca.ErrorText)
+end subroutine
+
+public subroutine Values ()
+   time t
+   integer b
+   long n
+   string isolation, word
+   select @@tx_isolation into :isolation;
+   print(isolation)
+   Run("create table kinds (id integer, t time(6), b bit(1))")
+   t = Time("10:11:12.345")
+   insert into kinds values (1, :t, 1);
+   Tell("time")
+   select t, b into :t, :b from kinds where t = :t;
+   Tell(String(t, "hh:mm:ss.fff") + " " + String(b))
+   select b into :word from kinds;
+   Tell("bit " + word)
+   b = 0
+   insert into kinds values (2, null, :b);
+   Tell("bit")
+   select b into :b from kinds where id = 2;
+   Tell("bit " + String(b))
+end subroutine
+
+// Names that only quotes make names, and a value that is typed anew and back again.
+public subroutine Rows ()
+   DataStore store
+   string error
+   Run("create table `Order` (id integer primary key, `Group by` varchar(20))")
+   Run("insert into `Order` values (1, 'all')")
+   store = create DataStore
+   store.Create("retrieve(statement='select id, `Group by` from `Order`') update(table='Order')" +
+      "column(name=id type=long key=yes) column(name=word dbname='Group by')", error)
+   store.SetTransObject(sqlca)
+   print("rows " + error + String(store.Retrieve()))
+   store.SetItem(1, "word", "other")
+   store.SetItem(1, "word", "all")
+   Tell("typed back " + String(store.Update()))
+   store.SetItem(1, "word", "new")
+   Tell("changed " + String(store.Update()))
+   commit;
+end subroutine
+
+public subroutine Procedures ()
+   maria_procedures calls
+   long a = 30, b = 12, difference
+   string word
+   calls = create maria_procedures
+   calls.DBMS = sqlca.DBMS
+   calls.DBParm = sqlca.DBParm
+   Run("create function minus(a integer, b integer) returns integer deterministic return a - b")
+   Run("create procedure swap(inout a integer, inout b integer) begin declare c integer default a; set a = b; set b = c; end")
+   Run("create procedure both_of(a integer, out twice integer, out word varchar(20)) begin set twice = 2 * a; set word = concat('w', a); end")
+   Run("create procedure up_to(n integer, more integer) begin select 1 as i union select n union select n + more; end")
+   commit;
+   connect using calls;
+   print("minus " + String(calls.Minus(a, b)) + calls.ErrorText)
+   calls.Swap(a, b)
+   print("swapped " + String(a) + " " + String(b) + calls.ErrorText)
+   calls.Both(a, b, word)
+   print("both " + String(b) + " " + word + calls.ErrorText)
+   disconnect using calls;
+   declare difference_of procedure for minus @b = :b, @a = :a;
+   execute difference_of;
+   fetch difference_of into :difference;
+   Tell("declared, by names " + String(difference))
+   close difference_of;
+   declare swapped procedure for swap :a, :b;
+   execute swapped;
+   fetch swapped into :a, :b;
+   Tell("declared, in order " + String(a) + " " + String(b))
+   close swapped;
+   a = 5
+   b = 7
+   declare rows procedure for up_to @more = :b, @n = :a;
+   execute rows;
+   fetch rows into :difference;
+   while sqlca.StatusCode = 0
+      print("row " + String(difference))
+      fetch rows into :difference;
+   end while
+   Tell("rows")
+   close rows;
+   Tell("closed")
+end subroutine
+
+event long Open (string commandline)
+   sqlca.DBMS = "ODBC"
+   sqlca.DBParm = "ConnectString='" + commandline + "'"
+   connect;
+   Values()
+   Rows()
+   Procedures()
+   disconnect;
+   return 0
+end event
