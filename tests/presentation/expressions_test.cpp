@@ -433,6 +433,9 @@ end function
         {"reset", "-1"},      {"reset while sorting", "-1"},
         {"caught", "caught"}, {"from elsewhere", "true-11"},
         {"file", "15.02-1"}};
+    text +=
+        "public function any Stored ()\n DataStore report\n report = create n_report\n"
+        " return Max(report.RowCount(), 0)\nend function\n";
     for (size_t i = 0; i < std::size(works); ++i)
         text += "public function any Test" + std::to_string(i) + " ()\n return Work(\"" + works[i].first +
                 "\")\nend function\n";
@@ -453,6 +456,9 @@ end function
     FN_Init(application.session(), application.session()->heap, 0, 1);
     for (size_t i = 0; i < std::size(works); ++i)
         EXPECT_EQ(application.call("n_test", "Test" + std::to_string(i)), works[i].second) << works[i].first;
+    EXPECT_EQ(application.call("n_test", "Stored"), "3");
+    application.session()->secured = secured_plugin;   // the report is a file
+    EXPECT_EQ(application.call("n_test", "Stored"), "0");
     FN_Uninit(application.session());
 }
 

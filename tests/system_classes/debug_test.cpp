@@ -95,6 +95,15 @@ TEST(Browser, GetsTheAddressAsOneArgument) {
         if (opened.empty()) usleep(10000);
     }
     EXPECT_EQ(opened, "1|http://a.example/?q=1;touch x&b='");
+    {   // scripts of a secured session get to the web alone
+        TestSession session;
+        const std::string file = "file://" + command;
+        EXPECT_EQ(upper_layers::followLink(session, file.c_str()), 0);
+        static_cast<obThis*>(session)->secured = secured_plugin;
+        for (const char* address : {file.c_str(), command.c_str(), ""})
+            EXPECT_EQ(upper_layers::followLink(session, address), -1) << address;
+        EXPECT_EQ(upper_layers::followLink(session, "HTTPS://a.example/"), 0);
+    }
     setenv("PATH", folder.path().c_str(), 1);
     unlink(command.c_str());
     EXPECT_EQ(shRunDefltBrowser("http://a.example/"), -1);
