@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 
@@ -16,6 +17,7 @@
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
 #include "platform/module.h"
+#include "platform/testing.h"
 
 namespace {
 
@@ -311,6 +313,32 @@ void Driver::connectSecured() {
 TEST_F(Driver, SecuredSessionsReachDataSourcesOfTheMachineAlone) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT((connectSecured(), std::exit(HasFailure())), testing::ExitedWithCode(0), "");
+}
+
+// The client library of MariaDB sends files that a statement names. Needs the server of with_mariadb.sh, and a process of its own.
+TEST_F(Driver, SecuredSessionsSendNoFiles) {
+    const char* server = getenv("VELMORANDINE_SERVER");
+    if (!server) GTEST_SKIP() << "no server";
+    testing_platform::TemporaryFolder folder;
+    std::string source = server;
+    std::ranges::replace(source, ';', '\n');
+    std::ofstream(folder.path() + "/odbc.ini") << "[shop]\n" << source << "\n";
+    std::filesystem::copy("/etc/odbcinst.ini", folder.path() + "/odbcinst.ini");
+    const std::string file = folder.path() + "/secret";
+    std::ofstream(file) << "secret\n";
+    setenv("ODBCSYSINI", folder.path().c_str(), 1);
+    const std::string load = "load data local infile '" + file + "' into table t";
+    for (const bool isSecured : {true, false}) {
+        tryToConnect("DSN=shop;UID=root", "ODBC", "", isSecured ? login_secured : 0);
+        ASSERT_EQ(block->databaseCode, 0) << block->message;
+        run("create table t (a varchar(20))");
+        for (const std::string begin : {"", " ", "-- x\n", "/* x */", "{", "\v"}) {
+            DBI_Step(block, (begin + load + (begin == "{" ? "}" : "")).c_str());
+            EXPECT_TRUE(!isSecured || block->databaseCode) << begin;
+        }
+        EXPECT_EQ(count("t") == 0, isSecured);
+        run("drop table t");
+    }
 }
 
 TEST_F(Driver, AnUnknownDatabaseSystemIsRefused) {
