@@ -210,6 +210,21 @@ TEST_F(Stores, CrossAsBytes) {
          "String(other.SetChanges(state, true)) + "
          "other.GetItemString(1, 2)",
          "-2mine1yours"},
+        // The other one has its columns in another order, and one of its own.
+        {"other.Create(\"column(name=id type=long key=yes) column(name=note initial_value=new) column(name=due "
+         "type=date)"
+         " column(name=total type=decimal scale=2) column(name=customer)\")\n"
+         " other.ImportString(\"3~tkept~t2026-03-01~t10.50~tBeta\")\n other.ResetUpdate()\n SetItem(1, 3, 50)\n"
+         " InsertRow(0)\n SetItem(5, 1, 9)\n SetItem(5, 2, \"Dora\")\n GetChanges(state)\n"
+         " return String(other.SetChanges(state)) + other.GetItemString(1, \"total\") + other.GetItemString(1, 2) +"
+         " other.GetItemString(1, 5) + other.GetItemString(2, 2) + other.GetItemString(2, 5)",
+         "150keptBetanewDora"},
+        // And here other names: the columns go by their place.
+        {"other.Create(\"column(name=id type=long key=yes) column(name=buyer) column(name=sum type=decimal scale=2)"
+         " column(name=total type=date)\")\n other.ImportString(\"3~tBeta~t10.50~t2026-03-01\")\n"
+         " other.ResetUpdate()\n SetItem(1, 3, 50)\n GetChanges(state)\n"
+         " return String(other.SetChanges(state)) + other.GetItemString(1, \"sum\")",
+         "150"},
         {"return String(SetFullState(Blob(\"rowscape 1~nno state\"))) + String(RowCount())", "-14"},
         {"long row = 1\n integer column = 1\n string name\n Modify(\"due.edit.required=yes\")\n "
          "FindRequired(BufferMain, "

@@ -7,9 +7,6 @@
 
 namespace presentation {
 
-namespace {
-
-// "today" is the date, and the time with it, when the row is made.
 Value initialValue(const Part& part) {
     const std::string& text = part.initial_value;
     if ((text.empty() && (part.type != Type::text || !isGiven(part, "initial_value"))) || isSameName(text, "null"))
@@ -22,8 +19,6 @@ Value initialValue(const Part& part) {
     }
     return plainValue(text, part.type).value_or(Value::null(part.type));
 }
-
-}   // namespace
 
 uint32_t insertRow(Presentation& presentation, uint32_t before) {
     const std::shared_ptr<Rows> rows = presentation.rows;

@@ -1,12 +1,15 @@
 #include "rows/state_blobs.h"
 
+#include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <unordered_map>
 
 #include "conversion.h"
 #include "expressions/computed_parts.h"
 #include "platform/file.h"
 #include "rows/file_bytes.h"
+#include "rows/items.h"
 #include "text/text.h"
 
 namespace presentation {
@@ -125,6 +128,12 @@ private:
     std::string_view rest_;
 };
 
+std::vector<uint32_t> allColumns(const Rows& rows) {
+    std::vector<uint32_t> columns(rows.columnCount());
+    std::iota(columns.begin(), columns.end(), 1);
+    return columns;
+}
+
 // What a state says before its rows.
 struct Head {
     std::string_view text;
@@ -141,9 +150,11 @@ struct Head {
         }
     }
 
-    bool suits(const Rows& rows) const {
-        return std::equal(columns.begin(), columns.end(), rows.columns().begin(), rows.columns().end(),
-                          [](const ColumnType& a, const ColumnType& b) { return a.type == b.type; });
+    bool suits(const Rows& rows) const { return columns.size() == rows.columnCount() && suits(rows, allColumns(rows)); }
+    bool suits(const Rows& rows, const std::vector<uint32_t>& places) const {
+        return std::ranges::equal(columns, places, [&](const ColumnType& column, uint32_t place) {
+            return column.type == rows.columns()[place - 1].type;
+        });
     }
 };
 
@@ -155,10 +166,11 @@ uint32_t rowCount(Reader& reader, const Head& head) {
     return count;
 }
 
-void readRow(Reader& reader, Rows& rows, Place place) {
+// The columns get the values of the row, in this order.
+void readRow(Reader& reader, Rows& rows, Place place, const std::vector<uint32_t>& columns) {
     const uint8_t state = reader.byte();
     if (state > 3) throw Damaged();
-    for (uint32_t column = 1; column <= rows.columnCount(); ++column) {
+    for (const uint32_t column : columns) {
         const Type type = rows.columns()[column - 1].type;
         const uint8_t flags = reader.byte();
         const Value now = reader.value(type, !(flags & has_value));
@@ -173,12 +185,12 @@ void readRow(Reader& reader, Rows& rows, Place place) {
     rows.restoreState(place, static_cast<State>(state));
 }
 
-void readBuffers(Reader& reader, const Head& head, Rows& rows) {
+void readBuffers(Reader& reader, const Head& head, Rows& rows, const std::vector<uint32_t>& columns) {
     for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered}) {
         const uint32_t count = rowCount(reader, head);
         if (count == 0) continue;
         rows.insert(0, count, buffer);
-        for (uint32_t row = 1; row <= count; ++row) readRow(reader, rows, rows.placeOf(row, buffer));
+        for (uint32_t row = 1; row <= count; ++row) readRow(reader, rows, rows.placeOf(row, buffer), columns);
     }
 }
 
@@ -203,7 +215,7 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         if (Mistake mistake = read(head.text, description)) return mistake.message;
         const std::shared_ptr<Rows> rows = rowsFor(description);
         if (!head.suits(*rows)) return "The columns differ from their description";
-        readBuffers(reader, head, *rows);
+        readBuffers(reader, head, *rows, allColumns(*rows));
         if (head.text != written(presentation.description)) {
             describeAnew(presentation, std::move(description));
             presentation.comesFromFile = true;
@@ -319,14 +331,28 @@ bool isSent(State state, Buffer buffer) {
     return buffer == Buffer::deleted || state == State::changed || state == State::added_and_changed;
 }
 
-// The retrieved values by which a row is known.
-std::string keyOf(const Description& description, const Rows& rows, Place place) {
-    bool hasKey = false;
-    for (uint32_t column = 1; column <= description.columnCount(); ++column)
-        hasKey |= description.columnPart(column).key;
+// The columns here for those of the changes. None when the two don't fit.
+std::vector<uint32_t> columnsFor(const Head& head, const Description& description, const Rows& rows) {
+    std::vector<uint32_t> columns = allColumns(rows);
+    if (Description sent; head.text != written(description) && !read(head.text, sent)) {
+        std::vector<uint32_t> named;
+        for (uint32_t column = 1; column <= sent.columnCount(); ++column)
+            named.push_back(description.findColumn(sent.columnPart(column).name));
+        if (std::ranges::find(named, 0u) == named.end()) columns = std::move(named);
+    }
+    if (columns.size() != head.columns.size() || !head.suits(rows, columns)) return {};
+    for (uint32_t column = 1; column <= description.columnCount(); ++column)   // without a key no row is found
+        if (description.columnPart(column).key && std::ranges::find(columns, column) == columns.end()) return {};
+    return columns;
+}
+
+// The retrieved values by which a row is known, as far as they are among the columns.
+std::string keyOf(const Description& description, const Rows& rows, Place place, const std::vector<uint32_t>& columns) {
+    const auto isKey = [&](uint32_t column) { return description.columnPart(column).key; };
+    const bool hasKey = std::ranges::any_of(columns, isKey);
     std::string key;
-    for (uint32_t column = 1; column <= rows.columnCount(); ++column) {
-        if (hasKey && !description.columnPart(column).key) continue;
+    for (const uint32_t column : columns) {
+        if (hasKey && !isKey(column)) continue;
         const Value value = rows.retrievedItem(place, column);
         const std::string text = plainText(value);
         key.append(value.isNull ? "-" : std::to_string(text.size())).append(":").append(text);
@@ -354,23 +380,26 @@ std::string changes(const Presentation& presentation, uint32_t& count) {
 
 Applied applyChanges(Presentation& presentation, std::string_view changes, bool evenInConflict) {
     const std::shared_ptr<Rows> rows = presentation.rows;
+    const Description& description = presentation.description;
     Rows changed(rows->columns());
+    std::vector<uint32_t> columns;
     try {
         Reader reader(changes);
         const Head head(reader);
-        if (!head.suits(changed)) return Applied::damaged;
-        readBuffers(reader, head, changed);
+        columns = columnsFor(head, description, changed);
+        if (columns.empty()) return Applied::damaged;
+        readBuffers(reader, head, changed, columns);
     } catch (const Damaged&) {
         return Applied::damaged;
     }
 
     std::unordered_map<std::string, Place> known;
     for (const Buffer buffer : {Buffer::filtered, Buffer::main})
-        for (const Place place : rows->list(buffer)) known[keyOf(presentation.description, *rows, place)] = place;
+        for (const Place place : rows->list(buffer)) known[keyOf(description, *rows, place, columns)] = place;
     const auto find = [&](Place place) {
         const State state = changed.stateOf(place);
         if (state == State::added || state == State::added_and_changed) return no_place;
-        const auto found = known.find(keyOf(presentation.description, changed, place));
+        const auto found = known.find(keyOf(description, changed, place, columns));
         return found == known.end() ? no_place : found->second;
     };
     if (!evenInConflict)
@@ -378,7 +407,7 @@ Applied applyChanges(Presentation& presentation, std::string_view changes, bool 
             for (const Place place : changed.list(buffer)) {
                 const Place target = find(place);
                 if (target == no_place) continue;
-                for (uint32_t column = 1; column <= rows->columnCount(); ++column)
+                for (const uint32_t column : columns)
                     if (!sameValue(changed.retrievedItem(place, column), rows->retrievedItem(target, column)))
                         return Applied::conflict;
             }
@@ -388,9 +417,13 @@ Applied applyChanges(Presentation& presentation, std::string_view changes, bool 
             const Place target = find(place);
             if (target == no_place) {
                 rows->adopt(changed, place, buffer);
+                for (uint32_t column = 1; column <= rows->columnCount(); ++column)
+                    if (std::ranges::find(columns, column) == columns.end())
+                        rows->setInitial(rows->list(buffer).back(), column,
+                                         initialValue(description.columnPart(column)));
                 continue;
             }
-            for (uint32_t column = 1; column <= rows->columnCount(); ++column)
+            for (const uint32_t column : columns)
                 if (changed.stateOf(place, column) == State::changed)
                     rows->set(target, column, changed.item(place, column));
             if (buffer == Buffer::deleted)
