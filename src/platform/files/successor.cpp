@@ -54,8 +54,12 @@ bool Successor::replace() {
     return true;
 }
 
+bool Successor::reachDisk() {
+    return fsync(*file_) == 0 || hostCallFailed(path_);
+}
+
 bool Successor::takeName(const std::string& path) {
-    if (!hasName() || fsync(*file_) != 0 || !renameToNew(name_, path)) return hostCallFailed(path);
+    if (!hasName() || !renameToNew(name_, path)) return hostCallFailed(path);
     name_.clear();
     return true;
 }

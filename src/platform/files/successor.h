@@ -21,8 +21,9 @@ public:
     int operator*() const { return *file_; }
     explicit operator bool() const { return static_cast<bool>(file_); }
 
-    // Both are for the end, and give false with the last error set.
+    // All are for the end, and give false with the last error set.
     bool replace();                           // comes in the old one's place, with its owner and rights
+    bool reachDisk();                         // once, before `takeName`, which may have to be tried with several names
     bool takeName(const std::string& path);   // which no file may have yet, in the same folder
 
     Descriptor giveUp() { return std::move(file_); }   // after `replace`, for who goes on with it

@@ -118,6 +118,7 @@ bool Document::finish() {
 }
 
 bool Document::takeFreeName() {
+    if (!file_->reachDisk()) return false;
     constexpr int32_t most = 10000;
     for (int32_t number = 1; number < most; ++number) {
         if (file_->takeName(start_ + (number > 1 ? " (" + std::to_string(number) + ")" : "") + ".pdf")) return true;
