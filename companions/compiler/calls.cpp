@@ -332,6 +332,10 @@ ValuePtr Checker::complete(Position at, const Call& call, const Found& found, Ca
     if (!known) return unknown(at);
     target.row = found.row;
     target.isSystem = found.group == session_->typedef_group && !prototype.isEvent();
+    if (found.group != session_->typedef_group) {
+        target.declaredName = found.group->types->classTexts->textAt(prototype.name);
+        target.signature = found.group->types->argumentTexts->textAt(prototype.signature);
+    }
     if (call.isPosted) {
         target.flags |= call_posted;
         value->type = simpleType(type_void);
@@ -428,6 +432,7 @@ ValuePtr Checker::ancestorCall(Position at, const Call& call, Arguments argument
     if (!entry || entry->definition->super == no_class) return refuse(at, "There is no ancestor here");
     CallTarget target;
     target.kind = CallKind::ofAncestor;
+    target.member = member_of_ancestor;
     target.type = entry->definition->super;
     target.name = lowerCase(call.name);
     if (call.isPosted || call.isDynamic) return refuse(at, "A routine of the ancestor is called at once");
@@ -481,10 +486,12 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
         if (isOfModule || (!failed(found) && found.prototype->kind() == routine_dll)) {
             target.type = names_.fromGroup(found.group, found.type);
             target.selector = found.module;
+            target.member = member_of_module;
             return complete(at, call, found, std::move(target), nullptr, std::move(arguments));
         }
     }
 
+    target.member = member_function;
     uint16_t groupId = no_group;
     ob_class_hndl type = no_class;
     if (ob_global_func_decl_search(session_, name.c_str(), &groupId, &type) != no_symbol) {

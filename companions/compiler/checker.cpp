@@ -216,6 +216,7 @@ ValuePtr Checker::variable(Position at, const LocalVariable& variable) {
     if (variable.value) {
         ValuePtr literal = makeValue(ValueKind::literal, at, variable.value->type);
         literal->literal = variable.value->literal;
+        literal->name = variable.value->name;
         return literal;
     }
     ValuePtr value = makeValue(ValueKind::variable, at, variable.type);
@@ -277,6 +278,7 @@ ValuePtr Checker::globalVariable(Position at, const std::string& name) {
         makeValue(ValueKind::variable, at, typeOfCell(names_, names_.fromGroup(declaring, type), flags, bounds));
     value->storage = Storage::global;
     value->index = ob_add_glbsym_var(session_, names_.group, name.c_str(), global_reference, no_class, no_symbol);
+    if (!isVariableOfClass(name)) value->name = name;   // the type of the others stays as it is
     value->isConstant = declaration & field_constant;
     return value;
 }

@@ -350,41 +350,27 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
     }
     ob_type_process_protos(session_, group_, type);
     for (const auto& [index, prototype] : declared)
-        if (index != no_symbol && !names_.tolerant) checkResult(type, index, *prototype);
+        if (index != no_symbol && !names_.tolerant) checkOverriding(type, index, *prototype);
     // An interface class declares what another process runs.
     if (names_.tolerant || std::string_view(group_->entryName ? group_->entryName : "").ends_with(".xxy")) return;
     for (const auto& [index, prototype] : withoutBody)
         names_.report(prototype->at, "The function " + prototype->name + " is declared but not written");
 }
 
-// Whoever calls a routine through an ancestor reads the result that is declared there. Any value fits `any`, and nobody
-// reads what an ancestor doesn't give. An event without a result answers 0 or null.
-void Declarations::checkResult(ob_class_hndl type, uint16_t index, const Prototype& prototype) {
-    const auto resultOf = [&](OB_GROUP* group, ob_class_hndl owner, uint16_t number) {
-        return ob_get_class_entry(session_, &group, owner)->protoRecords[number].return_type;
-    };
-    const uint16_t result = resultOf(group_, type, index);
-    if (prototype.kind == RoutineKind::event && result == type_void) return;
-    ob_group_class_id owner = {group_->id, type};
-    const ob_vtable_id row = ob_get_vtable_id_from_proto_id(session_, owner, index);
-    for (;;) {
-        owner = ob_get_parent_class(session_, owner);
-        OB_GROUP* group = groupOf(session_, owner.group);
-        const uint16_t overridden =
-            group ? ob_type_vtable_module_srch(session_, &group, &owner.handle, row) : no_symbol;
-        if (overridden == no_symbol) return;
-        owner.group = group->id;
-        const uint16_t expected = resultOf(group, owner.handle, overridden);
-        int32_t status = 0;
-        const bool fits = expected == type_any || expected == type_void ||
-                          ot_is_same_type(session_, group, expected, group_, result) ||
-                          (isClass(expected) && isClass(result) &&
-                           ob_is_an_ancestor(session_, group_, result, group, expected, &status));
-        if (!fits)
-            return names_.report(prototype.at, "The result of " + prototype.name + " must have the type " +
-                                                   names_.text(names_.typeOf(names_.fromGroup(group, expected))) +
-                                                   ", as in the ancestor " + ob_class_name(session_, owner));
-    }
+void Declarations::checkOverriding(ob_class_hndl type, uint16_t index, const Prototype& prototype) {
+    ob_group_class_id ancestor = {no_group, no_class};
+    uint16_t overridden = no_symbol;
+    const int32_t fault = ob_check_overriding(session_, {group_->id, type}, index, &ancestor, &overridden);
+    if (fault == overrides_well) return;
+    const std::string asThere = std::string(", as in the ancestor ") + ob_class_name(session_, ancestor);
+    if (fault == takes_otherwise)
+        return names_.report(prototype.at,
+                             "The arguments of " + prototype.name + " must be passed in the same way" + asThere);
+    OB_GROUP* group = groupOf(session_, ancestor.group);
+    const uint16_t expected =
+        ob_get_class_entry(session_, &group, ancestor.handle)->protoRecords[overridden].return_type;
+    names_.report(prototype.at, "The result of " + prototype.name + " must have the type " +
+                                    names_.text(names_.typeOf(names_.fromGroup(group, expected))) + asThere);
 }
 
 uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& prototype) {

@@ -22,13 +22,13 @@ ValuePtr again(const Value& value) {
     copy->literal = value.literal;
     copy->storage = value.storage;
     copy->index = value.index;
+    copy->name = value.name;
     return copy;
 }
 
 // The same for what leads to a place or a property.
 ValuePtr copyOf(const Value& original) {
     ValuePtr copy = again(original);
-    copy->name = original.name;
     copy->comesToBe = isPlace(original);
     if (original.call) copy->call = std::make_unique<CallTarget>(*original.call);
     for (const ValuePtr& operand : original.operands) copy->operands.push_back(copyOf(*operand));

@@ -14,6 +14,7 @@
 #include "engine/opcodes/opcodes.h"
 #include "foundation/decimals/decimal.h"
 #include "objmgr/classes/class_records.h"
+#include "objmgr/classes/members.h"
 #include "value_type.h"
 
 namespace compiler {
@@ -61,8 +62,11 @@ struct CallTarget {
     uint16_t row = 0;
     ob_class_hndl type = no_class;   // the class with the function, or the ancestor
     uint16_t selector = 0;           // of a function without an object: the symbol of its script
-    std::string name;                // with "+" for an event
-    uint16_t flags = 0;              // call_posted and the like
+    std::string name;                // of an event without its "+"
+    // As the routine is declared, unless it is the system's: so it is found again in another version of its library.
+    uint16_t member = member_routine;   // an OB_MEMBER_KIND
+    std::string declaredName, signature;
+    uint16_t flags = 0;   // call_posted and the like
     std::vector<OB_PASS_MODE> passing;
     bool isSystem = false;   // no script runs for it
     // Of a function that reads a field: it stands for the field, and this one writes it. Empty when none does.

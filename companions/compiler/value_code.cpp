@@ -216,6 +216,7 @@ Holds ValueCode::pushLiteral(const Value& value) {
         code_.emitWide(opcode, ob_set_const(session_, names_.group, data, kind, 1, static_cast<uint32_t>(length)));
     };
     if (value.type.isEnumeration) {
+        if (!value.name.empty()) note(member_item, nextWord() + 1, value.type.code, value.name);
         code_.emit(SM_PUSH_CONST_ENUM, {low, value.type.code});
         return Holds::nothing;
     }
@@ -337,7 +338,18 @@ Holds ValueCode::pushBefore(const Value& value, const Value& next) {
     return Holds::temporary;
 }
 
+void ValueCode::note(uint16_t kind, uint32_t place, ob_class_hndl type, const std::string& name,
+                     const char* signature) {
+    ob_note_member(session_, names_.group, kind, place, type, name.c_str(), signature);
+}
+
+void ValueCode::noteVariable(const Value& variable) {
+    if (variable.storage == Storage::global && !variable.name.empty())
+        note(member_variable, variable.index, no_class, variable.name);
+}
+
 Holds ValueCode::pushVariable(const Value& value, bool peek) {
+    noteVariable(value);
     const Pushes& push = pushesOf(value);
     if (value.type.isSingle(type_double)) {
         code_.emit(push.asDouble, {value.index});
@@ -371,7 +383,9 @@ void ValueCode::pushDescriptor(const Value& field, bool isPlace) {
     else
         pushKept(*field.operands[0]);
     const OB_FIELD_ID id = {constantText(field.name) & position_bits, field.index, 0};
-    code_.emitWide(SM_PUSH_CONST_REF, constant(&id, constant_field_id, sizeof id));
+    const uint32_t descriptor = constant(&id, constant_field_id, sizeof id);
+    note(member_field, descriptor, field.operands[0]->type.code, field.name);
+    code_.emitWide(SM_PUSH_CONST_REF, descriptor);
 }
 
 Holds ValueCode::pushField(const Value& value, bool peek) {
@@ -667,20 +681,28 @@ Holds ValueCode::pushCall(const Value& value) {
 
     const ValueType& result = value.type;
     const int form = result.isSingle(type_double) ? 1 : result.isSingle(type_decimal) ? 2 : result.isAny() ? 3 : 0;
+    const char* const signature = call.signature.c_str();
+    const bool isNoted = *signature;
     switch (call.kind) {
     case CallKind::ofObject: {
         constexpr uint16_t opcodes[] = {SM_DOTFUNCCALL, SM_DOTFUNCCALL_DOUBLE, SM_DOTFUNCCALL_DEC, SM_DOTFUNCCALL_ANY};
         const OB_CALL_ID id = {static_cast<ob_vtable_id>(call.row), no_class, constantText(call.name)};
-        code_.emitWide(opcodes[form], constant(&id, constant_routine_id, sizeof id), {count, call.flags});
+        const uint32_t descriptor = constant(&id, constant_routine_id, sizeof id);
+        if (isNoted) note(call.member, descriptor, value.operands[0]->type.code, call.declaredName, signature);
+        code_.emitWide(opcodes[form], descriptor, {count, call.flags});
         break;
     }
     case CallKind::ofClass: {
         constexpr uint16_t opcodes[] = {SM_CLASS_CALL, SM_CLASS_CALL_DOUBLE, SM_CLASS_CALL_DEC, SM_CLASS_CALL_ANY};
+        if (isNoted) note(call.member, nextWord() + 2, call.type, call.declaredName, signature);
         code_.emit(SM_PUSH_FUNC_CLASS, {call.type, call.selector});
         code_.emit(opcodes[form], {call.row, count, static_cast<uint16_t>(call.flags & call_posted)});
         break;
     }
-    case CallKind::ofAncestor: code_.emit(SM_EVENTCALL, {call.row, count, call.type, 0, 0}); break;
+    case CallKind::ofAncestor:
+        if (isNoted) note(call.member, nextWord() + 1, call.type, call.declaredName, signature);
+        code_.emit(SM_EVENTCALL, {call.row, count, call.type, 0, 0});
+        break;
     }
     for (const Release& release : releases)
         code_.emit(release.opcode, {static_cast<uint16_t>(count - release.argument)});
@@ -718,6 +740,7 @@ constexpr uint16_t mode_cell = 0, mode_packet = 1, mode_own_packet = 2;
 
 uint16_t ValueCode::pushPlace(const Value& place) {
     if (place.kind == ValueKind::variable) {
+        noteVariable(place);
         code_.emit(pushesOf(place).place, {place.index});
         return place.storage == Storage::argument ? mode_packet : mode_cell;
     }
@@ -739,6 +762,7 @@ uint16_t ValueCode::pushPlace(const Value& place) {
 
 void ValueCode::pushReference(const Value& place) {
     if (place.kind == ValueKind::variable) {
+        noteVariable(place);
         code_.emit(pushesOf(place).reference, {place.index});
     } else if (place.kind == ValueKind::field || tellsOfChanges(*place.operands[0])) {
         pushPlace(place);

@@ -57,6 +57,11 @@ private:
     bool pushGrowth(const Value& place, const Value& value);
     Holds pushConversion(const Value& value);
     Holds pushCall(const Value& value);
+    // Notes what the code names by a number that may be another one in another version of a library.
+    void note(uint16_t kind, uint32_t place, ob_class_hndl type, const std::string& name,
+              const char* signature = nullptr);
+    void noteVariable(const Value& variable);
+    uint32_t nextWord() const { return static_cast<uint32_t>(code_.words().size()); }
     void setOwnType(const Value& item);
     Holds pushList(const Value& value);
     // Without the copy that any values are pushed with: for those who only look.

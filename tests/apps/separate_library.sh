@@ -48,7 +48,7 @@ if built/demo.exe </dev/null >output 2>&1; then
     exit 1
 fi
 grep -q begins output
-grep -qi 'Unresolvable external twice when linking reference' output || { cat output; exit 1; }
+grep -qi 'Unresolvable external twice (lib2.kzd is missing) when linking reference' output || { cat output; exit 1; }
 
 # An executable that can't start says why.
 says() {   # says TEXT COMMAND ...

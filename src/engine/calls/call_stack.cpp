@@ -4,6 +4,7 @@
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/recording.h"
+#include "engine/opcodes/member_binding.h"
 #include "engine/opcodes/verifier.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_tables.h"
@@ -41,7 +42,7 @@ int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* e
     if (!routine || !routine->header->hasBody) return 0;
     frames::RoutineCode* code = frames::codeOf(session, group, entry, prototype->vtable_id, routine);
     if (!code) {
-        if (!opcode::isSound(session, *group, *entry, *routine))
+        if (!opcode::bindMembers(session, *group, *routine) || !opcode::isSound(session, *group, *entry, *routine))
             _rt_formatted_error(session, error_out_of_date, group->nameText());
         return 0;
     }

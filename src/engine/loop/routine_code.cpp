@@ -6,6 +6,7 @@
 
 #include "engine/loop/constant_lists.h"
 #include "engine/loop/frame_layout.h"
+#include "engine/opcodes/member_binding.h"
 #include "engine/opcodes/verifier.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/groups/group_records.h"
@@ -198,7 +199,8 @@ RoutineCode* frames::codeOf(obThis* session, OB_GROUP* group, ob_class_entry* en
     void* code = __atomic_load_n(place, __ATOMIC_ACQUIRE);
     if (code) return static_cast<RoutineCode*>(code);
     std::vector<opcode::FieldUse> uses;
-    if (!opcode::isSound(session, *group, *entry, *routine, &uses)) return nullptr;
+    if (!opcode::bindMembers(session, *group, *routine) || !opcode::isSound(session, *group, *entry, *routine, &uses))
+        return nullptr;
     RoutineCode* made = makeCode(group, entry, row, routine, uses);
     if (!made) return nullptr;
     if (__atomic_compare_exchange_n(place, &code, made, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE)) return made;

@@ -7,8 +7,10 @@
 
 #include "foundation/containers/growblk.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/classes/work_text.h"
@@ -82,20 +84,6 @@ void addType(obThis* session, OB_GROUP* group, uint16_t type, WorkText& out) {
     out.add("C");
     out.add(name ? name : "");
     out.add(".");
-}
-
-void addBounds(OB_ARRAY_DEF* definition, WorkText& out) {
-    out.add("[");
-    for (uint16_t i = 0; definition && definition->isBounded() && i < definition->dimensions(); ++i) {
-        const OB_ARRAY_DIM& one = definition->bounds()[i];
-        if (i) out.add(",");
-        if (one.lower != 1) {
-            out.addNumber(one.lower);
-            out.add("TO");
-        }
-        out.addNumber(one.upper);
-    }
-    out.add("]");
 }
 
 // ---- what a library says
@@ -298,6 +286,20 @@ bool arePrototypesSound(const ob_typedef& tables, const ob_class_entry& entry) {
                        [&](const ob_proto& prototype) { return isSound(tables, prototype); });
 }
 
+void addBounds(const OB_ARRAY_DEF* definition, WorkText& out) {
+    out.add("[");
+    for (uint16_t i = 0; definition && definition->isBounded() && i < definition->dimensions(); ++i) {
+        const OB_ARRAY_DIM& one = const_cast<OB_ARRAY_DEF*>(definition)->bounds()[i];
+        if (i) out.add(",");
+        if (one.lower != 1) {
+            out.addNumber(one.lower);
+            out.add("TO");
+        }
+        out.addNumber(one.upper);
+    }
+    out.add("]");
+}
+
 void addSignature(obThis* session, OB_GROUP* group, uint16_t returnType, const OB_PROTO_ARG* arguments,
                   uint16_t argumentCount, WorkText& out) {
     constexpr std::string_view modes[] = {"", "R", "V", "X"};
@@ -312,6 +314,65 @@ void addSignature(obThis* session, OB_GROUP* group, uint16_t returnType, const O
 }
 
 }   // namespace prototypes
+
+// ---- what ancestors declare
+
+namespace {
+
+// Any value fits `any`, and nobody reads what an ancestor doesn't give. An event without a result answers 0 or null.
+bool givesAs(obThis* session, const ob_proto& own, OB_GROUP* group, const ob_proto& declared, OB_GROUP* other) {
+    const uint16_t expected = declared.return_type, given = own.return_type;
+    int32_t status = 0;
+    return expected == type_any || expected == type_void || (own.isEvent() && given == type_void) ||
+           ot_is_same_type(session, other, expected, group, given) ||
+           (isClass(expected) && isClass(given) && ob_is_an_ancestor(session, group, given, other, expected, &status));
+}
+
+// Whether a value has data that somebody must free.
+bool hasData(const OB_PROTO_ARG& argument) {
+    switch (argument.type) {
+    case type_string:
+    case type_blob:
+    case type_date:
+    case type_time:
+    case type_datetime:
+    case type_any: return true;
+    default: return argument.isArray();
+    }
+}
+
+// What is passed by value belongs to the routine, and other data to the caller. An event gets its arguments as it declares them.
+bool takesAs(const ob_proto& own, OB_GROUP* group, const ob_proto& declared, OB_GROUP* other) {
+    const auto* to = group->types->argumentTexts->at<const OB_PROTO_ARG>(own.arg_descs);
+    const auto* from = other->types->argumentTexts->at<const OB_PROTO_ARG>(declared.arg_descs);
+    const uint16_t count = own.isEvent() ? 0 : std::min(own.argumentCount(), declared.argumentCount());
+    return std::equal(to, to + count, from, [](const OB_PROTO_ARG& a, const OB_PROTO_ARG& b) {
+        const auto isValue = [](const OB_PROTO_ARG& one) {
+            return one.passMode() == pass_value || one.passMode() == pass_readonly;
+        };
+        return a.passMode() == b.passMode() || (isValue(a) && isValue(b) && !hasData(a));
+    });
+}
+
+}   // namespace
+
+int32_t ob_check_overriding(obThis* session, ob_group_class_id type, uint16_t index, ob_group_class_id* ancestor,
+                            uint16_t* overridden) {
+    const ClassPlace place = definitionOf(session, type);
+    const ob_class_entry* entry = entryOf(place);
+    if (!entry || !entry->definition || index >= entry->definition->prototypeCount) return overrides_well;
+    const ob_proto& own = entry->protoRecords[index];
+    for (const ClassPlace above : ancestorsOf(session, place)) {
+        ClassPlace declaring = above;
+        *overridden = ob_type_vtable_module_srch(session, &declaring.group, &declaring.type, own.vtable_id);
+        if (*overridden == no_symbol) break;
+        const ob_proto& declared = entryOf(declaring)->protoRecords[*overridden];
+        *ancestor = declaring.id();
+        if (!givesAs(session, own, place.group, declared, declaring.group)) return gives_otherwise;
+        if (!takesAs(own, place.group, declared, declaring.group)) return takes_otherwise;
+    }
+    return overrides_well;
+}
 
 // ---- declarations from names of types
 

@@ -6,6 +6,7 @@
 
 #include "foundation/process/oscall.h"
 #include "objmgr/classes/array_records.h"
+#include "objmgr/classes/members.h"
 #include "objmgr/values/cell.h"
 
 namespace {
@@ -16,7 +17,7 @@ struct ConstantForm {
     const char* numbers;   // null: depends on what stands in it
 };
 
-constexpr ConstantForm forms[constant_type_count] = {
+constexpr ConstantForm forms[constant_member + 1] = {
     {1, ""},                            // text
     {2, "2"},                           // short
     {4, "4"},                           // long
@@ -40,6 +41,7 @@ constexpr ConstantForm forms[constant_type_count] = {
     {4, "4"},                           // database variables
     {4, "2..4"},                        // indirect
     {2, "2"},                           // word
+    {4, "44422"},                       // member
 };
 
 constexpr size_t sizeOf(uint16_t type) {
@@ -48,7 +50,8 @@ constexpr size_t sizeOf(uint16_t type) {
     return size;
 }
 static_assert(sizeOf(constant_decimal) == sizeof(SH_DEC) && sizeOf(constant_time) == sizeof(SH_TIME) &&
-              sizeOf(constant_db_statement) == 56 && sizeOf(constant_template) == 16);
+              sizeOf(constant_db_statement) == 56 && sizeOf(constant_template) == 16 &&
+              sizeOf(constant_member) == sizeof(OB_MEMBER));
 
 // Turns numbers in place, and none after the end of the pool.
 class Converter {
@@ -132,14 +135,14 @@ private:
 }   // namespace
 
 uint32_t groups::constantAlignment(uint16_t type) {
-    return type < constant_type_count ? forms[type].alignment : 1;
+    return type <= constant_member ? forms[type].alignment : 1;
 }
 
 void groups::convertConstants(OB_CONPOOL* constants, bool toStored) {
     uint8_t* end = constants->data + constants->dataUsed;
     for (uint32_t i = 0; i < constants->mapUsed / sizeof(OB_CONPOOL_MAP); ++i) {
         const OB_CONPOOL_MAP& entry = constants->map[i];
-        if (entry.type < constant_type_count) {
+        if (entry.type <= constant_member) {
             Converter(constants->data + entry.position, end, toStored).convert(entry.type, entry.count);
             continue;
         }

@@ -20,6 +20,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/library/library.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
 
@@ -183,6 +184,20 @@ GroupLoader::~GroupLoader() {
 
 // ---- libraries of a loader
 
+// While an application is developed, its libraries are made anew all the time, and so are their groups.
+bool groups::wasReplaced(obThis* session, OB_LOADER_LIBRARY& library) {
+    if (session->runtime->design_time) return false;
+    LMI_LIBRARY* file = LMI_OpenRuntimeLibrary(session, session->heap, library.name);
+    LMI_LIBRARY_INFO info = {};
+    const bool isKnown = file && (!file->store.mayHaveChanged() || LMI_LibraryInformation(file, &info) == 0);
+    const uint32_t created = isKnown ? file->header.created : library.created;
+    if (file && file->state == LMI_LIBRARY::State::idle) LMI_CloseLibrary(file);
+    if (created == library.created) return false;
+    const bool isUsed = library.created && std::ranges::any_of(library.references, &OB_GROUP_REF::group);
+    if (!isUsed) library.created = created;
+    return isUsed;
+}
+
 HRESULT OB_LOADER_LIBRARY::AddGroupRef(OB_GROUP_REF* reference) {
     return withinMemory([&] {
         references.push_back(reference);
@@ -296,6 +311,10 @@ HRESULT GroupLoader::LoadGroup(obThis* session, uint16_t groupId, OB_GROUP** out
             return S_OK;
         }
         TRACE(trace_loading, "Loading Group: Loader: 0x%08x ObThis: 0x%08x  Group ID: %d\n", this, session, groupId);
+        if (wasReplaced(session, *reference->library)) {
+            session->last_status = status_not_opened;
+            return E_FAIL;
+        }
         const bool partly = session->mode == mode_object_report && !reloadPartial;
         int32_t status = status_done;
         OB_GROUP* group = readEntry(session, reference->library->name, reference->name, groupId, partly, &status);
@@ -327,6 +346,10 @@ HRESULT GroupLoader::ReferenceGroup(obThis* session, const char* library, const 
         }
 
         TRACE(trace_loading, "Loading Group: Loader: 0x%08x ObThis: 0x%08x  Group: %s\n", this, session, entry);
+        if (wasReplaced(session, *from)) {
+            session->last_status = status_not_opened;
+            return E_FAIL;
+        }
         int32_t status = status_done;
         OB_GROUP* group = readEntry(session, from->name, entry,
                                     reference ? static_cast<uint16_t>(reference->id) : no_group, partly, &status);

@@ -12,6 +12,7 @@
 #include <exception>
 #include <string>
 
+#include "foundation/files/osfile.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/name_search.h"
@@ -25,6 +26,7 @@
 #include "objmgr/session/session_parts.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
+#include "platform/file_name.h"
 
 namespace {
 
@@ -79,6 +81,23 @@ Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference)
         return {.missing = target.missing, .isKnown = target.index != no_symbol};
     target.isKnown = true;
     return target;
+}
+
+// The libraries without which something may be missing: " (stock.kzd is missing)".
+std::string missingLibraries(obThis* session) try {
+    std::string text;
+    for (const auto* listed : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
+        OB_LOADER_LIBRARY* library = nullptr;
+        const bool isThere = osFileExists(listed->name);
+        if (session->loader) session->loader->GetLibrary(listed->name, &library, 0);
+        const bool isOther = isThere && library && wasReplaced(session, *library);
+        if (isThere && !isOther) continue;
+        text += (text.empty() ? " (" : ", ") + std::string(paths::lastName(listed->name)) +
+                (isOther ? " has been replaced since the application began" : " is missing");
+    }
+    return text.empty() ? text : text + ")";
+} catch (const std::exception&) {
+    return "";
 }
 
 // The mark comes last: until then nobody looks at the rest.
@@ -277,7 +296,8 @@ int32_t linker::ob_link_error(obThis* session, int32_t message, OB_GROUP* group,
     if (session->running && !session->linking) {
         const int32_t status = session->last_status;
         const bool isOld = status == status_too_old || status == status_partially_built || status == status_damaged;
-        _rt_formatted_error(session, isOld ? error_out_of_date : error_unresolved, va_arg(arguments, const char*));
+        const std::string name = va_arg(arguments, const char*) + missingLibraries(session);
+        _rt_formatted_error(session, isOld ? error_out_of_date : error_unresolved, name.c_str());
         result = 0;
     } else if (session->mode != mode_report && session->mode != mode_object_report && !session->linking) {
         char text[2000];

@@ -12,6 +12,7 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/members.h"
 #include "objmgr/classes/native_methods.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/errors.h"
@@ -87,6 +88,28 @@ void hashAllNames(obThis* session, OB_GROUP* group) {
     });
 }
 
+// Where ancestors lie in another library, which may be another version than the one that the group was compiled with.
+bool mayHaveOtherAncestors(obThis* session, OB_GROUP* group) {
+    if (session->mode != mode_running && session->mode != mode_deployed && session->mode != mode_debugging)
+        return false;
+    return !forEachType(group, slot_class, [&](uint32_t i) {
+        return !classes::isOfOtherLibrary(session, group, {group, group->types->descriptor->slots[i].handle});
+    });
+}
+
+// Whether the routines of the group's classes still do for those of their ancestors.
+bool overridesWell(obThis* session, OB_GROUP* group) {
+    return forEachType(group, slot_class, [&](uint32_t i) {
+        ob_group_class_id ancestor = {no_group, no_class};
+        uint16_t overridden = no_symbol;
+        for (uint16_t index = 0; index < entryAt(group, i)->definition->prototypeCount; ++index)
+            if (ob_check_overriding(session, {group->id, entryAt(group, i)->slot->handle}, index, &ancestor,
+                                    &overridden))
+                return false;
+        return true;
+    });
+}
+
 // ---- machine code
 
 // Null when the module has no such table, which is an error of the session.
@@ -133,10 +156,17 @@ void groups::ob_group_load_complete(obThis* session, OB_GROUP* group, const char
         if (checks && ob_resolve_external_classes(session, group) != 1) return drop(session, id);
         if (!text::isSameName(entry, typedef_entry) && !hasAncestor(session, group)) return drop(session, id);
         ob_bind_machine_code(session, group, entry, library);
-        if (!checks)
+        if (mayHaveOtherAncestors(session, group)) {
+            if (ob_build_typedef_tables(session, group) != 1) return drop(session, id);
+            if (!overridesWell(session, group)) {
+                if (!session->linking) raiseAfterLoad(session, error_out_of_date, group->nameText());
+                return drop(session, id);
+            }
+        } else if (!checks) {
             ob_build_group_vtable_maps(session, group);
-        else if (!ob_check_ancestor_versions(session, group))
+        } else if (!ob_check_ancestor_versions(session, group)) {
             return drop(session, id);
+        }
     }
     if (isTraceHeard() && sh_dbg_query(sh_dbg_this(), trace_dump)) ob_dump_group(session, group);
 }
