@@ -55,7 +55,7 @@ std::string Document::path() const {
 HRESULT Document::run() {
     if (running_) return S_OK;
     if (isStarting_ || isEnding_) return E_UNEXPECTED;
-    if (missingPackage()) return REGDB_E_CLASSNOTREG;
+    if (missingPart()) return REGDB_E_CLASSNOTREG;
     const Counted<IOleObject> held(this);
     isStarting_ = true;
     HRESULT result = E_FAIL;
@@ -87,15 +87,24 @@ HRESULT Document::run() {
     return result;
 }
 
-HRESULT Document::fetch() {
+HRESULT Document::fetch(Content* out) {
     if (const HRESULT started = run(); started < 0) return started;
     const std::shared_ptr<Running> running = running_;
     Message answer;
-    HRESULT result = running->ask({Kind::save}, {}, &answer);
-    if (result >= 0) result = content_.loadFile(runningFile_);
-    if (result < 0) return result;
+    const HRESULT result = running->ask({Kind::save}, {}, &answer);
+    return result < 0 ? result : out->loadFile(runningFile_);
+}
+
+HRESULT Document::keepUpToDate() {
+    return isAhead() || content_.format() == Content::Format::none ? takeOver() : S_OK;
+}
+
+HRESULT Document::takeOver() {
+    if (const HRESULT result = fetch(&content_); result < 0) return result;
     somethingTold();   // what was changed before is saved now
     isChanged_ = false;
+    isUnstored_ = true;
+    viewChanged();   // the picture may still be on its way
     return S_OK;
 }
 
@@ -136,15 +145,17 @@ void Document::take(Message& message) {
     if (message.memory >= 0) Pixels(0, 0, message.memory);   // closes it
 }
 
-// The last picture stays, and the window may make the object anew.
+// The window may make the object anew, of what it has stored. So it gets the bytes, but no picture: the last one shows what is lost.
 void Document::ended() {
-    const bool isLost = isChanged_;
+    const bool isLost = std::exchange(isChanged_, false);
     running_.reset();
     script_ = {};
     memory_ = {};
+    screen_.clear();
     if (inPlace_) ReleaseCapture();   // closes a menu that is open: nobody would carry out its commands
-    isEnding_ = true;                 // the window asks for a new picture, which needs no new office
+    isEnding_ = true;                 // all that is asked meanwhile needs no new office
     InPlaceDeactivate();
+    if (const Counted<IOleClientSite> site = site_; site && isUnstored_) site->SaveObject();
     if (const Counted<IAdviseSink> sink = objectSink_) sink->OnClose();
     isEnding_ = false;
     if (isLost)
@@ -173,7 +184,7 @@ HRESULT Document::GetClassID(GUID* out) {
 }
 
 HRESULT Document::IsDirty() {
-    return isChanged_ || isScriptsWork() ? S_OK : S_FALSE;
+    return isUnstored_ || isAhead() ? S_OK : S_FALSE;
 }
 
 HRESULT Document::InitNew(IStorage*) {
@@ -192,18 +203,21 @@ HRESULT Document::Load(const char16_t* path, uint32_t) {
     });
 }
 
-HRESULT Document::Save(IStorage* storage, int32_t) {
+HRESULT Document::Save(IStorage* storage, int32_t sameAsLoad) {
     if (!storage) return E_INVALIDARG;
     return withinMemory(E_OUTOFMEMORY, [&] {
-        const auto format = content_.format();
-        if (IsDirty() == S_OK || format == Content::Format::none || format == Content::Format::other) {
-            if (const HRESULT result = fetch(); result < 0) return result;
-            viewChanged();   // the picture may still be on its way
-        }
-        const HRESULT result = content_.save(storage);
+        HRESULT result = content_.format() == Content::Format::other ? takeOver() : keepUpToDate();
+        if (result >= 0) result = content_.save(storage);
         const bool isUnknown = storage->IsFile() == S_OK && !Content::hasOldFormat(storage);
-        return result >= 0 && isUnknown && !missingPackage() ? saveForOthers(storage) : result;
+        if (result >= 0 && isUnknown && !missingPart()) result = saveForOthers(storage);
+        if (result >= 0 && sameAsLoad) isUnstored_ = false;
+        return result;
     });
+}
+
+HRESULT Document::SaveCompleted(IStorage* storage) {
+    if (storage) isUnstored_ = false;   // it keeps none, but the window has this one from now on
+    return S_OK;
 }
 
 HRESULT Document::saveForOthers(IStorage* file) {
@@ -220,7 +234,7 @@ HRESULT Document::saveForOthers(IStorage* file) {
 
 HRESULT Document::Save(const char16_t* path, int32_t) {
     return withinMemory(E_OUTOFMEMORY, [&] {
-        const HRESULT result = IsDirty() == S_OK ? fetch() : S_OK;
+        const HRESULT result = keepUpToDate();
         return result < 0 ? result : content_.write(path ? hostPath(path) : file_);
     });
 }
@@ -255,9 +269,11 @@ HRESULT Document::Close(uint32_t save) {
 HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t, HWND window, const RECT*) {
     constexpr int32_t open_verb = 1;
     const Counted<IOleObject> held(this);
+    if (verb == OLEIVERB_HIDE) return InPlaceDeactivate();
+    if (verb == OLEIVERB_DISCARDUNDOSTATE) return S_OK;
+    if (const char* const missing = missingPart())
+        return withinMemory(E_FAIL, [&] { return say(window, missing), E_FAIL; });
     switch (verb) {
-    case OLEIVERB_HIDE: return InPlaceDeactivate();
-    case OLEIVERB_DISCARDUNDOSTATE: return S_OK;
     case open_verb:
     case OLEIVERB_OPEN: return open();
     case OLEIVERB_PRIMARY:
@@ -269,13 +285,6 @@ HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t
     }
     if (ownWindow_) return S_OK;   // the person is at it there
     return withinMemory(E_OUTOFMEMORY, [&] {
-        if (const char* const package = missingPackage()) {
-            say(window,
-                std::string("Documents are edited with LibreOffice, and something of it is missing. To install it: "
-                            "apt install ") +
-                    package);
-            return E_FAIL;
-        }
         HRESULT result = run();
         if (result < 0) return result;
         if (!site) return open();
@@ -294,11 +303,7 @@ HRESULT Document::open() {
     InPlaceDeactivate();
     return withinMemory(E_FAIL, [&] {
         const bool isLink = !file_.empty() && !site_;
-        if (!isLink && (IsDirty() == S_OK || content_.format() == Content::Format::none)) {
-            const HRESULT result = fetch();
-            if (result < 0) return result;
-            isChanged_ = true;   // not in the window's storage yet
-        }
+        if (const HRESULT result = isLink ? S_OK : keepUpToDate(); result < 0) return result;
         if (!office::Process::hasDisplay()) return E_FAIL;
         ownWindow_ = std::make_unique<OwnWindow>(isLink ? file_ : path().substr(1), isLink ? nullptr : &content_);
         script_ = {};
@@ -328,7 +333,7 @@ void Document::lookAtOwnWindow() {
         script_ = {};
         running_.reset();   // has the old one
         if (run() >= 0) viewChanged();
-        isChanged_ = static_cast<bool>(site_);
+        isUnstored_ = static_cast<bool>(site_);
         if (const Counted<IAdviseSink> sink = objectSink_; sink && !site_) sink->OnSave();
     }
     if (isOpen || !ownWindow_) return;
@@ -398,9 +403,9 @@ HRESULT Document::script(Counted<IDispatch>* out) {
     return S_OK;
 }
 
-bool Document::isScriptsWork() {
+bool Document::isAhead() {
     const Counted<IDispatch> script = script_;
-    if (!script) return false;
+    if (isChanged_ || !script) return isChanged_;
     const char16_t* const name = u"Saved";
     DISPID member;
     DISPPARAMS none{};

@@ -2,7 +2,7 @@
 //
 // It has the document as bytes (content.h) and, from the first call that can't be answered by these, a process of the office
 // (running.h). Saving means that the process writes its file, which becomes the bytes. So a process that is killed takes with it only
-// what was typed since.
+// what was typed since, and the window goes on with the bytes and the picture that belongs to them.
 //
 // What it shows is the last picture that came from the process: drawing waits for nobody. Only a picture to be kept or printed is
 // asked for, in as many pixels as a page needs.
@@ -69,7 +69,7 @@ public:
     HRESULT InitNew(IStorage* storage) override;
     HRESULT Load(IStorage* storage) override;
     HRESULT Save(IStorage* storage, int32_t sameAsLoad) override;
-    HRESULT SaveCompleted(IStorage*) override { return S_OK; }
+    HRESULT SaveCompleted(IStorage* storage) override;
     HRESULT HandsOffStorage() override { return S_OK; }   // it keeps none
     HRESULT Load(const char16_t* path, uint32_t mode) override;
     HRESULT Save(const char16_t* path, int32_t remember) override;
@@ -114,23 +114,27 @@ private:
     void timePassed() override;
     void lookAtOwnWindow();
 
-    HRESULT run();     // starts the process, unless it runs
-    HRESULT fetch();   // what the process has becomes the bytes
+    HRESULT run();                 // starts the process, unless it runs
+    HRESULT fetch(Content* out);   // what the process has
+    HRESULT takeOver();            // so that the bytes have it, too
+    HRESULT keepUpToDate();        // does that when they lack something
+    bool isAhead();                // has the process more than the bytes?
     HRESULT saveForOthers(IStorage* file);
     HRESULT picture(Pixels* out);   // in as many pixels as a page needs
     void take(Message& message);
     void ended();
     void viewChanged();
     HRESULT script(Counted<IDispatch>* out);
-    bool isScriptsWork();   // has a script changed it since it was saved?
     std::string path() const;
 
     const bool isSheet_;
     Content content_;
     std::string file_;   // of a link
     std::string title_;
-    std::string copied_;   // the text on the clipboard that came from here
-    bool isChanged_ = false, isStarting_ = false, isEnding_ = false;
+    std::string copied_;        // the text on the clipboard that came from here
+    bool isChanged_ = false;    // in the process: the bytes lack something
+    bool isUnstored_ = false;   // the bytes are newer than the window's storage
+    bool isStarting_ = false, isEnding_ = false;
     std::shared_ptr<Running> running_;
     std::string runningFile_;   // where the process has the document
     Counted<IDispatch> script_;

@@ -129,7 +129,7 @@ HRESULT Document::SetExtent(uint32_t aspect, const SIZE* size) {
     RECT& shown = content_.shown;
     shown.right = shown.left + twipsOf(size->cx);
     shown.bottom = shown.top + twipsOf(size->cy);
-    isChanged_ = true;
+    isUnstored_ = true;
     viewChanged();
     return S_OK;
 }
@@ -137,11 +137,6 @@ HRESULT Document::SetExtent(uint32_t aspect, const SIZE* size) {
 // ---- data
 
 HRESULT Document::picture(Pixels* out) {
-    if (isEnding_ && !screen_.empty()) {   // its process has died: what was seen last
-        *out = Pixels(screenSize_.cx, screenSize_.cy);
-        if (*out) std::ranges::copy(screen_, reinterpret_cast<uint32_t*>(out->row(0)));
-        return *out ? S_OK : E_OUTOFMEMORY;
-    }
     if (const HRESULT result = run(); result < 0) return result;
     const std::shared_ptr<Running> running = running_;
     const RECT part = content_.shown;   // which only the office knows at first
@@ -168,9 +163,11 @@ HRESULT Document::GetData(const FORMATETC* format, STGMEDIUM* out) {
     const Counted<IOleObject> held(this);
     return withinMemory(E_OUTOFMEMORY, [&] {
         if (format->format != CF_METAFILEPICT) {
-            const HRESULT result = IsDirty() == S_OK || content_.format() != Content::Format::open ? fetch() : S_OK;
-            if (result < 0) return result;
-            out->memory = content_.block();
+            Content now;              // the bytes stay those of the window's picture
+            isChanged_ = isAhead();   // which the process no longer tells once it has written a file
+            const bool isOther = isChanged_ || content_.format() != Content::Format::open;
+            if (const HRESULT result = isOther ? fetch(&now) : S_OK; result < 0) return result;
+            out->memory = (isOther ? now : content_).block();
             out->kind = out->memory ? TYMED_HGLOBAL : TYMED_NULL;
             return out->kind ? S_OK : E_OUTOFMEMORY;
         }

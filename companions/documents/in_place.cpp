@@ -261,15 +261,16 @@ bool InPlace::takeKey(const MSG& message) {
     if (message.message != WM_KEYDOWN) return false;
     const int32_t held = modifiers();
     const auto key = static_cast<int32_t>(message.word);
-    const int32_t code = officeKey(key, held & control_key);
-    if (!code || held & alt_key) return false;
-    if ((held & ~shift_key) == control_key) {
+    if (held == control_key) {
         if (key == 'C' || key == VK_INSERT) return carryOut(copy_command), true;
         if (key == 'X') return carryOut(cut_command), true;
         if (key == 'V') return carryOut(paste_command), true;
     }
     if (held == shift_key && key == VK_INSERT) return carryOut(paste_command), true;
+    if (held == shift_key && key == VK_DELETE) return carryOut(cut_command), true;
     const bool isTyping = caret_.width() >= 0;
+    const int32_t code = officeKey(key, held, document_.isSheet(), isTyping);
+    if (!code) return false;
     if (code == key_escape && (!document_.isSheet() || !isTyping)) {   // nothing to give up: the person leaves
         document_.UIDeactivate();
         return true;

@@ -6,11 +6,10 @@
 
 namespace documents {
 
-inline constexpr int32_t key_return = 1280, key_escape = 1281;
+inline constexpr int32_t key_return = 1280, key_escape = 1281, key_back = 1283, key_delete = 1286;
 inline constexpr int32_t shift_key = 0x1000, control_key = 0x2000, alt_key = 0x4000;
 
-// 0 for a key that types a character.
-constexpr int32_t officeKey(int32_t key, bool isControl) {
+constexpr int32_t movement(int32_t key) {   // 0 for another one
     switch (key) {
     case VK_DOWN: return 1024;
     case VK_UP: return 1025;
@@ -20,23 +19,34 @@ constexpr int32_t officeKey(int32_t key, bool isControl) {
     case VK_END: return 1029;
     case VK_PRIOR: return 1030;
     case VK_NEXT: return 1031;
-    case VK_RETURN: return key_return;
-    case VK_ESCAPE: return key_escape;
-    case VK_TAB: return 1282;
-    case VK_BACK: return 1283;
-    case VK_INSERT: return 1285;
-    case VK_DELETE: return 1286;
-    default: break;
+    default: return 0;
     }
-    if (key >= VK_F1 && key <= VK_F1 + 11) return 768 + key - VK_F1;
-    if (!isControl) return 0;
-    if (key >= 'A' && key <= 'Z') return 512 + key - 'A';
-    if (key >= '0' && key <= '9') return 256 + key - '0';
-    return key == VK_SPACE ? 1284 : 0;
 }
-
 constexpr bool isMovement(int32_t officeKey) {
     return officeKey >= 1024 && officeKey <= 1031;
+}
+
+// 0 for a key that types a character, and for one of the application. The office gets only keys whose commands need no dialog and no
+// window: `held` are the keys above that are down, `isTyping` tells whether there is a caret.
+constexpr int32_t officeKey(int32_t key, int32_t held, bool isSheet, bool isTyping) {
+    if (held & alt_key) return 0;
+    if (const int32_t found = movement(key)) return found;
+    switch (key) {
+    case VK_RETURN: return key_return;
+    case VK_DELETE: return key_delete;
+    case VK_BACK: return isSheet && !isTyping && !held ? key_delete : key_back;   // it would ask what to delete
+    case VK_ESCAPE: return held ? 0 : key_escape;
+    case VK_TAB: return held & control_key ? 0 : 1282;
+    case VK_F1 + 1:
+    case VK_F1 + 3: return isSheet && !held ? 768 + key - VK_F1 : 0;   // edit a cell, and change its references
+    case 'A':
+    case 'B':
+    case 'I':
+    case 'U':
+    case 'Y':
+    case 'Z': return held == control_key ? 512 + key - 'A' : 0;   // as in the menus of commands.h
+    default: return 0;
+    }
 }
 
 }   // namespace documents

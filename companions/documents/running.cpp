@@ -18,17 +18,20 @@ constexpr char office_programs[] = OFFICE_FOLDER "/program";
 // Beside this module.
 std::filesystem::path program() {
     Dl_info found{};
-    dladdr(reinterpret_cast<const void*>(&missingPackage), &found);
+    dladdr(reinterpret_cast<const void*>(&missingPart), &found);
     return std::filesystem::absolute(found.dli_fname).replace_filename("documents80_office");
 }
 
 }   // namespace
 
-const char* documents::missingPackage() {
+const char* documents::missingPart() {
     std::error_code failure;
     if (!std::filesystem::exists(std::string(office_programs) + "/soffice.bin", failure))
-        return "libreoffice-calc libreoffice-writer";
-    return std::filesystem::exists(program(), failure) ? nullptr : "libreofficekit-dev";
+        return "Documents are edited with LibreOffice. To install it: apt install libreoffice-calc libreoffice-writer";
+    if (!std::filesystem::exists(program(), failure))
+        return "Documents are edited with the program documents80_office, which is missing beside this application. "
+               "Velmorandine has it when the package libreofficekit-dev is there while it is built.";
+    return nullptr;
 }
 
 Running::Running(HWND listener, uint32_t message) : listener_(listener), message_(message) {

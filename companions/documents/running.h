@@ -20,8 +20,8 @@
 
 namespace documents {
 
-// Null, or which package is missing.
-const char* missingPackage();
+// What a person reads who wants to edit a document here. Null when nothing is missing.
+const char* missingPart();
 
 class Running {
 public:

@@ -24,12 +24,12 @@ Reference<uno::XInterface> sheets(Office& office) {
     return office.create("ooo.vba.excel.Application");
 }
 
-// Only a document knows the application for letters, so there is a hidden one.
+// Only a document knows the application for letters, so there is a hidden one. It is a web page, which counts for no letter.
 Reference<uno::XInterface> letters(Office& office) {
     const beans::PropertyValue hidden("Hidden", -1, Any(true), beans::PropertyState_DIRECT_VALUE);
     const Reference<lang::XMultiServiceFactory> document(
         Reference<frame::XComponentLoader>(office.desktop(), uno::UNO_QUERY_THROW)
-            ->loadComponentFromURL("private:factory/swriter", "_blank", 0, uno::Sequence(&hidden, 1)),
+            ->loadComponentFromURL("private:factory/swriter/web", "_blank", 0, uno::Sequence(&hidden, 1)),
         uno::UNO_QUERY_THROW);
     return use(office, Any(document->createInstance("ooo.vba.VBAGlobals")), "Application")
         .get<Reference<uno::XInterface>>();
@@ -47,9 +47,7 @@ Reference<uno::XInterface> openDocument(Office& office) {
 HRESULT makeObject(const std::shared_ptr<Office>& office, Reference<uno::XInterface> (*find)(Office&), const GUID& id,
                    void** out) {
     Reference<uno::XInterface> found;
-    HRESULT result = office->connect();
-    if (result >= 0) result = office->call([&] { found = find(*office); });
-    if (result < 0) return result;
+    if (const HRESULT result = office->connect([&] { found = find(*office); }); result < 0) return result;
     automation::Counted<IDispatch> made;
     *made.out() = new Object(office, found);
     return made->QueryInterface(id, out);

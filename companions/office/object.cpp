@@ -8,6 +8,12 @@
 using namespace office;
 using automation::Value;
 
+// Whoever asks for an interface that nobody has learns whether the office still runs.
+HRESULT Object::QueryInterface(const GUID& id, void** out) {
+    const HRESULT result = CountedObject::QueryInterface(id, out);
+    return result == E_NOINTERFACE && !office_->isRunning() ? RPC_E_SERVER_DIED : result;
+}
+
 HRESULT Object::GetTypeInfoCount(uint32_t* out) {
     if (out) *out = 0;
     return out ? S_OK : E_INVALIDARG;

@@ -19,6 +19,8 @@ public:
     Object(std::shared_ptr<Office> office, Reference<uno::XInterface> target)
         : office_(std::move(office)), target_(target) {}
 
+    HRESULT QueryInterface(const GUID& id, void** out) override;
+
     HRESULT GetTypeInfoCount(uint32_t* out) override;
     HRESULT GetTypeInfo(uint32_t index, LCID language, ITypeInfo** out) override;
     HRESULT GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID language,

@@ -129,35 +129,36 @@ HRESULT Office::call(const std::function<void()>& job, OUString* text) {
     return waited < 0 ? waited : result;
 }
 
-HRESULT Office::connect() {
-    return call([this] { reach(); });
-}
-
 // An office may end once more while it starts, and begin anew with its settings brought up to date. What had been reached of it is
 // gone then.
-void Office::reach() {
-    constexpr int starts = 3;
-    for (int start = 1;; ++start) {
-        try {
-            return reachOnce();
-        } catch (const uno::RuntimeException&) {
-            if (start == starts || !process_ || !process_->isRunning()) throw;
+HRESULT Office::connect(const std::function<void()>& first) {
+    return call([&] {
+        constexpr int starts = 3;
+        for (int start = 1;; ++start) {
+            try {
+                reach();
+                return first();
+            } catch (const uno::RuntimeException&) {
+                if (start == starts || !process_ || !process_->isRunning()) throw;
+            }
         }
-    }
+    });
 }
 
-void Office::reachOnce() {
+void Office::reach() {
     const auto connector = createIn<connection::XConnector>(ownContext(), "com.sun.star.connection.Connector");
     Reference<connection::XConnection> connection;
     int attempts = 1000;   // ten seconds, for an office of which nothing else is known
     while (!connection.is()) {
         if (process_ && !process_->isRunning()) throw Refusal{RPC_E_SERVER_DIED, {}};
         try {
-            connection = connector->connect(OUString::createFromAscii(connection_.c_str()));
-        } catch (const connection::NoConnectException&) {   // it is still starting
-            if (!process_ && --attempts == 0) throw Refusal{RPC_E_SERVER_DIED, {}};
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            if (Process::isListening(connection_))
+                connection = connector->connect(OUString::createFromAscii(connection_.c_str()));
+        } catch (const connection::NoConnectException&) {
         }
+        if (connection.is()) break;   // else it is still starting
+        if (!process_ && --attempts == 0) throw Refusal{RPC_E_SERVER_DIED, {}};
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     const auto bridge = createIn<bridge::XBridgeFactory>(ownContext(), "com.sun.star.bridge.BridgeFactory")
                             ->createBridge({}, "urp", connection, nullptr);
@@ -168,6 +169,7 @@ void Office::reachOnce() {
     context_.set(bridge->getInstance("StarOffice.ComponentContext"), uno::UNO_QUERY_THROW);
     introspection_ = createIn<beans::XIntrospection>(context_, "com.sun.star.beans.Introspection");
     mainThread_ = mainThreadIn(context_);
+    if (process_) askPersons(false);
     reflection_ = createIn<reflection::XIdlReflection>(context_, "com.sun.star.reflection.CoreReflection");
 }
 
@@ -194,6 +196,10 @@ Kind& Office::kindOf(const Target& target) {
     return *target.kind;
 }
 
+void Office::askPersons(bool asks) const {
+    onMainThread({Any(asks)});
+}
+
 void Office::show(bool isVisible) {
     isVisible_ = isVisible;
     const auto frames = Reference<frame::XFramesSupplier>(desktop(), uno::UNO_QUERY_THROW)->getFrames();
@@ -201,7 +207,9 @@ void Office::show(bool isVisible) {
         const Reference<frame::XFrame> frame(frames->getByIndex(i), uno::UNO_QUERY);
         if (frame.is() && frame->getContainerWindow().is()) frame->getContainerWindow()->setVisible(isVisible);
     }
-    if (process_) process_->setSeen(isVisible && Process::hasDisplay());
+    if (!process_) return;
+    process_->setSeen(isVisible && Process::hasDisplay());
+    askPersons(process_->isSeen());
 }
 
 bool Office::quit() {

@@ -61,7 +61,10 @@ public:
     Office(const Office&) = delete;
     Office& operator=(const Office&) = delete;
 
-    HRESULT connect();
+    // With a first job, which is repeated when the office begins anew in the middle of it.
+    HRESULT connect(const std::function<void()>& first);
+    bool isOwn() const { return process_ != nullptr; }
+    bool isRunning() const { return !process_ || process_->isRunning(); }   // as far as is known without asking it
     // Runs the job on the office's thread. A Refusal or an exception of the office becomes the result, and its text.
     HRESULT call(const std::function<void()>& job, OUString* text = nullptr);
 
@@ -80,7 +83,7 @@ public:
 
 private:
     void reach();
-    void reachOnce();
+    void askPersons(bool asks) const;
     void cut();   // ends a call in progress
 
     const std::unique_ptr<Process> process_;   // null for an office that somebody else has

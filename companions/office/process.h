@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace office {
@@ -26,7 +27,9 @@ public:
     Process& operator=(const Process&) = delete;
 
     // Where it listens. The socket lies open to nobody else.
-    std::string connection() const { return "pipe,name=" + folder_.substr(folder_.rfind('/') + 1); }
+    std::string connection() const { return std::string(connection_begin) + folder_.substr(folder_.rfind('/') + 1); }
+    // Whether an office listens there already. Throws when the socket is another user's: it would be told all that a script does.
+    static bool isListening(const std::string& connection);
     const std::string& folder() const { return folder_; }   // is removed with the profile in it
     static bool hasDisplay();
     bool isRunning() const;
@@ -35,6 +38,8 @@ public:
     void end();   // of an office that nobody sees; the other one is let go
 
 private:
+    static constexpr std::string_view connection_begin = "pipe,name=";
+
     bool isSeen_ = false;
     std::string folder_;
     int pipe_ = -1;

@@ -23,6 +23,13 @@ Customer,Article,Due,Amount
 "Café Müller",Napkins,2026/02/12,19.9
 Sum,,,1419.3
 END
+
+# Built, it has all that it needs in its own folder, and the names of files don't depend on the locale.
+"$kz" build . -o ../built/letters >output
+(cd ../built && env -i PATH=/usr/bin:/bin VELMORANDINE_HOME="$VELMORANDINE_HOME" ./letters.exe </dev/null >output)
+diff <(cd ../built && ls *.docx) <(ls *.docx)
+for file in documents80.dll documents80_office; do test -e "../built/$file"; done
+
 python3 - >output <<'END'
 import re, zipfile
 for customer in 'Café Müller', 'Tanaka 東京':

@@ -39,7 +39,9 @@ public:
     bool isClosed = false, isActive = false;
     int32_t changes = 0;
 
-    HRESULT SaveObject() override { return E_NOTIMPL; }
+    std::function<void()> save;   // null for a window that keeps nothing
+
+    HRESULT SaveObject() override { return save ? (save(), S_OK) : E_NOTIMPL; }
     HRESULT GetMoniker(uint32_t, uint32_t, IUnknown**) override { return E_NOTIMPL; }
     HRESULT GetContainer(IOleContainer**) override { return E_NOTIMPL; }
     HRESULT ShowObject() override { return S_OK; }
@@ -143,6 +145,14 @@ protected:
             else
                 SendMessageA(window, WM_CHAR, static_cast<uintptr_t>(letter), 0);
         }
+    }
+    // Whether it was the document's.
+    static bool press(IOleObject* object, int32_t key) {
+        const auto active = query<IOleInPlaceActiveObject>(object);
+        HWND window = 0;
+        if (!active || active->GetWindow(&window) != S_OK) return false;
+        const MSG message{window, WM_KEYDOWN, static_cast<uintptr_t>(key), 0, 0};
+        return active->TranslateAccelerator(&message) == S_OK;
     }
     HRESULT edit(IOleObject* object) {
         const RECT place{10, 10, 410, 210};
@@ -252,6 +262,26 @@ TEST_F(Documents, SheetsTakeCellsOfOtherPrograms) {
     EXPECT_EQ(cell(object.get(), 2, 1).get("Value").as<std::string>(), "Gr\u00FC\u00DFe");
 }
 
+// All that would open a dialog or close the document belongs to the application, whose menu may have it.
+TEST_F(Documents, KeysOfTheApplicationStayThere) {
+    const Counted<IStorage> stored = storage();
+    Counted<IOleObject> object;
+    ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
+    ASSERT_EQ(edit(object.get()), S_OK);
+    constexpr int32_t f2 = VK_F1 + 1;
+    for (const int32_t key : {VK_HOME, VK_TAB, VK_DELETE, f2, VK_ESCAPE}) EXPECT_TRUE(press(object.get(), key)) << key;
+    for (const int32_t key : {int32_t{VK_F1}, int32_t{VK_F5}, int32_t{VK_INSERT}})
+        EXPECT_FALSE(press(object.get(), key)) << key;
+    testing_platform::pressKey(VK_CONTROL);
+    testing_platform::serveMessages();
+    for (const char key : {'A', 'B', 'Z'}) EXPECT_TRUE(press(object.get(), key)) << key;
+    EXPECT_TRUE(press(object.get(), VK_HOME));
+    for (const char key : {'S', 'Q', 'W', 'P', 'O', '1'}) EXPECT_FALSE(press(object.get(), key)) << key;
+    for (const int32_t key : {f2 + 1, int32_t{VK_TAB}}) EXPECT_FALSE(press(object.get(), key)) << key;
+    testing_platform::releaseKey(VK_CONTROL);
+    testing_platform::serveMessages();
+}
+
 TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {
     const Counted<IStorage> stored = storage();
     Counted<IOleObject> object;
@@ -259,21 +289,29 @@ TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {
     uint32_t connection;
     object->Advise(site_.get(), &connection);
     ASSERT_EQ(edit(object.get()), S_OK);
-    type(object.get(), "kept\n");
+    site_->save = [&] { save(object.get(), stored.get()); };
+    type(object.get(), "replaced\n");
     save(object.get(), stored.get());
-    type(object.get(), "lost\n");
+    for (const int32_t key : {VK_UP, VK_DELETE}) press(object.get(), key);
+    type(object.get(), "kept\n");
+    const Counted<IStorage> elsewhere = storage();   // as a script does that reads the document for its database
+    ASSERT_EQ(OleSave(query<IPersistStorage>(object.get()).get(), elsewhere.get(), 0), S_OK);
+    query<IPersistStorage>(object.get())->SaveCompleted(nullptr);
+    const std::string saved = pictureOf(load(elsewhere.get()).get());
+    type(object.get(), "lost, and a long text, too\n");
     testing_platform::takeBoxes();
     ASSERT_EQ(kill(officeProcess(), SIGKILL), 0);
     EXPECT_TRUE(waitUntil([&] { return site_->isClosed; }));
     EXPECT_FALSE(site_->isActive);
     EXPECT_FALSE(OleIsRunning(object.get()));
     EXPECT_EQ(testing_platform::takeBoxes().size(), 1u) << "the person is told";
-    EXPECT_FALSE(pictureOf(object.get()).empty());
+    EXPECT_TRUE(pictureOf(object.get()) == saved) << "the picture is that of the content";
 
     // The next one begins with what was saved.
     ASSERT_EQ(edit(object.get()), S_OK);
     EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "kept");
     type(object.get(), "new\n");
+    site_->save = {};
     kill(officeProcess(), SIGKILL);
     EXPECT_LT(OleSave(query<IPersistStorage>(object.get()).get(), stored.get(), 1), 0);
     object = {};

@@ -161,7 +161,7 @@ TEST_F(Notes, ShowTheSameInWindowsAndOnPaper) {
     }
 }
 
-TEST_F(Notes, AreSavedWhenTheyCloseAndKeepTheirPictureWhenTheirProgramDies) {
+TEST_F(Notes, AreSavedWhenTheyCloseAndAreAsTheyWereSavedWhenTheirProgramDies) {
     const Counted<IStorage> place = storage();
     Counted<Site> site;
     *site.out() = new Site;
@@ -186,9 +186,9 @@ TEST_F(Notes, AreSavedWhenTheyCloseAndKeepTheirPictureWhenTheirProgramDies) {
     Note::newest->die();
     EXPECT_EQ(site->closes, 1);
     EXPECT_EQ(Note::count, 0);
-    EXPECT_EQ(colorOf(object.get()), static_cast<COLORREF>(green));   // what it showed
+    EXPECT_EQ(colorOf(object.get()), static_cast<COLORREF>(blue));
     EXPECT_EQ(OleRun(object.get()), S_OK);
-    EXPECT_EQ(Note::newest->color(), blue);   // what was saved
+    EXPECT_EQ(Note::newest->color(), blue);
     object->SetClientSite(nullptr);
 }
 

@@ -1,7 +1,10 @@
 // Scripts drive LibreOffice by the names of the applications that they always used.
 
 #include <signal.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -12,6 +15,8 @@
 
 #include "fixture.h"
 #include "ole/delivered.h"
+#include "ole/office_document.h"
+#include "platform/module.h"
 #include "velmorandine/automation_objects.h"
 
 namespace {
@@ -101,6 +106,85 @@ TEST_F(OfficeTest, DocumentsOfTheSameTitleAreSavedApart) {
                     "\")\nother = create OleObject\n" + "if other.OpenObject(\"" + copy +
                     "\") <> 0 then return \"not opened\"\n" + "return String(other.Worksheets(1).Cells(1, 1).Value)"),
               "2");
+}
+
+// With a display it could open dialogs, which nobody would answer.
+TEST_F(OfficeTest, AnUnseenOfficeAsksNobody) {
+    std::FILE* const display = popen("echo $$; exec Xvfb -noreset -displayfd 1 -screen 0 800x600x24 2>/dev/null", "r");
+    int server = 0, number = -1;
+    if (std::fscanf(display, "%d %d", &server, &number) != 2) GTEST_SKIP() << "no Xvfb";
+    setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
+    const std::string outcome = run(
+        "string found\nOleObject word, letter, excel\nlong i\nstring endings[] = {\".docx\", \".rtf\", \".odt\", "
+        "\".pdf\", \".txt\", \"\"}\nword = create OleObject\nexcel = create OleObject\n"
+        "word.NewObject(\"Word.Application\")\nfound = String(word.Documents.Count)\nletter = word.Documents.Add()\n"
+        "try\nletter.Save()\nfound += \" saved without a name\"\ncatch (OLERuntimeError unnamed)\nend try\n"
+        "word.Selection.TypeText(\"Dear Ann\")\nfor i = 1 to 6\nletter.SaveAs(\"" +
+        folder() +
+        "/letter\" + endings[i])\nend for\nfound += String(word.Documents.Count)\n"
+        "word.Quit()\nfound += String(word.IsAlive())\nexcel.NewObject(\"Excel.Application\")\n"
+        "excel.Workbooks.Add().SaveAs(\"" +
+        folder() + "/whole.xlsx\")\nRun(\"head -c 3000 " + folder() + "/whole.xlsx > " + folder() +
+        "/damaged.xlsx\")\n"
+        "try\nexcel.Workbooks.Open(\"" +
+        folder() + "/damaged.xlsx\")\nfound += \" opened\"\ncatch (OLERuntimeError damaged)\nend try\nreturn found");
+    EXPECT_EQ(outcome, "01false");
+    for (const auto& [ending, begin] :
+         {std::pair{".docx", "PK"}, {".rtf", "{\\rtf"}, {".odt", "PK"}, {".pdf", "%PDF"}}) {
+        std::ifstream file(folder() + "/letter" + ending);
+        std::string line;
+        std::getline(file, line);
+        EXPECT_TRUE(line.starts_with(begin)) << ending;
+    }
+    unsetenv("DISPLAY");
+    kill(server, SIGTERM);
+    pclose(display);
+}
+
+TEST_F(OfficeTest, MacrosOfOpenedFilesDoNotRun) {
+    std::ofstream(folder() + "/eager.fods") << R"(<?xml version="1.0" encoding="UTF-8"?>
+<office:document xmlns:office="urn:oasis:names:tc:opendocument:xmlns:office:1.0"
+ xmlns:table="urn:oasis:names:tc:opendocument:xmlns:table:1.0" xmlns:text="urn:oasis:names:tc:opendocument:xmlns:text:1.0"
+ xmlns:script="urn:oasis:names:tc:opendocument:xmlns:script:1.0" xmlns:ooo="http://openoffice.org/2004/office"
+ xmlns:dom="http://www.w3.org/2001/xml-events" xmlns:xlink="http://www.w3.org/1999/xlink" office:version="1.2"
+ office:mimetype="application/vnd.oasis.opendocument.spreadsheet">
+<office:scripts><office:script script:language="ooo:Basic"><ooo:libraries><ooo:library-embedded ooo:name="Standard">
+<ooo:module ooo:name="Eager"><ooo:source-code>Sub Run
+Open ")" << folder() << R"(/ran" For Output As #1
+End Sub</ooo:source-code></ooo:module></ooo:library-embedded></ooo:libraries></office:script>
+<office:event-listeners><script:event-listener script:language="ooo:script" script:event-name="dom:load" xlink:type="simple"
+ xlink:href="vnd.sun.star.script:Standard.Eager.Run?language=Basic&amp;location=document"/></office:event-listeners>
+</office:scripts><office:body><office:spreadsheet><table:table table:name="A"><table:table-row>
+<table:table-cell office:value-type="string"><text:p>eager</text:p></table:table-cell>
+</table:table-row></table:table></office:spreadsheet></office:body></office:document>)";
+    const std::string convert = "TMPDIR= soffice -env:UserInstallation=file://" + folder() +
+                                "/profile --headless --convert-to ods --outdir " + folder() + " " + folder() +
+                                "/eager.fods >/dev/null 2>&1";
+    ASSERT_EQ(std::system(convert.c_str()), 0);
+    EXPECT_EQ(drive("return excel.Workbooks.Open(\"" + folder() + "/eager.ods\").Worksheets(1).Cells(1, 1).Text"),
+              "eager");
+    EXPECT_FALSE(std::filesystem::exists(folder() + "/ran"));
+}
+
+TEST_F(OfficeTest, NobodyElseIsTakenForTheOffice) {
+    constexpr uid_t other_user = 65534;
+    const std::string name = "office-test-" + std::to_string(getpid());
+    sockaddr_un place{AF_UNIX, {}};
+    ("/tmp/OSL_PIPE_" + std::to_string(geteuid()) + "_" + name).copy(place.sun_path, sizeof place.sun_path - 1);
+    const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0);
+    ASSERT_EQ(bind(listener, reinterpret_cast<const sockaddr*>(&place), sizeof place), 0);
+    ASSERT_EQ(listen(listener, 1), 0);
+    const bool mayGiveAway = chown(place.sun_path, other_user, other_user) == 0;
+    if (mayGiveAway) {
+        const auto connect =
+            reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
+        IDispatch* document = nullptr;
+        EXPECT_LT(connect(("pipe,name=" + name).c_str(), &document), 0);
+        EXPECT_EQ(accept(listener, nullptr, nullptr), -1) << "it was connected to";
+    }
+    close(listener);
+    unlink(place.sun_path);
+    if (!mayGiveAway) GTEST_SKIP() << "only root can make a file somebody else's";
 }
 
 TEST_F(OfficeTest, AnOfficeThatIsKilledOrStoppedGivesAnError) {

@@ -94,6 +94,12 @@ TEST_F(ControlsInWindows, APersonChoosesADay) {
 TEST_F(ControlsInWindows, OddOnesAreGotAlongWith) {
     application.run({
         [&] {
+            insert<LabelControl>();
+            SetFocus(application.window("after"));
+            typeKey(VK_TAB);
+        },
+        [&] {
+            EXPECT_EQ(GetFocus(), application.window("after")) << "the only one that takes the focus";
             insert<InvisibleControl>();
             EXPECT_EQ(inner(), 0u);
             insert<ToolsControl>();

@@ -72,16 +72,12 @@ bool copyAtOnce(const fs::path& source, const fs::path& target) {
     return isCopied && isWritten && !failure;
 }
 
-// The run time, and the modules that it loads by name: for a display, databases, mail, presentations, rich text and application servers.
-// With them comes the server itself, for libraries of components. Programs that run keep the file that they have opened.
+// The run time, and all that it loads by name or starts. Programs that run keep the file that they have opened.
 bool copyRunTime(const fs::path& folder) {
     std::error_code failure;
     const fs::path here = fs::read_symlink("/proc/self/exe", failure).parent_path();
-    for (const char* name :
-         {"rari80.dll", "display80.dll", "kzodb80.dll", "kztra80.dll", "mapi32.dll", "vezuv80.dll", "kzrtc80.dll",
-          "libcvcc.dll", "corvane", "libcvdispatch.dll", "libcvcm.dll", "kzcorv80.dll", "kz-web"}) {
+    for (const char* name : {DELIVERED_FILES}) {
         const fs::path source = here / name, target = folder / name;
-        if (!fs::exists(source, failure)) continue;   // one that wasn't built
         if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))
             continue;
         const NewFile copy(target);

@@ -26,6 +26,7 @@
 #include <mutex>
 #include <thread>
 #include <utility>
+#include <vector>
 
 #include "../messages.h"
 
@@ -98,6 +99,7 @@ private:
     int part_ = -1;   // the sheet that was chosen
     uint32_t openNumber_ = 0, saveNumber_ = 0;
     Area cell_;
+    std::vector<unsigned> unseenDialogs_;
 
     Pixels screen_;
     Area shown_;
@@ -250,6 +252,11 @@ void Document::told(int kind, const char* text) {
     case LOK_CALLBACK_CURSOR_VISIBLE:
         if (std::strcmp(text, "false") == 0) send(connection, {Kind::caret, 0, {0, 0, -1}});
         return;
+    case LOK_CALLBACK_WINDOW:   // a dialog: nobody sees it, and all else would wait for an answer
+        if (std::strstr(text, "\"action\": \"created\"") && std::strstr(text, "\"type\": \"dialog\""))
+            if (const char* const id = std::strstr(text, "\"id\": \""))
+                unseenDialogs_.push_back(static_cast<unsigned>(std::strtoul(id + 7, nullptr, 10)));
+        return;
     case LOK_CALLBACK_TEXT_SELECTION: send(connection, {Kind::selection}, text); return;
     case LOK_CALLBACK_UNO_COMMAND_RESULT:
         if (!std::strstr(text, "\".uno:Save\"")) return;
@@ -264,6 +271,12 @@ void Document::told(int kind, const char* text) {
 }
 
 bool Document::followUp() {
+    if (!unseenDialogs_.empty()) {
+        const unsigned dialog = unseenDialogs_.back();
+        unseenDialogs_.pop_back();
+        document_->postWindow(dialog, LOK_WINDOW_CLOSE);
+        return true;
+    }
     if (part_ >= 0) {
         document_->setPart(std::exchange(part_, -1));
         isDirty_ = true;

@@ -5,8 +5,10 @@
 // shall do: it holds the office's lock meanwhile, for which the connection may wait.
 //
 // `execute` takes the member, a method or a field of the office's reflection or else the object's properties, the object, and then for a method
-// its arguments, for properties the name, and for a field or a property the new value, when there is one.
+// its arguments, for properties the name, and for a field or a property the new value, when there is one. A truth value alone says whether the
+// office may open dialogs: one that nobody sees would wait for an answer, and so would the script.
 
+#include <dlfcn.h>
 #include <uno/lbnames.h>
 #include <com/sun/star/awt/XCallback.hpp>
 #include <com/sun/star/awt/XRequestCallback.hpp>
@@ -31,9 +33,22 @@ using Arguments = uno::Sequence<beans::NamedValue>;
 
 namespace {
 
+// As in runs without a display, where each dialog is cancelled at once. The office has no service for it, only this function within.
+void setAsksPersons(bool asks) {
+    enum class Cancelling { none, silent };
+    using SetCancelling = void(Cancelling);
+    auto* const set = reinterpret_cast<SetCancelling*>(
+        dlsym(RTLD_DEFAULT, "_ZN11Application19SetDialogCancelModeE16DialogCancelMode"));
+    if (set) set(asks ? Cancelling::none : Cancelling::silent);
+}
+
 Any use(const Arguments& given) {
     const auto argument = [&](sal_Int32 index) { return index < given.getLength() ? given[index].Value : Any(); };
     const Any member = argument(0);
+    if (bool asks = false; member >>= asks) {
+        setAsksPersons(asks);
+        return {};
+    }
     Any object = argument(1);
     if (const Reference<reflection::XIdlMethod> method(member, uno::UNO_QUERY); method.is()) {
         uno::Sequence<Any> arguments;

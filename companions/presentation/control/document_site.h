@@ -2,6 +2,9 @@
 
 #pragma once
 
+#include <new>
+
+#include "foundation/memory/skzheap.h"
 #include "ole/controls/quiet_site.h"
 #include "platform/counted.h"
 #include "presentation.h"
@@ -10,6 +13,13 @@ namespace presentation {
 
 class DocumentSite final : public platform::CountedObject<DocumentSite, QuietSite> {
 public:
+    // Its control's record has 32 bits for the address.
+    static void* operator new(size_t size) {
+        if (void* const block = KzHeap_malloc(static_cast<uint32_t>(size))) return block;
+        throw std::bad_alloc();
+    }
+    static void operator delete(void* block) { KzHeap_free(block); }
+
     explicit DocumentSite(Presentation& presentation) : presentation_(presentation.weak_from_this()) {}
     void leave() { presentation_.reset(); }   // nothing is answered any more
 

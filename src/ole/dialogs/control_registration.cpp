@@ -3,6 +3,7 @@
 #include "ole/dialogs/file_choice.h"
 #include "platform/components.h"
 #include "platform/module.h"
+#include "platform/path.h"
 #include "platform/resources.h"
 #include "platform/within_memory.h"
 #include "toolkit/user.h"
@@ -41,15 +42,17 @@ enum class Outcome { done, given_up, another_file };
 Outcome registerModule(HWND owner, const std::string& file) {
     constexpr uint32_t not_loaded = 32319, not_found = 32317, no_control = 32315, not_marked = 32314, refused = 32312;
     constexpr char function[] = "DllRegisterServer";
-    const auto complain = [&](const std::string& text) { ole::tell(owner, file + text, findString(register_caption)); };
+    const auto complain = [&](const std::string& text) {
+        ole::tell(owner, platform::hostPath(file) + text, findString(register_caption));
+    };
     const Module module(file);
     if (!module) return complain(findString(not_loaded)), Outcome::given_up;
     if (!module.has(function)) {
         complain(findString(module.isMarked() ? not_found : no_control));
         return Outcome::another_file;
     }
-    if (!module.isMarked() && MessageBoxA(owner, (file + findString(not_marked)).c_str(), findString(register_caption),
-                                          MB_OKCANCEL | MB_TASKMODAL) != IDOK)
+    if (!module.isMarked() && MessageBoxA(owner, (platform::hostPath(file) + findString(not_marked)).c_str(),
+                                          findString(register_caption), MB_OKCANCEL | MB_TASKMODAL) != IDOK)
         return Outcome::another_file;
     HRESULT result = S_OK;
     module.call(function, &result);

@@ -167,15 +167,25 @@ HRESULT EmbeddedObject::Close(uint32_t save) {
             SaveCompleted(nullptr);
         }
     }
-    if (arePicturesOld_) refreshPictures();
+    refreshStoredPictures();
     runningLocks_ = 0;
     endProgram(OLECLOSE_NOSAVE);
     return result < 0 ? result : S_OK;
 }
 
+bool EmbeddedObject::isProgramDirty() {
+    return !link_ && ask<IPersistStorage>(S_FALSE, [](IPersistStorage& program) { return program.IsDirty(); }) == S_OK;
+}
+
+// While the program has something that isn't stored, the old pictures are right: it may be given up, or lost.
+HRESULT EmbeddedObject::refreshStoredPictures() {
+    return arePicturesOld_ && !isProgramDirty() ? refreshPictures() : S_OK;
+}
+
 void EmbeddedObject::programClosed() {
     if (isEnding_) return;
-    refreshPictures();   // it may still know them, whatever has become of its process
+    const Counted<IOleObject> self(this);
+    refreshStoredPictures();
     endProgram(OLECLOSE_NOSAVE);
     runningLocks_ = 0;
     objectSinks_.forEach([](IAdviseSink& sink) { sink.OnClose(); });
@@ -242,7 +252,8 @@ HRESULT EmbeddedObject::Update() {
     HRESULT result = Run();
     if (result < 0) return result;
     ask<IOleObject>(S_OK, [](IOleObject& program) { return program.Update(); });
-    result = refreshPictures();
+    arePicturesOld_ = true;
+    result = refreshStoredPictures();
     if (!wasRunning) Close(OLECLOSE_NOSAVE);
     const Counted<IAdviseSink> sink = viewSink_;
     if (sink && result >= 0) callOutside(E_UNEXPECTED, [&] { return sink->OnViewChange(viewAspect_, -1), S_OK; });
@@ -298,9 +309,7 @@ HRESULT EmbeddedObject::GetClassID(GUID* out) {
 }
 
 HRESULT EmbeddedObject::IsDirty() {
-    if (isNew_ || isChanged_) return S_OK;
-    if (link_) return S_FALSE;
-    return ask<IPersistStorage>(S_FALSE, [](IPersistStorage& program) { return program.IsDirty(); });
+    return isNew_ || isChanged_ || isProgramDirty() ? S_OK : S_FALSE;
 }
 
 HRESULT EmbeddedObject::InitNew(IStorage* storage) {
@@ -326,7 +335,7 @@ HRESULT EmbeddedObject::Load(IStorage* storage) {
     });
 }
 
-HRESULT EmbeddedObject::Save(IStorage* storage, int32_t sameAsLoad) {
+HRESULT EmbeddedObject::Save(IStorage* storage, int32_t) {
     const Counted<IOleObject> self(this);
     const Counted<IStorage> own = storage_;
     if (!storage || !own) return E_INVALIDARG;
@@ -335,8 +344,8 @@ HRESULT EmbeddedObject::Save(IStorage* storage, int32_t sameAsLoad) {
     const bool isAwakened = !isOwn && !link_ && !program_ && storage->IsFile() == S_OK && Run() >= 0;
     HRESULT result = S_OK;
     if (program_ && !link_)
-        result = ask<IPersistStorage>(E_NOINTERFACE,
-                                      [&](IPersistStorage& program) { return program.Save(storage, sameAsLoad); });
+        result =
+            ask<IPersistStorage>(E_NOINTERFACE, [&](IPersistStorage& program) { return program.Save(storage, isOwn); });
     else if (!isOwn)
         result = own->CopyTo(storage);
     if (isAwakened) endProgram(OLECLOSE_NOSAVE);

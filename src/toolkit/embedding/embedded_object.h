@@ -135,6 +135,8 @@ private:
     void watchSource();    // as long as the link is shown
     void lookAtSource();
     void endProgram(uint32_t close);
+    bool isProgramDirty();
+    HRESULT refreshStoredPictures();
     // Calls the program's object by one of its interfaces. `otherwise` when it has none or doesn't run.
     template <class Interface, class Call>
     HRESULT ask(HRESULT otherwise, Call call);

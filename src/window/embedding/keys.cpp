@@ -43,10 +43,7 @@ KZROICONTROL* objectOf(const FN_CTLDATA* control) {
 // Whether it has menus and keys now.
 bool activateControl(HWND window) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    KZROICONTROL* const object = isActiveX(control) ? objectOf(control) : nullptr;
-    int32_t takesFocus = 0;
-    return object && !KZROI_ControlGetOKToSetFocus(object, &takesFocus) && takesFocus &&
-           !KZROI_ControlUIActivate(object);
+    return isActiveX(control) && FN_OleTakesFocus(*control) && !KZROI_ControlUIActivate(objectOf(control));
 }
 
 void leaveControl(HWND window, obThis* session) {
@@ -71,11 +68,7 @@ bool goToNext(const MSG& message, const FN_CTLDATA& current) {
     obThis* const session = current.session;
     const HWND from = current.window, around = current.parent;
     const bool isFromControl = isActiveX(&current), isFromTree = current.type() == class_tree_view;
-    HWND target = GetKeyState(VK_SHIFT) < 0 ? current.previous : current.next;
-    if (!IsWindow(target)) {
-        const WindowState* window = windowStateOf(FN_CtlFromHwnd(around));
-        target = window ? window->firstInTabOrder : 0;
-    }
+    const HWND target = FN_WndNextTabStop(current);
     if (!IsWindow(target)) return false;
     const bool isTaken = target != from && activateControl(target);
     if (isTaken) FN_CtlNotifyParent(target, button_focused);
@@ -127,6 +120,12 @@ uint32_t eventOf(uint32_t message) {
 }
 
 }   // namespace
+
+bool FN_OleTakesFocus(const FN_CTLDATA& control) {
+    int32_t takesFocus = 1;
+    if (isActiveX(&control)) KZROI_ControlGetOKToSetFocus(objectOf(&control), &takesFocus);
+    return takesFocus;
+}
 
 bool FN_OleTranslateAccelerator(const MSG& message) {
     if (!isKey(message.message) && !isMouse(message.message)) return false;

@@ -30,6 +30,7 @@ void FN_OleInPlaceActivated(obThis* session, HWND control, bool active);
 HWND FN_OlePointInIPWindow(obThis* session, POINT screen);   // the object's window there; 0 for none
 void FN_OleResizeBorder(obThis* session, bool ofFrame);
 void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active);
+bool FN_OleTakesFocus(const FN_CTLDATA& control);      // true for controls of all other classes
 bool FN_OleTranslateAccelerator(const MSG& message);   // true: it was the object's
 bool FN_OleIsEdited(obThis* session, HWND window);     // is it that of a document, where a person types?
 int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance);

@@ -60,11 +60,7 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
             return true;
         }
     }
-    HWND target = isDown(VK_SHIFT) ? control->previous : control->next;
-    if (!IsWindow(target)) {
-        const WindowState* around = windowAround(window);
-        target = around ? around->firstInTabOrder : 0;
-    }
+    const HWND target = FN_WndNextTabStop(*control);
     if (!target) return false;
     const FN_CTLDATA* next = FN_CtlFromHwnd(target);
     if (next && next->type() == class_rowscape && target != window) SendMessageA(target, rowscape_gets_focus, 0, 0);
@@ -72,6 +68,25 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     if (GetFocus() == target && isReplacedAsAWhole(target)) SendMessageA(target, EM_SETSEL, 0, -1);
     return true;
 }
+
+}   // namespace
+
+HWND application::FN_WndNextTabStop(const FN_CTLDATA& from) {
+    HWND target = 0, firstRefusing = 0;
+    for (const FN_CTLDATA* control = &from; control; control = FN_CtlFromHwnd(target)) {
+        target = isDown(VK_SHIFT) ? control->previous : control->next;
+        if (!IsWindow(target)) {
+            const WindowState* around = windowAround(from.window);
+            target = around ? around->firstInTabOrder : 0;
+        }
+        const FN_CTLDATA* const found = FN_CtlFromHwnd(target);
+        if (!found || FN_OleTakesFocus(*found) || target == firstRefusing) return target;
+        if (!firstRefusing) firstRefusing = target;
+    }
+    return target;
+}
+
+namespace {
 
 FN_CTLDATA* firstTabControl(FN_CTLDATA* parent) {
     for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {

@@ -12,8 +12,9 @@ inline namespace application {   // within the library
 // What each control's procedure asks first: colours, dragging, activity, keys. Not 0: nothing more is to be done.
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value);   // 1 when it was for the window
-int32_t FN_CtlMnemonic(HWND control, uint32_t character);                              // 1 when a control took it
-int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);                            // 1 when it pressed a button
+HWND FN_WndNextTabStop(const FN_CTLDATA& from);               // or the one before, with Shift. 0 for none
+int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it
+int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);   // 1 when it pressed a button
 int32_t FN_WndHasDefaultButton(HWND window);
 void FN_ButtonSetDefaultLook(HWND button, int32_t on);   // also in its object
 void FN_ButtonDrawDefault(HWND button, int32_t on);
