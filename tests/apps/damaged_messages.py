@@ -37,11 +37,15 @@ end event
 ''', 'goods.sru': '''global type goods from NonVisualObject
 public:
    string Name = "bolts"
+   string Words[]
 end type
 public function any Mix (any value, ref long numbers[], ref string text, decimal price, datetime moment, blob data)
    numbers[UpperBound(numbers) + 1] = Len(text)
    text += "!"
    return value
+end function
+public function receipt Same (receipt paper)
+   return paper
 end function
 public function long Ask (receipt paper, long number)
    return paper.Add(number, "nails")
@@ -91,6 +95,8 @@ event long Open (string commandline)
             value = thing.Mix(value, numbers, text, 12.50, DateTime(Today(), Now()), Blob("bytes"))
             thing.Ask(paper, i)
             thing.Name = thing.Name + "."
+            thing.Words[2] = thing.Name
+            if thing.Same(paper) <> paper then text = ""
          catch (RuntimeError e)
             text = e.Text
          end try
