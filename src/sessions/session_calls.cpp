@@ -187,7 +187,7 @@ public:
             cell = {};
             uint16_t group = no_group;
             if (session_calls::unpack(session, arguments_[i], true, &cell, &group) < 0) return E_FAIL;
-            if (isOfAnyType(i)) types::noteGroup(cell, group);
+            if (types::isUsersItem(cell) && isOfAnyType(i)) types::noteGroup(cell, group);
             if (cell.isReference() && !withinMemory(false, [&] {
                     variables_.push_back(cell.reference->cell);
                     return true;
