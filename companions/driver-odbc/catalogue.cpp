@@ -9,9 +9,12 @@
 
 #include "catalogue_rows.h"
 #include "database/memory.h"
+#include "database/sql_text.h"
 #include "foundation/text/storage_text.h"
 #include "link.h"
+#include "names.h"
 #include "requests.h"
+#include "statement.h"
 #include "values.h"
 
 namespace odbc {
@@ -256,13 +259,71 @@ intptr_t keyNames(DBI_TRANS_BLOCK& block) {
     return reinterpret_cast<intptr_t>(out);
 }
 
+// ---- the key of a new row
+
+// The answer of one value, empty also after a failure, which does the transaction no harm.
+std::string asked(Connection& connection, const std::string& question) {
+    try {
+        CatalogueRows rows(
+            connection, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question.c_str()), SQL_NTS); });
+        return rows.next() ? rows.text(1) : "";
+    } catch (const Failure&) {
+        connection.undo();
+        return "";
+    }
+}
+
+bool isCounted(DBI_TRANS_BLOCK& block, const std::string& table, const std::string& column) {
+    Statement described(connectionOf(block));
+    described.prepare("select " + delimited(block, column) + " from " + table);
+    SQLLEN isCounted = SQL_FALSE;
+    SQLColAttribute(described.handle(), 1, SQL_DESC_AUTO_UNIQUE_VALUE, nullptr, 0, nullptr, &isCounted);
+    return isCounted == SQL_TRUE;
+}
+
+// A default such as nextval('own') asks for the next value of a sequence.
+std::string defaultOf(DBI_TRANS_BLOCK& block, const std::string& table, const std::string& column) {
+    DBI_IDENTIFIER identifier = {};
+    identifier.cursor = table.c_str();
+    identifier.isTable = true;
+    DBI_ParseIdentifier(&block, &identifier, nullptr);
+    const TableName known = tableOf(block, identifier.table, identifier.owner);
+    const Argument schema(known.owner), name(known.name);
+    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
+        return SQLColumns(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
+                          nullptr, 0);
+    });
+    while (rows.next())
+        if (rows.text(3) == known.name && rows.text(4) == column) return rows.text(13);
+    return "";
+}
+
+std::string keyQuestion(DBI_TRANS_BLOCK& block, const std::string& table, const std::string& column) {
+    Connection& connection = connectionOf(block);
+    const Database& database = connection.database();
+    const bool mustCount = block.argument1;
+    if (!database.lastKey || (mustCount && !isCounted(block, table, column))) return "";
+    if (!database.sequenceOf || table.empty()) return database.lastKey;
+    const auto literal = [](const std::string& text) { return "'" + database::doubled(text, '\'') + "'"; };
+    const std::string sequence = asked(
+        connection, std::string("select ") + database.sequenceOf + "(" + literal(table) + ", " + literal(column) + ")");
+    if (!sequence.empty()) return "select currval(" + literal(sequence) + ")";
+    constexpr std::string_view next = "nextval(";
+    std::string own = defaultOf(block, table, column);
+    if (!own.starts_with(next)) return database.lastKey;
+    return "select " + own.replace(0, next.size(), "currval(");
+}
+
 intptr_t identityValue(DBI_TRANS_BLOCK& block) {
     Connection& connection = connectionOf(block);
-    const char* question = connection.database().lastKey;
-    if (!question) return 0;
-    CatalogueRows rows(connection,
-                       [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question), SQL_NTS); });
-    return rows.next() ? static_cast<intptr_t>(std::atoll(rows.text(1).c_str())) : 0;
+    const std::string table = textOf(block.argument3), column = textOf(block.argument4);
+    const auto [place, isNew] = connection.keyQuestions().try_emplace(table + '\n' + column);
+    if (isNew) place->second = keyQuestion(block, table, column);
+    if (place->second.empty()) return 0;
+    std::string value = asked(connection, place->second);
+    if (value.empty() && place->second != connection.database().lastKey)
+        value = asked(connection, connection.database().lastKey);
+    return static_cast<intptr_t>(std::atoll(value.c_str()));
 }
 
 template <class Result>

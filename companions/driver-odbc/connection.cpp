@@ -165,6 +165,7 @@ void Connection::checkWhole() const {
 void Connection::end(bool commit) {
     if (!inTransaction_) return;
     hasSavepoint_ = hasRun_ = false;
+    keyQuestions_.clear();
     // PostgreSQL's driver takes a commit for done when it has seen the connection end before.
     if (commit && isDead()) refuse("08S01 The connection to the database is lost, and the transaction with it");
     if (commit && isLost_) {

@@ -71,6 +71,9 @@ public:
     void add(Statement& statement) { statements_.push_back(&statement); }
     void remove(Statement& statement) { std::erase(statements_, &statement); }
 
+    // How to ask for the last key of a column, by its table and name. It holds until the transaction ends.
+    std::map<std::string, std::string>& keyQuestions() { return keyQuestions_; }
+
     // What the database says of itself; the same question is asked once.
     const std::string& text(SQLUSMALLINT what);
     uint32_t number(SQLUSMALLINT what) const;
@@ -90,6 +93,7 @@ private:
     bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
     std::string loginSettings_;
     std::map<SQLUSMALLINT, std::string> texts_;
+    std::map<std::string, std::string> keyQuestions_;
 
     std::string name_;
     std::recursive_mutex guard_;

@@ -93,6 +93,7 @@ constexpr Database databases[] = {
      .types = server_types,
      .afterFailure = AfterFailure::is_spoilt,
      .lastKey = "select lastval()",
+     .sequenceOf = "pg_get_serial_sequence",
      .beforeCommit = "set constraints all immediate",
      .forget = "discard all",
      .loginSettings = "select format('set_config(%L, %L, false)', name, setting) from ("

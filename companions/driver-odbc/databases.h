@@ -41,7 +41,9 @@ struct Database {
     // ODBC's `{call f(?)}` also runs functions, and arguments have names. Elsewhere functions stand in a SELECT, and a procedure takes
     // a marker for each output.
     bool callsFunctions = true;
-    const char* lastKey = nullptr;        // asks for the key that the last new row got
+    const char* lastKey = nullptr;   // asks for the key that the last new row got
+    // Where triggers may have made other rows since: a function of a table and its column that names the sequence of their keys.
+    const char* sequenceOf = nullptr;
     const char* beforeCommit = nullptr;   // fails when a commit would
     // Before another user gets the connection: a statement that takes back all settings, and a question for calls of functions
     // that make those of the login again. Without them the other user gets a new connection.

@@ -240,7 +240,13 @@ void Statement::read(SH_LIST* columns, STG_CONTEXT* storage) {
 }
 
 void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage) {
-    fetchValue(handle_, static_cast<SQLUSMALLINT>(column), typeOfColumn(column), target, storage);
+    try {
+        fetchValue(handle_, static_cast<SQLUSMALLINT>(column), typeOfColumn(column), target, storage);
+    } catch (const Failure& failure) {
+        const std::string name = Statement::column(static_cast<SQLUSMALLINT>(column)).name;
+        throw Failure(failure.databaseCode,
+                      failure.what() + (" (row " + std::to_string(rows_) + ", column " + name + ")"));
+    }
 }
 
 SQLLEN Statement::typeOfColumn(uint32_t column) {

@@ -83,6 +83,8 @@ enum class DBI_REQUEST : int32_t {
     cancel = 71,
     read_blob = 120,
     write_blob = 121,   // in: statement, argument3 column, argument4 table, 5 storage, 7 pool, 2 the blob
+    // The key that the last new row got. in: argument3, the table as SQL names it; argument4, its column; both may be null; argument1,
+    // 1 for a key only if the database counts it; out: result, or 0
     identity_value = 276,
     describe_parameters_next = 176,
     describe_columns_next = 177,

@@ -10,7 +10,7 @@ trap 'rm -rf "$folder"' EXIT
 file="Driver=SQLite3;Database=$folder/cases.db;StepAPI=1;FKSupport=1;JournalMode=WAL;BigInt=1;Timeout=5000"
 
 export VELMORANDINE_HOME=$folder/settings
-for application in cases sessions people "${applications[@]}"; do
+for application in cases new_rows sessions people "${applications[@]}"; do
     cp -r "$here/$application" "$folder"
     "$kz" run "$folder/$application" "${VELMORANDINE_SERVER:-$file}" >"$folder/output" 2>&1 </dev/null || true
     diff "$folder/output" "$here/$application/expected.txt"

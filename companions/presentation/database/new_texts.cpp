@@ -10,6 +10,7 @@
 #include "database/catalogue.h"
 #include "database/database.h"
 #include "database/definitions.h"
+#include "database/request.h"
 #include "database/select_analysis.h"
 #include "database/sql_scan.h"
 #include "database/statements.h"
@@ -115,13 +116,19 @@ private:
     std::string select_;
     SH_LIST* tables_ = nullptr;
     DBI_TABLE* table_ = nullptr;   // when it has only one
+    std::string schema_;           // when the statement names it
 };
 
 void NewText::findTable(const char* select) {
     SH_LIST* named = nullptr;
     DBI_ParseFrom(block_, select, &named, nullptr);
     const auto* only = shlist_get_count(named) == 1 ? static_cast<DBI_FROM_TABLE*>(shlist_get_first(named)) : nullptr;
-    if (only) DBI_TableLoad(block_, only->name, &tables_);
+    if (only && *only->owner && textOr(block_->user) != only->owner) schema_ = only->owner;
+    // Without schemas it is another database, whose tables the catalogue doesn't tell apart from those of the same name here.
+    const bool isElsewhere = !schema_.empty() && database::query(block_, DBI_REQUEST::leaves_owner_out);
+    if (!schema_.empty()) block_->owner = schema_.c_str();
+    if (only && !isElsewhere) DBI_TableLoad(block_, only->name, &tables_);
+    block_->owner = nullptr;
     table_ = tables_ ? static_cast<DBI_TABLE*>(shlist_get_first(tables_)) : nullptr;
     DBI_FreeFromList(block_, named);
     if (!table_) return;
@@ -204,7 +211,7 @@ std::string NewText::write(const std::string& style) {
 
     std::string out = style.find('(') == style.npos ? "rowscape(" + style + ")\n" : style + "\n";
     out += "retrieve(statement=" + quoted(select_) + arguments + ")\n";
-    if (table_) out += "update(table=" + quoted(table_->name) + ")\n";
+    if (table_) out += "update(table=" + quoted((schema_.empty() ? "" : schema_ + ".") + table_->name) + ")\n";
     std::set<std::string> names;
     for (auto* each : itemsOf<DBI_COLUMN>(block_->columns)) out += column(*each, names);
     return out;

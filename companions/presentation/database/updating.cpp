@@ -88,7 +88,8 @@ private:
     bool send(const Row& row);
     bool execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed);
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
-    void takeIdentity(const Row& row);
+    void takeIdentity(const Row& row, const std::string& use);
+    void rememberOrigins(const Row& row, const std::string& use) const;
 
     Presentation& it_;
     const Description description_;   // scripts may change the text meanwhile
@@ -100,7 +101,13 @@ private:
     std::unordered_map<std::string, std::unique_ptr<BoundSql>> statements_;
     std::string lastUse_;
     BoundSql* last_ = nullptr;
-    std::vector<std::pair<Place, int64_t>> identities_;
+    struct NewKey {
+        Place place;
+        uint32_t column;
+        int64_t value;
+    };
+    std::vector<NewKey> newKeys_;
+    std::vector<std::pair<Row, std::string>> sent_;   // with the use of their columns
 };
 
 std::vector<Row> UpdateWork::changedRows() const {
@@ -135,7 +142,8 @@ std::string UpdateWork::useOf(const Row& row) const {
         const Value value = rows_->retrievedItem(row.place, column);
         const bool isExact = part.type != Type::real && part.type != Type::blob &&
                              (part.type != Type::text || value.length <= longest_compared);
-        const bool compares = part.key || (isOfTable(part) && isExact && (writes || !hasKey_));
+        const bool isKnown = rows_->originOf(row.place, column) != Origin::unknown;
+        const bool compares = part.key || (isOfTable(part) && isExact && isKnown && (writes || !hasKey_));
         out = compares && value.isNull ? (writes ? written_and_compared_with_null : compared_with_null)
               : compares               ? (writes ? written_and_compared : compared)
               : writes                 ? written
@@ -202,6 +210,8 @@ bool UpdateWork::execute(const Row& row, const std::string& use, const Sending& 
     if (state.isReplaced) {
         if (!access_.run(std::string(state.preview).c_str())) return access_.fail(sending), false;
     } else if (!sql.execute()) {
+        // Some types can't be compared, such as JSON in PostgreSQL: then the row is read again, as one that isn't found.
+        if (row.kind != Kind::insert && std::string_view(sql.block()->message).starts_with("42883")) return true;
         return access_.fail(sending, "", sql.block()), false;
     }
     DBI_Rows(sql.block(), &changed);
@@ -241,8 +251,9 @@ bool UpdateWork::send(const Row& row) {
 
     int32_t changed = 0;
     if (!execute(row, use, sending, changed)) return false;
-    if (row.kind == Kind::insert) return takeIdentity(row), true;
-    if (databaseState(it_).isReplaced) return true;   // the script knows what it does
+    if (row.kind == Kind::insert) takeIdentity(row, use);
+    if (row.kind == Kind::insert || databaseState(it_).isReplaced)   // the script knows what it does
+        return sent_.emplace_back(row, use), true;
     if (changed == 0 && hasOnlyAnotherLook(row, use)) {
         for (uint32_t column = 1; column <= use.size(); ++column) {
             char& each = use[column - 1];
@@ -250,17 +261,39 @@ bool UpdateWork::send(const Row& row) {
         }
         if (!execute(row, use, sending, changed)) return false;
     }
-    if (changed == 1) return true;
-    access_.fail(sending, changed ? "The key columns of this presentation fit several rows of the table"
-                                  : "Somebody else has changed or deleted this row meanwhile");
+    if (changed == 1) return sent_.emplace_back(row, use), true;
+    const auto wasSent = [&](size_t i) {
+        return isComparedWithValue(use[i]) && !description_.columnPart(static_cast<uint32_t>(i) + 1).key &&
+               rows_->originOf(row.place, static_cast<uint32_t>(i) + 1) == Origin::sent;
+    };
+    bool anySent = false;
+    for (size_t i = 0; i < use.size(); ++i) anySent |= wasSent(i);
+    access_.fail(sending, changed   ? "The key columns of this presentation fit several rows of the table"
+                          : anySent ? "This row isn't in the database as it was saved. It has to be read again"
+                                    : "Somebody else has changed or deleted this row meanwhile");
     return false;
 }
 
-void UpdateWork::takeIdentity(const Row& row) {
-    if (!identity_) return;
+// The key that the database has given: to the identity column, or to the only key column, when it was left empty and counts.
+void UpdateWork::takeIdentity(const Row& row, const std::string& use) {
+    uint32_t wanted = identity_, emptyKeys = 0;
+    for (uint32_t column = 1; column <= use.size() && !identity_; ++column)
+        if (description_.columnPart(column).key && use[column - 1] == unused) wanted = column, ++emptyKeys;
+    if (!identity_ && emptyKeys != 1) return;
+    const Part& part = description_.columnPart(wanted);
+    const std::string table = delimited(access_.block(), description_.table);
+    const std::string& name = part.dbname.empty() ? part.name : part.dbname;
     intptr_t value = 0;
-    DBI_GetIdentityValue(access_.block(), nullptr, 0, 0, nullptr, nullptr, 0, &value);
-    if (value) identities_.emplace_back(row.place, value);
+    DBI_GetIdentityValue(access_.block(), nullptr, 0, 0, table.c_str(), name.c_str(), !identity_, &value);
+    if (value) newKeys_.push_back({row.place, wanted, value});
+}
+
+void UpdateWork::rememberOrigins(const Row& row, const std::string& use) const {
+    for (uint32_t column = 1; column <= use.size(); ++column)
+        if (isWritten(use[column - 1]))
+            rows_->setOrigin(row.place, column, Origin::sent);
+        else if (row.kind == Kind::insert)
+            rows_->setOrigin(row.place, column, Origin::unknown);
 }
 
 int32_t UpdateWork::run(bool resetStates) {
@@ -280,10 +313,11 @@ int32_t UpdateWork::run(bool resetStates) {
     }
     if (!watcher_.wereReset) {
         std::string memory;
-        for (const auto& [place, number] : identities_) {
-            const Type type = description_.columnPart(identity_).type;
-            rows_->setInitial(place, identity_, converted(Value::of(number), type, memory).value_or(Value::null(type)));
-            rows_->tell({RowsChange::item, 0, 0, identity_, place});
+        for (const auto& [row, use] : sent_) rememberOrigins(row, use);
+        for (const auto& [place, column, number] : newKeys_) {
+            const Type type = description_.columnPart(column).type;
+            rows_->setInitial(place, column, converted(Value::of(number), type, memory).value_or(Value::null(type)));
+            rows_->tell({RowsChange::item, 0, 0, column, place});
         }
         if (resetStates) rows_->resetStates();
     }

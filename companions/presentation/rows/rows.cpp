@@ -78,9 +78,16 @@ struct Rows::Column {
     Items items;
     std::vector<bool> isChanged;   // empty until an item is
     Items retrieved;               // of those that are changed
+    std::vector<Origin> origins;   // empty while all are read
 
     explicit Column(const ColumnType& column) : type(column.type), scale(column.scale), size(sizeOf(type)) {}
 
+    Origin origin(Place place) const { return place < origins.size() ? origins[place] : Origin::read; }
+    void setOrigin(Place place, Origin origin) {
+        if (origin == Column::origin(place)) return;
+        if (origins.size() <= place) origins.resize(place + 1);
+        origins[place] = origin;
+    }
     bool changed(Place place) const { return place < isChanged.size() && isChanged[place]; }
 
     Value valueIn(const Items& from, Place place) const {
@@ -192,6 +199,7 @@ bool Rows::set(Place place, uint32_t column, const Value& value) {
 bool Rows::setInitial(Place place, uint32_t column, const Value& value) {
     if (!isPlace(place, column) || (!value.isNull && value.type != types_[column - 1].type)) return false;
     put(columns_[column - 1], place, value);
+    columns_[column - 1].setOrigin(place, Origin::read);
     return true;
 }
 
@@ -200,7 +208,15 @@ bool Rows::setRetrieved(Place place, uint32_t column, const Value& value) {
     Column& found = columns_[column - 1];
     change(found, place);
     found.put(found.retrieved, place, value, *texts_);
+    found.setOrigin(place, Origin::read);
     return true;
+}
+
+Origin Rows::originOf(Place place, uint32_t column) const {
+    return isPlace(place, column) ? columns_[column - 1].origin(place) : Origin::read;
+}
+void Rows::setOrigin(Place place, uint32_t column, Origin origin) {
+    if (isPlace(place, column)) columns_[column - 1].setOrigin(place, origin);
 }
 
 // ---- states
@@ -369,9 +385,11 @@ void Rows::copyRow(Place from, Rows& to, Place place, bool withStates) const {
         }
         const bool isChanged = stateOf(from, column) == State::changed;
         to.setInitial(place, column, itemAs(isChanged ? retrievedItem(from, column) : item(from, column)));
-        if (!isChanged) continue;
-        to.change(to.columns_[column - 1], place);
-        to.setInitial(place, column, itemAs(item(from, column)));
+        if (isChanged) {
+            to.change(to.columns_[column - 1], place);
+            to.setInitial(place, column, itemAs(item(from, column)));
+        }
+        to.setOrigin(place, column, originOf(from, column));
     }
     if (withStates) to.states_[place] = states_[from];
 }

@@ -24,6 +24,9 @@ inline Buffer bufferOf(int32_t number) {   // others mean the main one
 // Of a row; of an item only the first two. The numbers are those that scripts know.
 enum class State : uint8_t { unchanged, changed, added, added_and_changed };
 
+// Where an update has the old value from that it compares: read, sent by an earlier update, or left to the database by one.
+enum class Origin : uint8_t { read, sent, unknown };
+
 using Place = uint32_t;   // of a row: its id
 inline constexpr Place no_place = UINT32_MAX;
 
@@ -84,6 +87,9 @@ public:
     bool set(Place place, uint32_t column, const Value& value);
     bool setInitial(Place place, uint32_t column, const Value& value);     // its state stays
     bool setRetrieved(Place place, uint32_t column, const Value& value);   // what an update sends as the old value
+
+    Origin originOf(Place place, uint32_t column) const;
+    void setOrigin(Place place, uint32_t column, Origin origin);   // until the item is read again
 
     // ---- states
 

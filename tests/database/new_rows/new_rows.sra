@@ -1,0 +1,67 @@
+// New rows of a DataStore that are completed later, on every database alike.
+
+global type new_rows from Application
+   event long Open (string commandline)
+end type
+external prototypes
+   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+end prototypes
+forward prototypes
+   subroutine Run (string sql)
+   subroutine Store (string title, string table, string rest)
+end prototypes
+public subroutine Run (string sql)
+   execute immediate :sql;
+   if sqlca.StatusCode <> 0 then print(sql + ": " + sqlca.ErrorText)
+end subroutine
+// A new row, then a change of it, then another change of the same column.
+public subroutine Store (string title, string table, string rest)
+   DataStore rows
+   string error, line
+   rows = create DataStore
+   rows.Create("retrieve(statement='select id, state from " + table + "') update(table='" + table + "')" +
+      "column(name=id type=long key=yes " + rest + ") column(name=state)", error)
+   rows.SetTransObject(sqlca)
+   rows.InsertRow(0)
+   if title = "default" then rows.SetItem(1, "id", 77)
+   if title <> "default" then rows.SetItem(1, "state", "new")
+   line = title + error + " " + String(rows.Update())
+   long id
+   id = rows.GetItemNumber(1, 1)
+   if IsNull(id) then line += " no key" else line += " key " + String(id)
+   commit;
+   rows.SetItem(1, "state", "paid")
+   line += " change " + String(rows.Update())
+   if sqlca.StatusCode <> 0 then line += " " + sqlca.ErrorText
+   rows.SetItem(1, "state", "sent")
+   line += " again " + String(rows.Update())
+   if sqlca.StatusCode <> 0 then line += " " + sqlca.ErrorText
+   rollback;
+   print(line)
+end subroutine
+event long Open (string commandline)
+   string text, error
+   sqlca.DBMS = "ODBC"
+   sqlca.DBParm = "ConnectString='" + commandline + "'"
+   connect;
+   Run("create table plain (id integer primary key, state varchar(10) default 'open')")
+   string counts = "autoincrement"
+   if Pos(commandline, "MariaDB") > 0 then counts = "auto_increment"
+   if Pos(commandline, "PostgreSQL") > 0 then
+      Run("create table counted (id integer generated always as identity primary key, state varchar(10))")
+   else
+      Run("create table counted (id integer primary key " + counts + ", state varchar(10))")
+   end if
+   Run("create table large (id integer, n decimal(30,0))")
+   Run("insert into large values (1, 5), (2, 123456789012345678901234)")
+   commit;
+   Store("default", "plain", "")
+   Store("counted", "counted", "")
+   DataStore large
+   large = create DataStore
+   large.Create("retrieve(statement='select id, n from large order by id') column(name=id type=long) column(name=n type=decimal)", error)
+   large.SetTransObject(sqlca)
+   print(String(large.Retrieve()) + " " + sqlca.ErrorText)
+   disconnect;
+   return 0
+end event
