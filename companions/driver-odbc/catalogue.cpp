@@ -317,7 +317,8 @@ std::string keyQuestion(DBI_TRANS_BLOCK& block, const std::string& table, const 
 intptr_t identityValue(DBI_TRANS_BLOCK& block) {
     Connection& connection = connectionOf(block);
     const std::string table = textOf(block.argument3), column = textOf(block.argument4);
-    const auto [place, isNew] = connection.keyQuestions().try_emplace(table + '\n' + column);
+    const auto [place, isNew] =
+        connection.keyQuestions().try_emplace(table + '\n' + column + (block.argument1 ? "\n" : ""));
     if (isNew) place->second = keyQuestion(block, table, column);
     if (place->second.empty()) return 0;
     std::string value = asked(connection, place->second);

@@ -211,7 +211,8 @@ bool UpdateWork::execute(const Row& row, const std::string& use, const Sending& 
         if (!access_.run(std::string(state.preview).c_str())) return access_.fail(sending), false;
     } else if (!sql.execute()) {
         // Some types can't be compared, such as JSON in PostgreSQL: then the row is read again, as one that isn't found.
-        if (row.kind != Kind::insert && std::string_view(sql.block()->message).starts_with("42883")) return true;
+        if (hasKey_ && row.kind != Kind::insert && std::string_view(sql.block()->message).starts_with("42883"))
+            return true;
         return access_.fail(sending, "", sql.block()), false;
     }
     DBI_Rows(sql.block(), &changed);
@@ -262,12 +263,10 @@ bool UpdateWork::send(const Row& row) {
         if (!execute(row, use, sending, changed)) return false;
     }
     if (changed == 1) return sent_.emplace_back(row, use), true;
-    const auto wasSent = [&](size_t i) {
-        return isComparedWithValue(use[i]) && !description_.columnPart(static_cast<uint32_t>(i) + 1).key &&
-               rows_->originOf(row.place, static_cast<uint32_t>(i) + 1) == Origin::sent;
-    };
-    bool anySent = false;
-    for (size_t i = 0; i < use.size(); ++i) anySent |= wasSent(i);
+    bool anySent = false;   // of the values that are compared: the database may have changed it itself
+    for (uint32_t column = 1; column <= use.size(); ++column)
+        anySent |= isComparedWithValue(use[column - 1]) && !description_.columnPart(column).key &&
+                   rows_->originOf(row.place, column) == Origin::sent;
     access_.fail(sending, changed   ? "The key columns of this presentation fit several rows of the table"
                           : anySent ? "This row isn't in the database as it was saved. It has to be read again"
                                     : "Somebody else has changed or deleted this row meanwhile");
