@@ -96,6 +96,10 @@ struct Box {
     int32_t x = 0, y = 0, width = 0, height = 0;
     int32_t right() const { return x + width; }
     int32_t bottom() const { return y + height; }
+    void reachTo(int32_t right, int32_t bottom) {   // at least; from its corner at 0, 0
+        width = std::max(width, right);
+        height = std::max(height, bottom);
+    }
 };
 
 // ---- values in the text
@@ -324,8 +328,7 @@ private:
             const int32_t below = box.y + shownHeight + (shownHeight > row_height ? below_large : 0);
             bottom = std::max({bottom, top + row_height, below});
             right = std::max(right, box.right());
-            if (needsRoom(outer, control, box))
-                own = {0, 0, std::max(own.width, box.right()), std::max(own.height, below)};
+            if (needsRoom(outer, control, box)) own.reachTo(box.right(), below);
             if (here) place(*here->type, control, box, hasX, hasY);
             lastTab = std::max(lastTab, number(control, "taborder"));
             if (here && measure.isTabStop && !has(control, "taborder")) {
@@ -348,10 +351,8 @@ private:
             if (here) arrange(*here);
             const Box box = sized(page, measureOf(page));
             if (here) place(*here->type, page, box, true, true);
-            for (Box* each : {&largest, needsRoom(outer, page, box) ? &own : &largest}) {
-                each->width = std::max(each->width, box.width);
-                each->height = std::max(each->height, box.height);
-            }
+            largest.reachTo(box.width, box.height);
+            if (needsRoom(outer, page, box)) own.reachTo(box.width, box.height);
         }
         completeContainer(outer, largest, own);
     }

@@ -28,6 +28,7 @@ struct KZ_BITMAPLIST {
     bool hasMasks() const { return flags & ILC_MASK; }
     bool has(int32_t index) const { return index >= 0 && index < count; }
     int32_t placeOf(int32_t index) const { return index * width; }
+    int32_t mostPictures() const { return INT16_MAX / width - 1; }   // side by side in one bitmap
 
     KZ_BITMAPLIST(int32_t width, int32_t height, uint32_t flags, int32_t grow)
         : width(width), height(height), flags(flags), grow(std::max(grow, 1)) {}
@@ -48,9 +49,8 @@ struct KZ_BITMAPLIST {
     // False when there is no memory; nothing has changed then.
     bool reserve(int32_t wanted) {
         if (imageContext && wanted <= capacity) return true;
-        const int64_t side = (int64_t{wanted} + 1) * width;
-        if (width <= 0 || height <= 0 || side > INT16_MAX) return false;
-        const auto newWidth = static_cast<int32_t>(side);
+        if (width <= 0 || height <= 0 || wanted > mostPictures()) return false;
+        const int32_t newWidth = (wanted + 1) * width;
         const HDC screen = GetDC(0);
         const HBITMAP newImages = CreateCompatibleBitmap(screen, newWidth, height),
                       newMasks = hasMasks() ? CreateBitmap(newWidth, height, 1, 1, nullptr) : 0;
@@ -249,7 +249,8 @@ int32_t KZImageList_Add(KZ_BITMAPLIST* list, HBITMAP bitmap, HBITMAP mask) {
     if (!isList(list)) return -1;
     const int32_t first = list->count, added = sizeOf(bitmap).cx / list->width;
     if (!added) return -1;
-    if (first + added > list->capacity && !list->reserve(std::max(first + added, list->capacity + list->grow)) &&
+    const int32_t atOnce = std::min(list->capacity + list->grow, list->mostPictures());
+    if (first + added > list->capacity && !list->reserve(std::max(first + added, atOnce)) &&
         !list->reserve(first + added))
         return -1;
     list->count += added;
