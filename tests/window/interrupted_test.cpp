@@ -1,6 +1,7 @@
 // What is under way when a script shows a message box, closes the window or destroys the control.
 
 #include "controls/views/list_view.h"
+#include "controls/views/tree_view.h"
 
 #include "fixture.h"
 #include "platform/testing.h"
@@ -168,6 +169,38 @@ TEST_F(ListUnderTheMouse, OnlyAClickOnTheSelectedLabelEditsIt) {
             EXPECT_FALSE(isEdited());
             EXPECT_EQ(shotOf(application_->window("main")).pixels, before.pixels);
         }});
+}
+
+TEST(InterruptedTest, ATreeSelectsWhatWasClickedAlthoughItsScriptAsks) {
+    Application application({application_source,
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "type tree from TreeViewControl within main\n boolean EditLabels = true\nend type\n"
+                              "type other from TextField within main\nend type\n"
+                              "event Open ()\n tree.InsertItemLast(0, \"Anna\", 0)\n"
+                              " tree.InsertItemLast(0, \"Bert\", 0)\n tree.SetFocus()\nend event\n"
+                              "event tree.Clicked ()\n main.Tag += String(MessageBox(\"A\", \"a\"))\nend event\n"
+                              "public function string Told ()\n return main.Tag\nend function\n"}});
+    testing_platform::answerBoxes({IDOK, IDOK});
+    application.run({[&] {
+        const HWND tree = application.window("tree");
+        const intptr_t first = SendMessageA(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0),
+                       second = SendMessageA(tree, TVM_GETNEXTITEM, TVGN_NEXT, first);
+        RECT label{static_cast<int32_t>(second), 0, 0, 0};
+        SendMessageA(tree, TVM_GETITEMRECT, 1, reinterpret_cast<intptr_t>(&label));
+        POINT place{label.left + 5, (label.top + label.bottom) / 2};
+        ClientToScreen(tree, &place);
+        for (int32_t i = 0; i < 2; ++i) {
+            click(place);
+            serveMessages();
+            EXPECT_EQ(SendMessageA(tree, TVM_GETNEXTITEM, TVGN_CARET, 0), second);
+        }
+        EXPECT_EQ(application.call("main", "Told"), "11");
+        SetFocus(application.window("other"));   // before the second click opens a field
+        SendMessageA(tree, WM_TIMER, 1001, 0);
+        EXPECT_EQ(GetFocus(), application.window("other"));
+        closeMain(application);
+    }});
 }
 
 }   // namespace
