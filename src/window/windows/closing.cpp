@@ -92,8 +92,9 @@ void FN_WndClose(HWND window) {
 
 int32_t FN_WndNcDestroy(HWND window) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    const WindowState* state = windowStateOf(control);
+    WindowState* state = windowStateOf(control);
     if (!state) return 0;
+    state->isClosing = true;   // also without its event Close
     obThis* session = control->session;
     FN_RUNTIME_DATA& data = *session->window_data;
     const bool endsLoop = state->isOpened, isResponse = state->kind == window_response;
@@ -124,7 +125,11 @@ bool upper_layers::closeWindowOf(obThis* session, ob_obinst* instance) {
         if (!control_classes::find(type) || type == class_data_store || type == class_sheet_area) return false;
         FN_CTLDATA* control = FN_CtlFromInst(session, instance);
         if (!control) return false;
-        if (type != class_window) return FN_UserObjectDetach(session, control) == 1;
+        if (type != class_window) {
+            const WindowState* around = windowStateOf(FN_CtlFromHwnd(control->parent));
+            if (!around || around->isClosing) return false;   // the control goes with its window
+            return FN_UserObjectDetach(session, control) == 1;
+        }
         const HWND window = control->window;
         FN_WndClose(window);
         return !IsWindow(window) || DestroyWindow(window) != 0;
