@@ -3,6 +3,7 @@
 gives what the program's own version gives, or an error: never another function or field, and no crash. The programs that were compiled
 with the other versions run with the old library, too."""
 
+import os
 import pathlib
 import re
 import shutil
@@ -366,6 +367,73 @@ others = {
 # Enough for the library to be compiled.
 bare = {'shop.sra': re.sub(r'(event long Open .*?\n)   Uses.*?(   return 0\n)', r'\1\2', program['shop.sra'], flags=re.S)}
 
+# A window that descends from one of the library, whose next version has another control before the first one.
+desk = {'shop.sra': bare['shop.sra'].replace('   return 0\n', '   Open(desk)\n   return 0\n'), 'desk.srw': '''global type desk from Frame
+   string Title = "Desk"
+   long Papers = 5
+   event long Open ()
+end type
+type ok within desk
+   string Text = "Go"
+end type
+type more from PushButton within desk
+   string Text = "More"
+end type
+event long Open ()
+   print(ok.Text + more.Text + String(Papers) + this.Describe())
+   event ok.Clicked()
+   event ok.Told(3)
+   Close(this)
+   return 0
+end event
+event long ok.Clicked ()
+   print("clicked " + Text + parent.Title)
+   return 0
+end event
+'''}
+frame = {'frame.srw': '''global type Frame from Window
+   long Count = 3
+end type
+forward prototypes
+public:
+   function string Describe ()
+end prototypes
+type ok from PushButton within Frame
+   string Text = "Ok"
+   long Times = 4
+   event long Told (long n)
+end type
+public function string Describe ()
+   return Title + String(Count) + ok.Text + String(ok.Times)
+end function
+event long ok.Told (long n)
+   print("told " + String(n + Times) + Text)
+   return 0
+end event
+'''}
+nextFrame = {'frame.srw': frame['frame.srw'].replace('type ok from', '''type cancel from PushButton within Frame
+   string Text = "Cancel"
+   event long Told (string s)
+end type
+type ok from''').replace('   long Count', '   string Before = "wrong"\n   long Count').replace(
+    '   long Times', '   long Early = 1000\n   long Times') + '''event long cancel.Told (string s)
+   return 0
+end event
+'''}
+
+
+def showWindows(work):
+    old, new = build(work, 'frame', desk, frame), build(work, 'next frame', desk, nextFrame)
+    good = True
+    for program, money, what in ((old, old, 'its own'), (old, new, 'the new'), (new, old, 'the old')):
+        done = subprocess.run([delivered(program, money, work) / 'shop.exe'], capture_output=True, text=True, timeout=60,
+                              stdin=subprocess.DEVNULL, env={**os.environ, 'DISPLAY': ''})
+        if done.stdout != 'GoMore5Desk3Go4\nclicked GoDesk\ntold 7Go\n':
+            good = False
+            print(f'a window with {what} library: {done.stdout}{done.stderr}')
+    return good
+
+
 # Copied over the old library while a program runs: what that hasn't used yet doesn't go with what it has.
 waits = {'shop.sra': bare['shop.sra'].replace('external prototypes\n', '''external prototypes
    function long creat (readonly string name, long mode) library "libc.so.6"
@@ -418,6 +486,7 @@ try:
         good &= run(build(work, name, application, money), old, work, f'old library, {name}', mayFail)
     if not only:
         good &= copyWhileItRuns(work, old, new)
+        good &= showWindows(work)
 finally:
     shutil.rmtree(work)
 sys.exit(not good)

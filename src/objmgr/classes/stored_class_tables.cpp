@@ -14,6 +14,7 @@
 
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
@@ -25,6 +26,8 @@
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/name_tables.h"
+
+using namespace classes;
 
 namespace {
 
@@ -208,7 +211,18 @@ int32_t findInherited(obThis* session, OB_GROUP* group, uint32_t index) {
     return status;
 }
 
+// A control that the ancestor of its window no longer has: nobody can make one.
+bool isLeftOver(obThis* session, ClassPlace place) {
+    return entryOf(place)->definition->nested != no_class && hasAncestor(place) && !ancestorOf(session, place);
+}
+
 int32_t rebuildClass(obThis* session, OB_GROUP* group, uint32_t index) {
+    const ob_class_entry& entry = group->types->descriptor->entries[index];
+    if (isLeftOver(session, {group, entry.slot->handle})) {
+        entry.definition->rowCount = entry.definition->imageCount = 0;
+        if (entry.runtimeClass) entry.runtimeClass->imageCount = 0;
+        return 1;
+    }
     int32_t status = ob_build_proto_vtable(session, group, group->types->descriptor->entries + index);
     if (status == 1 && session->mode != mode_compiling &&
         ob_build_instance_image(session, group, group->types->descriptor->slots[index].handle) != 0)

@@ -157,8 +157,10 @@ void groups::ob_group_load_complete(obThis* session, OB_GROUP* group, const char
         if (!text::isSameName(entry, typedef_entry) && !hasAncestor(session, group)) return drop(session, id);
         ob_bind_machine_code(session, group, entry, library);
         if (mayHaveOtherAncestors(session, group)) {
-            if (ob_build_typedef_tables(session, group) != 1) return drop(session, id);
-            if (!overridesWell(session, group)) {
+            // Classes that come with an ancestor lead the way to the ancestors of others.
+            const bool isBuilt =
+                ob_resolve_external_classes(session, group) == 1 && ob_build_typedef_tables(session, group) == 1;
+            if (!isBuilt || !overridesWell(session, group)) {
                 if (!session->linking) raiseAfterLoad(session, error_out_of_date, group->nameText());
                 return drop(session, id);
             }
