@@ -108,6 +108,11 @@ const ob_proto* ownFunction(ClassPlace place, const char* name, const char* sign
     return entry && entry->definition ? withSignature(place.group, entry, name, false, signature) : nullptr;
 }
 
+bool isSameRoutine(const OB_GROUP* group, const ob_proto& a, const OB_GROUP* other, const ob_proto& b) {
+    return isRoutine(group, a, other->types->classTexts->textAt(b.name),
+                     other->types->argumentTexts->textAt(b.signature));
+}
+
 Field fieldNamed(obThis* session, ClassPlace place, const char* name) {
     for (const ClassPlace one : withAncestors(session, place)) {
         const ob_class_entry* entry = entryOf(one);

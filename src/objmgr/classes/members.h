@@ -49,6 +49,9 @@ ob_vtable_id rowOfRoutine(obThis* session, ClassPlace place, ob_vtable_id before
 // The prototype of a function that the class itself declares; null for none.
 const ob_proto* ownFunction(ClassPlace place, const char* name, const char* signature);
 
+// Whether two prototypes have the same name and signature.
+bool isSameRoutine(const OB_GROUP* group, const ob_proto& a, const OB_GROUP* other, const ob_proto& b);
+
 struct Field {
     OB_GROUP* group = nullptr;   // that declares it; null for none
     const OB_LOOKSYM* variables = nullptr;

@@ -12,7 +12,6 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
-#include "objmgr/classes/members.h"
 #include "objmgr/classes/native_methods.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/errors.h"
@@ -21,6 +20,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/groups/other_ancestors.h"
 #include "objmgr/interpreter.h"
 #include "objmgr/upper_layers.h"
 #include "platform/module.h"
@@ -88,28 +88,6 @@ void hashAllNames(obThis* session, OB_GROUP* group) {
     });
 }
 
-// Where ancestors lie in another library, which may be another version than the one that the group was compiled with.
-bool mayHaveOtherAncestors(obThis* session, OB_GROUP* group) {
-    if (session->mode != mode_running && session->mode != mode_deployed && session->mode != mode_debugging)
-        return false;
-    return !forEachType(group, slot_class, [&](uint32_t i) {
-        return !classes::isOfOtherLibrary(session, group, {group, group->types->descriptor->slots[i].handle});
-    });
-}
-
-// Whether the routines of the group's classes still do for those of their ancestors.
-bool overridesWell(obThis* session, OB_GROUP* group) {
-    return forEachType(group, slot_class, [&](uint32_t i) {
-        ob_group_class_id ancestor = {no_group, no_class};
-        uint16_t overridden = no_symbol;
-        for (uint16_t index = 0; index < entryAt(group, i)->definition->prototypeCount; ++index)
-            if (ob_check_overriding(session, {group->id, entryAt(group, i)->slot->handle}, index, &ancestor,
-                                    &overridden))
-                return false;
-        return true;
-    });
-}
-
 // ---- machine code
 
 // Null when the module has no such table, which is an error of the session.
@@ -156,11 +134,10 @@ void groups::ob_group_load_complete(obThis* session, OB_GROUP* group, const char
         if (checks && ob_resolve_external_classes(session, group) != 1) return drop(session, id);
         if (!text::isSameName(entry, typedef_entry) && !hasAncestor(session, group)) return drop(session, id);
         ob_bind_machine_code(session, group, entry, library);
-        if (mayHaveOtherAncestors(session, group)) {
-            // Classes that come with an ancestor lead the way to the ancestors of others.
-            const bool isBuilt =
-                ob_resolve_external_classes(session, group) == 1 && ob_build_typedef_tables(session, group) == 1;
-            if (!isBuilt || !overridesWell(session, group)) {
+        const bool runs =
+            session->mode == mode_running || session->mode == mode_deployed || session->mode == mode_debugging;
+        if (runs && descendsFromOtherLibrary(session, group)) {
+            if (!buildUponAncestors(session, group)) {
                 if (!session->linking) raiseAfterLoad(session, error_out_of_date, group->nameText());
                 return drop(session, id);
             }

@@ -1,0 +1,129 @@
+#include "objmgr/groups/other_ancestors.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/field_places.h"
+#include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/members.h"
+#include "objmgr/classes/prototypes.h"
+#include "objmgr/groups/group_loader.h"
+#include "objmgr/session/session.h"
+#include "objmgr/values/comparison.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
+
+using namespace classes;
+
+namespace {
+
+// Whether the visit of each class was true.
+template <class Visit>
+bool forEachClass(OB_GROUP* group, Visit visit) {
+    for (uint32_t i = 0; i < group->types->descriptor->usedSlots; ++i) {
+        const ob_class_slot slot = group->types->descriptor->slots[i];
+        if (slot.isInUse() && slot.kind() == slot_class && !visit(ClassPlace{group, slot.handle})) return false;
+    }
+    return true;
+}
+
+// Whether what a class has stored still fits its ancestor. It may say no too often: then more is built than needed.
+class StoredClass {
+public:
+    StoredClass(obThis* session, ClassPlace place)
+        : session_(session), place_(place), entry_(*entryOf(place)), above_(ancestorOf(session, place)) {}
+
+    bool fits() const {
+        const ob_class_entry* ancestor = entryOf(above_);
+        return above_.isSystem() || (ancestor && ancestor->definition && hasRowsAfter(*ancestor) &&
+                                     hasEventsOf(*ancestor) && hasImageOf(*ancestor));
+    }
+
+private:
+    // A routine stands in the ancestor's row for it, or in one after these when the ancestor knows no such name.
+    bool hasRowsAfter(const ob_class_entry& ancestor) const {
+        const ob_class_def &own = *entry_.definition, &other = *ancestor.definition;
+        uint16_t functions = other.functionRowsAdded, events = other.eventRowsAdded, next = other.rowCount;
+        for (const ob_own_row* row = entry_.ownRows; row != entry_.ownRows + own.ownRowCount; ++row) {
+            const ob_proto& prototype = entry_.protoRecords[row->prototype];
+            const auto number = static_cast<uint16_t>(row->row);
+            if (number < other.rowCount) {
+                if (!isInRow(prototype, row->row)) return false;
+                continue;
+            }
+            if (number != next++ || isNamedAbove(prototype)) return false;
+            ++(prototype.isEvent() ? events : functions);
+        }
+        return own.rowCount == next && own.functionRowsAdded == functions && own.eventRowsAdded == events;
+    }
+    bool isInRow(const ob_proto& own, ob_vtable_id row) const {
+        ClassPlace declaring = above_;
+        const uint16_t index = ob_type_vtable_module_srch(session_, &declaring.group, &declaring.type, row);
+        return index != no_symbol &&
+               isSameRoutine(place_.group, own, declaring.group, entryOf(declaring)->protoRecords[index]);
+    }
+    bool isNamedAbove(const ob_proto& own) const {
+        const char* name = place_.group->types->classTexts->textAt(own.name);
+        for (const ClassPlace one : withAncestors(session_, above_))
+            if (!entryOf(one)->definition || firstNamed(one.group, entryOf(one), name) != no_symbol) return true;
+        return false;
+    }
+
+    bool hasEventsOf(const ob_class_entry& ancestor) const {
+        const uint16_t count = ancestor.definition->eventRowCount;
+        return entry_.definition->eventRowCount == count &&
+               (count == 0 || !std::memcmp(entry_.eventRows, ancestor.eventRows, count * sizeof(ob_event_row)));
+    }
+
+    bool hasImageOf(const ob_class_entry& ancestor) const {
+        const uint16_t count = ancestor.definition->imageCount;
+        uint32_t own = 0;
+        for (uint16_t i = 0; const OB_LOOKUP_ENTRY* field = entry_.fields.at(i); ++i) own += isInstanceVariable(*field);
+        if (entry_.definition->imageCount != count + own) return false;
+        for (uint32_t i = ancestor.definition->systemImageCount; i < count; ++i)
+            if (!isSameValue(entry_.image[i], ancestor.image[i])) return false;
+        return true;
+    }
+    bool isSameValue(OB_DATA_NODE own, OB_DATA_NODE other) const {
+        if (own.isArray() || other.isArray()) return false;
+        const char* type = own.isClassType() ? ot_get_class_name(session_, place_.group, own.type) : "";
+        const char* otherType = other.isClassType() ? ot_get_class_name(session_, above_.group, other.type) : "";
+        if (!type || !otherType || std::strcmp(type, otherType) || (!*type && own.type != other.type)) return false;
+        if (own.style() == const_style) ot_resolve_const_in_place(session_, place_.group, &own);
+        if (other.style() == const_style) ot_resolve_const_in_place(session_, above_.group, &other);
+        if (own.flags != other.flags) return false;
+        return own.value == other.value || (own.style() == ptr_style && own.value && other.value &&
+                                            !own.isClassType() && ot_is_ptr_value_eq(session_, &own, &other));
+    }
+
+    obThis* session_;
+    ClassPlace place_;
+    const ob_class_entry& entry_;
+    ClassPlace above_;
+};
+
+// Whether the routines of a class still do for those of its ancestors.
+bool overridesWell(obThis* session, ClassPlace place) {
+    ob_group_class_id ancestor = {no_group, no_class};
+    uint16_t overridden = no_symbol;
+    for (uint16_t index = 0; index < entryOf(place)->definition->prototypeCount; ++index)
+        if (ob_check_overriding(session, place.id(), index, &ancestor, &overridden)) return false;
+    return true;
+}
+
+}   // namespace
+
+bool groups::descendsFromOtherLibrary(obThis* session, OB_GROUP* group) {
+    return !forEachClass(group, [&](ClassPlace place) { return !isOfOtherLibrary(session, group, place); });
+}
+
+bool groups::buildUponAncestors(obThis* session, OB_GROUP* group) {
+    // Classes that come with an ancestor lead the way to the ancestors of others.
+    if (ob_resolve_external_classes(session, group) != 1) return false;
+    const bool isBuilt = forEachClass(group, [&](ClassPlace place) {
+        return StoredClass(session, place).fits() && ob_build_class_vtable_map(session, group, entryOf(place)) == 1;
+    });
+    return isBuilt || (ob_build_typedef_tables(session, group) == 1 &&
+                       forEachClass(group, [&](ClassPlace place) { return overridesWell(session, place); }));
+}
