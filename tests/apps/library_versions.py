@@ -89,7 +89,7 @@ uses = {
     'Back': ('Account a\na = create Savings\nreturn String(a.PayTwice(5))', '1112'),
     'Inherited': ('Savings s\ns = create Savings\nreturn s.Name("y") + String(s.Area(s.Home))', 'yAnn12'),
     'ByName': ('Account a\na = create Account\nreturn String(dynamic a.Pay(5))', '105'),
-    'Array': ('Account a\na = create Account\na.Marks[2] = 8\nreturn String(a.Marks[1] + a.Marks[2])', '9'),
+    'Array': ('Account a\na = create Account\na.Bank.Marks[2] = 8\nreturn String(a.Bank.Marks[1] + a.Bank.Marks[2])', '9'),
     'Object': ('Account a\na = create Account\nreturn a.Bank.City()', 'Ulm'),
     'Change': ('Account a\na = create Account\na.Home.X++\na.Home.Y *= 5\nreturn String(a.Area(a.Home))', '30'),
     'Reference': ('Account a\na = create Account\na.Double(a.Balance)\nreturn String(a.Balance)', '200'),
@@ -118,7 +118,6 @@ public:
    long Limit = 50
    string Owner = "Ann"
    double Rate = 1.5
-   long Marks[] = {1, 2}
    Point Home
    Bank Bank
    event long Closing (long n)
@@ -183,6 +182,8 @@ event long Constructor ()
 end event
 ''',
     'bank.sru': '''global type Bank from NonVisualObject
+public:
+   long Marks[] = {1, 2}
 end type
 forward prototypes
 public:
@@ -300,11 +301,11 @@ versions = {
                                      point__srs='global type Point from NonVisualObject\npublic:\n   long X\n   long Y\nend type\n'),
                              {'Structure', 'Change', 'Inherited'}),
     'class is a structure': (changed(('account.sru', '   Bank = create Bank\n', ''),
-                                     bank__sru='global type Bank structure\n   long Street\nend type\n'), {'Object'}),
+                                     bank__sru='global type Bank structure\n   long Street\nend type\n'), {'Object', 'Array'}),
     'class is gone': (changed(('account.sru', 'Bank Bank', 'Point Bank'), ('account.sru', '   Bank = create Bank\n', ''), bank__sru=''),
-                      {'Object'}),
+                      {'Object', 'Array'}),
     'field of another class': (changed(('account.sru', 'Bank Bank', 'Account Bank'), ('account.sru', 'Bank = create Bank', '')),
-                               {'Object'}),
+                               {'Object', 'Array'}),
 }
 
 # What a program that knows the newer library may miss in the old one.
