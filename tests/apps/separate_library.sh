@@ -49,6 +49,10 @@ if built/demo.exe </dev/null >output 2>&1; then
 fi
 grep -q begins output
 grep -qi 'Unresolvable external twice (lib2.kzd is missing) when linking reference' output || { cat output; exit 1; }
+mv built/demo.kzd built/demo
+if built/demo.exe </dev/null >output 2>&1; then exit 1; fi
+grep -qi 'thing (demo.kzd is missing' output || { cat output; exit 1; }
+mv built/demo built/demo.kzd
 
 # An executable that can't start says why.
 says() {   # says TEXT COMMAND ...

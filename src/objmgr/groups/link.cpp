@@ -83,8 +83,8 @@ Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference)
     return target;
 }
 
-// The libraries without which something may be missing: " (stock.kzd is missing)".
-std::string missingLibraries(obThis* session) try {
+// With the libraries that may be the reason: "bolt (stock.kzd is missing)". Empty without memory.
+std::string withReason(obThis* session, const char* name) try {
     std::string text;
     for (const auto* listed : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
         OB_LOADER_LIBRARY* library = nullptr;
@@ -95,7 +95,7 @@ std::string missingLibraries(obThis* session) try {
         text += (text.empty() ? " (" : ", ") + std::string(paths::lastName(listed->name)) +
                 (isOther ? " has been replaced since the application began" : " is missing");
     }
-    return text.empty() ? text : text + ")";
+    return text.empty() ? name : name + text + ")";
 } catch (const std::exception&) {
     return "";
 }
@@ -288,6 +288,11 @@ int32_t linker::ob_link_resolve_for_report(obThis* session, OB_GROUP* group, OB_
 
 // ---- messages
 
+void linker::raiseMissing(obThis* session, int32_t error, const char* name) {
+    const std::string whole = withReason(session, name);
+    _rt_formatted_error(session, error, whole.empty() ? name : whole.c_str());
+}
+
 int32_t linker::ob_link_error(obThis* session, int32_t message, OB_GROUP* group, ...) {
     if (session->halt) return 0;
     va_list arguments;
@@ -296,8 +301,7 @@ int32_t linker::ob_link_error(obThis* session, int32_t message, OB_GROUP* group,
     if (session->running && !session->linking) {
         const int32_t status = session->last_status;
         const bool isOld = status == status_too_old || status == status_partially_built || status == status_damaged;
-        const std::string name = va_arg(arguments, const char*) + missingLibraries(session);
-        _rt_formatted_error(session, isOld ? error_out_of_date : error_unresolved, name.c_str());
+        raiseMissing(session, isOld ? error_out_of_date : error_unresolved, va_arg(arguments, const char*));
         result = 0;
     } else if (session->mode != mode_report && session->mode != mode_object_report && !session->linking) {
         char text[2000];

@@ -9,6 +9,7 @@
 #include "objmgr/classes/name_search.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/groups/link.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/local_instance.h"
@@ -91,8 +92,11 @@ HRESULT ob_create_object_using(obThis* session, OB_DATA_NODE* out, ob_obinst* sc
     const HRESULT result = createByName(session, scope, className, type, &instance);
     out->set(nearAddress(instance), pointer_flags | !instance, type);
     if (result >= 0 || (result == ob_creation_failed && session->exception)) return result;   // which tells more
-    _rt_formatted_error(session, result == ob_class_autoinstantiated ? error_made_by_variables : error_unknown_type,
-                        className);
+    if (result == ob_class_not_found)
+        raiseMissing(session, error_unknown_type, className);
+    else
+        _rt_formatted_error(session, result == ob_class_autoinstantiated ? error_made_by_variables : error_unknown_type,
+                            className);
     return result;
 }
 
