@@ -78,48 +78,49 @@ KZ_API uint32_t SysStringToUtf8(BSTR text, char* out,
 
 // ---- values
 
-using VARTYPE = uint16_t;
-inline constexpr VARTYPE VT_EMPTY = 0;   // no value yet
-inline constexpr VARTYPE VT_NULL = 1;
-inline constexpr VARTYPE VT_I2 = 2;
-inline constexpr VARTYPE VT_I4 = 3;
-inline constexpr VARTYPE VT_R4 = 4;
-inline constexpr VARTYPE VT_R8 = 5;
-inline constexpr VARTYPE VT_CY = 6;   // ten-thousandths
-inline constexpr VARTYPE VT_DATE =
-    7;   // days since 30 December 1899; the fraction counts forward, also before that date
-inline constexpr VARTYPE VT_BSTR = 8;
-inline constexpr VARTYPE VT_DISPATCH = 9;
-inline constexpr VARTYPE VT_ERROR = 10;   // with DISP_E_PARAMNOTFOUND: an argument that the caller left out
-inline constexpr VARTYPE VT_BOOL = 11;
-inline constexpr VARTYPE VT_VARIANT = 12;   // only with VT_BYREF, and as what an array holds
-inline constexpr VARTYPE VT_UNKNOWN = 13;
-inline constexpr VARTYPE VT_DECIMAL = 14;
-inline constexpr VARTYPE VT_I1 = 16;
-inline constexpr VARTYPE VT_UI1 = 17;
-inline constexpr VARTYPE VT_UI2 = 18;
-inline constexpr VARTYPE VT_UI4 = 19;
-inline constexpr VARTYPE VT_I8 = 20;
-inline constexpr VARTYPE VT_UI8 = 21;
-inline constexpr VARTYPE VT_INT = 22;    // 32 bits, as VT_I4
-inline constexpr VARTYPE VT_UINT = 23;   // 32 bits, as VT_UI4
-// Only in descriptions of members.
-inline constexpr VARTYPE VT_VOID = 24;
-inline constexpr VARTYPE VT_HRESULT = 25;
-inline constexpr VARTYPE VT_PTR = 26;
-inline constexpr VARTYPE VT_SAFEARRAY = 27;
-inline constexpr VARTYPE VT_CARRAY = 28;
-inline constexpr VARTYPE VT_USERDEFINED = 29;
-inline constexpr VARTYPE VT_LPSTR = 30;
-inline constexpr VARTYPE VT_LPWSTR = 31;
-inline constexpr VARTYPE VT_FILETIME = 64;
-inline constexpr VARTYPE VT_BLOB = 65;
-inline constexpr VARTYPE VT_STREAM = 66;
-inline constexpr VARTYPE VT_STORAGE = 67;
-inline constexpr VARTYPE VT_STREAMED_OBJECT = 68;
-inline constexpr VARTYPE VT_STORED_OBJECT = 69;
-inline constexpr VARTYPE VT_BLOB_OBJECT = 70;
-inline constexpr VARTYPE VT_CLSID = 72;
+using VARTYPE = uint16_t;         // one of these, and a flag or two
+enum AutomationType : VARTYPE {   // a `switch` over them names those that it forgets
+    VT_EMPTY = 0,                 // no value yet
+    VT_NULL = 1,
+    VT_I2 = 2,
+    VT_I4 = 3,
+    VT_R4 = 4,
+    VT_R8 = 5,
+    VT_CY = 6,     // ten-thousandths
+    VT_DATE = 7,   // days since 30 December 1899; the fraction counts forward, also before that date
+    VT_BSTR = 8,
+    VT_DISPATCH = 9,
+    VT_ERROR = 10,   // with DISP_E_PARAMNOTFOUND: an argument that the caller left out
+    VT_BOOL = 11,
+    VT_VARIANT = 12,   // only with VT_BYREF, and as what an array holds
+    VT_UNKNOWN = 13,
+    VT_DECIMAL = 14,
+    VT_I1 = 16,
+    VT_UI1 = 17,
+    VT_UI2 = 18,
+    VT_UI4 = 19,
+    VT_I8 = 20,
+    VT_UI8 = 21,
+    VT_INT = 22,    // 32 bits, as VT_I4
+    VT_UINT = 23,   // 32 bits, as VT_UI4
+    // Only in descriptions of members.
+    VT_VOID = 24,
+    VT_HRESULT = 25,
+    VT_PTR = 26,
+    VT_SAFEARRAY = 27,
+    VT_CARRAY = 28,
+    VT_USERDEFINED = 29,
+    VT_LPSTR = 30,
+    VT_LPWSTR = 31,
+    VT_FILETIME = 64,
+    VT_BLOB = 65,
+    VT_STREAM = 66,
+    VT_STORAGE = 67,
+    VT_STREAMED_OBJECT = 68,
+    VT_STORED_OBJECT = 69,
+    VT_BLOB_OBJECT = 70,
+    VT_CLSID = 72,
+};
 // With one of the above.
 inline constexpr VARTYPE VT_ARRAY = 0x2000;
 inline constexpr VARTYPE VT_BYREF = 0x4000;   // `reference` points at the value, which is the caller's

@@ -8,6 +8,7 @@
 #include "objmgr/values/value_data.h"
 #include "ole/status.h"
 #include "ole/system_classes.h"
+#include "ole/value_types.h"
 #include "ole/values.h"
 
 using namespace ole;
@@ -46,6 +47,8 @@ VARIANT itemAt(void* items, uint32_t size, VARTYPE type, uint32_t index) {
     return item;
 }
 
+constexpr int32_t is_mixed = 1;   // an item is null, or doesn't fit the type
+
 // One item, in the type that the array has.
 int32_t convertItem(obThis* session, const VARIANT& given, uint16_t itemType, OB_DATA_NODE* cell) {
     if (given.type & VT_BYREF) return item_not_read;
@@ -55,18 +58,13 @@ int32_t convertItem(obThis* session, const VARIANT& given, uint16_t itemType, OB
         return done;
     }
     *cell = {};
-    cell->type = itemType;   // numbers become decimals for one
-    const VARTYPE wanted = variantTypeOf(itemType);
-    if (isNothing || wanted == VT_VARIANT || wanted == given.type || itemType == type_decimal)
-        return KZOLE_VariantToObData(session, &given, cell, 0);
-    VARIANT converted = {};
-    if (VariantChangeType(&converted, &given, wanted) < 0) return not_converted_back;
-    const int32_t result = KZOLE_VariantToObData(session, &converted, cell, 0);
-    VariantClear(&converted);
-    return result;
+    if (isNothing || itemType == type_any) return KZOLE_VariantToObData(session, &given, cell, 0);
+    return convertFor(session, given, itemType, cell);
 }
 
-int32_t fill(obThis* session, const VARIANT& value, ob_narray* array, uint32_t count, uint16_t itemType) {
+// With `asSingle` each item becomes what it would be alone, and must have the array's type then.
+int32_t fill(obThis* session, const VARIANT& value, ob_narray* array, uint32_t count, uint16_t itemType,
+             bool asSingle) {
     VARTYPE type = VT_EMPTY;
     void* items = nullptr;
     if (SafeArrayGetVartype(value.array, &type) < 0 || SafeArrayAccessData(value.array, &items) < 0)
@@ -76,11 +74,43 @@ int32_t fill(obThis* session, const VARIANT& value, ob_narray* array, uint32_t c
         OB_DATA_NODE cell;
         OB_DATA_NODE* item = ot_array_index(session, array, i);
         if (!item) return out_of_memory;
-        if (const int32_t result = convertItem(session, itemAt(items, size, type, i), itemType, &cell)) return result;
+        const VARIANT given = itemAt(items, size, type, i);
+        if (const int32_t result = asSingle ? incomingType(type).take(session, given, &(cell = {}))
+                                            : convertItem(session, given, itemType, &cell))
+            return result;
+        if (asSingle && cell.type != itemType && !isClass(itemType)) {
+            ot_free_out_node(session, &cell);
+            return is_mixed;
+        }
         ot_free_out_node(session, item);
         *item = cell;
         values::hold(item);
     }
+    return done;
+}
+
+int32_t giveItems(obThis* session, ob_narray* array, uint32_t count, bool wrapObjects, VARTYPE type,
+                  const std::vector<SAFEARRAYBOUND>& bounds, VARIANT* out) {
+    SAFEARRAY* made = SafeArrayCreate(type, static_cast<uint32_t>(bounds.size()), bounds.data());
+    uint8_t* items = nullptr;
+    if (SafeArrayAccessData(made, reinterpret_cast<void**>(&items)) < 0) return safe_array_not_made;
+    const uint32_t size = SafeArrayGetElemsize(made);
+    for (uint32_t i = 0; i < count; ++i) {
+        VARIANT item = {};
+        OB_DATA_NODE* from = ot_array_index(session, array, i);
+        int32_t result = convertOut(session, from, &item, wrapObjects, type != VT_VARIANT);
+        const bool fits = type == VT_VARIANT || type == item.type || (type == VT_DISPATCH && item.type == VT_NULL);
+        if (!result && !fits) result = is_mixed;
+        if (result) {
+            VariantClear(&item);
+            SafeArrayDestroy(made);
+            return result;
+        }
+        // The item takes over what the value owns.
+        std::memcpy(items + size_t{i} * size, type == VT_VARIANT ? static_cast<void*>(&item) : &item.reference, size);
+    }
+    out->type = static_cast<VARTYPE>(VT_ARRAY | type);
+    out->array = made;
     return done;
 }
 
@@ -99,53 +129,34 @@ int32_t ole::arrayToVariant(obThis* session, OB_DATA_NODE* cell, VARIANT* out, b
             bounds.push_back({static_cast<uint32_t>(int64_t{bound.upper} - bound.lower + 1), 0});
         }
     }
-    VARTYPE type = variantTypeOf(array->type.handle);
+    VARTYPE type = outgoingType(array->type.handle).type;
     if (array->type.handle == type_blob || type == VT_NULL) type = VT_VARIANT;
-    SAFEARRAY* made = SafeArrayCreate(type, static_cast<uint32_t>(bounds.size()), bounds.data());
-    uint8_t* items = nullptr;
-    if (SafeArrayAccessData(made, reinterpret_cast<void**>(&items)) < 0) return safe_array_not_made;
-    const uint32_t size = SafeArrayGetElemsize(made);
-    for (uint32_t i = 0; i < count; ++i) {
-        VARIANT item = {};
-        OB_DATA_NODE* from = ot_array_index(session, array, i);
-        int32_t result = from ? KZOLE_ObDataToVariant(session, from, &item, wrapObjects) : int32_t{item_not_written};
-        const bool isNull = item.type == VT_NULL;   // an item of another type than VARIANT is empty then
-        if (!result && type != VT_VARIANT && type != item.type && !isNull && VariantChangeType(&item, &item, type) < 0)
-            result = item_not_written;
-        if (result) {
-            VariantClear(&item);
-            SafeArrayDestroy(made);
-            return result;
-        }
-        // The item takes over what the value owns.
-        if (type == VT_VARIANT)
-            std::memcpy(items + size_t{i} * size, &item, size);
-        else if (!isNull)
-            std::memcpy(items + size_t{i} * size, &item.reference, size);
-    }
-    out->type = static_cast<VARTYPE>(VT_ARRAY | type);
-    out->array = made;
-    return done;
+    int32_t result = giveItems(session, array, count, wrapObjects, type, bounds, out);
+    if (result == is_mixed) result = giveItems(session, array, count, wrapObjects, VT_VARIANT, bounds, out);
+    return result;
 }
 
 int32_t ole::variantToArray(obThis* session, const VARIANT& value, OB_DATA_NODE* cell) {
     VARTYPE type = VT_EMPTY;
     Bounds bounds;
     if (SafeArrayGetVartype(value.array, &type) < 0 || !boundsOf(value.array, &bounds)) return item_not_read;
-    uint16_t itemType = valueTypeOf(type);
-    if (type == VT_VARIANT) itemType = type_any;
-    if (itemType == type_void) return unsupported_value;
+    const IncomingType incoming = incomingType(type);
+    if (!incoming.take && type != VT_VARIANT) return unsupported_value;
     const uint32_t count = countOf(bounds);
-    ob_narray* array = ot_array_create_bounded(session, count, {no_group, itemType}, 0,
-                                               static_cast<uint16_t>(bounds.size()), bounds.data());
-    if (!array) return array_not_made;
-    const int32_t result = fill(session, value, array, count, itemType);
-    cell->set(nearAddress(array), array_flags, itemType);
-    if (result) {
-        ot_free_array(session, cell);
-        cell->value = 0;
-    }
-    return result;
+    const auto make = [&](uint16_t itemType, bool asSingle) -> int32_t {
+        ob_narray* array = ot_array_create_bounded(session, count, {no_group, itemType}, 0,
+                                                   static_cast<uint16_t>(bounds.size()), bounds.data());
+        if (!array) return array_not_made;
+        const int32_t result = fill(session, value, array, count, itemType, asSingle);
+        cell->set(nearAddress(array), array_flags, itemType);
+        if (result) {
+            ot_free_array(session, cell);
+            cell->value = 0;
+        }
+        return result;
+    };
+    const int32_t result = make(incoming.type, type != VT_VARIANT);
+    return result == is_mixed ? make(type_decimal, false) : result;   // a number with more digits than the others
 }
 
 int32_t ole::variantIntoArray(obThis* session, const VARIANT& value, OB_DATA_NODE* variable) {
@@ -158,5 +169,5 @@ int32_t ole::variantIntoArray(obThis* session, const VARIANT& value, OB_DATA_NOD
     } else {
         ot_array_reset_values(session, array, 1);
     }
-    return fill(session, value, array, count, array->type.handle);
+    return fill(session, value, array, count, array->type.handle, false);
 }

@@ -76,7 +76,7 @@ public:
             value.type &= ~VT_BYREF;
             given = value;
             if (!isReference) continue;
-            given.type = VT_BYREF | (asVariant ? VT_VARIANT : value.type);
+            given.type = VT_BYREF | (asVariant ? VARTYPE{VT_VARIANT} : value.type);
             given.reference = asVariant || value.type == VT_DECIMAL ? static_cast<void*>(&value) : &value.reference;
         }
         return {given_, nullptr, count_, 0};

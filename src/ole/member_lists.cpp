@@ -21,7 +21,9 @@ constexpr uint32_t first_type = 9000, no_text = 0;
 
 // The text that names a type by itself.
 uint32_t textOf(VARTYPE type) {
-    switch (type) {
+    constexpr uint32_t unknown = 9013;
+    if (type == VT_BLOB_OBJECT + 1) return no_text;
+    switch (static_cast<AutomationType>(type)) {
     case VT_NULL:
     case VT_VARIANT: return 9033;
     case VT_I2:
@@ -36,8 +38,7 @@ uint32_t textOf(VARTYPE type) {
     case VT_STORAGE:
     case VT_STREAMED_OBJECT:
     case VT_STORED_OBJECT:
-    case VT_BLOB_OBJECT:
-    case VT_BLOB_OBJECT + 1: return no_text;
+    case VT_BLOB_OBJECT: return no_text;
     case VT_EMPTY:
     case VT_R4:
     case VT_R8:
@@ -56,8 +57,14 @@ uint32_t textOf(VARTYPE type) {
     case VT_FILETIME:
     case VT_BLOB:
     case VT_CLSID: return first_type + type;
-    default: return 9013;
+    case VT_UNKNOWN:
+    case VT_DECIMAL:
+    case VT_PTR:
+    case VT_SAFEARRAY:
+    case VT_CARRAY:
+    case VT_USERDEFINED: break;
     }
+    return unknown;
 }
 
 std::string nameOf(ITypeInfo* type, DISPID member = DISPID_UNKNOWN) {

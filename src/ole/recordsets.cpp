@@ -7,6 +7,7 @@
 #include "objmgr/values/references.h"
 #include "ole/dispatcher.h"
 #include "ole/recordset.h"
+#include "ole/value_types.h"
 #include "ole/values.h"
 #include "platform/components.h"
 
@@ -88,12 +89,13 @@ std::string textOf(const Counted<IString>& text) {
 }
 
 template <class Moment>
-Value dateOf(HRESULT result, const Counted<Moment>& moment, HRESULT (*copy)(Moment* moment, SH_TIME* out)) {
+Value dateOf(HRESULT result, const Counted<Moment>& moment, uint16_t type,
+             HRESULT (*copy)(Moment* moment, SH_TIME* out)) {
     automation::check(result);
     if (!moment) return Value::null();
     SH_TIME time = {};
     automation::check(copy(moment.get(), &time));
-    return Value(automation::Date{KZOLE_DateTimeToDate(&time)});
+    return Value(automation::Date{automationDate(time, type)});
 }
 
 Value readItem(IResultSet& source, uint32_t row, uint32_t column, uint16_t type) {
@@ -115,17 +117,17 @@ Value readItem(IResultSet& source, uint32_t row, uint32_t column, uint16_t type)
     case type_date: {
         Counted<IDate> date;
         result = source.GetDate(row, column, date.out());
-        return dateOf(result, date, CopyDateToPSH_TIME);
+        return dateOf(result, date, type, CopyDateToPSH_TIME);
     }
     case type_time: {
         Counted<ITime> time;
         result = source.GetTime(row, column, time.out());
-        return dateOf(result, time, CopyTimeToPSH_TIME);
+        return dateOf(result, time, type, CopyTimeToPSH_TIME);
     }
     case type_datetime: {
         Counted<IDateTime> moment;
         result = source.GetDateTime(row, column, moment.out());
-        return dateOf(result, moment, CopyDateTimeToPSH_TIME);
+        return dateOf(result, moment, type, CopyDateTimeToPSH_TIME);
     }
     case type_blob: return Value::null();   // a result set can't give them
     default: {

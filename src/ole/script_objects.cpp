@@ -1,6 +1,8 @@
 #include "ole/script_objects.h"
 
+#include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "engine/calls/calls.h"
 #include "objmgr/instances/holders.h"
@@ -64,6 +66,12 @@ public:
     Arguments(const Arguments&) = delete;
     Arguments& operator=(const Arguments&) = delete;
 
+    // `declared` has the types for it at a position; null when they make no difference.
+    bool add(VARIANT* value, const DeclaredArguments* declared, uint32_t position) {
+        if (!add(value, declared && declared->isBlob(position))) return false;
+        if (declared) declared->settle(session_, cells_[count_ - 1], position);
+        return true;
+    }
     bool add(VARIANT* value, bool asBlob) {
         OB_DATA_NODE& cell = cells_[count_];
         cell = {};
@@ -272,12 +280,14 @@ private:
     HRESULT put(const Member& member, int32_t field, const Use& use) {
         if (!use.given.count) return DISP_E_BADPARAMCOUNT;
         obThis* session = subject_.session();
-        const OB_DATA_NODE declared =
-            member.hasAccessors ? OB_DATA_NODE{} : references::declarationOf(subject_.instance(), field);
         VARIANT value = {};
         if (VariantCopyInd(&value, &use.given.arguments[0]) < 0) return problem(use, Problem::notConverted);
+        std::optional<DeclaredArguments> declared;
+        if (DeclaredArguments::matterFor(value))
+            declared = member.hasAccessors ? DeclaredArguments(session, subject_.instance(), member.writer.c_str(), 1)
+                                           : DeclaredArguments(references::declarationOf(subject_.instance(), field));
         Arguments arguments(session, 1);
-        const bool isConverted = arguments.add(&value, declared.type == type_blob && !declared.isArray());
+        const bool isConverted = arguments.add(&value, declared ? &*declared : nullptr, 0);
         VariantClear(&value);
         if (!isConverted) return problem(use, Problem::notConverted);
 
@@ -346,18 +356,14 @@ private:
         obThis* session = subject_.session();
         const uint32_t count = use.given.count;
         VARIANT* const given = use.given.arguments;
-        std::vector<int32_t> blobs;
-        for (uint32_t i = 0; i < count && blobs.empty(); ++i)
-            if (given[i].type & VT_ARRAY || given[i].type == (VT_BYREF | VT_VARIANT)) blobs.resize(count);
-        if (!blobs.empty() && KZOLE_CheckFuncConvertToBlob(session, subject_.instance(), member.name.c_str(),
-                                                           static_cast<int32_t>(count), given, blobs.data()))
-            return E_OUTOFMEMORY;
+        std::optional<DeclaredArguments> declared;
+        if (std::any_of(given, given + count, DeclaredArguments::matterFor))
+            declared.emplace(session, subject_.instance(), member.name.c_str(), count);
 
         Arguments arguments(session, count);
-        for (uint32_t i = count; i-- > 0;) {
-            if (arguments.add(&given[i], !blobs.empty() && blobs[i])) continue;
-            return problem(use, Problem::notConverted);
-        }
+        for (uint32_t i = 0; i < count; ++i)
+            if (!arguments.add(&given[count - 1 - i], declared ? &*declared : nullptr, i))
+                return problem(use, Problem::notConverted);
         arguments.generalizeNulls();
         arguments.wasRun = true;
         ScriptError error;

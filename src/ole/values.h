@@ -8,6 +8,8 @@
 
 #pragma once
 
+#include <vector>
+
 #include "objmgr/outside_objects.h"   // `KZOLE_GetDefaultValueString`
 #include "objmgr/values/cell.h"
 #include "velmorandine/automation.h"
@@ -43,8 +45,30 @@ namespace ole {
 // Makes the value the result of the function that a script has called.
 int32_t giveResult(obThis* session, const VARIANT& value);
 
-VARTYPE variantTypeOf(uint16_t type);   // of a value of a script; VT_NULL when there is none
-uint16_t valueTypeOf(VARTYPE type);     // 0 when there is none
+// Of a cell that is no reference; null leads nowhere. With `asDeclared` the type is the one that any value of the cell's type gets,
+// where it fits.
+int32_t convertOut(obThis* session, OB_DATA_NODE* cell, VARIANT* out, bool wrapObjects, bool asDeclared);
+// What a variable of that type gets of a value, which isn't empty and no reference. The cell is overwritten.
+int32_t convertFor(obThis* session, const VARIANT& value, uint16_t declared, OB_DATA_NODE* cell);
+// Values of others know no difference between dates, times and both. The cell, or the variable that it refers to, becomes a date or a
+// time when that is declared; so do the items of an array.
+void settleMoment(obThis* session, OB_DATA_NODE& cell, uint16_t declared);
+
+// What the functions of that name and count of an object of a script declare, or a field of one, for values of others.
+class DeclaredArguments {
+public:
+    explicit DeclaredArguments(const OB_DATA_NODE& field);
+    DeclaredArguments(obThis* session, ob_obinst* instance, const char* function, uint32_t count);
+    bool isBlob(uint32_t position) const;                                        // from 0, the first argument first
+    void settle(obThis* session, OB_DATA_NODE& cell, uint32_t position) const;   // as `settleMoment`
+
+    // Whether it makes a difference for the value.
+    static bool matterFor(const VARIANT& value);
+
+private:
+    std::vector<std::vector<uint16_t>> types_;   // of each argument, in all these functions
+};
+
 // What a declared type is for scripts. Out-parameters may be null.
 uint16_t valueTypeOf(ITypeInfo* info, const TYPEDESC& type, bool* isReference, bool* isArray);
 

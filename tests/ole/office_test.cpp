@@ -82,6 +82,12 @@ TEST_F(OfficeTest, CellsTakeAndGiveValues) {
          "return sheet.Range(\"A1\").Text + \" \" + sheet.Range(\"A2\").Text + \" \" + sheet.Range(\"B3\").Text + "
          "String(sheet.Range(\"A3\").Value + 1)",
          "2026-01-15 7 2026-01-16 10:30:009"},
+        {"sheet.Cells(1, 1).Value = Today()\nsheet.Cells(1, 2).Formula = \"=A1=INT(A1)\"\n"
+         "return String(sheet.Cells(1, 2).Value)",
+         "1"},
+        {"double row[3]\nrow[1] = 1.5\nSetNull(row[2])\nrow[3] = 2\nsheet.Range(\"A1:C1\").Value = row\n"
+         "return sheet.Range(\"A1\").Text + \"|\" + sheet.Range(\"B1\").Text + \"|\" + sheet.Range(\"C1\").Text",
+         "1.5||2"},
         {"sheet.Name = \"Prices\"\nreturn book.Worksheets(\"Prices\").Name", "Prices"},
     };
     std::string all, expected;

@@ -2,6 +2,8 @@
 
 #include "ole/values.h"
 #include "fixture.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/conversion.h"
 
 TEST_F(Automation, ValuesGoOutAndComeBack) {
     struct Case {
@@ -23,6 +25,9 @@ TEST_F(Automation, ValuesGoOutAndComeBack) {
         {"datetime", "DateTime(Date(\"2026-12-24\"), Time(\"18:30:15\"))", "date", "2026-12-24 18:30:15"},
         {"datetime", "DateTime(Date(\"1850-03-01\"), Time(\"06:00:00\"))", "date", "1850-03-01 06:00:00"},
         {"date", "Date(\"2026-12-24\")", "date", "2026-12-24 00:00:00"},
+        {"date", "Date(DateTime(Date(\"2026-12-24\"), Time(\"18:30:15\")))", "date", "2026-12-24 00:00:00"},
+        {"time", "Time(DateTime(Date(\"2026-12-24\"), Time(\"18:30:15\")))", "date", "1899-12-30 18:30:15"},
+        {"time", "Time(8, 30, 0)", "date", "1899-12-30 08:30:00"},
         {"blob", "Blob(\"abc\")", "ui1[0 to 2]", "abc"},
         {"character", "\"x\"", "ui1", "x"},
     };
@@ -30,10 +35,19 @@ TEST_F(Automation, ValuesGoOutAndComeBack) {
         const std::string declared =
             std::string(one.declaration) + " x\nany y\nx = " + one.value + "\ny = sample.Echo(x)\n";
         const std::string type = one.declaration;
-        const std::string shown = type.starts_with("date") ? "String(y, \"yyyy-mm-dd hh:mm:ss\")" : "String(y)";
+        const std::string shown =
+            type.starts_with("date") || type == "time" ? "String(y, \"yyyy-mm-dd hh:mm:ss\")" : "String(y)";
         EXPECT_EQ(run(declared + "return sample.Form(x) + \" \" + " + shown), std::string(one.form) + " " + one.back)
             << one.declaration << " " << one.value;
     }
+}
+
+// Records of scripts may hold more than their type says.
+TEST_F(Automation, DatesHaveNoTimeAndTimesNoDate) {
+    EXPECT_EQ(run("date day\ntime hour, none\nday = Today()\nhour = Now()\n"
+                  "return String(sample.Echo(day), \"hh:mm:ss\") + String(sample.Echo(hour), \" yyyy-mm-dd\") + "
+                  "String(sample.Echo(none), \" yyyy-mm-dd hh:mm\")"),
+              "00:00:00 1899-12-30 1899-12-30 00:00");
 }
 
 TEST_F(Automation, NumbersThatScriptsDontHaveArrive) {
@@ -66,6 +80,44 @@ TEST_F(Automation, ArraysKeepTheirItemsInOrder) {
     EXPECT_EQ(run("long x[1 to 2, 1 to 3]\nx = sample.Grid()\n"
                   "return String(x[1, 1]) + String(x[2, 1]) + String(x[1, 2]) + String(x[2, 3])"),
               "11211223");
+}
+
+TEST_F(Automation, ItemsOfArraysLoseNothing) {
+    const std::string show =
+        "any y[]\ny = sample.Echo(x)\nlong i\nstring all\nall = sample.Form(x)\nfor i = 1 to 3\n"
+        "if IsNull(y[i]) then\nall += \" null\"\nelse\nall += \" \" + String(y[i])\nend if\n"
+        "end for\nreturn all";
+    EXPECT_EQ(run("decimal x[]\nx = {1.25, 1234567890123456.78, 3}\n" + show),
+              "variant[0 to 2] 1.25 1234567890123456.78 3");
+    for (const char* type : {"long", "double", "date", "string", "decimal", "unsignedlong"})
+        EXPECT_EQ(run(std::string(type) + " x[3]\nSetNull(x[1])\nSetNull(x[2])\nSetNull(x[3])\n" + show),
+                  "variant[0 to 2] null null null")
+            << type;
+
+    // From others: each number as it is alone, in an array that has one type.
+    const TestSession session;
+    const int64_t wide[] = {7, 3'000'000'000, 9'007'199'254'740'993};
+    for (const auto& [type, count, expected, last] : {std::tuple(VT_I8, 1, type_long, "7"),
+                                                      {VT_I8, 2, type_decimal, "3000000000"},
+                                                      {VT_UI8, 2, type_unsignedlong, "3000000000"},
+                                                      {VT_CY, 3, type_decimal, "900719925474.0993"}}) {
+        const SAFEARRAYBOUND bound = {static_cast<uint32_t>(count), 0};
+        VARIANT array = {};
+        array.type = static_cast<VARTYPE>(VT_ARRAY | type);
+        array.array = SafeArrayCreate(type, 1, &bound);
+        for (int32_t i = 0; i < count; ++i) SafeArrayPutElement(array.array, &i, &wide[i]);
+        OB_DATA_NODE cell = {};
+        ASSERT_EQ(KZOLE_VariantToObData(session, &array, &cell, 0), 0) << type;
+        EXPECT_EQ(cell.type, expected) << type;
+        const OB_DATA_NODE* item = ot_array_index(session, cell.array, static_cast<uint32_t>(count - 1));
+        SH_DEC decimal;
+        char text[64] = "";
+        ASSERT_TRUE(conversion::readDecimal(session, *item, &decimal));
+        ConvDecimalToAscii(text, &decimal);
+        EXPECT_STREQ(text, last) << type;
+        ot_free_out_node(session, &cell);
+        VariantClear(&array);
+    }
 }
 
 TEST_F(Automation, ArgumentsByReferenceComeBack) {

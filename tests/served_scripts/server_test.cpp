@@ -36,6 +36,9 @@ public:
    any Thing
    blob Picture
    ErrorAction Mood
+   date Due
+   time Opens
+   date Holidays[]
    privatewrite long Sold = 7
    event long Ring ()
    event long TakenIntoUse () for kzm_component_activate
@@ -132,6 +135,20 @@ public subroutine Twice (ref long numbers[])
       numbers[i] = numbers[i] * 2
    end for
 end subroutine
+public function string Dates (date day, time hour, date others[])
+   return String(day, "yyyy-mm-dd") + String(hour, " hh:mm ") + String(UpperBound(others)) + String(others[1], " dd.mm.")
+end function
+public subroutine Postpone (ref date day)
+   day = RelativeDate(day, 1)
+end subroutine
+public function double Sum (double numbers[])
+   long i
+   double all
+   for i = 1 to UpperBound(numbers)
+      if not IsNull(numbers[i]) then all += numbers[i]
+   end for
+   return all
+end function
 public subroutine End ()
    destroy this
 end subroutine
@@ -216,6 +233,44 @@ TEST_F(Server, FunctionsAndFieldsAreFoundByName) {
     for (const char* hidden : {"Secret", "Hidden", "Ring", "Nothing"})
         EXPECT_EQ(problemOf([&] { object.get(hidden); }), "The object has no member " + std::string(hidden) + ".");
     EXPECT_NE(problemOf([&] { object.set("Sold", 8); }), "none");
+}
+
+TEST_F(Server, DatesFitWhatIsDeclared) {
+    using automation::Date;
+    const double day = 46081;   // 28 February 2026
+    const auto dates = [](std::vector<double> days) {
+        const SAFEARRAYBOUND bound = {static_cast<uint32_t>(days.size()), 0};
+        Value made;
+        made.type = VT_ARRAY | VT_DATE;
+        made.array = SafeArrayCreate(VT_DATE, 1, &bound);
+        for (int32_t i = 0; i < static_cast<int32_t>(days.size()); ++i)
+            SafeArrayPutElement(made.array, &i, &days[static_cast<size_t>(i)]);
+        return made;
+    };
+    object.set("Due", Date{day + 0.25});
+    EXPECT_EQ(object.get("Due").as<Date>().days, day);
+    object.set("Opens", Date{day + 0.25});
+    EXPECT_EQ(object.get("Opens").as<Date>().days, 0.25);
+    object.set("Holidays", dates({day, day + 1}));
+    EXPECT_EQ(object.get("Holidays", 2).as<Date>().days, day + 1);
+    object.set("Holidays", 2, Date{day});
+    EXPECT_EQ(object.get("Holidays", 2).as<Date>().days, day);
+    EXPECT_EQ(object.call("Dates", Date{day}, Date{0.5}, dates({day + 1, day})).as<std::string>(),
+              "2026-02-28 12:00 2 01.03.");
+
+    Value variable(Date{day}), reference;
+    reference.type = VT_BYREF | VT_VARIANT;
+    reference.variant = &variable;
+    object.call("Postpone", reference);
+    EXPECT_EQ(variable.as<Date>().days, day + 1);
+}
+
+TEST_F(Server, ArraysWithNullsFitTypedOnes) {
+    EXPECT_EQ(
+        run("OleObject application, other\ndouble x[]\nx = {1, 2, 3}\nSetNull(x[2])\napplication = create OleObject\n"
+            "application.NewObject(\"Velmorandine.Application\")\napplication.LibraryList = \"" +
+            stockLibrary() + "\"\nother = application.CreateObject(\"n_stock\")\nreturn String(other.Sum(x))"),
+        "4");
 }
 
 TEST_F(Server, SubscriptsChooseItems) {

@@ -17,6 +17,7 @@
 #include "ole/controls/site_calls.h"
 #include "ole/controls/sites.h"
 #include "ole/script_objects.h"
+#include "ole/value_types.h"
 #include "ole/values.h"
 #include "platform/resources.h"
 #include "platform/text.h"
@@ -75,7 +76,7 @@ public:
             const OB_DATA_NODE& declared = event.arguments[i];
             one.isReference = declared.isReference();
             VariantCopyInd(&one.value, one.given);
-            const VARTYPE wanted = declared.isArray() ? VARTYPE{VT_NULL} : variantTypeOf(declared.type);
+            const VARTYPE wanted = declared.isArray() ? VARTYPE{VT_NULL} : outgoingType(declared.type).type;
             const bool staysSo = wanted == VT_NULL || wanted == VT_VARIANT || wanted == VT_DISPATCH ||
                                  declared.type == type_blob || declared.type == type_decimal;
             if (!staysSo) VariantChangeType(&one.value, &one.value, wanted);
@@ -86,6 +87,7 @@ public:
             if (KZOLE_VariantToObData(session, one.isReference ? &one.reference : &one.value, &cell,
                                       declared.type == type_blob))
                 cell = null_any;
+            settleMoment(session, cell, declared.type);
             if (cell.holdsObject() && !cell.isNull() && cell.instance)
                 one.object = std::make_unique<HeldObject>(session, cell.instance);
             cells_.push_back(cell);

@@ -7,7 +7,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/types.h"
 #include "ole/status.h"
-#include "ole/values.h"
+#include "ole/value_types.h"
 #include "platform/components.h"
 #include "platform/path.h"
 #include "platform/resources.h"
@@ -116,7 +116,7 @@ namespace {
 
 VARTYPE typeOf(const OB_DATA_NODE& cell) {
     const bool isItem = cell.isClassType() && cell.flags & cell_enum && !cell.isArray() && !cell.isReference();
-    return isItem ? VT_I2 : variantTypeOf(cell.type);   // of an enumeration: a number
+    return isItem ? VARTYPE{VT_I2} : outgoingType(cell.type).type;   // of an enumeration: a number
 }
 
 // The members of the object, each by its number.

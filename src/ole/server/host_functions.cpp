@@ -1,6 +1,8 @@
 #include "ole/server/host_functions.h"
 
+#include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "engine/calls/routine_execution.h"
 #include "native/subject.h"
@@ -72,12 +74,16 @@ HRESULT KZOLE_InvokeKZFunction(obThis* session, ob_obinst* instance, int32_t, in
             const auto references = std::make_unique<VARIANT[]>(passed);
             bool isSound = true;
             for (uint32_t i = 0; i < static_cast<uint32_t>(count); ++i) cells[i] = null_any;
+            std::optional<ole::DeclaredArguments> declared;
+            if (!isEvent && std::any_of(items, items + passed, ole::DeclaredArguments::matterFor))
+                declared.emplace(session, instance, function.c_str(), static_cast<uint32_t>(count));
             uint32_t converted = 0;
             for (; converted < passed && isSound; ++converted) {
                 references[converted].type = VT_BYREF | VT_VARIANT;
                 references[converted].variant = &items[converted];
                 const VARIANT& given = items[converted].type & VT_BYREF ? items[converted] : references[converted];
                 isSound = !KZOLE_VariantToObData(session, &given, &cells[converted], 0);
+                if (isSound && declared) declared->settle(session, cells[converted], converted);
             }
             int32_t status = call_failed;
             if (isSound) {

@@ -18,22 +18,51 @@ using Type = TypeLibrary::Type;
 using Member = TypeLibrary::Member;
 using Element = TypeLibrary::Element;
 
-struct TypeName {
-    VARTYPE type;
-    const char* name;
-};
-constexpr TypeName type_names[] = {
-    {VT_VOID, "void"},     {VT_I1, "tiny"},          {VT_UI1, "byte"},
-    {VT_I2, "short"},      {VT_UI2, "ushort"},       {VT_I4, "long"},
-    {VT_UI4, "ulong"},     {VT_I8, "huge"},          {VT_UI8, "uhuge"},
-    {VT_INT, "int"},       {VT_UINT, "uint"},        {VT_R4, "real"},
-    {VT_R8, "double"},     {VT_CY, "currency"},      {VT_DECIMAL, "decimal"},
-    {VT_DATE, "date"},     {VT_BSTR, "text"},        {VT_BOOL, "boolean"},
-    {VT_VARIANT, "any"},   {VT_DISPATCH, "object"},  {VT_UNKNOWN, "unknown"},
-    {VT_ERROR, "error"},   {VT_HRESULT, "result"},   {VT_STORAGE, "storage"},
-    {VT_STREAM, "stream"}, {VT_NULL, "null"},        {VT_EMPTY, "empty"},
-    {VT_BLOB, "blob"},     {VT_LPSTR, "characters"}, {VT_LPWSTR, "wcharacters"},
-};
+// Empty for those that no description has by themselves.
+constexpr const char* nameOf(VARTYPE type) {
+    switch (static_cast<AutomationType>(type)) {
+    case VT_VOID: return "void";
+    case VT_I1: return "tiny";
+    case VT_UI1: return "byte";
+    case VT_I2: return "short";
+    case VT_UI2: return "ushort";
+    case VT_I4: return "long";
+    case VT_UI4: return "ulong";
+    case VT_I8: return "huge";
+    case VT_UI8: return "uhuge";
+    case VT_INT: return "int";
+    case VT_UINT: return "uint";
+    case VT_R4: return "real";
+    case VT_R8: return "double";
+    case VT_CY: return "currency";
+    case VT_DECIMAL: return "decimal";
+    case VT_DATE: return "date";
+    case VT_BSTR: return "text";
+    case VT_BOOL: return "boolean";
+    case VT_VARIANT: return "any";
+    case VT_DISPATCH: return "object";
+    case VT_UNKNOWN: return "unknown";
+    case VT_ERROR: return "error";
+    case VT_HRESULT: return "result";
+    case VT_STORAGE: return "storage";
+    case VT_STREAM: return "stream";
+    case VT_NULL: return "null";
+    case VT_EMPTY: return "empty";
+    case VT_BLOB: return "blob";
+    case VT_LPSTR: return "characters";
+    case VT_LPWSTR: return "wcharacters";
+    case VT_PTR:
+    case VT_SAFEARRAY:
+    case VT_CARRAY:
+    case VT_USERDEFINED:
+    case VT_FILETIME:
+    case VT_STREAMED_OBJECT:
+    case VT_STORED_OBJECT:
+    case VT_BLOB_OBJECT:
+    case VT_CLSID: break;
+    }
+    return "";
+}
 constexpr struct {
     VARTYPE wrapper;
     const char* sign;
@@ -62,9 +91,7 @@ std::string inOneLine(std::string text) {
 }
 
 std::string nameOf(const Element& element) {
-    std::string name = element.named;
-    for (const TypeName& known : type_names)
-        if (element.type != VT_USERDEFINED && known.type == element.type) name = known.name;
+    std::string name = element.type == VT_USERDEFINED ? element.named : nameOf(element.type);
     for (const auto& [wrapper, sign] : wrappers)
         if (element.wrapper == wrapper) name += sign;
     return name;
@@ -161,8 +188,8 @@ public:
             }
         element.type = VT_USERDEFINED;
         element.named = name;
-        for (const TypeName& known : type_names)
-            if (name == known.name) element.type = known.type;
+        for (VARTYPE type = 0; type <= VT_CLSID && !name.empty(); ++type)
+            if (name == nameOf(type)) element.type = type;
         if (element.type != VT_USERDEFINED) element.named.clear();
         return element;
     }

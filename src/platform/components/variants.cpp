@@ -14,7 +14,7 @@ constexpr int32_t most_references = 8;   // one to the next: more is a circle
 }   // namespace
 
 uint32_t platform::sizeOfElement(VARTYPE type) {
-    switch (type) {
+    switch (static_cast<AutomationType>(type)) {
     case VT_I1:
     case VT_UI1: return 1;
     case VT_I2:
@@ -36,8 +36,26 @@ uint32_t platform::sizeOfElement(VARTYPE type) {
     case VT_UNKNOWN: return 8;
     case VT_DECIMAL:
     case VT_VARIANT: return sizeof(VARIANT);
-    default: return 0;
+    case VT_EMPTY:
+    case VT_NULL:
+    case VT_VOID:
+    case VT_HRESULT:
+    case VT_PTR:
+    case VT_SAFEARRAY:
+    case VT_CARRAY:
+    case VT_USERDEFINED:
+    case VT_LPSTR:
+    case VT_LPWSTR:
+    case VT_FILETIME:
+    case VT_BLOB:
+    case VT_STREAM:
+    case VT_STORAGE:
+    case VT_STREAMED_OBJECT:
+    case VT_STORED_OBJECT:
+    case VT_BLOB_OBJECT:
+    case VT_CLSID: break;
     }
+    return 0;
 }
 
 HRESULT platform::ownElement(VARTYPE type, void* place) {
