@@ -31,6 +31,7 @@ constexpr struct {
     {true, ".csv", 6, "Text - txt - csv (StarCalc)"},
     {true, ".txt", -4158, "Text - txt - csv (StarCalc)"},
     {true, ".ods", 60, "calc8"},
+    {true, ".html", 44, "HTML (StarCalc)"},
     {true, ".pdf", 57, "calc_pdf_Export", true},
     {false, ".docx", 12, "MS Word 2007 XML"},
     {false, ".docx", 16, "MS Word 2007 XML"},
@@ -38,6 +39,7 @@ constexpr struct {
     {false, ".rtf", 6, "Rich Text Format"},
     {false, ".txt", 2, "Text"},
     {false, ".odt", 23, "writer8"},
+    {false, ".html", 8, "HTML (StarWriter)"},
     {false, ".pdf", 17, "writer_pdf_Export", true},
 };
 

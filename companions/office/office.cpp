@@ -94,12 +94,18 @@ HRESULT resultOf(const std::function<void()>& job, OUString* text) {
 }
 
 std::vector<std::string> command(const std::string& folder) {
-    return {OFFICE_FOLDER "/program/soffice.bin",
-            "-env:UserInstallation=file://" + folder,
-            "--norestore",
-            "--nodefault",
-            "--nologo",
-            Process::hasDisplay() ? "--invisible" : "--headless"};
+    std::vector<std::string> words = {OFFICE_FOLDER "/program/soffice.bin",
+                                      "-env:UserInstallation=file://" + folder,
+                                      "--norestore",
+                                      "--nodefault",
+                                      "--nologo",
+                                      "--headless"};
+    if (Process::hasDisplay()) {
+        words.back() = "--invisible";
+        // Dialogs of its own make can be cancelled (`askPersons`), unlike those of the desktop's.
+        words.insert(words.begin(), {"env", "SAL_USE_VCLPLUGIN=gen"});
+    }
+    return words;
 }
 
 }   // namespace

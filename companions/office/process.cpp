@@ -22,11 +22,16 @@ constexpr char cleaning[] =
 rm -rf "$1" /tmp/OSL_PIPE_*_"$(basename "$1")" /tmp/OSL_PIPE_*_SingleOfficeIPC_"$digest")sh";
 
 // Arguments are the profile's folder, the cleaning, and the office's command. The office asks for a new start by ending with 81. Without a
-// locale of UTF-8 it can't write files with all names.
+// locale of UTF-8 it can't write files with all names. While it starts, it looks at windows of others, and ends with 1 when one of them has
+// just closed: then it is started again, too.
 constexpr char keeper[] = R"sh(folder=$1; cleaning=$2; shift 2
 export TMPDIR="$folder"
 [ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8
-(while "$@"; [ $? = 81 ]; do :; done; exec 3>&-; sh -c "$cleaning" sh "$folder") &
+(began=$(date +%s); tries=5
+while "$@"; state=$?
+    [ $state = 81 ] || [ $state = 1 -a $(date +%s) -lt $((began + 10)) -a $((tries -= 1)) -gt 0 ]
+do :; done
+exec 3>&-; sh -c "$cleaning" sh "$folder") &
 exec 3>&-
 while read -r line; do state=$line; done
 [ "$state" = seen ] || exec setsid sh -c "kill -9 -\$2; $cleaning" sh "$folder" $$)sh";

@@ -282,6 +282,18 @@ TEST_F(Documents, KeysOfTheApplicationStayThere) {
     testing_platform::serveMessages();
 }
 
+TEST_F(Documents, DialogsThatNobodySeesAreClosed) {
+    const Counted<IStorage> stored = storage();
+    Counted<IOleObject> object;
+    ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
+    constexpr int32_t format_of_pages = 7;
+    const auto office = scriptOf(object.get()).get("Application").as<automation::Object>();
+    office.get("Dialogs", format_of_pages).as<automation::Object>().call("Show");
+    cell(object.get(), 1, 1).set("Value", "after");
+    save(object.get(), stored.get());
+    EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "after");
+}
+
 TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {
     const Counted<IStorage> stored = storage();
     Counted<IOleObject> object;

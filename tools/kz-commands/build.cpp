@@ -78,6 +78,10 @@ bool copyRunTime(const fs::path& folder) {
     const fs::path here = fs::read_symlink("/proc/self/exe", failure).parent_path();
     for (const char* name : {DELIVERED_FILES}) {
         const fs::path source = here / name, target = folder / name;
+        if (!fs::exists(source, failure)) {   // most applications do without it
+            failed(inQuotes(source) + " is missing, and so it is beside the application.");
+            continue;
+        }
         if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))
             continue;
         const NewFile copy(target);

@@ -252,11 +252,12 @@ void Document::told(int kind, const char* text) {
     case LOK_CALLBACK_CURSOR_VISIBLE:
         if (std::strcmp(text, "false") == 0) send(connection, {Kind::caret, 0, {0, 0, -1}});
         return;
-    case LOK_CALLBACK_WINDOW:   // a dialog: nobody sees it, and all else would wait for an answer
-        if (std::strstr(text, "\"action\": \"created\"") && std::strstr(text, "\"type\": \"dialog\""))
-            if (const char* const id = std::strstr(text, "\"id\": \""))
-                unseenDialogs_.push_back(static_cast<unsigned>(std::strtoul(id + 7, nullptr, 10)));
+    case LOK_CALLBACK_WINDOW: {   // one with a title is a dialog: nobody sees it, and all else would wait for an answer
+        unsigned window;
+        if (std::strstr(text, R"("action":"title_changed")") && std::sscanf(text, R"({"id":"%u")", &window) == 1)
+            unseenDialogs_.push_back(window);
         return;
+    }
     case LOK_CALLBACK_TEXT_SELECTION: send(connection, {Kind::selection}, text); return;
     case LOK_CALLBACK_UNO_COMMAND_RESULT:
         if (!std::strstr(text, "\".uno:Save\"")) return;
