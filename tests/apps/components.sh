@@ -33,3 +33,22 @@ cp "$folder/shop/item.srs" "$folder/till/"
 "$kz" proxy "$folder/shop" thing >"$folder/till/thing.srx"
 "$kz" run "$folder/till" "127.0.0.1:$port" >"$folder/output" 2>&1 </dev/null || true
 diff "$folder/output" "$sources/till/expected.txt" || { cat "$folder/log"; exit 1; }
+
+# Who isn't let in ends like anybody else.
+mkdir "$folder/stranger"
+cat >"$folder/stranger/stranger.sra" <<'END'
+global type stranger from Application
+end type
+event long Open (string commandline)
+   Connection server
+   server = create Connection
+   server.DriverName = "Corvane"
+   server.Location = commandline
+   server.UserId = "till"
+   server.Password = "wrong"
+   if server.ConnectToRemote() <> 57 then halt
+   return 0
+end event
+END
+"$kz" run "$folder/stranger" "127.0.0.1:$port"
+grep -q 'The login of "till" .* is refused' "$folder/log"

@@ -5,27 +5,45 @@
 // Where it replaces an object's key, it deletes the old array and forgets it only when it has the new one. Without a new one it deletes the
 // old one again, when the connection ends. So what a thread has deleted is freed with its next array, and lives on when there is none.
 
+#include "small_arrays.h"
+
 #include <malloc.h>
 #include <cstddef>
+#include <cstdint>
 #include <cstdlib>
 #include <new>
 #include <utility>
 
 #include <omniORB4/CORBA.h>
 
+namespace {
+thread_local bool isUnlimited = false;
+}   // namespace
+
+namespace small_arrays {
+
+Unlimited::Unlimited() : before_(std::exchange(isUnlimited, true)) {}
+Unlimited::~Unlimited() {
+    isUnlimited = before_;
+}
+
+}   // namespace small_arrays
+
 #ifndef __SANITIZE_ADDRESS__   // it has operators of its own, which must all fit together
 
 namespace {
-struct Deleted {
-    void* array = nullptr;
-    ~Deleted() { std::free(std::exchange(array, nullptr)); }
+// Has no destructor, since the process deletes arrays after those of its threads' variables have run.
+thread_local void* deleted = nullptr;
+struct ThreadEnd {
+    ~ThreadEnd() { std::free(std::exchange(deleted, nullptr)); }
 };
-thread_local Deleted deleted;
 }   // namespace
 
 void* operator new[](size_t size) {
-    constexpr size_t most = 1 << 20, least = 4096;
-    void* const before = std::exchange(deleted.array, nullptr);
+    static thread_local const ThreadEnd end;
+    constexpr size_t least = 4096;
+    const size_t most = isUnlimited ? SIZE_MAX : 1 << 20;
+    void* const before = std::exchange(deleted, nullptr);
     if (void* made = size <= most ? std::malloc(size ? size : 1) : nullptr) {
         std::free(before);
         return made;
@@ -36,7 +54,7 @@ void* operator new[](size_t size) {
     throw CORBA::MARSHAL(0, CORBA::COMPLETED_NO);   // as for any other damaged message
 }
 void operator delete[](void* array) noexcept {
-    if (array) std::free(std::exchange(deleted.array, array));
+    if (array) std::free(std::exchange(deleted, array));
 }
 void operator delete[](void* array, size_t) noexcept {
     operator delete[](array);

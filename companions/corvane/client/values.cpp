@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "appserver/client_library/client_library.h"
+#include "small_arrays.h"
 
 namespace values {
 
@@ -86,6 +87,7 @@ void Writer::send(cdrStream& stream, bool withoutFirst) const {
         return;
     }
 
+    const small_arrays::Unlimited texts;   // which are converted as a whole
     const auto take = [&]<class Value>(Value value) {
         position = (position + sizeof value - 1) & ~(sizeof value - 1);
         std::memcpy(&value, bytes_.data() + position, sizeof value);
@@ -181,6 +183,7 @@ char* Reader::takeText(uint32_t* length) {
     };
     if (std::exchange(hasFirstText_, false)) return copy(firstText_.data(), firstText_.size());
     if (!isPlainText()) {
+        const small_arrays::Unlimited texts;   // no longer than the message
         CORBA::String_var taken;
         through([&](cdrStream& stream) { taken = stream.unmarshalString(); });
         return copy(taken, std::strlen(taken));
