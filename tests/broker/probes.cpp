@@ -40,6 +40,8 @@ namespace {
 class OpenServer : public testing::Environment {
     void SetUp() override {
         CorvServerSettings settings = {};
+        if (const char* seconds = std::getenv("CALL_SECONDS"))
+            settings.callSeconds = static_cast<uint32_t>(atoi(seconds));
         ASSERT_EQ(SERVED(CorvServer_open)(&settings, [](const char* line) { std::fprintf(stderr, "%s\n", line); }),
                   corv_ok);
         ASSERT_GT(settings.port, 0);

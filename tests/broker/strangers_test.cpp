@@ -4,6 +4,7 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <random>
@@ -29,6 +30,12 @@ public:
             send(socket_, says.data(), says.size(), MSG_NOSIGNAL);
     }
     Stranger(Stranger&& other) noexcept : socket_(std::exchange(other.socket_, -1)) {}
+    void says(const std::string& more) { send(socket_, more.data(), more.size(), MSG_NOSIGNAL); }
+    bool isLeft() {   // the server has closed the connection
+        char any;
+        const ssize_t size = recv(socket_, &any, 1, MSG_DONTWAIT);
+        return size == 0 || (size < 0 && errno != EAGAIN);
+    }
     std::string hears() {   // one reply
         char reply[512];
         const ssize_t size = recv(socket_, reply, sizeof reply, 0);
@@ -42,8 +49,8 @@ private:
     int socket_;
 };
 
-// A request of GIOP 1.2, for "repeat" with "ab" and 2. Its header may announce more bytes than there are.
-std::string request(uint32_t announced = 0) {
+// A request of GIOP 1.2, for "repeat" with "ab" and 2. Its header may announce more bytes than there are, and more may follow.
+std::string request(uint32_t announced = 0, size_t more = 0) {
     std::string message("GIOP\x01\x02\x01\x00", 8);
     const auto number = [&message](uint32_t value) { message.append(reinterpret_cast<const char*>(&value), 4); };
     number(0);                               // the size, which is written below
@@ -56,6 +63,7 @@ std::string request(uint32_t announced = 0) {
     message.resize((message.size() + 7) & ~size_t{7});
     number(3), message.append("ab\0\0", 4);
     number(2);
+    message.append(more, 'x');
     if (!announced) announced = static_cast<uint32_t>(message.size()) - 12;
     std::memcpy(&message[8], &announced, 4);
     return message;
@@ -99,6 +107,39 @@ TEST(Strangers, KeepNobodyOut) {
     EXPECT_EQ(answerOf(probeOf(server)), "");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
     EXPECT_LT(kilobytesOf(server.process), before + 500'000);   // they announce 95 GB
+}
+
+// They hold a part of the threads only, so that others get in.
+TEST(Strangers, OfOneNetworkWaitForTheirTurn) {
+    const OtherProcess server(serveOwnProbe);
+    std::vector<Stranger> strangers;
+    for (int i = 0; i < 1100; ++i) strangers.emplace_back(portOf(server), request(500));
+    const auto left = [&] { return std::ranges::count_if(strangers, &Stranger::isLeft); };
+    for (int i = 0; i < 500 && left() < 100; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(left(), 100);
+}
+
+// A line may be slow, but neither stand still nor bring a byte now and then.
+TEST(Strangers, MayTakeTheirTimeWhileTheirMessageMoves) {
+    const OtherProcess server([] {
+        setenv("CALL_SECONDS", "2", 1);
+        serveOwnProbe();
+    });
+    const std::string message = request(0, 60'000);
+    Stranger slow(portOf(server), ""), trickling(portOf(server), request(5000));
+    for (size_t sent = 0; sent < message.size(); sent += 5000) {
+        slow.says(message.substr(sent, 5000));
+        for (int i = 0; i < 4; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            trickling.says("x");
+        }
+    }
+    EXPECT_NE(slow.hears().find("abab"), std::string::npos);
+    for (int i = 0; i < 100 && !trickling.isLeft(); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        trickling.says("x");
+    }
+    EXPECT_TRUE(trickling.isLeft());
 }
 
 TEST(Strangers, SendDamagedMessagesInVain) {

@@ -9,6 +9,7 @@ set operations {
     {operation {IDL:Sales/Cart/Add:1.0 Add 1.0} long {{in count long}} {}}
     {operation {IDL:Sales/Cart/Share:1.0 Share 1.0} long {{in persons long}} {IDL:KTX/KZUserException:1.0}}
     {operation {IDL:Sales/Cart/Who:1.0 Who 1.0} string {} {}}
+    {operation {IDL:Sales/Cart/Line:1.0 Line 1.0} string {{in length long}} {}}
     {operation {IDL:Sales/Cart/Wait:1.0 Wait 1.0} long {{in seconds long}} {}}
     {operation {IDL:Sales/Cart/Finish:1.0 Finish 1.0} long {} {}}
     {operation {IDL:Sales/Cart/IsIn:1.0 IsIn 1.0} boolean {{in role string}} {}}

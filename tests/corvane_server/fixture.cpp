@@ -54,6 +54,9 @@ end function
 public function string Who ()
    return Notes
 end function
+public function string Line (long length)
+   return Fill("x", length)
+end function
 public function long Wait (long seconds)
    Write(1, "it waits")
    Sleep(seconds)
@@ -174,7 +177,7 @@ std::string Server::tell(const std::string& commands) const {
     return output;
 }
 
-int32_t Server::buy(int32_t count) const try {
+corvane::Reference Server::cart(int reachedAt) const {
     using corvane::Reference, corvane::StubCall;
     // What an operation with these texts gives, in the client's memory.
     const auto ask = [](const Reference& target, const char* operation, std::initializer_list<const char*> texts) {
@@ -186,17 +189,26 @@ int32_t Server::buy(int32_t count) const try {
         call.finish();
         return found;
     };
-    int32_t status = 0, total = 0;
-    const std::string place = "iiop://127.0.0.1:" + std::to_string(port);
+    int32_t status = 0;
+    const std::string place = "iiop://127.0.0.1:" + std::to_string(reachedAt);
     const Reference manager(corvane::library().CorvORB_string_to_object(&status, nullptr, place.c_str()));
     const Reference session = ask(manager, "createSession", {"till", "till's secret"}),
-                    factory = ask(session, "lookup", {"Sales/Cart"}), bought = ask(factory, "create", {});
-    StubCall call("Test", "Add", bought.get());
+                    factory = ask(session, "lookup", {"Sales/Cart"});
+    return ask(factory, "create", {});
+}
+
+int32_t Server::add(const corvane::Reference& cart, int32_t count) {
+    int32_t total = 0;
+    corvane::StubCall call("Test", "Add", cart.get());
     call->writeLong(count);
     call.send();
     call->readLong(&total);
     call.finish();
     return total;
+}
+
+int32_t Server::buy(int32_t count) const try {
+    return add(cart(port), count);
 } catch (const CORBA::SystemException& exception) {
     ADD_FAILURE() << exception.name << "\n" << log();
     return 0;

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "../compiler/fixture.h"
+#include "appserver/client_library/stub_call.h"
 
 class Server {
 public:
@@ -20,8 +21,11 @@ public:
     int worker() const;   // the process that works, or 0
 
     std::string tell(const std::string& commands) const;   // what a client writes that does these (client.tcl)
-    int32_t buy(int32_t count) const;                      // the same through the client library: a total, or 0
-    long state(const std::string& name) const;             // of the process that works: "VmRSS" in KB, "Threads"
+    // The same through the client library. They throw, but for the last one, whose result is 0 then.
+    corvane::Reference cart(int reachedAt) const;   // a new one, at a port that leads to the server's
+    static int32_t add(const corvane::Reference& cart, int32_t count);   // a total
+    int32_t buy(int32_t count) const;                                    // in a cart of its own
+    long state(const std::string& name) const;   // of the process that works: "VmRSS" in KB, "Threads"
     std::string log() const;
     bool logs(const std::string& text, int seconds = 10) const;   // waits for it
     void write(const std::string& file, const std::string& text) const;

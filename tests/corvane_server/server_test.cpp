@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "fixture.h"
+#include "tunnel.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ TEST(ApplicationServer, RunsComponentsForItsClients) {
         puts [$a _is_a IDL:Sales/Cart:1.0]
         try {$a Share 0}
         try {$a Nothing}
-        puts "[$a Share 5] [$a Who]"
+        puts "[$a Share 5] [$a Who] [string length [$a Line 2000000]]"
         try {$a Stop}
         try {$a Add 1}
         puts [$b Add 1]
@@ -40,7 +41,7 @@ TEST(ApplicationServer, RunsComponentsForItsClients) {
               "failed: IDL:KTX/KZUserException:1.0 {text {Divide by zero at line 31 in function share of object "
               "cart.;1;31;cart;cart;share;}}\n"
               "failed: IDL:omg.org/CORBA/BAD_OPERATION:1.0 {minor_code_value 0 completion_status COMPLETED_MAYBE}\n"
-              "1 taken \n"
+              "1 taken  2000000\n"
               "failed: IDL:omg.org/CORBA/INTERNAL:1.0 {minor_code_value 0 completion_status COMPLETED_MAYBE}\n"
               "failed: IDL:omg.org/CORBA/OBJECT_NOT_EXIST:1.0 {minor_code_value 0 completion_status COMPLETED_MAYBE}\n"
               "8\n");
@@ -89,6 +90,29 @@ TEST(ApplicationServer, EndsWhatVanishedClientsLeft) {
     EXPECT_EQ(server.tell("set a [" + cart + "]; puts [$a Add 5]; after 4000; try {$a Add 1}"),
               "5\nfailed: IDL:omg.org/CORBA/OBJECT_NOT_EXIST:1.0 {minor_code_value 1330446337 completion_status "
               "COMPLETED_NO}\n");
+}
+
+// A person may think for a long time. The library says each minute that the client lives, or whenever it is told to.
+TEST(ApplicationServer, KeepsWhatClientsHaveWhoLive) {
+    const Server server("idle=3\n");
+    const corvane::Reference cart = server.cart(server.port);
+    EXPECT_EQ(Server::add(cart, 5), 5);
+    const auto tell = corvane::functionOfLibrary<decltype(CorvORB_tellThatWeLive)>("CorvORB_tellThatWeLive");
+    for (int i = 0; i < 30; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        tell();
+    }
+    EXPECT_EQ(Server::add(cart, 1), 6);
+}
+
+// All that a server gives out is called where it was reached: other places may be closed to the client.
+TEST(ApplicationServer, IsCalledWhereItWasReached) {
+    const Server server;
+    Tunnel tunnel(server.port);
+    EXPECT_EQ(Server::add(server.cart(tunnel.port), 5), 5);
+    const std::string sent = tunnel.close();
+    for (const char* operation : {"createSession", "lookup", "create", "Add"})
+        EXPECT_NE(sent.find(operation + std::string(1, '\0')), std::string::npos) << operation;
 }
 
 TEST(ApplicationServer, FinishesRunningCallsWhenItEnds) {

@@ -185,14 +185,9 @@ TEST_F(Marshaller, WorksOverTheBroker) {
         reinterpret_cast<decltype(&CorvServer_addObject)>(GetProcAddress(library.library, "CorvServer_addObject"));
     CorvServerSettings settings = {};
     ASSERT_EQ(open(&settings, [](const char* line) { fprintf(stderr, "%s\n", line); }), corv_ok);
-    static CorvServant servant = {
-        "IDL:Sales/Server:1.0",
-        [](CorvServant*, CorvStream* stream, const char* operation) { serveCurrent(*stream, operation); },
-        nullptr,
-        nullptr,
-        nullptr,
-        0,
-        nullptr};
+    static CorvServant servant = {};
+    servant.repositoryId = "IDL:Sales/Server:1.0";
+    servant.call = [](CorvServant*, CorvStream* stream, const char* operation) { serveCurrent(*stream, operation); };
     int32_t status = 0;
     CorvObjectRef* object = add(&status, &servant, nullptr);
     ASSERT_TRUE(object);

@@ -56,7 +56,7 @@ TEST(SecureConnections, DontMixWithPlainOnes) {
 TEST(SecureConnections, CarryReferencesThatCanBeUsed) {
     const TestCertificates certificates;
     setProperty("CAFile", certificates.file("ca"));
-    for (const char* names : {"DNS:*.example,DNS:localhost,IP:127.0.0.1", "IP:127.0.0.1"}) {
+    for (const char* names : {"DNS:*.example,DNS:shop.invalid,DNS:localhost,IP:127.0.0.1", "IP:127.0.0.1"}) {
         certificates.issue("server", names);
         const OtherProcess secured(serving(certificates, "server"));
         const Reference probe = corvane::Broker().find(("iiops://127.0.0.1:" + portOf(secured) + "/Probe").c_str());

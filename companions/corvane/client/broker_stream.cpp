@@ -35,7 +35,7 @@ void write(CorvStream* stream, Value* value) {
 void readReference(CorvStream* stream, CorvObjectRef** out) {
     during(stream, [out](BrokerStream& call) {
         CORBA::Object_ptr taken = call.in.takeReference();
-        *out = references::make(taken, true);
+        *out = references::received(taken, call.target);
     });
 }
 void writeReference(CorvStream* stream, CorvObjectRef** value) {

@@ -8,6 +8,7 @@
 struct BrokerStream : CorvStream {
     values::Reader in;
     values::Writer out;
+    CORBA::Object_var target;   // which is called; nil at the server
     bool isServer = false;
     bool hasUserException = false;   // what is written is one, its id first
 

@@ -15,12 +15,13 @@
 namespace {
 
 struct ClientStream final : BrokerStream {
-    CORBA::Object_var target;
     std::string operation;
     bool isOneWay;
 
     ClientStream(CORBA::Object_ptr object, const char* name, bool oneWay)
-        : BrokerStream(invokeIt, endIt), target(CORBA::Object::_duplicate(object)), operation(name), isOneWay(oneWay) {}
+        : BrokerStream(invokeIt, endIt), operation(name), isOneWay(oneWay) {
+        target = CORBA::Object::_duplicate(object);
+    }
 
     static void invokeIt(CorvStream* stream);
     static void endIt(CorvStream* stream) { delete static_cast<ClientStream*>(stream); }
@@ -86,7 +87,7 @@ CorvStream* new_CorvStream(int32_t* status, CorvObjectRef* target, int32_t isOne
         if (target->local)
             made = new LocalStream(target->local, operation);
         else
-            made = new ClientStream(target->object, operation, isOneWay != 0);
+            made = new ClientStream(target->target(), operation, isOneWay != 0);
     });
     return made;
 }

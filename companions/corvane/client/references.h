@@ -1,8 +1,4 @@
 // References as callers have them: of an object behind the broker, or of one of the library's own.
-//
-// A server learns that nobody needs an object any more from the client to whom it gave the only reference. References of such objects have
-// a mark in their key. The process sends `client_is_done` when it drops the last of them, unless it has handed one on: then it sent
-// `is_shared` before, and the server keeps the object.
 
 #pragma once
 
@@ -12,28 +8,22 @@
 
 #include "appserver/client_library/client_library.h"
 #include "local_object.h"
-
-namespace references {
-
-inline constexpr char client_is_done[] = "_corv_done", is_shared[] = "_corv_shared";
-inline constexpr char mark[] = "corv-single-client:";   // 32 hexadecimal digits follow
-
-class SingleClient;   // what the references to one such object share
-
-void call(CORBA::Object_ptr object, const char* operation, bool isOneWay);   // without values
-
-}   // namespace references
+#include "single_client.h"
 
 struct CorvObjectRef {
-    CORBA::Object_var object;                                 // nil for one of the library's own
-    std::shared_ptr<LocalObject> local;                       // or null
+    CORBA::Object_var object;             // as it came; nil for one of the library's own
+    CORBA::Object_var reached;            // the same at the place where this process reaches it, or nil (places.h)
+    std::shared_ptr<LocalObject> local;   // or null
     std::shared_ptr<references::SingleClient> singleClient;   // or null
+
+    CORBA::Object_ptr target() const { return CORBA::is_nil(reached) ? object.in() : reached.in(); }   // of calls
 };
 
 namespace references {
 
 // New references, which lie below 4 GB. Null for nil. They throw.
-CorvObjectRef* make(CORBA::Object_ptr object /* taken over */, bool wasReceived);
+CorvObjectRef* make(CORBA::Object_ptr object /* taken over */);
+CorvObjectRef* received(CORBA::Object_ptr object /* taken over */, CORBA::Object_ptr giver /* or nil */);
 CorvObjectRef* make(std::shared_ptr<LocalObject> object);
 CorvObjectRef* copy(const CorvObjectRef* reference);
 

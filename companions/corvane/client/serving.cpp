@@ -19,8 +19,10 @@
 #include "broker.h"
 #include "broker_stream.h"
 #include "call_context.h"
+#include "places.h"
 #include "references.h"
 #include "security/transport.h"
+#include "server_lines.h"
 
 namespace {
 
@@ -116,7 +118,7 @@ public:
 
 class ServedObject final : public PortableServer::ServantBase {
 public:
-    explicit ServedObject(CorvServant* servant) : servant_(servant) {}
+    ServedObject(CorvServant* servant, bool isForStrangers) : servant_(servant), isForStrangers_(isForStrangers) {}
     ~ServedObject() override {
         if (servant_->removed) servant_->removed(servant_);
     }
@@ -148,15 +150,18 @@ private:
         const char* operation = handle.operation_name();
         for (const char* ofBroker : {"_is_a", "_non_existent", "_interface", "_component", "_repository_id"})
             if (std::strcmp(operation, ofBroker) == 0) return false;   // whoever called this answers them
-        if (std::strcmp(operation, references::is_shared) == 0 ||
-            std::strcmp(operation, references::client_is_done) == 0) {
+        const bool isFromOutside = handle.iop_s() != nullptr;
+        if (isFromOutside && !isForStrangers_) server_lines::isNoStranger(handle.iop_s());
+        for (const char* ofClients : {references::is_shared, references::client_is_done, references::client_lives}) {
+            if (std::strcmp(operation, ofClients) != 0) continue;
             omniCallDescriptor nothing(ignore, operation, 0, false, nullptr, 0, true);
             handle.upcall(this, nothing);
-            (std::strcmp(operation, references::is_shared) == 0 ? isShared_ : isDone_) = true;
+            isShared_ = isShared_ || ofClients == references::is_shared;
+            isDone_ = isDone_ || ofClients == references::client_is_done;
+            if (ofClients == references::client_lives && servant_->clientLives) servant_->clientLives(servant_);
             tellWhenDone();
             return true;
         }
-        const bool isFromOutside = handle.iop_s() != nullptr;
         const RunningCall running(isFromOutside);
         const Use use(*this);
         const char* before = std::exchange(clientAddress, plainAddress(handle.peeraddress()));
@@ -186,6 +191,7 @@ private:
     }
 
     CorvServant* servant_;
+    const bool isForStrangers_;   // who find it by its name
     std::atomic<uint32_t> calls_ = 0;
     std::atomic<bool> isShared_ = false, isDone_ = false, wasTold_ = false;
 };
@@ -233,7 +239,7 @@ PortableServer::POA_ptr makePlace(PortableServer::POA_ptr root, PortableServer::
     policies.length(2);
     policies[0] = root->create_lifespan_policy(PortableServer::PERSISTENT);
     policies[1] = root->create_id_assignment_policy(PortableServer::USER_ID);
-    return root->create_POA("corvane", manager, policies);
+    return root->create_POA((places::server_mark + randomDigits()).c_str(), manager, policies);
 }
 
 }   // namespace
@@ -257,16 +263,18 @@ int32_t CorvServer_open(CorvServerSettings* settings, void (*log)(const char* li
             files.rlim_cur = files.rlim_max;
             setrlimit(RLIMIT_NOFILE, &files);
         }
+        const uint32_t seconds = settings->callSeconds ? settings->callSeconds : 30;
+        server_lines::install(seconds);
         const std::string address = settings->address ? settings->address : "127.0.0.1",
-                          transport = settings->certificate ? "giop:ssl:" : "giop:tcp:",
-                          endPoint = transport + address + ":" + std::to_string(settings->port),
-                          patience = std::to_string((settings->callSeconds ? settings->callSeconds : 30) * 1000);
-        const std::string idleSeconds = std::to_string(settings->callSeconds ? settings->callSeconds : 30);
+                          transport = settings->certificate ? "giop:ssl" : server_lines::plain_transport,
+                          endPoint = transport + ":" + address + ":" + std::to_string(settings->port),
+                          patience = std::to_string(seconds * 1000), idleSeconds = std::to_string(seconds);
         const char* const options[][2] = {
             {"endPoint", endPoint.c_str()},
+            {"endPointPublish", "all(addr)"},   // clients may come from several networks
             {"inConScanPeriod",
              idleSeconds.c_str()},   // a message that stops in its header counts as silence; clients connect again
-            {"serverCallTimeOutPeriod", patience.c_str()},
+            {"serverCallTimeOutPeriod", patience.c_str()},   // for as long as a line stands still (server_lines.h)
             {"sslAcceptTimeOut", patience.c_str()},
             // With a thread of its own, a connection has the quickest answers. Beyond a hundred they share threads, and silent ones hold none.
             {"threadPerConnectionPolicy", "1"},
@@ -307,7 +315,7 @@ CorvObjectRef* CorvServer_addObject(int32_t* status, CorvServant* servant, const
         PortableServer::POA_ptr place = name ? namedPlace : unnamedPlace;
         const std::string id = name ? name : (servant->clientIsDone ? references::mark : "") + randomDigits();
         PortableServer::ObjectId_var objectId = PortableServer::string_to_ObjectId(id.c_str());
-        auto* object = new ServedObject(servant);
+        auto* object = new ServedObject(servant, name != nullptr);
         servant->reserved = object;
         try {
             place->activate_object_with_id(objectId, object);
@@ -319,9 +327,8 @@ CorvObjectRef* CorvServer_addObject(int32_t* status, CorvServant* servant, const
         object->_remove_ref();   // now it is the broker's
         CORBA::Object_var reference = place->id_to_reference(objectId);
         if (name)
-            local_objects::offer(name,
-                                 [reference] { return references::make(CORBA::Object::_duplicate(reference), false); });
-        made = references::make(reference._retn(), false);
+            local_objects::offer(name, [reference] { return references::make(CORBA::Object::_duplicate(reference)); });
+        made = references::make(reference._retn());
     });
     return made;
 }

@@ -39,14 +39,28 @@ bool Client::isAtCaller() {
     });
 }
 
+std::vector<std::shared_ptr<Client>> Client::idle(std::chrono::seconds after) {
+    std::vector<std::shared_ptr<Client>> found;
+    std::lock_guard lock(guard);
+    for (const std::weak_ptr<Client>& each : clients)
+        if (auto client = each.lock(); client && client->isIdle(Clock::now() - after)) found.push_back(client);
+    return found;
+}
+
 void Client::endIdle(std::chrono::seconds after) {
-    std::vector<std::shared_ptr<Client>> idle;
-    {
-        std::lock_guard lock(guard);
-        for (const std::weak_ptr<Client>& each : clients)
-            if (auto client = each.lock(); client && client->isIdle(Clock::now() - after)) idle.push_back(client);
-    }
-    for (const std::shared_ptr<Client>& client : idle) client->end();
+    for (const std::shared_ptr<Client>& client : idle(after)) client->end();
+}
+
+bool Client::endLongestSilent() {
+    constexpr std::chrono::seconds two_signs_of_life{130};
+    const auto silent = idle(two_signs_of_life);
+    if (silent.empty()) return false;
+    const auto longest = std::ranges::min_element(silent, {}, [](const auto& each) { return each->lastHeard_.load(); });
+    server_log::write("The server is full. So " + (*longest)->user_->name + " at " + (*longest)->computer_ +
+                      ", who has long been silent, loses all components.");
+    (*longest)->end();
+    (*longest)->lastHeard_ = Clock::now();   // it may have to wait until it can go itself
+    return true;
 }
 
 void Client::end() {
@@ -72,7 +86,7 @@ ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> c
         } catch (const std::exception&) {
             stream->status = corv_no_memory;
         }
-        client.lastCall_ = Clock::now();
+        client.lastHeard_ = Clock::now();
         --client.runningCalls_;
     };
     isA = [](CorvServant* servant, const char* id) -> int32_t {
@@ -90,6 +104,7 @@ ClientObject::ClientObject(const char* repositoryIdOf, std::shared_ptr<Client> c
         }
         object.end();
     };
+    clientLives = [](CorvServant* servant) { of(servant).client_->lastHeard_ = Clock::now(); };
     removed = [](CorvServant* servant) {
         ClientObject& object = of(servant);
         {

@@ -1,7 +1,8 @@
 // What there is for one client after its login: its session, and all that it has got from there.
 //
-// An object goes when its client is done with it. Clients that vanish say nothing, and others never say it. So when nothing of a client
-// has been called for some time, all of it goes.
+// An object goes when its client is done with it. Clients that vanish say nothing, and others never say it. So when nothing has been heard of
+// a client for some time, all of it goes: nobody has called, nor said that he lives, as our own clients do each minute. When the server
+// is full, who has been silent for longest goes earlier.
 
 #pragma once
 
@@ -12,6 +13,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "appserver/client_library/serving.h"
 #include "users.h"
@@ -25,7 +27,8 @@ class ClientObject;
 class Client : public std::enable_shared_from_this<Client> {
 public:
     static std::shared_ptr<Client> make(std::shared_ptr<const User> user);
-    static void endIdle(std::chrono::seconds after);   // those of whom nothing was called for so long
+    static void endIdle(std::chrono::seconds after);   // those of whom nothing was heard for so long
+    static bool endLongestSilent();                    // false when all have been heard lately
     // Whether somebody is logged in at the computer that the present call comes from, or it comes from within the server.
     static bool isAtCaller();
 
@@ -34,13 +37,14 @@ public:
 private:
     friend class ClientObject;
     explicit Client(std::shared_ptr<const User> user);
-    bool isIdle(Clock::time_point since) const { return runningCalls_ == 0 && lastCall_.load() < since; }
+    bool isIdle(Clock::time_point since) const { return runningCalls_ == 0 && lastHeard_.load() < since; }
+    static std::vector<std::shared_ptr<Client>> idle(std::chrono::seconds after);
     void end();
 
     const std::shared_ptr<const User> user_;
     const std::string computer_;   // its address
     std::atomic<uint32_t> runningCalls_ = 0;
-    std::atomic<Clock::time_point> lastCall_ = Clock::now();
+    std::atomic<Clock::time_point> lastHeard_ = Clock::now();
     std::mutex guard_;
     std::set<ClientObject*> objects_;
 };

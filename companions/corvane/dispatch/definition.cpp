@@ -135,8 +135,11 @@ CorvInstance* Definition::take(int32_t* status) {
     *status = corv_ok;
     if (CorvInstance* found = takeWaiting()) return found;
     if (CorvInstance* made = make(status)) return made;
-    // A process has room for so many sessions, and these are in nobody's use.
-    return endUnused({}) ? make(status) : nullptr;
+    // A process has room for so many sessions. First those go that are in nobody's use.
+    for (bool hasEnded = endUnused({}); *status == corv_no_resources && (hasEnded || Client::endLongestSilent());
+         hasEnded = endUnused({}))
+        if (CorvInstance* made = make(status)) return made;
+    return nullptr;
 }
 
 void Definition::giveBack(CorvInstance* instance) {

@@ -92,7 +92,14 @@ void serveManager(CorvServant*, CorvStream* stream, const char* operation) try {
 }
 
 // All that strangers can send a message to.
-CorvServant manager = {"IDL:SessionManager/Manager:1.0", serveManager, nullptr, nullptr, nullptr, 65536, nullptr};
+CorvServant manager = {.repositoryId = "IDL:SessionManager/Manager:1.0",
+                       .call = serveManager,
+                       .isA = nullptr,
+                       .clientIsDone = nullptr,
+                       .clientLives = nullptr,
+                       .removed = nullptr,
+                       .mostBytes = 65536,
+                       .reserved = nullptr};
 
 }   // namespace
 

@@ -152,6 +152,7 @@ void offerTransactionCurrent() {
                                       },
                                   .isA = nullptr,
                                   .clientIsDone = nullptr,
+                                  .clientLives = nullptr,
                                   .removed = nullptr,
                                   .mostBytes = 64 * 1024,
                                   .reserved = nullptr};

@@ -6,6 +6,7 @@
 // The server's module is loaded before the run time, which looks once, when it is loaded, in whose process it is.
 
 #include <dlfcn.h>
+#include <malloc.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -28,6 +29,8 @@ volatile sig_atomic_t isAskedToEnd = 0;
 volatile pid_t worker = 0;
 
 int work() {
+    // The C library raises its limits to the largest blocks that it has seen, and then keeps those of each thread for good.
+    for (const int limit : {M_MMAP_THRESHOLD, M_TRIM_THRESHOLD}) mallopt(limit, 128 * 1024);
     char file[PATH_MAX];
     const ssize_t length = readlink("/proc/self/exe", file, sizeof file);
     const std::string program(file, length > 0 ? static_cast<size_t>(length) : 0);

@@ -39,6 +39,8 @@ KZ_API CorvORB* default_CorvORB();                                              
 KZ_API CorvObjectRef* CorvORB_string_to_object(int32_t* status, CorvORB* orb, const char* text);
 KZ_API char* CorvORB_object_to_string(int32_t* status, CorvORB* orb,
                                       CorvObjectRef* object);   // "IOR:…"; `CorvMemory__free`
+// Servers keep what their clients have while these say that they live. The library does so each minute.
+KZ_API void CorvORB_tellThatWeLive();
 KZ_API void CorvORB_log(const char* format, ...) __attribute__((format(printf, 1, 2)));   // a line in the server's log
 
 // ---- references. Each is freed with `delete_CorvObjectRef`

@@ -16,9 +16,10 @@ struct CorvServant {
     int32_t (*isA)(CorvServant* servant, const char* repositoryId);   // other interfaces; may be null
     // The only client has let go of its last reference, and never gave one to anybody else. May be null.
     void (*clientIsDone)(CorvServant* servant);
-    void (*removed)(CorvServant* servant);   // after its last call; nobody uses the record any more. May be null
-    uint32_t mostBytes;                      // of a message to it; 0 for no limit of its own
-    void* reserved;                          // the library's
+    void (*clientLives)(CorvServant* servant);   // it says so each minute. May be null
+    void (*removed)(CorvServant* servant);       // after its last call; nobody uses the record any more. May be null
+    uint32_t mostBytes;                          // of a message to it; 0 for no limit of its own
+    void* reserved;                              // the library's
 };
 
 struct CorvServerSettings {

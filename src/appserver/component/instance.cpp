@@ -167,7 +167,7 @@ int32_t CKZ_Object::begin() {
         if (hasRoom)
             KZCorvLog("Its libraries may be damaged or closed to the server, or have no application %s: %s",
                       definition_.applicationName(), libraries[0]);
-        return corv_no_resources;   // a process has room for so many
+        return hasRoom ? corv_object_not_exist : corv_no_resources;   // a process has room for so many
     }
     obThis* session = session_->getSession();
     takeThread(session, no_thread);

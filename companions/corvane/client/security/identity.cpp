@@ -44,28 +44,29 @@ std::string addressIn(const ASN1_STRING* bytes) {
 
 }   // namespace
 
-std::string hostOf(X509* certificate) {
+std::vector<std::string> hostsOf(X509* certificate) {
     const std::unique_ptr<GENERAL_NAMES, Frees<GENERAL_NAMES_free>> names(
         static_cast<GENERAL_NAMES*>(X509_get_ext_d2i(certificate, NID_subject_alt_name, nullptr, nullptr)));
-    std::string address;
+    std::vector<std::string> hosts, addresses;
     for (int i = 0; i < sk_GENERAL_NAME_num(names.get()); ++i) {
         int kind;
         const auto* value =
             static_cast<const ASN1_STRING*>(GENERAL_NAME_get0_value(sk_GENERAL_NAME_value(names.get(), i), &kind));
-        if (kind == GEN_IPADD && address.empty()) address = addressIn(value);
+        if (kind == GEN_IPADD) addresses.push_back(addressIn(value));
         if (kind != GEN_DNS) continue;
-        const std::string name(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
-                               static_cast<size_t>(ASN1_STRING_length(value)));
-        if (isWhole(name)) return name;
+        hosts.emplace_back(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
+                           static_cast<size_t>(ASN1_STRING_length(value)));
     }
-    if (!address.empty()) return address;
+    hosts.insert(hosts.end(), addresses.begin(), addresses.end());
+    std::erase_if(hosts, [](const std::string& host) { return !isWhole(host); });
+    if (!hosts.empty()) return hosts;
     // Older certificates have the host as their owner's name. With a pattern, it is this machine's own name that counts.
     char owner[256] = "", machine[HOST_NAME_MAX + 1] = "";
     X509_NAME_get_text_by_NID(X509_get_subject_name(certificate), NID_commonName, owner, sizeof owner);
     gethostname(machine, sizeof machine);
     for (const std::string name : {owner, machine})
-        if (isWhole(name) && X509_check_host(certificate, name.c_str(), name.size(), 0, nullptr) == 1) return name;
-    return "";
+        if (isWhole(name) && X509_check_host(certificate, name.c_str(), name.size(), 0, nullptr) == 1) return {name};
+    return {};
 }
 
 Reading readCertificates(const std::string& path, Identity& out) {

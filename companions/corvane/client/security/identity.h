@@ -6,6 +6,8 @@
 #pragma once
 
 #include <functional>
+#include <string>
+#include <vector>
 
 #include "openssl.h"
 
@@ -22,8 +24,8 @@ struct Identity {
 
 enum class Reading { done, no_certificate, no_key, wrong_pin };
 
-// The host that a server with that certificate is: how references must name it. "" when the certificate doesn't tell.
-std::string hostOf(X509* certificate);
+// The names and addresses of the host that has that certificate: how references must name it. None when the certificate doesn't tell.
+std::vector<std::string> hostsOf(X509* certificate);
 
 // `askPin` fills in the PIN and returns its length, or 0 when there is none to be had.
 using AskPin = std::function<int(char* pin, int size)>;

@@ -1,5 +1,7 @@
 #include "transport.h"
 
+#include <fcntl.h>
+#include <unistd.h>
 #include <cstring>
 #include <memory>
 #include <mutex>
@@ -14,10 +16,12 @@
 #include <omniORB4/internal/SocketCollection.h>
 
 #include <omniORB4/sslAddress.h>   // these need all above
+#include <omniORB4/sslConnection.h>
 #include <omniORB4/sslEndpoint.h>
 #include <omniORB4/sslTransportImpl.h>
 
 #include "../broker.h"
+#include "../server_lines.h"
 #include "handshake.h"
 #include "identity.h"
 #include "provider.h"
@@ -123,17 +127,35 @@ public:
 
     CORBA::Boolean publish(const omni::orbServer::PublishSpecs& specs, CORBA::Boolean allSpecs, CORBA::Boolean allEnds,
                            omni::orbServer::EndpointList& published) override {
-        bool hasName = false, isPublished = false;
+        bool isPublished = false;
         broker::guarded([&] {
-            const std::string name = hostOf(server.identity.certificate.get()), here = address();
-            hasName = !name.empty();
-            const std::string text = "giop:ssl:" + name + here.substr(here.rfind(':'));
-            if (!hasName || !omni::giopEndpoint::addToIOR(text.c_str())) return;
-            published.length(published.length() + 1);
-            published[published.length() - 1] = text.c_str();
-            isPublished = true;
+            const std::string here = address();
+            for (const std::string& name : hostsOf(server.identity.certificate.get())) {
+                const std::string text = "giop:ssl:" + name + here.substr(here.rfind(':'));
+                if (!omni::giopEndpoint::addToIOR(text.c_str())) continue;
+                published.length(published.length() + 1);
+                published[published.length() - 1] = text.c_str();
+                isPublished = true;
+            }
         });
-        return hasName ? isPublished : sslEndpoint::publish(specs, allSpecs, allEnds, published);
+        return isPublished || sslEndpoint::publish(specs, allSpecs, allEnds, published);
+    }
+
+    omni::giopConnection* AcceptAndMonitor(omni::giopConnection::notifyReadable_t notify, void* cookie) override {
+        while (omni::giopConnection* made = sslEndpoint::AcceptAndMonitor(notify, cookie)) {
+            auto* theirs = static_cast<omni::sslConnection*>(made);
+            const int socket = fcntl(theirs->handle(), F_DUPFD_CLOEXEC, 0);
+            SSL* const secured = socket < 0 ? nullptr : SSL_new(SSL_get_SSL_CTX(theirs->ssl_handle()));
+            SSL_set_shutdown(theirs->ssl_handle(), SSL_SENT_SHUTDOWN | SSL_RECEIVED_SHUTDOWN);   // it has said nothing
+            made->decrRefCount(true);
+            if (secured) {
+                SSL_set_fd(secured, socket);
+                SSL_set_accept_state(secured);
+                return new server_lines::LineOf<omni::sslConnection>(socket, secured, this);
+            }
+            if (socket >= 0) close(socket);
+        }
+        return nullptr;
     }
 };
 
