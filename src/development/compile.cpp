@@ -10,13 +10,13 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
+#include "objmgr/classes/name_search.h"
 #include "objmgr/groups/compiler_library.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/group_io.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/groups/library_list.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/groups/source.h"
 #include "objmgr/library/lmi.h"
@@ -126,7 +126,7 @@ bool compileSource(obThis* session, const char* library, const SourceName& name,
     group->compiled = platform::secondsSince1970();
     if (!group->properties) group->properties = no_properties();   // those of the old group don't fit this one
     if (!compiled || ob_write_group_to_library(session, library, group->id, withSource, nullptr)) return false;
-    ob_clear_liblist_name_lists(session);   // the library may have an entry more
+    ob_add_entry_name(session, library, session->groups[group->id].name);
     makeInterface(session, group, library, name.kind());
     return true;
 }

@@ -362,6 +362,17 @@ TEST_P(GroupsTest, EntriesAreFoundByName) {
             ASSERT_NE(ob_search_class_in_liblist(session, name, &group), no_class) << name;
             EXPECT_STREQ(session->groups[group].name, entry);
         }
+        for (std::string name : {"w_main_1", "a", "z"}) {   // also those that are saved meanwhile
+            if (runs) name += "_later";
+            TestSession maker({a_, b_});
+            openSystemClasses(maker);
+            store(maker, b_, name.c_str());
+            name += ".win";
+            EXPECT_EQ(ob_find_library_of_entry(session, name.c_str()) == nullptr, runs);
+            ob_add_entry_name(session, b_.c_str(), name.c_str());
+            EXPECT_STREQ(ob_find_library_of_entry(session, name.c_str()), b_.c_str());
+        }
+        EXPECT_STREQ(ob_find_library_of_entry(session, "w_main_2.win"), b_.c_str());
     }
 }
 

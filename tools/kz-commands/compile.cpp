@@ -30,6 +30,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_state.h"
 #include "platform/module.h"
 #include "project.h"
 
@@ -330,6 +331,7 @@ bool compileSources(const Project& project, const std::vector<std::string>& file
     const auto hasTypes = [&](const Entry& entry) {
         return ob_compile_lib_typedefs(session, entry.library.c_str(), entry.object.c_str()) != 0;
     };
+    const SessionMode compiling(session, mode_compiling);
     std::vector<Entry> left = entries;
     for (size_t before = left.size() + 1; left.size() < before && !left.empty();) {
         ob_free_compiler_messages(session);

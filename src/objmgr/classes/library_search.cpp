@@ -21,7 +21,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
-#include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 
 using namespace classes;
 
@@ -294,6 +294,28 @@ int32_t ob_for_each_library_entry(obThis* session, OB_LIBLIST_NODE* library, OB_
     for (const char* entry : itemsOf<const char>(names.inOrder()))
         if (!(result = visit(session, library->name, entry, argument))) break;
     return result;
+}
+
+// Reading all names anew for each entry that is saved would take longer than compiling it. Only where several have the name,
+// their order in the library decides.
+void ob_add_entry_name(obThis* session, const char* library, const char* entry) {
+    OB_LIBLIST_NODE* node = ob_find_liblist_node(session, library, session->liblist);
+    if (!node || !node->names) return;
+    const EntryNames names(session, *node);
+    if (names.find(entry)) return;
+    const uint32_t count = node->names->count, size = (count + 1) * static_cast<uint32_t>(sizeof(char*));
+    const bool isAlone = node->sorted && !names.findFirst(baseName(entry), declaresByName);
+    auto** sorted = static_cast<char**>(isAlone ? KzHeap_realloc(node->sorted, size) : nullptr);
+    if (sorted) node->sorted = sorted;
+    char* name = sorted ? ob_strdup(session, entry, session->list_pool) : nullptr;
+    if (!name || !shlist_insert(node->names, name)) {
+        ob_free_memory(session, name);
+        return ob_clear_liblist_name_lists(session);
+    }
+    char** place = std::upper_bound(sorted, sorted + count, baseName(name),
+                                    [](std::string_view one, const char* other) { return one < baseName(other); });
+    std::move_backward(place, sorted + count, sorted + count + 1);
+    *place = name;
 }
 
 const char* ob_find_library_of_entry(obThis* session, const char* entry) {

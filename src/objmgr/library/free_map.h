@@ -8,7 +8,8 @@
 // needs no list of those that it has taken already. The bitmaps may cover more blocks than the file has, never fewer.
 //
 // Other programs write libraries too, and a bitmap may be damaged. So before an opening takes a block that it has found
-// free, it looks through the whole library once: where something in use is marked as free, nothing is written.
+// free, it looks through the whole library once: where something in use is marked as free, nothing is written. Temporary
+// libraries that this process has made are its own business.
 
 #pragma once
 
@@ -23,7 +24,8 @@ public:
     // `areRight` tells whether no block in use is marked as free.
     FreeMap(BlockStore& store, std::function<bool()> areRight) : store_(store), areRight_(std::move(areRight)) {}
 
-    uint32_t take(uint32_t count);   // blocks in a row; returns the address of the first
+    void trust() { isTrusted_ = true; }   // without a look
+    uint32_t take(uint32_t count);        // blocks in a row; returns the address of the first
     void release(uint32_t address, uint32_t count);
 
     void settle();

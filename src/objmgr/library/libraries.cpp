@@ -59,7 +59,9 @@ int32_t LMI_CreateLibrary(STG_CONTEXT* context, const char* name, const char* co
     if (extensionOf(path).empty()) path += ".kzl";
     const uint16_t type = typeByExtension(extensionOf(path));
     if (type == type_unknown) return lmi_bad_name;
-    return writeNewLibrary(path, type, comment);
+    const int32_t result = writeNewLibrary(path, type, comment);
+    if (result == 0 && type == type_temporary) noteOwnTemporary(path);
+    return result;
 } catch (const std::exception&) {
     return lmi_file_error;
 }

@@ -4,6 +4,7 @@
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/library/check.h"
+#include "objmgr/library/new_library.h"
 #include "platform/clock.h"
 #include "platform/file_name.h"
 #include "platform/path.h"
@@ -71,7 +72,10 @@ void LMI_LIBRARY::attach() {
     readHeader();
     shownRegistryLength = header.registryLength;
     if (!writes()) return;
-    if ((header.type & type_bits) == type_temporary) store.keepOffDisk();
+    if ((header.type & type_bits) == type_temporary) {
+        store.keepOffDisk();
+        if (isOwnTemporary(path)) space.trust();
+    }
     space.load();
     if (store.blockCount() > space.coveredBlocks()) cutLostBlocks(*this);
 }

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <string>
+
 #include "objmgr/library/layout.h"
 
 namespace library {
@@ -15,6 +17,8 @@ struct NewLibrary {
 static_assert(sizeof(NewLibrary) == current_layout.headerArea);
 
 NewLibrary newLibrary(uint16_t type, const char* comment);
+void noteOwnTemporary(const std::string& path);   // this process has made it
+bool isOwnTemporary(const std::string& path);
 void setComment(LibraryHeader& header, const char* comment);   // cut to what the header can hold
 
 }   // namespace library
