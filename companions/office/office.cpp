@@ -208,14 +208,14 @@ void Office::askPersons(bool asks) const {
 
 void Office::show(bool isVisible) {
     isVisible_ = isVisible;
+    const bool isSeen = isVisible && Process::hasDisplay();
+    if (process_) askPersons(isSeen);   // first: without dialogs the office shows no windows at all
     const auto frames = Reference<frame::XFramesSupplier>(desktop(), uno::UNO_QUERY_THROW)->getFrames();
     for (sal_Int32 i = 0; i < frames->getCount(); ++i) {
         const Reference<frame::XFrame> frame(frames->getByIndex(i), uno::UNO_QUERY);
         if (frame.is() && frame->getContainerWindow().is()) frame->getContainerWindow()->setVisible(isVisible);
     }
-    if (!process_) return;
-    process_->setSeen(isVisible && Process::hasDisplay());
-    askPersons(process_->isSeen());
+    if (process_) process_->setSeen(isSeen);
 }
 
 bool Office::quit() {

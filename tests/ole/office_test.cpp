@@ -114,37 +114,67 @@ TEST_F(OfficeTest, DocumentsOfTheSameTitleAreSavedApart) {
               "2");
 }
 
-// With a display it could open dialogs, which nobody would answer.
-TEST_F(OfficeTest, AnUnseenOfficeAsksNobody) {
-    std::FILE* const display = popen("echo $$; exec Xvfb -noreset -displayfd 1 -screen 0 800x600x24 2>/dev/null", "r");
-    int server = 0, number = -1;
-    if (std::fscanf(display, "%d %d", &server, &number) != 2) GTEST_SKIP() << "no Xvfb";
-    setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
-    const std::string outcome = run(
-        "string found\nOleObject word, letter, excel\nlong i\nstring endings[] = {\".docx\", \".rtf\", \".odt\", "
-        "\".pdf\", \".txt\", \"\"}\nword = create OleObject\nexcel = create OleObject\n"
-        "word.NewObject(\"Word.Application\")\nfound = String(word.Documents.Count)\nletter = word.Documents.Add()\n"
-        "try\nletter.Save()\nfound += \" saved without a name\"\ncatch (OLERuntimeError unnamed)\nend try\n"
-        "word.Selection.TypeText(\"Dear Ann\")\nfor i = 1 to 6\nletter.SaveAs(\"" +
-        folder() +
-        "/letter\" + endings[i])\nend for\nfound += String(word.Documents.Count)\n"
-        "word.Quit()\nfound += String(word.IsAlive())\nexcel.NewObject(\"Excel.Application\")\n"
-        "excel.Workbooks.Add().SaveAs(\"" +
-        folder() + "/whole.xlsx\")\nRun(\"head -c 3000 " + folder() + "/whole.xlsx > " + folder() +
-        "/damaged.xlsx\")\n"
-        "try\nexcel.Workbooks.Open(\"" +
-        folder() + "/damaged.xlsx\")\nfound += \" opened\"\ncatch (OLERuntimeError damaged)\nend try\nreturn found");
-    EXPECT_EQ(outcome, "01false");
+class OfficeOnDisplay : public OfficeTest {
+protected:
+    void SetUp() override {
+        OfficeTest::SetUp();
+        if (IsSkipped()) return;
+        display_ = popen("echo $$; exec Xvfb -noreset -displayfd 1 -screen 0 800x600x24 2>/dev/null", "r");
+        int number = -1;
+        if (std::fscanf(display_, "%d %d", &server_, &number) != 2) GTEST_SKIP() << "no Xvfb";
+        setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
+    }
+    void TearDown() override {
+        unsetenv("DISPLAY");
+        OfficeTest::TearDown();
+        if (server_) kill(server_, SIGTERM);
+        if (display_) pclose(display_);
+    }
+
+private:
+    std::FILE* display_ = nullptr;
+    int server_ = 0;
+};
+
+// It could open dialogs, which nobody would answer.
+TEST_F(OfficeOnDisplay, AsksNobodyWhileItIsUnseen) {
+    const std::string folder = "\"" + this->folder();
+    EXPECT_EQ(run("string found\nOleObject word, letter\nlong i\n"
+                  "string endings[] = {\".docx\", \".rtf\", \".odt\", \".pdf\", \".txt\", \"\"}\n"
+                  "word = create OleObject\nword.NewObject(\"Word.Application\")\n"
+                  "found = String(word.Documents.Count)\nletter = word.Documents.Add()\n"
+                  "try\nletter.Save()\nfound += \" saved without a name\"\ncatch (OLERuntimeError unnamed)\nend try\n"
+                  "word.Selection.TypeText(\"Dear Ann\")\nfor i = 1 to 6\nletter.SaveAs(" +
+                  folder +
+                  "/letter\" + endings[i])\nend for\nfound += String(word.Documents.Count)\n"
+                  "word.Quit()\nreturn found + String(word.IsAlive())"),
+              "01false");
     for (const auto& [ending, begin] :
-         {std::pair{".docx", "PK"}, {".rtf", "{\\rtf"}, {".odt", "PK"}, {".pdf", "%PDF"}}) {
-        std::ifstream file(folder() + "/letter" + ending);
+         {std::pair{".docx", "PK"}, {".rtf", "{\\rtf"}, {".odt", "PK"}, {".pdf", "%PDF"}, {"", "PK"}}) {
+        std::ifstream file(this->folder() + "/letter" + ending);
         std::string line;
         std::getline(file, line);
         EXPECT_TRUE(line.starts_with(begin)) << ending;
     }
-    unsetenv("DISPLAY");
-    kill(server, SIGTERM);
-    pclose(display);
+
+    drive("book.SaveAs(" + folder + "/damaged.xlsx\")\nreturn \"\"");
+    std::filesystem::resize_file(this->folder() + "/damaged.xlsx", 3000);
+    EXPECT_EQ(
+        drive("try\nexcel.Workbooks.Open(" + folder +
+              "/damaged.xlsx\")\nreturn \"opened\"\ncatch (OLERuntimeError damaged)\nreturn \"refused\"\nend try"),
+        "refused");
+}
+
+TEST_F(OfficeOnDisplay, IsSeenWhenTheScriptWantsIt) {
+    std::thread person([&] {
+        const std::string look = "xdotool search --sync --onlyvisible --name Calc >" + folder() + "/seen";
+        EXPECT_EQ(std::system(("timeout 20 " + look).c_str()), 0);
+        std::ofstream(folder() + "/looked");
+    });
+    EXPECT_EQ(drive("excel.Visible = true\nwhile not FileExists(\"" + folder() +
+                    "/looked\")\nsheet.Cells(1, 1).Value = 1\nend while\nexcel.Visible = false\nreturn \"done\""),
+              "done");
+    person.join();
 }
 
 TEST_F(OfficeTest, MacrosOfOpenedFilesDoNotRun) {
