@@ -15,6 +15,9 @@ TEST_F(Stores, DescribeAndChangeTheirText) {
              "store.Describe(\"id.width\")",
              "0.044"},
             {"store.Modify(\"total.colour=0\")", "Line 1, place 7: There is no \"total.colour\" in this presentation"},
+            {"string wrong\n store.Create(\"column(\", wrong)\n if wrong = \"\" then return \"nothing\"\n"
+             " store.Create(\"column(name=id)\", wrong)\n return wrong",
+             ""},
             {"store.SetFormat(3, \"0.000\")\n return store.GetFormat(\"total\")", "0.000"},
             {"store.SetValidate(\"total\", \"total > 0\")\n return store.Describe(\"total.validate\")", "total > 0"},
             {"store.SetBorderStyle(1, BorderBox)\n return String(store.GetBorderStyle(1) = BorderBox) + "

@@ -158,6 +158,112 @@ TEST(PersonAtARowscape, TypesADateOverAnother) {
     }});
 }
 
+// Also while a message about it takes the keys away from the field.
+TEST(PersonAtARowscape, SeesARefusedDateInItsMask) {
+    std::string hidden = columns;
+    for (size_t at = 0; (at = hidden.find("column(", at)) != hidden.npos; at += 7) hidden.insert(at + 7, "visible=no ");
+    Application application(windowWith(
+        hidden +
+            " column(name=due type=date edit(style=mask mask=~\"dd.mm.yyyy~\") validate='Year(due) > 2026' heading=''"
+            " x=20 y=0 width=100 height=24)",
+        "public function string Take ()\n list.SetItem(1, 6, Date(2026, 1, 31))\n return \"\"\nend function\n"));
+    const auto shown = [&] {
+        const Shot shot = shotOf(application.window("list"));
+        std::vector<uint32_t> inner;
+        for (int32_t y = 5; y < 20; ++y)
+            for (int32_t x = 26; x < 110; ++x) inner.push_back(shot.at(x, y));
+        return inner;
+    };
+    std::vector<uint32_t> refused;
+    testing_platform::showBoxes(true);
+    application.run({[&] {
+                         SetFocus(application.window("list"));
+                         serveMessages();
+                         type("31012026");
+                         press({VK_RETURN});
+                     },
+                     [&] {
+                         refused = shown();
+                         typeKey(VK_RETURN);
+                     },
+                     [&] {
+                         press({VK_ESCAPE});
+                         application.call("main", "Take");
+                         SetFocus(application.window("other"));
+                         serveMessages();
+                         EXPECT_EQ(shown(), refused);
+                         close(application);
+                     }});
+    testing_platform::showBoxes(false);
+}
+
+// What is no number of the column, or was meant as another one.
+TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
+    Application application(windowWith("rowscape(processing=grid) " + columns));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        press({VK_TAB});
+        for (const auto& [typed, item] : {std::pair{"22,5", ""},
+                                          {"1,250", "1250"},
+                                          {"2,2500", ""},
+                                          {"1.5,000", ""},
+                                          {"-1,234,567.5", "-1234567.5"}}) {
+            type(typed);
+            press({VK_RETURN, VK_UP});
+            const bool isRefused = !testing_platform::takeBoxes().empty();
+            EXPECT_EQ(isRefused, !*item) << typed;
+            if (isRefused)
+                press({VK_ESCAPE});
+            else
+                EXPECT_EQ(application.call("main", "First"), "name 3|" + std::string(item) + "|O");
+        }
+        close(application);
+    }});
+}
+
+// The dark pixels of a stretch of lines, at 96 dots per inch.
+struct Ink {
+    int32_t left = 10000, right = 0, count = 0;
+};
+Ink inkOf(const Shot& shot, int32_t top, int32_t bottom, int32_t scale) {
+    Ink ink;
+    for (int32_t y = top * scale; y < bottom * scale; ++y)
+        for (int32_t x = 10 * scale; x < 320 * scale; ++x) {   // within the edges of the control
+            if ((shot.at(x, y) & 0xFF) > 0x60) continue;
+            ink.left = std::min(ink.left, x / scale);
+            ink.right = std::max(ink.right, x / scale);
+            ++ink.count;
+        }
+    ink.count /= scale * scale;
+    return ink;
+}
+
+TEST(Presentations, HaveTextsAndFieldsInLine) {
+    std::string hidden = columns;
+    for (size_t at = 0; (at = hidden.find("column(", at)) != hidden.npos; at += 7) hidden.insert(at + 7, "visible=no ");
+    const std::string text = " text(text=HIH width=100 height=20 ",
+                      field = " compute(value='~\"HIH~\"' heading='' width=100 height=20 ";
+    for (const int32_t scale : {1, 2}) {
+        setScreenScale(scale);
+        Application application(windowWith(
+            hidden + text + "x=20 y=0)" + field + "x=20 y=20)" + text + "x=20 y=40 alignment=right)" + field +
+            "x=20 y=60 alignment=right) line(x=20 y=90 width=200 height=0 line.width=3)"
+            " line(x=20 y=100 width=0 height=10) line(x=20 y=120 width=50 height=4 line.width=9)"));
+        application.run({[&] {
+            const Shot shot = shotOf(application.window("list"));
+            const auto ink = [&](int32_t top, int32_t bottom) { return inkOf(shot, top, bottom, scale); };
+            EXPECT_GT(ink(2, 18).count, 10);
+            EXPECT_EQ(ink(2, 18).left, ink(22, 38).left);
+            EXPECT_EQ(ink(42, 58).right, ink(62, 78).right);
+            EXPECT_EQ(ink(82, 98).count, 3 * 200);
+            EXPECT_EQ(ink(99, 115).count, 10);
+            EXPECT_EQ(ink(116, 135).count, 4 * 50);
+            close(application);
+        }});
+    }
+    setScreenScale(1);
+}
+
 TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
     Application application(windowWith(columns + " retrieve(statement='select 1')",
                                        "event Open ()\n main.Tag = String(list.Retrieve())\nend event\n"));

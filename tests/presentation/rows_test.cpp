@@ -248,10 +248,10 @@ TEST_F(Stores, CrossAsBytes) {
          "<td class=\"number\"><input name=\"2.total\" value=\"7\"></td><td><input name=\"2.due\" "
          "value=\"\"></td></tr>\n</table>\n</form>\n"},
         {"Modify(\"id.edit.displayonly=yes\")\n return String(SetHTMLAction(\"\", "
-         "\"1.customer=%C3%84+%26&2.total=8,5\")) + GetItemString(1, 2) + "
+         "\"1.customer=%C3%84+%26&2.total=1,085\")) + GetItemString(1, 2) + "
          "GetItemString(2, 3) + String(SetHTMLAction(\"\", \"1.id=7\")) + String(SetHTMLAction(\"Reset\", \"\")) + "
          "String(SetHTMLAction(\"\", \"9.total=1\")) + String(SetHTMLAction(\"\", \"1.total=x\")) + String(RowCount())",
-         "1Ä &85-1-1-1-14"},
+         "1Ä &1085-1-1-1-14"},
         {"Modify(\"total.visible=no\")\n return String(SetHTMLAction(\"\", \"2.total=9999&1.customer=B\")) + "
          "GetItemString(1, 2) + GetItemString(2, 3)",
          "1B7"},

@@ -110,6 +110,12 @@ void listenTo(HWND window) {
     SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(fieldProcedure));
 }
 
+std::string windowText(HWND window) {
+    std::string text(static_cast<size_t>(GetWindowTextLengthA(window)), '\0');
+    GetWindowTextA(window, text.data(), static_cast<int32_t>(text.size() + 1));
+    return text;
+}
+
 int32_t maskType(Type type) {
     switch (type) {
     case Type::text: return mask_string;
@@ -301,9 +307,7 @@ std::string Field::text() const {
         return item;
     }
     if (style_ == EditStyle::mask) return textInMask();
-    std::string text(static_cast<size_t>(GetWindowTextLengthA(window_)), '\0');
-    GetWindowTextA(window_, text.data(), static_cast<int32_t>(text.size() + 1));
-    return text;
+    return windowText(window_);
 }
 
 void Field::hear(uint16_t code) {
@@ -321,10 +325,10 @@ void Field::hear(uint16_t code) {
         return;
     }
     if (isList ? code != CBN_SELCHANGE && code != CBN_EDITCHANGE : code != EN_CHANGE) return;
-    view.typed = text();
+    std::string typed = text();
+    view.typed = {typed, style_ == EditStyle::mask ? windowText(window_) : typed};
     if (view.isRefused) InvalidateRect(view.window, nullptr, 0);
     view.isRefused = false;
-    const std::string typed = *view.typed;
     notify(presentation_, Event::edit_change,
            {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(part),
             EventArgument::of(std::string_view(typed))});

@@ -65,7 +65,7 @@ void typeText(Presentation& presentation, const std::string& text) {
         SetWindowTextA(field, text.c_str());
         if (presentation.view.typed) return;   // the control has told it
     }
-    presentation.view.typed = text;
+    presentation.view.typed = {text, text};
     presentation.view.repaint();
 }
 
@@ -75,7 +75,7 @@ HWND fieldWindow(const Presentation& presentation) {
 
 std::string typedIn(Presentation& presentation) {
     const View& view = presentation.view;
-    if (view.typed) return *view.typed;
+    if (view.typed) return view.typed->text;
     return textToEdit(presentation, presentation.rows->placeOf(view.row), view.column);
 }
 
@@ -158,7 +158,7 @@ uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBac
 void choose(Presentation& presentation, const std::string& data) {
     View& view = presentation.view;
     if (acceptText(presentation) < 0) return;
-    view.typed = data;
+    view.typed = {data, data};
     if (acceptText(presentation) < 0) {   // there is no text that could be mended
         view.typed.reset();
         view.isRefused = false;

@@ -4,6 +4,7 @@
 
 #include "conversion.h"
 #include "expressions/expression.h"
+#include "foundation/formats/locale_settings.h"
 #include "platform/text.h"
 #include "text/attributes.h"
 
@@ -42,7 +43,8 @@ std::optional<Value> valueFor(const Part& part, const std::vector<Choice>& choic
         return part.nulls_allowed ? std::optional(Value::null(part.type)) : std::nullopt;
     const int32_t limit = part.edit.limit > 0 ? part.edit.limit : part.length;
     if (part.type == Type::text && limit > 0 && charactersIn(memory) > static_cast<uint32_t>(limit)) return {};
-    return choices.empty() ? typedValue(memory, part.type) : plainValue(memory, part.type);
+    if (!choices.empty()) return plainValue(memory, part.type);
+    return isNumber(part.type) && !shHasWholeGroups(memory.c_str()) ? std::nullopt : typedValue(memory, part.type);
 }
 
 bool passes(Presentation& presentation, Place place, const Part& part, const std::string& typed) {
@@ -62,8 +64,8 @@ bool passes(Presentation& presentation, Place place, const Part& part, const std
 
 }   // namespace
 
-Entered enterText(Presentation& presentation, Place place, uint32_t column, const std::string& text,
-                  std::string& message) {
+Entered enterText(Presentation& presentation, Place place, uint32_t column, View::Typed typed, std::string& message) {
+    const std::string& text = typed.text;
     const Held held = presentation.shared_from_this();
     const std::shared_ptr<Rows> rows = presentation.rows;
     message.clear();
@@ -95,8 +97,8 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, cons
     if (!isThere()) return Entered::gone;
     if (answer == leave_out) return Entered::left_out;
     if (answer == go_on)
-        message =
-            part.message.empty() ? "\"" + text + "\" can't be the value of \"" + part.heading + "\"." : part.message;
+        message = part.message.empty() ? "\"" + typed.shown + "\" can't be the value of \"" + part.heading + "\"."
+                                       : part.message;
     return Entered::refused;
 }
 

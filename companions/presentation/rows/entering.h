@@ -16,8 +16,8 @@ enum class Entered : uint8_t {
 };
 
 // Sends ItemChanged, and ItemValidationError for what can't be. A text that stands for one of the column's values becomes its data.
-Entered enterText(Presentation& presentation, Place place, uint32_t column, const std::string& text,
-                  std::string& message);
+// `typed` is a copy, since scripts may change what stands in the field.
+Entered enterText(Presentation& presentation, Place place, uint32_t column, View::Typed typed, std::string& message);
 
 // The text by which the field begins: the shown one of its values, or as people type it.
 std::string textToEdit(Presentation& presentation, Place place, uint32_t column);

@@ -112,7 +112,8 @@ bool takeForm(Presentation& presentation, std::string_view posted) {
         const uint32_t column = presentation.description.findColumn({point + 1, end});
         if (column && !presentation.description.columnPart(column).visible) continue;   // no form has it
         std::string message;
-        const Entered entered = enterText(presentation, presentation.rows->placeOf(row), column, value, message);
+        const Entered entered =
+            enterText(presentation, presentation.rows->placeOf(row), column, {value, value}, message);
         if (entered == Entered::refused || entered == Entered::gone) return false;
     }
     return true;

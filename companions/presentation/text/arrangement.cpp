@@ -9,6 +9,7 @@
 #include "expressions/summaries.h"
 #include "text/attributes.h"
 #include "text/text.h"
+#include "toolkit/look.h"
 
 namespace presentation {
 
@@ -212,7 +213,8 @@ void Arrangement::placeForm() {
     std::vector<int32_t> next(it_.bands.size(), down(gap));
     for (Part& part : it_.parts) {
         const bool hasHeading = part.kind == PartKind::column || part.kind == PartKind::compute;
-        if (!isGiven(part, "x")) part.x = hasHeading ? beside : across(margin);
+        const int32_t inset = part.kind == PartKind::text ? platform::field_text_inset : 0;   // letters below headings
+        if (!isGiven(part, "x")) part.x = hasHeading ? beside : across(margin - inset);
         if (!isGiven(part, "y")) part.y = next[part.band];
         if (part.visible) next[part.band] = std::max(next[part.band], added(part.y, added(part.height, down(gap))));
     }

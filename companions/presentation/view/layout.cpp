@@ -67,8 +67,11 @@ RECT placeOf(const Description& description, const Part& part) {
     if (description.processing == Processing::grid && (part.column || part.kind == PartKind::compute) && part.y == 0 &&
         !isGiven(part, "height") && description.bands[part.band].kind != BandKind::header)
         height = std::max(height, description.bands[part.band].height);
-    return {left, top, left + std::max(0, pixelsAcross(description, part.width)),
-            top + std::max(0, pixelsDown(description, height))};
+    SIZE size{std::max(0, pixelsAcross(description, part.width)), std::max(0, pixelsDown(description, height))};
+    if (part.kind == PartKind::line)   // one with a height and a width is a bar
+        for (int32_t* side : {&size.cx, &size.cy})
+            if (*side == 0) *side = std::clamp(part.line_width, 1, 1000);
+    return {left, top, left + size.cx, top + size.cy};
 }
 
 int32_t heightOfBand(const Presentation& presentation, uint32_t band, Place place) {

@@ -307,10 +307,14 @@ void BandPainter::paintBorder(const Part& part, const RECT& place) const {
 
 void BandPainter::paintText(const std::string& text, const Part& part, const RECT& place, uint32_t more) const {
     if (text.empty()) return;
-    const bool isFree = part.kind == PartKind::text;   // no field: it begins where it stands
-    RECT inner = isFree ? place : place.grownBy(-inset(), 0);
+    const bool isFree = part.kind == PartKind::text;
     uint32_t how = DT_NOPREFIX | more;
     const Align alignment = painting_.look(part).alignment;
+    RECT inner = place.grownBy(-inset(), 0);
+    if (isFree) {   // it has all of its width, or it would wrap earlier, and stands in line with the fields above and below
+        const bool isFromLeft = alignment == Align::left || canvas_.mirroredIn;
+        inner = alignment == Align::center ? place : place.movedBy(isFromLeft ? inset() : -inset(), 0);
+    }
     how |= alignment == Align::right ? DT_RIGHT : alignment == Align::center ? DT_CENTER : DT_LEFT;
     const bool hasLines =
         (part.kind == PartKind::column && part.edit.multiline) || (isFree && text.find('\n') != text.npos);
@@ -386,8 +390,8 @@ void BandPainter::paintField(const Part& part, RECT place) {
         return drawDocument(presentation_, moment_.place, part.column, context_, inner, ground);
     }
     if (isCurrentField && canvas_.isEdited) return;
-    std::string text =
-        isCurrentField && presentation_.view.typed ? *presentation_.view.typed : textOf(presentation_, part, moment_);
+    std::string text = isCurrentField && presentation_.view.typed ? presentation_.view.typed->shown
+                                                                  : textOf(presentation_, part, moment_);
     if (isColumn && part.edit.password) {
         size_t count = 0;
         for (size_t at = 0; at < text.size(); at += platform::characterIn(text, at).size) ++count;

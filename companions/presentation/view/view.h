@@ -25,15 +25,18 @@ public:
     uint32_t row = 0, column = 0;   // the current ones; 0 for none. Scripts change them through control.h
     bool isRowChosen = false;       // since the rows were reset, by a person or a script; else the first one is current
     uint32_t clickedRow = 0, clickedColumn = 0;
-    std::optional<std::string> typed;   // what stands in the current field and is not an item yet
-    bool isRefused = false;             // what is typed was refused
-    bool isAccepting = false;           // and is being taken over just now
-    Place toldRow = no_place;           // the current one, as scripts know it
-    int32_t left = 0, top = 0;          // pixels of the rows to the left of the window, and above it
-    HWND window = 0;                    // it is painted anew after each change
-    uint32_t style = 0;                 // with which it was made
-    bool willFollow = false;            // a message on its way tells the window of a change
-    uint32_t changes = 0;   // of the rows, counted: who keeps something of them looks whether it is still good
+    struct Typed {
+        std::string text, shown;   // the second as the field shows it, such as in a mask
+    };
+    std::optional<Typed> typed;   // what stands in the current field and is not an item yet
+    bool isRefused = false;       // what is typed was refused
+    bool isAccepting = false;     // and is being taken over just now
+    Place toldRow = no_place;     // the current one, as scripts know it
+    int32_t left = 0, top = 0;    // pixels of the rows to the left of the window, and above it
+    HWND window = 0;              // it is painted anew after each change
+    uint32_t style = 0;           // with which it was made
+    bool willFollow = false;      // a message on its way tells the window of a change
+    uint32_t changes = 0;         // of the rows, counted: who keeps something of them looks whether it is still good
 
     uint32_t indicator = 0;   // of the current row: 0 none, 1 a frame, 2 an arrow, else a bitmap
     POINT indicatorPlace;     // from the row's corner

@@ -41,9 +41,9 @@ constexpr Word type_words[] = {{"char", 1},       {"varchar", 2},  {"double", 3}
                                {"long", 5},       {"datetime", 9}, {"date", 7},   {"time", 8},    {"uint", 19},
                                {"ulong", 20},     {"real", 21},    {"blob", 15},  {"string", 14}, {"int", 11},
                                {"timestamp", 18}, {"money", 17},   {"bit", 16}};
-constexpr Word argument_words[] = {{"Number", 1},      {"String", 3},        {"Date", 7},         {"Time", 9},
-                                   {"Datetime", 5},    {"Number array", 2},  {"String array", 4}, {"Date array", 8},
-                                   {"Time array", 10}, {"Datatime array", 6}};
+constexpr Word argument_words[] = {{"Number", 1},      {"String", 3},         {"Date", 7},          {"Time", 9},
+                                   {"Datetime", 5},    {"Number array", 2},   {"String array", 4},  {"Date array", 8},
+                                   {"Time array", 10}, {"Datatime array", 6}, {"Datetime array", 6}};
 
 template <size_t Count>
 std::optional<int32_t> codeOf(const Word (&words)[Count], const std::string& text) {

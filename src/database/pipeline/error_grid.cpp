@@ -108,6 +108,7 @@ std::string shownValue(const void* data, int32_t length, int32_t kind) {
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind) {
     if (const DateForm* form = dateForm(kind)) return momentTyped(text, *form);
     if (kind == dbi_char || kind == dbi_timestamp) return text;
+    if (!shHasWholeGroups(text.c_str())) return std::nullopt;
     std::string digits = text;
     shNormalizeReal(digits.data(), text.c_str());
     digits.resize(std::strlen(digits.c_str()));

@@ -137,6 +137,21 @@ void shNormalizeReal(char* out, const char* text) {
     *out = 0;
 }
 
+int32_t shHasWholeGroups(const char* text) {
+    constexpr size_t digits_in_group = 3;
+    const LocaleSettings& settings = localeSettings();
+    const char* lastGroup = nullptr;
+    for (bool isFraction = false; *text;) {
+        if (const char* after = afterSeparator(text, settings.thousands)) {
+            if (isFraction) return 0;
+            lastGroup = text = after;
+        } else {
+            isFraction |= *text++ == settings.decimal;
+        }
+    }
+    return !lastGroup || std::strspn(lastGroup, "0123456789") == digits_in_group;
+}
+
 int32_t shIsCharRTL(uint32_t character) {
     return platform::isRightToLeft(character);
 }

@@ -49,6 +49,8 @@ const LocaleSettings& localeSettings();
 
 KZ_API int32_t kzshr_intl();   // reads the settings anew
 KZ_API int32_t shIsValidReal(const char* text);
+// Not for "22,5" where a comma stands between thousands: it was meant as another number than the one that remains without it.
+KZ_API int32_t shHasWholeGroups(const char* text);
 
 // The output may be the text itself.
 KZ_API void shNormalizeRealbyLocale(char* out, const char* text);   // without thousands separators

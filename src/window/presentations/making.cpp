@@ -213,7 +213,7 @@ SYSTEM_FUNCTION(fnrsCreate) {
     if (!control || !entries().isThere) return giveInteger(session, -1);
     char message[error_size] = "";
     const uint32_t object = entries().rsCompile(text.c_str(), wantsError ? message : nullptr, session, 0);
-    if (error && (!object || *message)) assignText(session, error, message);
+    if (error) assignText(session, error, message);
     if (!object) return giveInteger(session, -1);
     {
         const LibraryNames libraries(session);

@@ -53,4 +53,7 @@ TEST_F(LocaleSettingsTest, BringsNumbersToThePlainForm) {
     EXPECT_STREQ(kept, "-1234567,5");
     shNormalizeReal(text, text);
     EXPECT_STREQ(text, "-1234567.5");
+    for (const char* whole : {"41,75", "1.234,5", "41.750", "12.345.678"})
+        EXPECT_EQ(shHasWholeGroups(whole), 1) << whole;
+    for (const char* other : {"41.75", "1.2345", "4.", "1,234.567"}) EXPECT_EQ(shHasWholeGroups(other), 0) << other;
 }
