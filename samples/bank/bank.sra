@@ -9,7 +9,7 @@ global variables
 end variables
 
 external prototypes
-   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+   subroutine puts (readonly string line) library "libc.so.6"
 end prototypes
 
 forward prototypes

@@ -6,7 +6,7 @@ global type colony from Application
 end type
 
 external prototypes
-   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+   subroutine puts (readonly string line) library "libc.so.6"
 end prototypes
 
 event long Open (string commandline)

@@ -28,7 +28,7 @@ event long Open (string commandline)
    if UpperBound(libraries) = 0 and not IsNull(found) then libraries[1] = found.LibraryName
    found = FindTypeDefinition(words[1], libraries)
    if IsNull(found) then
-      puts("There is no class " + words[1])
+      print("There is no class " + words[1])
       return 1
    end if
    printer = create n_printer

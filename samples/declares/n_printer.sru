@@ -19,12 +19,12 @@ public subroutine Describe (TypeDefinition which)
    ClassDefinition one
    string line
    if which.Category = CategoryEnumeration then
-      puts(which.Name + " enumeration")
+      print(which.Name + " enumeration")
       Items(which)
       return
    end if
    if which.Category = CategorySimple then
-      puts(which.Name)
+      print(which.Name)
       return
    end if
    one = which
@@ -34,14 +34,14 @@ public subroutine Describe (TypeDefinition which)
       line += " from " + one.Name
       one = one.Ancestor
    end while
-   puts(line)
+   print(line)
    one = which
    Members(one)
    one = one.Ancestor
    while IsValid(one)               // of the system's own classes, the name is enough
       if one.IsSystemType then exit
-      puts("")
-      puts(one.Name)
+      print("")
+      print(one.Name)
       Members(one)
       one = one.Ancestor
    end while
@@ -54,23 +54,23 @@ public subroutine Members (ClassDefinition which)
    ScriptDefinition script
    for i = 1 to UpperBound(which.Variables)
       field = which.Variables[i]
-      if field.OverridesAncestorValue or not Has(which.Ancestor, field.Name) then puts("   " + Variable(field))
+      if field.OverridesAncestorValue or not Has(which.Ancestor, field.Name) then print("   " + Variable(field))
    end for
    for i = 1 to UpperBound(which.Routines)
       script = which.Routines[i]
       if (script.Kind = 1 and script.IsLocallyDefined) or (script.Kind = 0 and script.IsLocallyScripted) then
-         puts("   " + Routine(script))
+         print("   " + Routine(script))
       end if
    end for
    for i = 1 to UpperBound(which.NestedClasses)
-      puts("   type " + which.NestedClasses[i].Name + " from " + which.NestedClasses[i].Ancestor.Name)
+      print("   type " + which.NestedClasses[i].Name + " from " + which.NestedClasses[i].Ancestor.Name)
    end for
 end subroutine
 
 public subroutine Items (EnumerationDefinition which)
    long i
    for i = 1 to UpperBound(which.Items)
-      puts("   " + which.Items[i].Name + " = " + String(which.Items[i].Value))
+      print("   " + which.Items[i].Name + " = " + String(which.Items[i].Value))
    end for
 end subroutine
 

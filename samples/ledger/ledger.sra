@@ -8,7 +8,7 @@ global type ledger from Application
 end type
 
 external prototypes
-   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+   subroutine puts (readonly string line) library "libc.so.6"
 end prototypes
 
 forward prototypes

@@ -33,13 +33,13 @@ end function
 public subroutine Show (Entry entries[], string heading)
    long i
    string line
-   puts("")
-   puts("  own %  total %     own ms       hits  " + heading)
+   print("")
+   print("  own %  total %     own ms       hits  " + heading)
    for i = 1 to UpperBound(entries)
       if entries[i].Own < 0.05 then exit
       line = Column(String(entries[i].Own, "0.0"), 7) + Column(String(entries[i].Total, "0.0"), 9)
       line = line + Column(String(entries[i].Seconds * 1000, "0.000"), 11) + Column(String(entries[i].Hits), 11)
-      puts(line + "  " + entries[i].Name)
+      print(line + "  " + entries[i].Name)
    end for
 end subroutine
 
@@ -80,7 +80,7 @@ event long Open (string commandline)
       commandline = Trim(Mid(commandline, k)) + " "
    end while
    if UpperBound(words) = 0 then
-      puts("kz run samples/profile TRACE [FOLDER ...]")
+      print("kz run samples/profile TRACE [FOLDER ...]")
       return 2
    end if
    sources = create Sources
@@ -90,17 +90,17 @@ event long Open (string commandline)
 
    model = create Profiling
    if model.SetTraceFileName(words[1]) <> ResultSuccess then
-      puts(words[1] + " is no complete trace")
+      print(words[1] + " is no complete trace")
       return 1
    end if
    if model.BuildModel() <> ResultSuccess then
-      puts("The libraries of the application are not where they were")
+      print("The libraries of the application are not where they were")
       return 1
    end if
    model.SystemRoutine(whole)   // which has called the others
    seconds = whole.GetAbsoluteTotalTime()
    if seconds = 0 then
-      puts("The trace has no times")
+      print("The trace has no times")
       return 1
    end if
    model.RoutineList(routines)
@@ -133,6 +133,6 @@ event long Open (string commandline)
    end for
    Show(slowest, "routine")
    if UpperBound(slow) > 0 then Show(slow, "line")
-   if isOld then puts("~nClasses that were compiled since the trace was made have no names.")
+   if isOld then print("~nClasses that were compiled since the trace was made have no names.")
    return 0
 end event

@@ -7,6 +7,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <initializer_list>
 
 using namespace platform;
 
@@ -15,24 +16,30 @@ namespace {
 void (*reportTo)(const char* text);
 
 void onFault(int signal, siginfo_t* fault, void*) {
-    Dl_info module = {};
-    dladdr(fault->si_addr, &module);
-    auto offset = static_cast<const char*>(fault->si_addr) - static_cast<const char*>(module.dli_fbase);
-    char text[400];
-    std::snprintf(text, sizeof text, "The process ends: division by zero or overflow in %.300s at offset 0x%x",
-                  module.dli_fname ? module.dli_fname : "unknown code", static_cast<unsigned>(offset));
-    reportTo(text);
+    char text[600];
+    if (OthersCode::describe(text, sizeof text)) {
+        reportTo(text);
+    } else if (signal == SIGFPE) {
+        Dl_info module = {};
+        dladdr(fault->si_addr, &module);
+        auto offset = static_cast<const char*>(fault->si_addr) - static_cast<const char*>(module.dli_fbase);
+        std::snprintf(text, sizeof text, "The process ends: division by zero or overflow in %.300s at offset 0x%x",
+                      module.dli_fname ? module.dli_fname : "unknown code", static_cast<unsigned>(offset));
+        reportTo(text);
+    }
     raise(signal);   // for one that was sent; it waits until we return
 }
 
 }   // namespace
 
 void platform::reportFaults(void (*report)(const char* text)) {
-    struct sigaction current, action = {};
-    sigaction(SIGFPE, nullptr, &current);
-    if (current.sa_handler != SIG_DFL) return;
     reportTo = report;
-    action.sa_sigaction = onFault;
-    action.sa_flags = SA_SIGINFO | SA_RESETHAND;
-    sigaction(SIGFPE, &action, nullptr);
+    for (const int signal : {SIGFPE, SIGSEGV, SIGBUS, SIGABRT}) {
+        struct sigaction current, action = {};
+        sigaction(signal, nullptr, &current);
+        if (current.sa_handler != SIG_DFL) continue;
+        action.sa_sigaction = onFault;
+        action.sa_flags = SA_SIGINFO | SA_RESETHAND;
+        sigaction(signal, &action, nullptr);
+    }
 }

@@ -64,6 +64,12 @@ source shop.sra 'global type shop from Application\n   event long Open (string c
 if "$kz" run shop x >output 2>&1; then exit 1; fi
 grep -q 'function Weigh at line 8 ' output
 
+# A function of a C library that ends the program is named. Sanitizers have a report of their own.
+source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   subroutine print (string line) library "libc.so.6" alias for "puts"\nend prototypes\nevent long Open (string commandline)\n   string nothing\n   SetNull(nothing)\n   print(nothing)\n   return 0\nend event\n'
+if "$kz" run shop >output 2>&1; then exit 1; fi
+grep -q 'The function "print" of libc.so.6 has crashed at line 10 in open event of object shop' output ||
+    grep -aqE '__[at]san_init' "$kz" || { cat output; exit 1; }
+
 # Output that gets lost is a failure, and so is a closed one.
 source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   function long puts (string line) library "libc.so.6"\nend prototypes\nevent long Open (string commandline)\n   puts("sold")\n   return 0\nend event\n'
 for lost in '>/dev/full' '>&-'; do

@@ -54,6 +54,21 @@ if built/demo.exe </dev/null >output 2>&1; then exit 1; fi
 grep -qi 'thing (demo.kzd is missing' output || { cat output; exit 1; }
 mv built/demo built/demo.kzd
 
+# Two applications share a folder, and the file that it becomes.
+for name in shop till; do
+    mkdir $name
+    printf 'global type %s from Application\nend type\nexternal prototypes\n   subroutine puts (string line) library "libc.so.6"\nend prototypes\nevent Open ()\n   puts(String(Tax()))\nend event\n' $name >$name/$name.sra
+    ln -s ../money $name
+done
+mkdir money
+for tax in 19 7; do
+    printf 'global function long Tax ()\n   return %s\nend function\n' $tax >money/Tax.srf
+    [ "$("$kz" run shop)" = $tax ]
+    [ $tax = 7 ] || "$kz" build shop -o shared/shop >output
+    "$kz" build till -o shared/till >output
+    [ "$(shared/shop.exe)$(shared/till.exe)" = $tax$tax ]
+done
+
 # An executable that can't start says why.
 says() {   # says TEXT COMMAND ...
     if "${@:2}" </dev/null >output 2>&1; then exit 1; fi

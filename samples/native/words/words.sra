@@ -3,7 +3,7 @@ global type words from Application
 end type
 
 external prototypes
-   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+   subroutine puts (readonly string line) library "libc.so.6"
    function long split (readonly string line, ref string words[], NonVisualObject listener) native "words.so"
 end prototypes
 

@@ -26,17 +26,17 @@ event long Open (string commandline)
    server.ApplicationName = port
    server.UserId = "till"
    if server.ConnectToRemote() <> 0 then
-      puts(server.ErrorText)
+      print(server.ErrorText)
       Failure = 1
       return 0
    end if
 
    server.CreateInstance(goods)
-   puts("There are " + String(goods.Left("bolts")) + " bolts.")
+   print("There are " + String(goods.Left("bolts")) + " bolts.")
    paper = create receipt
    goods.Sell("bolts", number, paper)
-   puts("Got " + String(number) + ", and " + String(goods.Left("bolts")) + " are left.")
-   puts("The receipt says: " + paper.Text)
+   print("Got " + String(number) + ", and " + String(goods.Left("bolts")) + " are left.")
+   print("The receipt says: " + paper.Text)
    server.DisconnectRemote()
    return 0
 end event

@@ -3,6 +3,7 @@
 #include <cxxabi.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 #include <string_view>
 
@@ -23,6 +24,7 @@
 #include "objmgr/values/texts.h"
 #include "objmgr/values/value_data.h"
 #include "objmgr/values/values.h"
+#include "platform/fault.h"
 #include "platform/memory.h"
 #include "platform/module.h"
 #include "platform/text.h"
@@ -415,6 +417,18 @@ bool giveResult(obThis* session, const platform::CallResult& returned, uint16_t 
     return true;
 }
 
+struct CalledFunction {
+    obThis* session;
+    const char *name, *library;
+};
+
+void describeCrash(const void* call, char* text, size_t size) {
+    const auto& function = *static_cast<const CalledFunction*>(call);
+    errors::Text place;
+    errors::describe(place, errors::placeOf(function.session, 0));
+    std::snprintf(text, size, "The function \"%s\" of %s has crashed%s", function.name, function.library, place.get());
+}
+
 int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE* arguments, int32_t argumentCount,
              ob_proto_entry* prototype) {
     const ob_proto& declared = *prototype->proto;
@@ -444,7 +458,9 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
         return 0;
     }
     platform::CallResult returned = {};
+    const CalledFunction called{session, routine, group->types->classTexts->textAt(declared.library)};
     try {
+        const platform::OthersCode running(describeCrash, &called);
         returned = platform::callWithArguments(function, native.get(),
                                                type == type_real || type == type_double || type == type_decimal);
     } catch (const abi::__forced_unwind&) {   // the thread ends
