@@ -32,6 +32,12 @@ void onFault(int signal, siginfo_t* fault, void*) {
 
 }   // namespace
 
+ExportedName platform::exportedName(const void* function) {
+    Dl_info found = {};
+    dladdr(function, &found);
+    return {found.dli_sname ? found.dli_sname : "?", found.dli_fname ? found.dli_fname : "?"};
+}
+
 void platform::reportFaults(void (*report)(const char* text)) {
     reportTo = report;
     for (const int signal : {SIGFPE, SIGSEGV, SIGBUS, SIGABRT}) {

@@ -13,6 +13,11 @@ namespace platform {
 // faults itself keeps them.
 void reportFaults(void (*report)(const char* text));
 
+struct ExportedName {
+    const char *function, *module;
+};
+ExportedName exportedName(const void* function);
+
 // While it exists, this thread runs code of others.
 class OthersCode {
 public:

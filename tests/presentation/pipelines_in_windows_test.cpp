@@ -75,7 +75,7 @@ const Compiled::Sources sources = {
          "public function string Message ()\n return errors.GetItemString(1, 1)\nend function\n"
          "public function string RepairRows ()\n Copying.Told = \"\"\n return String(Copying.Repair(Away)) + \" \" + "
          "Copying.Told\nend function\n"
-         "public function string CorrectBadly ()\n errors.SetItem(1, 4, \"much\")\n return RepairRows()\nend function\n"
+         "public function string CorrectBadly ()\n errors.SetItem(1, 4, \"0,75\")\n return RepairRows()\nend function\n"
          "public function string Correct ()\n errors.SetItem(1, 2, \"5\")\n errors.SetItem(2, 4, \"0.75\")\n"
          " return RepairRows()\nend function\n"
          "public function string CorrectAndStop ()\n string told\n Copying.Stops = true\n told = Correct()\n"
@@ -113,7 +113,7 @@ TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
 
         EXPECT_EQ(call("RepairRows"), "1 ");   // nobody has corrected anything
         EXPECT_EQ(call("CorrectBadly"), "1 start 1,0,1");
-        EXPECT_EQ(call("Refused"), "4|new|1||2|Li|much|1926-02-03 04:05:06.789000|");
+        EXPECT_EQ(call("Refused"), "4|new|1||2|Li|0,75|1926-02-03 04:05:06.789000|");
         EXPECT_EQ(call("CorrectAndStop"), "1 start 1,1,0");   // nothing of it stays in the table
         EXPECT_EQ(call("Refused"), "2|Li|0.75|1926-02-03 04:05:06.789000|5|new|1||");
         EXPECT_EQ(call("RepairRows"), "1 start 2,2,0");

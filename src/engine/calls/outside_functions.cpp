@@ -130,7 +130,28 @@ static int32_t tellFault(obThis* session, const char* text) {
     return 0;
 }
 
+namespace {
+
+struct CalledFunction {
+    obThis* session;
+    platform::ExportedName name;   // as the script knows it; none for a module's function
+    OB_NATIVE_FUNC ofModule;
+};
+
+void describeCrash(const void* call, char* text, size_t size) {
+    const auto& called = *static_cast<const CalledFunction*>(call);
+    const platform::ExportedName name =
+        called.ofModule ? platform::exportedName(reinterpret_cast<const void*>(called.ofModule)) : called.name;
+    errors::Text place;
+    errors::describe(place, errors::placeOf(called.session, 0));
+    std::snprintf(text, size, "The function \"%s\" of %s has crashed%s", name.function, name.module, place.get());
+}
+
+}   // namespace
+
 int32_t outside_functions::callModule(obThis* session, int32_t argumentCount, OB_NATIVE_FUNC function) try {
+    const CalledFunction called{session, {}, function};
+    const platform::OthersCode running(describeCrash, &called);
     return function(session, argumentCount);
 } catch (const std::bad_alloc&) {
     throw;
@@ -417,18 +438,6 @@ bool giveResult(obThis* session, const platform::CallResult& returned, uint16_t 
     return true;
 }
 
-struct CalledFunction {
-    obThis* session;
-    const char *name, *library;
-};
-
-void describeCrash(const void* call, char* text, size_t size) {
-    const auto& function = *static_cast<const CalledFunction*>(call);
-    errors::Text place;
-    errors::describe(place, errors::placeOf(function.session, 0));
-    std::snprintf(text, size, "The function \"%s\" of %s has crashed%s", function.name, function.library, place.get());
-}
-
 int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE* arguments, int32_t argumentCount,
              ob_proto_entry* prototype) {
     const ob_proto& declared = *prototype->proto;
@@ -458,7 +467,7 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
         return 0;
     }
     platform::CallResult returned = {};
-    const CalledFunction called{session, routine, group->types->classTexts->textAt(declared.library)};
+    const CalledFunction called{session, {routine, group->types->classTexts->textAt(declared.library)}, nullptr};
     try {
         const platform::OthersCode running(describeCrash, &called);
         returned = platform::callWithArguments(function, native.get(),
