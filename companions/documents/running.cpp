@@ -9,6 +9,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "platform/within_memory.h"
+
 using namespace documents;
 
 namespace {
@@ -25,13 +27,17 @@ std::filesystem::path program() {
 }   // namespace
 
 const char* documents::missingPart() {
-    std::error_code failure;
-    if (!std::filesystem::exists(std::string(office_programs) + "/soffice.bin", failure))
-        return "Documents are edited with LibreOffice. To install it: apt install libreoffice-calc libreoffice-writer";
-    if (!std::filesystem::exists(program(), failure))
-        return "Documents are edited with the program documents80_office, which is missing beside this application. "
-               "Velmorandine has it when the package libreofficekit-dev is there while it is built.";
-    return nullptr;
+    return withinMemory<const char*>("There is no memory for an office.", []() -> const char* {
+        std::error_code failure;
+        if (!std::filesystem::exists(std::string(office_programs) + "/soffice.bin", failure))
+            return "Documents are edited with LibreOffice. To install it: apt install libreoffice-calc "
+                   "libreoffice-writer";
+        if (!std::filesystem::exists(program(), failure))
+            return "Documents are edited with the program documents80_office, which is missing beside this "
+                   "application. "
+                   "Velmorandine has it when the package libreofficekit-dev is there while it is built.";
+        return nullptr;
+    });
 }
 
 Running::Running(HWND listener, uint32_t message) : listener_(listener), message_(message) {

@@ -86,7 +86,7 @@ public function long Leave ()
 end function
 public function long Deep (long depth, caller one)
    if depth > 0 then return one.Back(depth, this)
-   usleep(1500000)
+   usleep(5000000)
    return 0
 end function
 public function long Ask ()

@@ -8,7 +8,7 @@ cleanup() {
     rm -rf "$folder"
 }
 trap cleanup EXIT
-settings=(--no-defaults "--datadir=$folder/data" "--user=$(id -un)" --innodb-log-file-size=4M --innodb-buffer-pool-size=16M)
+settings=(--no-defaults "--datadir=$folder/data" "--tmpdir=$folder" "--user=$(id -un)" --innodb-log-file-size=4M --innodb-buffer-pool-size=16M)
 mariadb-install-db "${settings[@]}" --auth-root-authentication-method=normal --skip-test-db >"$folder/log"
 mariadbd "${settings[@]}" --skip-networking "--socket=$folder/socket" --innodb-flush-log-at-trx-commit=0 --sync-binlog=0 >>"$folder/log" 2>&1 &
 server=$!
