@@ -27,25 +27,28 @@
 #include "platform/text.h"
 #include "refusals.h"
 
-#define SYSTEM_FUNCTION(name)                                                                                    \
-    static int32_t name##Body(obThis* session, int32_t count);                                                   \
-    KZ_API int32_t name(obThis* session, int32_t count);                                                         \
-    int32_t name(obThis* session, int32_t count) {                                                               \
-        return withinMemory(session, 0, [&] {                                                                    \
-            constexpr const sysfunc::Refusal* refusal = sysfunc::refusalOf(#name);                               \
-            if constexpr (refusal != nullptr)                                                                    \
-                if (sysfunc::refuses(session, refusal->function, refusal->restrictions)) return refusal->result; \
-            return name##Body(session, count);                                                                   \
-        });                                                                                                      \
-    }                                                                                                            \
+#define SYSTEM_FUNCTION(name)                                                                                 \
+    static int32_t name##Body(obThis* session, int32_t count);                                                \
+    KZ_API int32_t name(obThis* session, int32_t count);                                                      \
+    int32_t name(obThis* session, int32_t count) {                                                            \
+        return withinMemory(session, 0, [&] {                                                                 \
+            constexpr size_t place = sysfunc::refusalOf(#name);                                               \
+            if constexpr (place < std::size(sysfunc::refusals)) {                                             \
+                constexpr const sysfunc::Refusal& refusal = sysfunc::refusals[place];                         \
+                if (sysfunc::refuses(session, refusal.function, refusal.restrictions)) return refusal.result; \
+            }                                                                                                 \
+            return name##Body(session, count);                                                                \
+        });                                                                                                   \
+    }                                                                                                         \
     int32_t name##Body([[maybe_unused]] obThis* session, [[maybe_unused]] int32_t count)
 
 namespace sysfunc {
 
-consteval const Refusal* refusalOf(std::string_view handler) {   // null for what every session may call
-    for (const Refusal& refusal : refusals)
-        if (refusal.handler == handler) return &refusal;
-    return nullptr;
+// The place in `refusals`, or behind its end for what every session may call.
+consteval size_t refusalOf(std::string_view handler) {
+    size_t place = 0;
+    while (place < std::size(refusals) && refusals[place].handler != handler) ++place;
+    return place;
 }
 
 // Of the seven types of numbers.
