@@ -138,7 +138,9 @@ int32_t interpreter::checkClass(obThis* session, OB_DATA_NODE* registers, const 
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     standAt(session, registers, check, entryAt(registers, code.variableCells));
     if (!ot_check_obinst_assignable(session, instance, code.group->id, site.type)) return 0;
-    writeShared(site.passed, uint64_t{generation} << 32 | baseOf(instance)->type.address());
+    // Proxies have no such class, so each is asked anew.
+    if (const uint32_t type = baseOf(instance)->type.address())
+        writeShared(site.passed, uint64_t{generation} << 32 | type);
     return 1;
 }
 

@@ -355,7 +355,10 @@ int32_t ob_build_instance_image(obThis* session, OB_GROUP* group, ob_class_hndl 
     CurrentGroup current(session, place.group);
     // A class may become known while a routine is compiled. Its values are constants of the group all the same.
     ob_routine* const open = std::exchange(session->current_routine, nullptr);
+    // Sessions share the group, and this one may end before the others.
+    STG_POOL* const ownValues = std::exchange(session->lvalue_pool, place.group->pool);
     const int32_t status = buildImage(session, place);
+    session->lvalue_pool = ownValues;
     session->current_routine = open;
     return status;
 }

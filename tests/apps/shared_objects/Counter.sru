@@ -9,6 +9,7 @@ public:
    function string Join (string parts[])
    function string CallBack (Helper h, long n)
    subroutine Fail ()
+   function string Twice (NonVisualObject o, long n)
 end prototypes
 public function long Add (long n)
    Total += n
@@ -32,3 +33,9 @@ public subroutine Fail ()
    long z
    z = 5 / z
 end subroutine
+// Of the caller's objects only some are helpers.
+public function string Twice (NonVisualObject o, long n)
+   Helper h
+   h = o
+   return h.Twice(n)
+end function

@@ -36,6 +36,14 @@ event long Open (string commandline)
       print("caught: " + e.GetText())
    end try
    long i, wrong
+   for i = 1 to 2
+      try
+         print(c.Twice(h, i))
+         print(c.Twice(create Counter, i))
+      catch (RuntimeError other)
+         print("caught: " + other.GetText())
+      end try
+   end for
    for i = 1 to 10000
       if c.CallBack(h, i) <> String(i * 2) + "!" then wrong++
    end for
@@ -48,5 +56,6 @@ event long Open (string commandline)
    SharedObjectGet("second", second)
    first.Other = second
    second.Other = first
+   print(h.Mounted())
    return 0
 end event
