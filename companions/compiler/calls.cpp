@@ -408,9 +408,10 @@ ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arg
         value->call = std::make_unique<CallTarget>(std::move(target));
         return value;
     }
+    const ob_class_hndl ancestor = ancestorHere(object->type.code);
+    if (ancestor != no_class) ob_take_new_rows(session_, names_.group, object->type.code);
     Found found = findRoutine(names_.group, object->type.code, target.name, call.isEvent, arguments);
-    if (const ob_class_hndl ancestor = found.prototype ? no_class : ancestorHere(object->type.code);
-        ancestor != no_class) {
+    if (!found.prototype && ancestor != no_class) {   // it may use what others may not
         Found inherited = findRoutine(names_.group, ancestor, target.name, call.isEvent, arguments);
         if (inherited.prototype) found = inherited;
     }

@@ -73,18 +73,20 @@ TEST(ClassesTest, UseTheirOwnDescendants) {
          "type\n"
          "public function string Bark ()\n return \"a\"\nend function\n"
          "public function string Bark (long n)\n return \"a\" + String(n)\nend function\n"
+         "private function string Own ()\n return \"o\"\nend function\n"
          "public function string Meet (n_dog other)\n"
-         "return other.Bark() + other.Bark(2) + String(event other.Woken(3))\nend function\n"
+         "return other.Bark() + other.Bark(2) + other.Own() + String(event other.Woken(3))\nend function\n"
          "event long Woken (long n)\n return n\nend event\n"},
         {"n_pet.sru", "global type n_pet from n_animal\npublic:\n n_dog Leader\nend type\n"},
         {"n_dog.sru",
-         "global type n_dog from n_pet\nend type\npublic function string Bark ()\n return \"d\"\nend function\n"},
+         "global type n_dog from n_pet\nend type\npublic function string Bark ()\n return \"d\"\nend function\n"
+         "public function string Bark (double n)\n return \"worse\"\nend function\n"},
         {"n_puppy.sru",
          "global type n_puppy from n_dog\nend type\npublic function n_animal First ()\n return Leader\nend function\n"
          "public function string Test ()\n Leader = create n_puppy\n n_animal a\n a = First()\n"
          "return a.Meet(Leader) + a.ClassName()\nend function\n"}});
     EXPECT_EQ(application.messages, "");
-    EXPECT_EQ(application.call("n_puppy", "Test"), "da23n_puppy");
+    EXPECT_EQ(application.call("n_puppy", "Test"), "da2o3n_puppy");
 }
 
 TEST(ClassesTest, WhatOverridesARoutineGivesTheSameTypeOfResult) {

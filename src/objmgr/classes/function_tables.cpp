@@ -5,8 +5,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 #include <utility>
 
+#include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/code_generation.h"
@@ -185,6 +187,23 @@ int32_t ob_build_class_vtable_map(obThis* session, OB_GROUP* group, ob_class_ent
     kzstg_fee(session->heap, std::exchange(entry->ownRows, nullptr));
     definition.ownRowCount = 0;
     return 1;
+}
+
+void ob_take_new_rows(obThis* session, OB_GROUP* group, ob_class_hndl type) {
+    const auto tableOf = [](classes::ClassPlace place) {
+        ob_class_entry* entry = classes::entryOf(place);
+        return entry && entry->definition && entry->functionTable
+                   ? std::span(entry->functionTable, entry->definition->rowCount)
+                   : std::span<ob_vtable_row>();
+    };
+    const classes::ClassPlace place = classes::definitionOf(session, group, type);
+    const std::span<ob_vtable_row> rows = tableOf(place);
+    // The nearest ancestor that has a row has the routine that counts.
+    for (const classes::ClassPlace above : classes::ancestorsOf(session, place)) {
+        const std::span<ob_vtable_row> inherited = tableOf(above);
+        for (size_t i = 0; i < std::min(rows.size(), inherited.size()); ++i)
+            if (rows[i].prototype == no_symbol) rows[i] = inherited[i];
+    }
 }
 
 ob_own_row* ob_collect_own_vtable_entries(obThis* session, OB_GROUP* group, ob_class_entry* entry) {
