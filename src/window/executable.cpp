@@ -128,8 +128,8 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         data->showCommand = executable.showCommand;
         loadIcons(*data, executable);
         exitCode = runApplication(session, application);
+        rt_stop_run(session);   // destructors run there
         if (succeeded) *succeeded = !session->ended_by_error;
-        rt_stop_run(session);
         ob_destroy_process_mgr();
     } else {
         if (application.group == 0) failToStart(session, error_no_application, "");   // the program has no library

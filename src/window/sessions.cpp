@@ -231,9 +231,10 @@ int32_t runApplication(obThis* session, HMODULE executable, const char* library,
             if (FN_AppOpen(session, type) || data.restart) runLoop(session);
         while (data.restart);
         outcome.exitCode = FN_AppClose(session, 1);
-        outcome.succeeded = !session->ended_by_error && !platform::presenting::isDisplayLost();
     };
-    return withApplication(session, executable, library, application, commandLine, flags, run);
+    const int32_t isLinked = withApplication(session, executable, library, application, commandLine, flags, run);
+    outcome.succeeded = isLinked && !session->ended_by_error && !platform::presenting::isDisplayLost();
+    return isLinked;
 }
 
 // The window stands in the variable of its class, as if a script had opened it. 1 or -1.

@@ -95,4 +95,19 @@ TEST(Destructors, MayMakeObjectsWhenTheRunEnds) {
     for (uint32_t id = 0; id < session->group_count; ++id) EXPECT_EQ(session->groups[id].liveInstances, 0) << id;
 }
 
+TEST(Destructors, EndAlsoWhenEachMakesMoreObjects) {
+    Compiled application(
+        Compiled::Sources{{"n_many.sru",
+                           "global type n_many from NonVisualObject\nevent long Destructor ()\nend type\n"
+                           "shared variables\n n_many Kept[]\nend variables\n"
+                           "event long Destructor ()\n long i, n\n n = UpperBound(Kept)\n"
+                           "for i = 1 to 3\n Kept[n + i] = create n_many\nend for\nreturn 0\nend event\n"
+                           "public function long Begin ()\n Kept[1] = create n_many\n return 1\nend function\n"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_many", "Begin"), "1");
+    obThis* session = application.session();
+    ob_end_run(session);
+    for (uint32_t id = 0; id < session->group_count; ++id) EXPECT_EQ(session->groups[id].liveInstances, 0) << id;
+}
+
 }   // namespace

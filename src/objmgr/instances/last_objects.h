@@ -1,10 +1,12 @@
 // The end of all objects of a run or a group.
 //
 // Destructors are scripts: one that ends may make others, of classes in any group. So the lists are gone through again until
-// no object is left, and only then may groups go. What is made over and over ends without its destructor in the last round.
+// no object is left, and only then may groups go. What is made over and over ends without its destructor: in the last round, or as soon
+// as there are ever more of them.
 
 #pragma once
 
+#include <algorithm>
 #include <optional>
 
 #include "objmgr/groups/group_records.h"
@@ -29,16 +31,27 @@ struct AnyObject {
 template <class HasSome, class IsMeant = AnyObject>
 void endObjects(obThis* session, HasSome hasSome, IsMeant isMeant = {}) {
     constexpr int32_t most_rounds = 20;
+    constexpr int64_t most_growth = 100, few = 1000;
+    const auto countObjects = [&] {
+        int64_t count = 0;
+        for (uint32_t id = 0; id < session->group_count; ++id)
+            if (hasSome(session->groups[id])) count += session->groups[id].liveInstances;
+        return count;
+    };
     freeSpares(session);
+    const int64_t most = most_growth * (countObjects() + few);
     bool haveEnded = true;
     for (int32_t round = 1; haveEnded && round <= most_rounds; ++round) {
         std::optional<WithoutDestructors> last;
-        if (round == most_rounds) last.emplace();
+        if (round == most_rounds || countObjects() > most) last.emplace();
         haveEnded = false;
         for (uint32_t id = session->group_count; id-- > 0;) {
             if (!hasSome(session->groups[id])) continue;
-            // Each object that goes may take others with it, so the table and the list are looked at anew every time.
-            for (uint32_t i = 0; session->groups[id].liveInstances && i < session->groups[id].instances.count; ++i) {
+            // Each object that goes may take others with it, so the table and the list are looked at anew every time. Those that
+            // are added at the list's end have to wait for the next round.
+            const uint32_t count = session->groups[id].instances.count;
+            for (uint32_t i = 0;
+                 session->groups[id].liveInstances && i < std::min(count, session->groups[id].instances.count); ++i) {
                 ob_obinst* object = session->groups[id].instanceAt(i);
                 if (!object || !isMeant(object)) continue;
                 object->destroy(1, 1);   // nobody can free it later, should its destructor fail
