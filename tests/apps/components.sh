@@ -8,7 +8,7 @@ export VELMORANDINE_HOME=$folder/settings CORVANE=$folder/server
 cp -r "$sources/." "$folder"
 
 cp "$sources/../any_owner/"{thing.sru,mood.sru,pair.srs,price.srs} "$folder/shop"
-cp "$sources/../any_owner/"{pair.srs,price.srs,examinevalues.srf,mark.srf} "$folder/till"
+cp "$sources/../any_owner/"{mood.sru,pair.srs,price.srs,examinevalues.srf,mark.srf} "$folder/till"
 component=$CORVANE/Repository/Component/Sales/Cart thing=$CORVANE/Repository/Component/Sales/Thing
 mkdir -p "$component/C3" "$thing/C1"
 "$kz" build "$folder/shop" -o "$folder/delivered/shop" >/dev/null

@@ -1,5 +1,6 @@
 // What peers may reach, who may be anybody: objects of the application's own classes that may be passed to other sessions at all, and
-// what these classes declare as public. The system's classes open files, databases and programs.
+// what these classes declare as public. The system's classes open files, databases and programs; of their functions peers have those
+// that tell an object's class and fire its events by name.
 
 #pragma once
 

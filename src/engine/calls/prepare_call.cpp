@@ -67,11 +67,14 @@ void resolveTypes(obThis* session, PreparedCall& call) {
         if (scopeOf(cell.type) != scope_group || cell.isReference() || cell.isArray() ||
             (cell.style() == ptr_style && !isNullObject))
             continue;
-        OB_GROUP* group = call.groups[i] == no_group ? session->current_group : groupOf(session, call.groups[i]);
+        OB_GROUP* group =
+            call.groups[i] == no_group ? types::groupOfValue(session, cell) : groupOf(session, call.groups[i]);
         ob_class_hndl type = cell.type;
         if (!group || ob_class_indirect(session, &group, &type) != 1 || !group) continue;
         call.groups[i] = group->id;
         cell.type = type;
+        if (types::isUsersItem(cell))
+            cell.value = cell.unsignedInteger;   // what it said of its group held for the old code
     }
 }
 

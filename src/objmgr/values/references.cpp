@@ -185,7 +185,13 @@ OB_DATA_NODE declarationOf(ob_obinst* instance, int32_t field) {
 OB_DATA_NODE* target(obThis* session, const OT_REFPAK* packet) {
     switch (packet->kind) {
     case reference_cell: return variableOf(packet);
-    case reference_field: return ot_get_field_lv(session, packet->instance, packet->field);
+    case reference_field: {
+        OB_DATA_NODE* cell = ot_get_field_lv(session, packet->instance, packet->field);
+        if (cell && packet->instance &&
+            packet->instance->isRemote())   // whoever asks may change items and fields of it
+            distant_changes::note(session, packet->instance, static_cast<uint32_t>(packet->field));
+        return cell;
+    }
     case reference_item: return ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
     default: return nullptr;
     }

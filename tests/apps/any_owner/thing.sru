@@ -7,9 +7,22 @@ public:
    price Old[]
    any Value
    thing Next
+   mood Feeling
+   mood Feelings[]
+   event Greeted (string by)
 protected:
    long Unseen = 1
 end type
+
+event Greeted (string by)
+   if IsNull(by) then by = "nobody"
+   Words = {"greeted by " + by}
+end event
+
+public function mood Cheer (mood now)
+   if now = Sad then return Glad
+   return now
+end function
 
 public function thing After ()
    return Next
