@@ -461,6 +461,7 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
     CallTarget target;
     target.name = name;
 
+    bool needsObject = false;   // what the functions of all objects do
     uint16_t levels = 0;
     for (ob_class_hndl type = scope_.type; type != no_class;
          type = ob_get_nested_class(session_, names_.group, type), ++levels) {
@@ -469,6 +470,8 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
             if (!scope_.hasObject) break;
             continue;
         }
+        needsObject = !scope_.hasObject && found.group == session_->typedef_group;
+        if (needsObject) break;
         if (scope_.hasObject)
             return complete(at, call, found, std::move(target), levels ? outer(at, levels, type) : self(at),
                             std::move(arguments));
@@ -509,6 +512,7 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
         if (ValuePtr value = intrinsic(at, call, arguments)) return value;
     Found found = findRoutine(session_->typedef_group, system_functions, name, false, arguments);
     if (failed(found)) {
+        if (needsObject) return refuse(at, "A global function has no object, which " + call.name + " needs");
         if (status == match_no_name && scope_.hasObject)
             return refuseUnknown(at, call, scope_.type, "The function " + call.name + " is unknown" + hyphenHint(name));
         return refuseCall(at, call.name, status, arguments);

@@ -155,7 +155,8 @@ private:
     std::vector<Variable> field(Access heading) {
         Variable common;
         common.access = heading;
-        while (!atTypedName() || isAccessWord(peek()) || peek().lower == "constant" || isSplitAccess(peek().lower)) {
+        const auto atField = [&] { return (atName() && atName(1)) || atTypedName(); };   // also `integer Step`
+        while (!atField() || isAccessWord(peek()) || peek().lower == "constant" || isSplitAccess(peek().lower)) {
             const Token word = peek();
             if (word.kind == TokenKind::word && atSign("=", 1))
                 fail(word.at, "the type is missing before '" + word.spelling + "', as in 'string Title = \"Orders\"'");

@@ -73,7 +73,8 @@ public:
     virtual int32_t GetNumNestedClasses(int32_t* out) = 0;
     virtual int32_t GetNumVariables(int32_t* out) = 0;
     virtual int32_t GetNumScripts(int32_t* out) = 0;
-    // What development tools have attached to it.
+    // What development tools have attached to it. An index beyond the last one means that; where there is none, the text is empty
+    // and the index 0.
     virtual int32_t GetPropertyName(int32_t index, IKZIString** out) = 0;
     virtual int32_t GetPropertyValue(int32_t index, IKZIString** out) = 0;
     virtual int32_t FindProperty(int32_t* index, IKZIString* name, IKZIString** value) = 0;

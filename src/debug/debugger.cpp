@@ -225,10 +225,11 @@ RT_WATCHPOINT* rt_create_watchpoint(obThis* session, OB_VAR_INFO* variable, int3
 // ---- stops that scripts and others ask for
 
 SYSTEM_FUNCTION(rt_debug_break) {
+    if (debuggerOf(session).tell) {
+        debuggerOf(session).step = step_into;   // unless the answer says otherwise
+        rt_debug_stop(session);
+    }
     ot_no_return_val(session);
-    if (!debuggerOf(session).tell) return 1;
-    debuggerOf(session).step = step_into;   // unless the answer says otherwise
-    rt_debug_stop(session);
     return 1;
 }
 

@@ -166,7 +166,10 @@ struct Consolidation {
         for (const char* name : classes) {
             const uint16_t id = ob_group_reference(session, nullptr, name, kind_user_object);
             OB_GROUP* group = id == no_group ? nullptr : groupOf(session, id);
-            if (group) ob_link_group_for_build(session, group);
+            if (group)
+                ob_link_group_for_build(session, group);
+            else
+                ob_link_error(session, link_no_class, nullptr, name);
             if (session->link_flag) return false;
         }
         return true;

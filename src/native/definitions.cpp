@@ -137,12 +137,9 @@ public:
         *value = nullptr;
         return attempt([&] {
             const PropertyPairs all = this->definition_.properties();
-            for (size_t i = 0; i < all.size(); ++i) {
-                if (all[i].first != wanted) continue;
-                *index = static_cast<int32_t>(i);
-                return CreateKZIString(all[i].second.c_str(), value);
-            }
-            return definition_missing;
+            const auto found = std::ranges::find(all, wanted, &PropertyPairs::value_type::first);
+            *index = found == all.end() ? 0 : static_cast<int32_t>(found - all.begin());
+            return CreateKZIString(found == all.end() ? "" : found->second.c_str(), value);
         });
     }
     int32_t GetPropertyCount(int32_t* out) override {
@@ -156,8 +153,9 @@ private:
         *out = nullptr;
         return attempt([&] {
             const PropertyPairs all = this->definition_.properties();
-            if (index < 0 || static_cast<size_t>(index) >= all.size()) return definition_missing;
-            return CreateKZIString(part(all[static_cast<size_t>(index)]).c_str(), out);
+            if (all.empty()) return CreateKZIString("", out);
+            const size_t place = std::min(static_cast<size_t>(std::max(index, 0)), all.size() - 1);
+            return CreateKZIString(part(all[place]).c_str(), out);
         });
     }
 };
@@ -303,18 +301,16 @@ public:
         if (!out) return KZRESULT_FAIL;
         *out = nullptr;
         return attempt([&] {
-            const OB_DATA_NODE* cell = nullptr;
+            OB_DATA_NODE value = {};
             OB_GROUP* group = nullptr;
-            const int32_t result = definition_.getInitialValue(cell, group);
+            const int32_t result = definition_.getInitialValue(value, group);
+            if (result < 0) return result;
             obThis* runtime = definition_.runtime();
-            if (result < 0 || !cell || !runtime) return result < 0 ? result : definition_missing;
             Counted<IKZISessionRuntime> session;
             if (CreateKZISessionRuntime(runtime, session.out()) < 0) return KZRESULT_FAIL;
-            OB_DATA_NODE value = *cell;
             const bool isConstant = value.style() == const_style;
             if (isConstant) ot_copy_const_to_owned(runtime, group, &value);
-            const int32_t wrapped =
-                wrapValue(placeOf(query<IKZISession>(session.get()).get()), value, group ? group->id : no_group, out);
+            const int32_t wrapped = wrapValue(placeOf(query<IKZISession>(session.get()).get()), value, group->id, out);
             if (isConstant) freeCell(runtime, &value);
             return wrapped;
         });

@@ -11,7 +11,7 @@
 #include "native/instance.h"
 #include "native/subject.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/session/session.h"
+#include "objmgr/session/parents.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "platform/module.h"
@@ -45,7 +45,10 @@ obThis* templateFor(int32_t machineCode) {
     STG_CONTEXT* memory = kzstg_begin(0);
     if (!memory) return nullptr;
     found = newRuntime(nullptr, {}, memory, machineCode, nullptr);
-    if (!found) kzstg_end(memory);
+    if (found)
+        partOf<Parentage>(found).isTemplate = true;
+    else
+        kzstg_end(memory);
     return found;
 }
 

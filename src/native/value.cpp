@@ -167,7 +167,10 @@ public:
     int32_t GetDate(IKZIDate** out) override { return scalar(type_date, CreateKZIDateRuntime, out); }
     int32_t GetTime(IKZITime** out) override { return scalar(type_time, CreateKZITimeRuntime, out); }
     int32_t GetDateTime(IKZIDateTime** out) override { return scalar(type_datetime, CreateKZIDateTimeRuntime, out); }
-    int32_t GetBlob(IKZIBlob** out) override { return scalar(type_blob, CreateKZIBlobRuntime, out); }
+    int32_t GetBlob(IKZIBlob** out) override {
+        const bool isEmpty = is(type_blob) && !cell_.isNull() && !data<OB_BLOB>();
+        return isEmpty && out ? CreateKZIBlob(0, nullptr, out) : scalar(type_blob, CreateKZIBlobRuntime, out);
+    }
     int32_t GetString(IKZIString** out) override {
         return is(type_string) && out ? CreateKZIString(data<char>(), out) : KZRESULT_FAIL;
     }

@@ -131,15 +131,14 @@ SYSTEM_FUNCTION(VariableDef_GetIsControl) {
 // A value of its own, since the constant belongs to the group. An array gives no value, nor does a variable of any type.
 SYSTEM_FUNCTION(VariableDef_GetInitialValue) {
     VariableDefinition* described = bound_objects::current<VariableDefinition>(session);
-    const OB_DATA_NODE* cell = nullptr;
+    OB_DATA_NODE value = {};
     OB_GROUP* group = nullptr;
-    if (described) described->getInitialValue(cell, group);
-    if (!cell || cell->type == type_void) return giveInteger(session, 0, true);
-    if (cell->isArray() || cell->type == type_any) {
+    const bool hasValue = described && described->getInitialValue(value, group) >= 0;
+    if (!hasValue || value.type == type_void) return giveInteger(session, 0, true);
+    if (value.isArray() || value.type == type_any) {
         ot_no_return_val(session);
         return 1;
     }
-    OB_DATA_NODE value = *cell;
     value.flags &= static_cast<uint16_t>(~(cell_access | cell_passing | cell_initialised));
     if (value.isClassType()) {
         if (!(value.flags & cell_enum))

@@ -161,13 +161,15 @@ HRESULT MemberVariableDefinition::getIsConstant(int32_t& out) const {
     return found ? S_OK : definition_missing;
 }
 
-HRESULT MemberVariableDefinition::getInitialValue(const OB_DATA_NODE*& out, OB_GROUP*& group) const {
+HRESULT MemberVariableDefinition::getInitialValue(OB_DATA_NODE& out, OB_GROUP*& group) const {
     const OB_LOOKUP_ENTRY* found = entry();
-    out = nullptr;
-    if (found && found->declaration & field_indirect) return definition_unsupported;   // its value is computed
-    out = found ? &found->cell : nullptr;
     group = found ? groupOf(runtime(), place_.group) : nullptr;
-    return found ? S_OK : definition_missing;
+    if (!group) return definition_missing;
+    if (found->declaration & field_indirect) return definition_unsupported;   // its value is computed
+    out = found->cell;
+    // Only a constant has data here. The word of a blob of a fixed length is that length.
+    if (types::hasData(out) && out.style() != const_style) out.value = 0;
+    return S_OK;
 }
 
 HRESULT MemberVariableDefinition::getArgumentKind(int32_t& out) const {
@@ -249,9 +251,7 @@ HRESULT ArgumentDefinition::getIsConstant(int32_t& out) const {
 HRESULT ArgumentDefinition::getIsControl(int32_t& out) const {
     return refuse(out);
 }
-HRESULT ArgumentDefinition::getInitialValue(const OB_DATA_NODE*& out, OB_GROUP*& group) const {
-    out = nullptr;
-    group = nullptr;
+HRESULT ArgumentDefinition::getInitialValue(OB_DATA_NODE&, OB_GROUP*&) const {
     return definition_unsupported;
 }
 

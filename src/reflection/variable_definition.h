@@ -69,8 +69,8 @@ public:
     virtual HRESULT getReadAccess(int32_t& out) const = 0;   // an item of MemberAccess, as the next
     virtual HRESULT getWriteAccess(int32_t& out) const = 0;
     virtual HRESULT getIsConstant(int32_t& out) const = 0;
-    // The cell belongs to the group, and texts in it are positions in that group's pool of constants.
-    virtual HRESULT getInitialValue(const OB_DATA_NODE*& out, OB_GROUP*& group) const = 0;
+    // What has data is a position in the pool of constants of that group, or 0.
+    virtual HRESULT getInitialValue(OB_DATA_NODE& out, OB_GROUP*& group) const = 0;
     virtual HRESULT getArgumentKind(int32_t& out) const = 0;   // an item of ArgumentPassing
     virtual HRESULT getIsControl(int32_t& out) const = 0;
 
@@ -114,7 +114,7 @@ public:
     HRESULT getReadAccess(int32_t& out) const override;
     HRESULT getWriteAccess(int32_t& out) const override;
     HRESULT getIsConstant(int32_t& out) const override;
-    HRESULT getInitialValue(const OB_DATA_NODE*& out, OB_GROUP*& group) const override;
+    HRESULT getInitialValue(OB_DATA_NODE& out, OB_GROUP*& group) const override;
     HRESULT getArgumentKind(int32_t& out) const override;
     HRESULT getIsControl(int32_t& out) const override;
     HRESULT getIsUserDefined(int32_t& out) const override;
@@ -145,7 +145,7 @@ public:
     HRESULT getReadAccess(int32_t& out) const override;
     HRESULT getWriteAccess(int32_t& out) const override;
     HRESULT getIsConstant(int32_t& out) const override;
-    HRESULT getInitialValue(const OB_DATA_NODE*& out, OB_GROUP*& group) const override;
+    HRESULT getInitialValue(OB_DATA_NODE& out, OB_GROUP*& group) const override;
     HRESULT getArgumentKind(int32_t& out) const override;
     HRESULT getIsControl(int32_t& out) const override;
     PropertyPairs properties() const override;

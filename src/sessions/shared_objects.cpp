@@ -146,7 +146,9 @@ int32_t make(obThis* session, SharedObject& object) {
     {
         const MakingSessions making(session);
         ob_process_mgr* manager = nullptr;
-        if (ob_get_process_mgr(&manager) < 0 || manager->createSession(&object.session) < 0 || !object.session)
+        ob_session_object* own = ob_get_session_object(session);
+        if (!own || ob_get_process_mgr(&manager) < 0 || manager->createSession(own, &object.session) < 0 ||
+            !object.session)
             return shared_no_session;
     }
     object.session->activate();

@@ -4,6 +4,7 @@
 #include <exception>
 #include <string>
 
+#include "engine/calls/host_locale.h"
 #include "engine/run_control.h"
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
@@ -130,7 +131,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         exitCode = runApplication(session, application);
         rt_stop_run(session);   // destructors run there
         if (succeeded) *succeeded = !session->ended_by_error;
-        ob_destroy_process_mgr();
+        endApplication(session);
     } else {
         if (application.group == 0) failToStart(session, error_no_application, "");   // the program has no library
         rt_report_uncaught_exception(session);
@@ -153,6 +154,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
 int32_t FN_RunExecutableChecked(const FN_EXECUTABLE* executable, int32_t* succeeded) try {
     int32_t exitCode = 0;
     if (succeeded) *succeeded = 0;
+    followLocale();
     onNearStack([&] { exitCode = run(*executable, succeeded); });
     return exitCode;
 } catch (const std::exception&) {

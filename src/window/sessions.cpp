@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/calls/host_locale.h"
 #include "engine/run_control.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
@@ -105,6 +106,8 @@ obThis* FN_RuntimeCreate(HMODULE instance, const char* application, const char* 
 
 int32_t FN_RuntimeDestroy(obThis* session) {
     FN_SessionEnd(session);
+    ob_shared_object_cleanup(session);
+    endApplication(session);
     rt_stop_run(session);
     ob_unshare_typedef_group(session);
     FN_Uninit(session);
@@ -219,7 +222,7 @@ int32_t withApplication(obThis* session, HMODULE executable, const char* library
         data.commandLine = nullptr;
     }
     ob_shared_object_cleanup(session);
-    ob_destroy_process_mgr();
+    endApplication(session);
     rt_stop_run(session);
     return isLinked;
 }
@@ -296,6 +299,7 @@ int32_t FN_RunLibraries(const char* folder, const char* libraries, const char* a
     for (const std::string& path : paths) names.push_back(path.c_str());
 
     int32_t isLinked = 0;
+    followLocale();
     onNearStack([&] {
         STG_CONTEXT* context = kzstg_begin(0);
         obThis* session = ob_mgr_init(sh_dbg_init(context), context);
@@ -325,7 +329,7 @@ int32_t FN_StartCorvaneDebug(obThis* session, HMODULE executable, const char* li
 int32_t FN_StopCorvaneDebug(obThis* session) {
     session->window_data->isActive = 0;
     delete std::exchange(displacedByDebugger, nullptr);
-    ob_destroy_process_mgr();
+    endApplication(session);
     rt_stop_run(session);
     return 1;
 }

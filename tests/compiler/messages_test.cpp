@@ -53,6 +53,17 @@ TEST(MessagesTest, TellPlaceAndCause) {
         Compiled application({{"n_test.sru", head + body + "end function\n"}});
         EXPECT_EQ(application.messages, messages);
     }
+    for (const char* call : {"ClassName()", "String(TriggerEvent(\"x\"))"}) {   // they need an object
+        const std::string name = std::string(call).starts_with("String") ? "TriggerEvent" : "ClassName";
+        Compiled function(
+            {{"named.srf", "global function string named ()\n return " + std::string(call) + "\nend function\n"}});
+        EXPECT_EQ(function.messages, "named.srf:2: a global function has no object, which " + name + " needs\n");
+    }
+    const Compiled stepping(
+        Compiled::Sources{{"w_bar.srw",
+                           "global type w_bar from Window\nend type\n"
+                           "type progress from HorizontalProgressBar within w_bar\n integer Step = 5\nend type\n"}});
+    EXPECT_EQ(stepping.messages, "");   // also a field that has the name of a word
     Compiled application(
         Compiled::Sources{{"n_test.sru", "global type n_test from NonVisualObject\n any Thing = 5\nend type\n"}});
     EXPECT_EQ(application.messages,

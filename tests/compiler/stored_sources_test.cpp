@@ -1,5 +1,6 @@
 // Sources in a library: compiling keeps each part beside what was made of it, and what is stored compiles again.
 
+#include <cstring>
 #include <tuple>
 
 #include "fixture.h"
@@ -174,6 +175,78 @@ TEST(StoredSourcesTest, BelongToTheirRoutinesAndStayWhenTheClassIsSaved) {
     EXPECT_EQ(edited, expected);
     ASSERT_TRUE(application.compileWithSource("n_many.sru"));
     EXPECT_EQ(application.call("n_many", "last"), "17");
+}
+
+// A tool changes one function after the other. In between the class is compiled and run, and its entry gets another name or goes to
+// another library: nothing that was written is lost.
+TEST(StoredSourcesTest, StayWhateverHappensBetweenTwoChanges) {
+    Compiled application(Compiled::Sources{{"n_tally.sru", source}});
+    ASSERT_EQ(application.messages, "");
+    ASSERT_TRUE(application.compileWithSource("n_tally.sru"));
+    obThis* session = application.session();
+    TestLibraries others;
+    const std::string library = application.library(), other = others.add("other.kzl");
+    const auto open = [&] {
+        ob_group_class_id type{no_group, no_class};
+        type.handle = ob_search_class_in_liblist(session, "n_tally", &type.group);
+        return type;
+    };
+    const auto change = [&](const char* name, const char* text) {
+        const ob_group_class_id type = open();
+        for (uint16_t row = 0; ob_is_valid_event_index(session, type, ob_vtable_id{row}); ++row) {
+            const char* found = ob_get_function_name(session, type, ob_vtable_id{row});
+            if (!found || std::string(name) != found) continue;
+            ob_store_function_src(session, type, ob_vtable_id{row}, kzstg_strdup(session->heap, text, nullptr),
+                                  static_cast<uint32_t>(std::strlen(text)));
+        }
+    };
+    const auto expectAll = [&](const std::string& entry) {
+        const std::string text = application.sourceOf(entry);
+        for (const char* part : {"return 100", "return 200", "return Sum", "long Uses"})
+            EXPECT_NE(text.find(part), std::string::npos) << part << " is not in " << entry << ":\n" << text;
+    };
+
+    change("add", "public function long Add (long n)\n   return 100\nend function");
+    ASSERT_EQ(ob_group_save(session, open().group, library.c_str(), ""), 1);
+    ASSERT_TRUE(application.compileWithSource("n_tally.sru"));
+    change("twice", "public function long Twice ()\n   return 200\nend function");
+    ASSERT_EQ(ob_group_save(session, open().group, library.c_str(), ""), 1);
+    expectAll("n_tally.sru");
+
+    EXPECT_EQ(application.call("n_tally", "Twice"), "100");   // as it was compiled
+    ob_end_run(session);
+    ob_begin_run(session);
+    ASSERT_EQ(ob_group_save(session, open().group, library.c_str(), ""), 1);
+    expectAll("n_tally.sru");
+
+    ob_end_run(session);
+    const uint16_t renamed = open().group;
+    EXPECT_EQ(ob_rename_group(session, renamed, "n_sum"), 1);
+    EXPECT_EQ(ob_group_save(session, renamed, library.c_str(), ""), 1);
+    expectAll("n_sum.sru");
+
+    const uint16_t moved = open().group;
+    ASSERT_NE(moved, renamed);
+    const char* added = other.c_str();
+    ob_add_liblist(session, &added, 1);
+    EXPECT_EQ(ob_move_group(session, moved, other.c_str()), 1);
+    EXPECT_EQ(ob_group_save(session, moved, other.c_str(), ""), 1);
+    EXPECT_TRUE(ob_copy_group_with_name(session, "n_tally.udo", other.c_str(), library.c_str()));
+    expectAll("n_tally.sru");
+}
+
+// The first script of an event that every class has.
+TEST(StoredSourcesTest, TheEventsOfALifeGetScripts) {
+    Compiled application(Compiled::Sources{{"n_tally.sru", source}});
+    ASSERT_TRUE(application.compileWithSource("n_tally.sru"));
+    obThis* session = application.session();
+    ob_group_class_id type{no_group, no_class};
+    type.handle = ob_search_class_in_liblist(session, "n_tally", &type.group);
+    const auto given = [&](const char* text) { return kzstg_strdup(session->heap, text, nullptr); };
+    EXPECT_EQ(ob_store_create_src(session, type, given("event Create ()\nend event"), 25), 1);
+    EXPECT_EQ(ob_store_destroy_src(session, type, given("event Destroy ()\nend event"), 26), 1);
+    EXPECT_NE(sourceOfRoutine(session, type, "create"), "");
+    EXPECT_NE(sourceOfRoutine(session, type, "destroy"), "");
 }
 
 TEST(StoredSourcesTest, MissingOnesAreReportedByName) {

@@ -170,6 +170,14 @@ TEST_F(BuildTest, ConsolidatedLibrary) {
     EXPECT_EQ(entriesOf(used).find("n_idle"), std::string::npos);
     EXPECT_NE(entriesOf(used).find("n_used.udo"), std::string::npos);
 
+    const char* missing = "n_gone";
+    EXPECT_EQ(ob_create_consolidated_library(session, in("gone.kzd").c_str(), 1, &library, usedKind, 1, &missing,
+                                             nullptr, nullptr, nullptr, nullptr),
+              0);
+    std::string errors;
+    for (const char* text : itemsOf<char>(ob_get_link_error_list(session))) errors += text;
+    EXPECT_EQ(errors, "Unresolved external class 'n_gone'");
+
     // A failed one leaves nothing behind.
     const std::string failed = in("failed.kzd");
     EXPECT_EQ(ob_create_consolidated_library(session, failed.c_str(), 1, &library, kinds, 0, nullptr, "missing.txt",

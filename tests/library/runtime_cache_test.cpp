@@ -1,7 +1,7 @@
 // The libraries that a running session keeps open.
 
 #include "objmgr/library/runtime_cache.h"
-#include "objmgr/session/session.h"
+#include "objmgr/session/session_parts.h"
 
 #include "fixture.h"
 
@@ -44,7 +44,7 @@ TEST_F(RuntimeCacheTest, FindsEntriesAlongTheList) {
 
 TEST_F(RuntimeCacheTest, KeepsHandlesAndOpensFilesAgain) {
     const std::string a = createWith("a.kzd", "one");
-    obThis record = obThis(), *session = &record;
+    obThis* session = session_parts::makeSession();
     EXPECT_EQ(LMI_StopRuntimeWorkUnit(session, context), lmi_file_error);
     EXPECT_EQ(LMI_StartRuntimeSession(session, context), 0);
     EXPECT_EQ(LMI_StartRuntimeSession(session, context), lmi_file_error);
@@ -64,6 +64,13 @@ TEST_F(RuntimeCacheTest, KeepsHandlesAndOpensFilesAgain) {
     EXPECT_EQ(LMI_DeleteLibrary(context, a.c_str()), 0);
     EXPECT_EQ(LMI_StopRuntimeSession(session, context), 0);
     EXPECT_EQ(LMI_StopRuntimeSession(session, context), lmi_file_error);
+
+    createWith("a.kzd", "one");
+    EXPECT_EQ(LMI_StartRuntimeSession(session, context), 0);
+    EXPECT_NE(LMI_OpenRuntimeLibrary(session, context, a.c_str()), nullptr);
+    session_parts::endSession(session);   // in the middle of its run
+    session_parts::freeSession(session);
+    EXPECT_EQ(LMI_DeleteLibrary(context, a.c_str()), 0);
 }
 
 }   // namespace

@@ -45,6 +45,9 @@ TEST(Verifier, RefusesWhatWouldReadOrFreeWhatIsNotThere) {
         {"a constant that is freed",
          {word, SM_COPY_CONST_STRING, 1, SM_LEN_STRING, 1, SM_POP},
          {word, SM_LEN_STRING, 1, SM_POP}},
+        {"a place that is read again",
+         {SM_PUSH_LOCAL_VAR_LV, number, L(1), SM_DUP_STACKED_LVALUE, 0, SM_ADD_LONG, SM_ASSIGN_LONG, 0},
+         {L(1), L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_POP, SM_POP}},
         {"an address that is none", {SM_PUSH_LOCAL_VAR_LV, number, SM_INCR_LONG, 0, 0}, {L(1), SM_INCR_LONG, 0, 0}},
     };
     for (const auto& one : cases) {

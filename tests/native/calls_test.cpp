@@ -18,6 +18,7 @@ public:
    string Owner = "Anna"
    decimal Balance
    n_account Next
+   blob(100) Seal
    event long Ring ()
 end type
 external prototypes
@@ -94,6 +95,12 @@ end subroutine
 public subroutine Forget ()
    SetNull(Next)
 end subroutine
+public function string Shared ()
+   n_account other
+   if SharedObjectRegister("n_account", "one") <> ResultSuccess then return "not made"
+   SharedObjectGet("one", other)
+   return other.Joined("a", "b")
+end function
 public function string Outside ()
    long i, n
    string told

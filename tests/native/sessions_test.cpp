@@ -35,6 +35,21 @@ TEST_F(NativeSessions, KeepTheOneThatWasCurrent) {
     rt_add_task(nullptr);
 }
 
+// Each has its own names for them.
+TEST_F(NativeSessions, HaveSharedObjects) {
+    Counted<IKZISession> other;
+    Counted<IKZIInstance> theirs;
+    ASSERT_EQ(CreateKZISession(nullptr, text(compiledLibrary()).get(), session_pcode, nullptr, other.out()), 0);
+    ASSERT_EQ(other->CreateInstance(text("n_account").get(), theirs.out()), 0);
+    for (IKZIInstance* each : {instance.get(), theirs.get()}) {
+        Counted<IKZIValue> result;
+        Counted<IKZIString> joined;
+        ASSERT_EQ(each->InvokeByName(text("shared").get(), nullptr, 0, result.out(), nullptr, nullptr), 0);
+        result->GetString(joined.out());
+        EXPECT_EQ(read(joined), "ab");
+    }
+}
+
 TEST_F(NativeSessions, HaveLibrariesAndOptions) {
     Counted<IKZISession> none, two;
     Counted<IKZIString> list;
@@ -157,13 +172,27 @@ TEST_F(NativeDefinitions, DescribeAClass) {
         ASSERT_EQ(variable->GetTypeInfo(kind.out()), 0);
         ASSERT_GE(kind->GetName(kindName.out()), 0);
         all += read(kindName) + " " + read(name) + "\n";
-        if (read(name) != "owner") continue;
         Counted<IKZIValue> initial;
+        if (read(name) == "seal") {
+            Counted<IKZIBlob> bytes;
+            uint32_t length = 1;
+            EXPECT_EQ(variable->GetInitialValue(initial.out()), 0);
+            EXPECT_EQ(initial->GetBlob(bytes.out()), 0);
+            if (bytes) bytes->GetLength(&length);
+            EXPECT_EQ(length, 0u);
+        }
+        if (read(name) != "owner") continue;
         EXPECT_EQ(variable->GetInitialValue(initial.out()), 0);
         EXPECT_EQ(initial->GetString(name.out()), 0);
         EXPECT_EQ(read(name), "Anna");
     }
-    EXPECT_EQ(all, "long secret\nstring owner\ndecimal balance\nn_account next\n");
+    EXPECT_EQ(all, "long secret\nstring owner\ndecimal balance\nn_account next\nblob seal\n");
+
+    int32_t place = 5;   // nobody has attached a property
+    EXPECT_EQ(type->GetPropertyName(0, name.out()), 0);
+    EXPECT_EQ(read(name), "");
+    EXPECT_EQ(type->FindProperty(&place, text("Label").get(), name.out()), 0);
+    EXPECT_EQ(read(name) + std::to_string(place), "0");
 
     Counted<IKZIScriptDef> script;
     Counted<IKZIVariableDef> argument;

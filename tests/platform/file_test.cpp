@@ -3,6 +3,7 @@
 #include "platform/file.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -275,6 +276,25 @@ TEST_F(File, IsCopiedAndMovedButNotOverAnother) {
     EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
     chmod(fixed.c_str(), 0644);
     EXPECT_EQ(DeleteFileA(fixed.c_str()), 1);
+}
+
+// The host tells a file that may grow no further like a full disk.
+TEST_F(File, ACopyThatHasNoRoomLeavesTheOldFile) {
+    const std::string large = write("large", std::string(1000, 'x')), old = write("old", "old"), none = in("none");
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit room{};
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit little{100, room.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &little);
+    EXPECT_EQ(CopyFileA(large.c_str(), old.c_str(), 0), 0);
+    EXPECT_EQ(CopyFileA(large.c_str(), none.c_str(), 0), 0);
+    setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_EQ(text("old"), "old");
+    EXPECT_FALSE(std::filesystem::exists(none));
+    chmod(large.c_str(), 0750);
+    EXPECT_EQ(CopyFileA(large.c_str(), old.c_str(), 0), 1);
+    EXPECT_EQ(text("old"), text("large"));
+    EXPECT_EQ(std::filesystem::status(old).permissions(), std::filesystem::perms(0750));
 }
 
 TEST_F(File, MovesToAnotherDeviceWholeOrNotAtAll) {

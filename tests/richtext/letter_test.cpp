@@ -211,6 +211,7 @@ TEST(LetterTest, FieldsTakeRowsAndArePrintedForEach) {
           "name"},
          {"letter.InputFieldDeleteCurrent()", "1"},
          {"letter.Undo()", "1"},
+         {"DataStore none\n return String(letter.ShareData(none))", "-1"},
          {"DataStore store\n string error\n long i\n store = create DataStore\n store.Create(\"column(name=name "
           "type=string)\")\n"
           " for i = 1 to 100\n  store.InsertRow(0)\n  store.SetItem(i, \"name\", \"Customer \" + String(i))\n end for\n"

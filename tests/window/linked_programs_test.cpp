@@ -91,9 +91,10 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
                  "Note(ExecRemote(\"count\", channel))\n Note(GetRemote(\"price\", value, channel))\n Note(value)\n "
                  "Note(SetRemote(\"price\", \"15 €\", channel))\n Note(GetRemote(\"PRICE\", value, channel))\n "
                  "Note(value)\n Note(GetRemote(\"size\", value, channel))\n Note(CloseChannel(channel))\n "
+                 "Note(CloseChannel(channel))\n "
                  "Note(GetRemote(\"price\", value, channel))\n Note(GetRemote(\"price\", value, 0))\n "
                  "Note(stock.Heard)",
-         "1 true 1 1 12 1 1 15 € -2 1 -2 -1 execute count of shop price=15 €  "},
+         "1 true 1 1 12 1 1 15 € -2 1 -3 -2 -1 execute count of shop price=15 €  "},
         {serve + "stock.Accepts = false\n Note(ExecRemote(\"sell\", \"shop\", \"prices\"))\n "
                  "Note(SetRemote(\"price\", \"1\", \"shop\", \"prices\"))\n "
                  "Note(GetRemote(\"price\", value, \"shop\", \"prices\"))\n Note(value)",

@@ -13,6 +13,7 @@
 #include <cerrno>
 #include <chrono>
 #include <climits>
+#include <clocale>
 #include <csignal>
 #include <cstdio>
 #include <deque>
@@ -31,6 +32,8 @@ volatile pid_t worker = 0;
 int work() {
     // The C library raises its limits to the largest blocks that it has seen, and then keeps those of each thread for good.
     for (const int limit : {M_MMAP_THRESHOLD, M_TRIM_THRESHOLD}) mallopt(limit, 128 * 1024);
+    std::setlocale(LC_ALL, "");   // for C functions that components call
+    std::setlocale(LC_NUMERIC, "C");
     char file[PATH_MAX];
     const ssize_t length = readlink("/proc/self/exe", file, sizeof file);
     const std::string program(file, length > 0 ? static_cast<size_t>(length) : 0);

@@ -174,6 +174,7 @@ EDITOR_FUNCTION(rtcInputFieldLocate, type_string) {
 EDITOR_FUNCTION(rtcrsShareData, type_integer) {
     ob_obinst* source = call.object();
     if (call.anyNull()) return giveNull(session, type_integer);
+    if (!source) return giveInteger(session, failed);
     const auto object = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(ob_get_underlying_object(session, source)));
     const uint16_t type = ob_get_field_type(session, source, 0);   // a control has its window there
     const bool hasWindow = type == type_long || type == type_unsignedlong;

@@ -12,6 +12,7 @@
 #include "toolkit/dialog.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/message.h"
+#include "toolkit/presenter.h"
 #include "toolkit/user.h"
 
 namespace {
@@ -107,6 +108,7 @@ intptr_t PRP_PrtSetDlgProc(HWND dialog, uint32_t message, uintptr_t word, intptr
 }
 
 int32_t PRP_PrinterSetup(HWND owner) {
+    if (platform::presenting::isNobodyThere()) return -1;
     return withinMemory(0, [&] {
         DialogBoxParamA(GetModuleHandleA("rari80.dll"), platform::atomName(printer_setup_dialog), owner,
                         PRP_PrtSetDlgProc, 0);

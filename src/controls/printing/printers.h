@@ -28,7 +28,7 @@ KZ_API int32_t PRP_SetPrinter(const char* description);
 
 // ---- dialogs
 
-KZ_API int32_t PRP_PrinterSetup(HWND owner);   // chooses the current printer; 0
+KZ_API int32_t PRP_PrinterSetup(HWND owner);   // chooses the current printer; 0, or -1 when nobody is there to do it
 KZ_API intptr_t PRP_PrtSetDlgProc(HWND dialog, uint32_t message, uintptr_t word, intptr_t value);
 // The printer's own settings: 1 when they were confirmed, 0 when not, -1 when it can't be reached.
 KZ_API int32_t PRP_SetupPrinter(HWND owner);

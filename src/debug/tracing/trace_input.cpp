@@ -10,7 +10,8 @@ using namespace tracing;
 
 bool Input::open(const char* name) {
     close();
-    file_ = CreateFileA(name, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
+    // One that is still written is no whole trace, as its header tells.
+    file_ = CreateFileA(name, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
     const uint32_t size = isOpen() ? GetFileSize(file_) : UINT32_MAX;
     if (size == UINT32_MAX) {
         close();

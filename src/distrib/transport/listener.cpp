@@ -13,6 +13,7 @@
 #include "distrib/transport/connection_object.h"
 #include "distrib/transport/endpoint.h"
 #include "distrib/transport/service_manager.h"
+#include "foundation/process/tasks.h"
 #include "platform/clock.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
@@ -71,7 +72,10 @@ private:
 class Listener final : public Endpoint<SMI_LISTENER> {
 public:
     Listener(SMI_SERVICE_MANAGER* manager, EndpointParts parts)
-        : Endpoint(std::move(parts), "SMI_LISTENER", error_line), manager_(manager) {}
+        : Endpoint(std::move(parts), "SMI_LISTENER", error_line), manager_(manager) {
+        obThis* session = rt_get_current_this();
+        if (session) application_ = Counted(ob_get_session_object(session));
+    }
     ~Listener() {
         if (!driver_) return;
         StopListening();
@@ -129,7 +133,8 @@ private:
     uint32_t endIdleClients();
 
     SMI_SERVICE_MANAGER* const manager_;
-    CRITICAL_SECTION starting_;   // held while it starts or stops listening
+    Counted<ob_session_object> application_;   // whom its clients are served by; null for the first one of the process
+    CRITICAL_SECTION starting_;                // held while it starts or stops listening
     Counted<SMI_DRIVER_LISTENER> driver_;
     AcceptSink sink_{this};
     std::vector<SMI_CONNECTION*> connections_;   // guarded by the lock, like the next four
@@ -268,7 +273,7 @@ HRESULT Listener::CreateSession(ob_session_object** out) {
     ob_process_mgr* processes;
     Counted<ob_session_object> session;
     HRESULT result = ob_get_process_mgr(&processes);
-    if (result >= 0) result = processes->createSession(session.out());
+    if (result >= 0) result = processes->createSession(application_.get(), session.out());
     if (result >= 0) result = session ? session->activate() : E_FAIL;
     trace_->TraceMessage(trace_smi_calls, session_line, this, session.get(), outcome(result), result);
     if (result >= 0) *out = session.detach();

@@ -1,8 +1,9 @@
-// Only scripts that call C libraries need it, and each part of a locale is a file to read. So it is set with the first
+// A host has chosen its locale itself, so only programs of our own follow the environment. Of these, only scripts that call C libraries need it, and each part of a locale is a file to read. So it is set with the first
 // such function. Numbers keep their point, since the system itself writes and reads them as text.
 
 #include "engine/calls/host_locale.h"
 
+#include <atomic>
 #include <clocale>
 #include <cstdlib>
 #include <cstring>
@@ -33,6 +34,8 @@ const char* localeOf(const char* variable) {
     return "C";
 }
 
+constinit std::atomic<bool> isOwnProgram = false;
+
 bool set() {
     for (const auto& category : categories) {
         // "C.UTF-8" differs from what every program begins with in its characters alone.
@@ -44,7 +47,12 @@ bool set() {
 
 }   // namespace
 
+void followLocale() {
+    isOwnProgram = true;
+}
+
 void setHostLocaleFor(const char* library, const char* function) {
+    if (!isOwnProgram) return;
     if (std::strcmp(library, system_library) == 0) return;   // this one, which has settings of its own
     // Scripts print with this function, and many call no other. It writes the bytes as they are.
     if (std::strcmp(function, "puts") == 0 && std::strcmp(library, "libc.so.6") == 0) return;

@@ -7,6 +7,7 @@
 #include "engine/loop/debugging.h"
 
 #include <atomic>
+#include <utility>
 
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
@@ -14,6 +15,7 @@
 #include "engine/opcodes/handlers.h"
 #include "foundation/process/trace.h"
 #include "objmgr/groups/compiler_library.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
@@ -68,6 +70,33 @@ void debugging::traceInstruction(obThis* session, const uint16_t* instruction, u
     }
     debuggerOf(session).traceLine = line;
 }
+
+namespace {
+
+// What the debugger evaluates calls functions of its own accord. A step doesn't go into them, and the script stands where it did
+// before.
+class StepsPaused {
+public:
+    explicit StepsPaused(obThis* session)
+        : debugger_(debuggerOf(session)),
+          step_(std::exchange(debugger_.step, step_none)),
+          line_(debugger_.breakLine),
+          routine_(debugger_.lastChecked) {}
+    ~StepsPaused() {
+        if (debugger_.tell) debugger_.step = step_;   // it may have left
+        debugger_.breakLine = line_;
+        debugger_.lastChecked = routine_;
+    }
+    StepsPaused(const StepsPaused&) = delete;
+    StepsPaused& operator=(const StepsPaused&) = delete;
+
+private:
+    DebuggerState& debugger_;
+    const int32_t step_, line_;
+    const ob_pcode_blk* const routine_;
+};
+
+}   // namespace
 
 // ---- places
 
@@ -130,6 +159,7 @@ bool isHere(const obThis* session, const RT_DEBUG_LOCATION& breakpoint, ob_vtabl
 // after a call is no new hit.
 bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint, bool goesOn) {
     if (breakpoint.condition) {
+        const StepsPaused paused(session);
         OB_DATA_NODE value{{0}, 0, type_void};
         if (!ob_cm_evaluate_expression(session, breakpoint.condition, &value) || value.type != type_boolean) {
             rtDataFree(session, &value);
@@ -239,6 +269,7 @@ bool obey(obThis* session, int32_t answer) {
 int32_t tell(obThis* session, RT_DEBUG_LOCATION* location) {
     const DebuggerState& debugger = debuggerOf(session);
     if (!debugger.tell) return answer_go_on;
+    const StepsPaused paused(session);
     const int32_t mode = ob_set_mode(session, mode_idle);
     const int32_t answer = debugger.tell(location, debugger.argument);
     ob_dbg_push_call_stack_ntimes(session, static_cast<int32_t>(debugger.level));
@@ -294,7 +325,13 @@ KZ_API void rt_debug_stop(obThis* session) {
     RT_DEBUG_LOCATION* location = rt_create_debug_location(session, session->exec_class, static_cast<uint32_t>(line),
                                                            currentRow(session), 0, nullptr, nullptr, 0);
     if (!location) return;
-    const int32_t answer = tell(session, location);
+    int32_t answer;
+    {
+        // A function that the script has called may have another object, or none.
+        OB_DATA_NODE* registers = session->interpreter->registers;
+        CallFrame frame(session, registers ? frames::headOf(registers).instance.get() : session->current_instance);
+        answer = tell(session, location);
+    }
     rt_free_debug_location(session, location);
     DebuggerState& state = debuggerOf(session);
     state.lastStopLevel = session->active_calls;

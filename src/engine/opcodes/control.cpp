@@ -79,7 +79,7 @@ HANDLER(catchException) {
 }
 
 HANDLER(throwException) {
-    ob_obinst* exception = expression::pop(session).value.instance;
+    ob_obinst* exception = popObject(session);
     if (!exception) return rt_error(session, error_null_object);
     if (session->exception) ob_clear_instance_ref(session, &session->exception);
     session->exception = exception;

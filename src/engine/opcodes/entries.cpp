@@ -70,7 +70,7 @@ int32_t pushCallResult(obThis* session, EXPR_STACK_NODE* callResult) {
 
 HANDLER(copyStructure) {
     OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
-    if (cell.instance) cell.instance = ob_copy_rtinst(session, cell.instance);
+    if (cell.holdsObject() && cell.instance) cell.instance = ob_copy_rtinst(session, cell.instance);
     return 1;
 }
 OPERATION(copyConstantDouble, copyNumber(session, instruction, type_double, true));

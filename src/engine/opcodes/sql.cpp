@@ -46,10 +46,6 @@ private:
     OB_DATA_NODE* cells_;
 };
 
-ob_obinst* popObject(obThis* session) {
-    const OB_DATA_NODE& cell = expression::pop(session).value;
-    return cell.isNull() ? nullptr : cell.instance.get();
-}
 RTDB_STATEMENT* popDeclaration(obThis* session) {
     return static_cast<RTDB_STATEMENT*>(ot_get_valptr(session, &expression::pop(session).value));
 }

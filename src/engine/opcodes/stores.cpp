@@ -441,7 +441,7 @@ OPERATION(decrementDouble, stepDouble(session, instruction, -1));
 OPERATION(decrementAny, stepAny(session, instruction, ot_decr_any));
 
 HANDLER(destroyObject) {
-    ob_obinst* instance = expression::pop(session).value.instance;
+    ob_obinst* instance = popObject(session);
     if (!instance || (session->window_data && upper_layers::closeWindowOf(session, instance))) return 1;
     return ob_destroy_rtinst(session, instance);
 }

@@ -666,6 +666,7 @@ private:
         case SM_POP_N_TIMES: drop(words_[1]); return pushResult();
         case SM_DUP_STACKED_LVALUE: {
             const Entry top = pop();
+            require(at(1).form == Form::place || at(1).form == Form::packet);
             push({});
             return push(top);
         }

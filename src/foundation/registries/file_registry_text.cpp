@@ -52,6 +52,11 @@ std::string token(const char* text) {
     return text[std::strcspn(text, delimiters)] ? quoted(text) : text;
 }
 
+// At the beginning of a line, where the reader takes some words for its own.
+std::string nameOfValue(const char* name) {
+    return *name == '@' ? quoted(name) : token(name);
+}
+
 int32_t digitOf(char character) {
     if (!std::isxdigit(static_cast<unsigned char>(character))) return -1;
     return (character & 0x0F) + (character > '9' ? 9 : 0);
@@ -222,15 +227,15 @@ void FileKey::writeContent(std::string& out, uint32_t level) {
         Counted<IUnknown> value;
         if (values_->Lookup(name, value.out()) < 0) return true;
         if (const auto number = query<INumber>(value.get())) {
-            out += indent + plain + " " + std::to_string(number->value()) + ";\n";
+            out += indent + (*plain ? nameOfValue(plain) : quoted("")) + " " + std::to_string(number->value()) + ";\n";
         } else if (const auto text = query<IString>(value.get())) {
-            out += indent + token(plain) + " " + quoted(nameOf(text.get())) + ";\n";
+            out += indent + nameOfValue(plain) + " " + quoted(nameOf(text.get())) + ";\n";
         } else if (const auto bytes = query<IBlob>(value.get())) {
             int32_t length = 0;
             uint8_t* data = nullptr;
             bytes->GetLength(&length);
             bytes->GetData(&data);
-            out += std::string("@begin-binary ") + plain + ";\n";
+            out += "@begin-binary " + token(plain) + ";\n";
             for (size_t i = 0; i < static_cast<size_t>(length); ++i) {
                 char digits[3];
                 std::snprintf(digits, sizeof digits, "%02x", data[i]);

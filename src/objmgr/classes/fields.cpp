@@ -128,7 +128,11 @@ uint16_t ob_type_field_decl(obThis* session, OB_GROUP* group, ob_class_hndl type
         if (cellFlags & differing & cell_initialised) return no_symbol;
         if (differing & cell_array) return no_symbol;
         if (!ot_is_same_type(session, place.group, fieldType, ancestor.group, field->cell.type)) return no_symbol;
-        marks |= field_redeclared;
+        // It stays the ancestor's field, with the access that it has there.
+        constexpr uint16_t access = 0xC000, special_access = 0x00F0;
+        cellFlags = static_cast<uint16_t>((cellFlags & ~access) | (field->cell.flags & access));
+        marks =
+            static_cast<uint16_t>((marks & ~special_access) | (field->declaration & special_access) | field_redeclared);
         break;
     }
     *initialised = (cellFlags & cell_initialised) != 0;

@@ -7,6 +7,7 @@
 
 #include "foundation/containers/growblk.h"
 #include "foundation/text/multibyte.h"
+#include "foundation/text/names.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_tables.h"
@@ -384,7 +385,9 @@ int32_t ob_create_proto_args(obThis* session, uint16_t groupId, const char* retu
     if (!group || !group->types) return 0;
     OB_CONPOOL* texts = group->types->classTexts;
     *returnType = type_void;
-    if (returnTypeName && *returnTypeName) *returnType = ob_find_type_by_name(session, group, returnTypeName);
+    const bool isVoid = !returnTypeName || !*returnTypeName ||
+                        text::isSameName(returnTypeName, ot_get_class_name(session, group, type_void));
+    if (!isVoid) *returnType = ob_find_type_by_name(session, group, returnTypeName);
     if (*returnType == no_class) return 0;
     if (count == 0) return 1;
 

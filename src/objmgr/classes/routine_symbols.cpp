@@ -116,7 +116,7 @@ int32_t ob_does_event_script_exist(obThis* session, ob_group_class_id type, ob_v
     const ob_vtable_row& slot = entry->functionTable[index];
     if (slot.group != group->id || slot.handle != handle || slot.routine == ob_routine_id::none) return 0;
     // A group without its sources in memory has dropped the texts, and only declares routines that have a script.
-    if (group->id < session->group_count && !session->groups[group->id].hasSource) return 1;
+    if (!group->hasSource()) return 1;
     int32_t isEvent;
     const ob_routine* routine = ob_fetch_routine(session, entry, slot.routine, &isEvent);
     // One that was compiled from a file of its own may have no text here.

@@ -41,7 +41,7 @@ std::string withExtensionOf(const char* name, const char* entry) {
 }
 
 // Another group takes the place of the one that the session has. Its variables begin anew.
-void takePlace(obThis* session, uint32_t groupId, OB_GROUP* group, int32_t hasSource) {
+void takePlace(obThis* session, uint32_t groupId, OB_GROUP* group) {
     ob_free_shared_symtab(session, session->groups + groupId);
     LoadLocked locked;
     OB_GROUP_SLOT& slot = session->groups[groupId];
@@ -53,8 +53,6 @@ void takePlace(obThis* session, uint32_t groupId, OB_GROUP* group, int32_t hasSo
     group->id = static_cast<uint16_t>(groupId);
     group->entryName = reference->name;
     reference->hold(group, group_ready);
-    reference->hasSource = hasSource;
-    slot.hasSource = static_cast<uint32_t>(hasSource);
     slot.modified = group->modified;
     slot.validated = slot.linked = 0;
     ob_copy_shared_symtab(session, group, 1);
@@ -197,15 +195,12 @@ KZ_API int32_t ob_group_save(obThis* session, uint32_t groupId, const char* libr
     TRACE(trace_groups, "Group : %s\n", group->nameText());
     const char* old = ob_get_group_lib(session, groupId);
     const bool moves = !old || !text::isSameName(old, library);
-    // Scripts that nobody has asked for are written too. What is stored and can't be read stays as it is.
-    const int32_t status = ob_load_group_source(session, groupId) ? 0 : session->last_status;
-    const bool hasUnread = status && status != status_damaged;   // that one when there is no source
+    if (!bringSource(session, groupId)) return 0;
     if (moves) {
-        if (hasUnread) return 0;
         if (!group->properties) ob_read_group_properties(session, group);   // they go along too
         ob_move_group(session, groupId, library);
     }
-    return ob_write_group_to_library(session, library, group->id, !hasUnread, comment) == status_done;
+    return ob_write_group_to_library(session, library, group->id, group->hasSource(), comment) == status_done;
 } catch (const std::exception&) {
     return 0;
 }
@@ -214,17 +209,17 @@ KZ_API int32_t ob_load_group_source(obThis* session, uint32_t groupId) {
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
     if (!group || !slot || !slot->reference) return 0;
-    if (slot->hasSource) return 1;
+    if (group->hasSource()) return 1;
     LoadLocked locked;   // the texts are the group's
-    OB_GROUP_REF* reference = slot->reference;
-    int32_t status = reference->hasSource
-                         ? static_cast<int32_t>(status_done)
-                         : ob_read_group_source(session, reference->library->name, reference->name, group);
-    session->last_status = status;
-    if (status) return 0;
-    reference->hasSource = 1;
-    slot->hasSource = 1;
-    return 1;
+    const OB_GROUP_REF* reference = slot->reference;
+    if (!group->hasSource())   // another session may have read them meanwhile
+        session->last_status = ob_read_group_source(session, reference->library->name, reference->name, group);
+    if (!session->last_status) group->setHasSource();
+    return group->hasSource();
+}
+
+bool groups::bringSource(obThis* session, uint32_t groupId) {
+    return ob_load_group_source(session, groupId) || session->last_status == status_damaged;   // there is none
 }
 
 // What is stored is what new sessions begin with.
@@ -246,8 +241,7 @@ KZ_API void ob_copy_group(obThis* session, uint32_t groupId, const char* newName
                                   slot && slot->reference ? slot->reference->state : group_not_loaded);
     TRACE(trace_groups, "Old Group : %s, NewGroup : %s\n", old ? old->nameText() : "", newName);
     if (!old || !copy) return;
-    ob_load_group_source(session, groupId);
-    ClassCopier(session, old, copy).copyAll();
+    if (bringSource(session, groupId)) ClassCopier(session, old, copy).copyAll();
 } catch (const std::exception&) {
 }
 
@@ -256,6 +250,8 @@ KZ_API int32_t ob_move_group(obThis* session, uint32_t groupId, const char* libr
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
     if (!slot || !slot->name || !session->loader || (slot->library && text::isSameName(slot->library->name, library)))
         return 1;
+    if (slot->reference && !bringSource(session, groupId)) return 0;
+    slot = slotOf(session, groupId);
     const auto id = static_cast<uint16_t>(groupId);
     if (const uint16_t other = ob_find_group_slot(session, library, slot->name); other != no_group) {
         ob_clear_group_slot(session, session->groups, other);   // what the library had under that name gives way
@@ -279,6 +275,7 @@ KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* ne
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
     if (!group || !slot || !slot->reference || !slot->library) return 0;
     TRACE(trace_groups, "Old Group : %s, New Group : %s\n", group->nameText(), newName);
+    if (!bringSource(session, groupId)) return 0;
     const ob_class_hndl primary = ob_type_reference(session, group, group->nameText());
     const uint32_t position = ob_add_const_data(session, group->constants, newName, constant_text, 1,
                                                 static_cast<uint32_t>(std::strlen(newName) + 1));
@@ -331,7 +328,7 @@ KZ_API void ob_replace_group(obThis* session, uint32_t groupId, OB_GROUP* group)
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
     if (!slot || !slot->reference) return;
     if (old) ob_free_group_instances(session, old);
-    takePlace(session, groupId, group, slotOf(session, groupId)->reference->hasSource);
+    takePlace(session, groupId, group);
 }
 
 KZ_API void ob_restore_group(obThis* session, uint32_t groupId) {
@@ -378,7 +375,6 @@ KZ_API void ob_save_working_group(obThis* session, uint32_t groupId) {
     LoadLocked locked;
     OB_GROUP_REF* reference = std::exchange(slot->reference, nullptr);
     reference->hold(nullptr, group_not_loaded);
-    reference->hasSource = 0;
     ob_release_group_ref(reference, session);
 }
 
@@ -399,9 +395,9 @@ KZ_API void ob_restore_working_group(obThis* session) try {
     slot = slotOf(session, id);
     if (!slot->reference && session->loader && slot->library && slot->name) {
         const std::string library = slot->library->name, entry = slot->name;
-        session->loader->AddGroup(session, group, library.c_str(), entry.c_str(), slot->lock, group_ready, 1, id);
+        session->loader->AddGroup(session, group, library.c_str(), entry.c_str(), slot->lock, group_ready, id);
     } else if (slot->reference) {
-        takePlace(session, id, group, 1);
+        takePlace(session, id, group);
     }
 } catch (const std::exception&) {
 }

@@ -57,7 +57,6 @@ void name(GroupLoader& loader, OB_GROUP_REF& reference, uint16_t id, const char*
     reference.id = id;
     if (!reference.name || !text::isSameName(reference.name, entry)) loader.SetName(&reference, ob_heap_strdup(entry));
     reference.lock = lock;
-    reference.hasSource = 0;
     if (reference.library == library) return;
     if (reference.library) reference.library->RemoveGroupRef(&reference);
     reference.library = library;
@@ -246,7 +245,6 @@ void GroupLoader::Forget(uint16_t groupId) {
     SetName(reference, nullptr);
     reference->id = -1;
     reference->library = nullptr;
-    reference->hasSource = 0;
     reference->lock = group_unlocked;
 }
 
@@ -396,7 +394,7 @@ HRESULT GroupLoader::FindGroup(obThis* session, const char* entry, OB_GROUP_REF*
 // ---- groups that were made in memory
 
 HRESULT GroupLoader::AddGroup(obThis* session, OB_GROUP* group, const char* library, const char* entry, int32_t lock,
-                              int32_t state, int32_t hasSource, uint16_t groupId) {
+                              int32_t state, uint16_t groupId) {
     // What another group has left in this session goes first: its objects are destroyed, so scripts run.
     if (uint16_t slot = ob_find_group_slot(session, library, entry); slot != no_group) {
         OB_GROUP_REF* reference = session->groups[slot].reference;
@@ -415,7 +413,6 @@ HRESULT GroupLoader::AddGroup(obThis* session, OB_GROUP* group, const char* libr
         }
         if (reference->group != group) setAside(*reference);
         give(*reference, group, state);
-        reference->hasSource = hasSource;
         ob_bind_group_slot(session, reference, lock, 1);
         return S_OK;
     });
@@ -429,7 +426,7 @@ HRESULT GroupLoader::NewGroup(obThis* session, const char* library, const char* 
         name.resize(std::min(name.find('.'), name.size()));
         OB_GROUP* group = ob_create_group_structure(session, name.c_str());
         if (!group) return E_OUTOFMEMORY;
-        HRESULT result = AddGroup(session, group, library, entry, lock, state, 1, no_group);
+        HRESULT result = AddGroup(session, group, library, entry, lock, state, no_group);
         if (result < 0) {
             ob_del_group_structure(session, group);
             return result;

@@ -35,8 +35,8 @@ uint16_t slotFor(obThis* session, const char* entry) {
     return static_cast<uint16_t>(session->group_count);
 }
 
-OB_GROUP_SLOT* fill(obThis* session, uint16_t id, OB_GROUP* group, const char* library, const char* entry, int32_t lock,
-                    int32_t hasSource) {
+OB_GROUP_SLOT* fill(obThis* session, uint16_t id, OB_GROUP* group, const char* library, const char* entry,
+                    int32_t lock) {
     if (id >= session->group_count && !ob_grow_group_table(session)) return nullptr;
     OB_GROUP_SLOT& slot = session->groups[id];
     ob_free_memory(session, slot.name);
@@ -44,7 +44,6 @@ OB_GROUP_SLOT* fill(obThis* session, uint16_t id, OB_GROUP* group, const char* l
     slot.name = ob_strdup(session, entry, session->list_pool);
     slot.library = ob_liblist_node_add_group(session, library, id);
     slot.lock = lock;
-    slot.hasSource = static_cast<uint32_t>(hasSource);
     slot.modified = group->modified;
     sh_grwblk_init(&slot.instances, 20, sizeof(void*));
     group->id = id;
@@ -73,14 +72,14 @@ uint16_t groups::ob_get_group_slot_for_entry(obThis* session, const char* librar
 }
 
 void groups::ob_add_grouplist_node(obThis* session, OB_GROUP* group, const char* library, const char* entry,
-                                   int32_t lock, int32_t hasSource) {
+                                   int32_t lock) {
     const uint16_t id = slotFor(session, entry);
-    if (fill(session, id, group, library, entry, lock, hasSource))
+    if (fill(session, id, group, library, entry, lock))
         TRACE(trace_loading, "In ob_add_grouplist_node, Group: %s, ID: %d\n", entry, id);
 }
 
 OB_GROUP_SLOT* groups::ob_add_typedef_group_slot(obThis* session, OB_GROUP* group) {
-    OB_GROUP_SLOT* slot = fill(session, 0, group, system_library, typedef_entry, group_permanent, 0);
+    OB_GROUP_SLOT* slot = fill(session, 0, group, system_library, typedef_entry, group_permanent);
     if (!slot) return nullptr;
     session->typedef_group = group;
     session->typedef_group_id = 0;
@@ -149,7 +148,6 @@ void groups::ob_bind_group_slot(obThis* session, OB_GROUP_REF* reference, int32_
         if (copySymbols) ob_copy_shared_symtab(session, group, reference->state != group_partial);
     }
     if (slot->lock != group_permanent) slot->lock = lock;
-    slot->hasSource = static_cast<uint32_t>(reference->hasSource);
 }
 
 // The values are the session's own and lie in its memory. Names and their hash are the group's.

@@ -302,7 +302,7 @@ static int32_t takeSource(obThis* session, OB_GROUP* group) {
 
 int32_t group_io::ob_read_group_source(obThis* session, const char* library, const char* entry, OB_GROUP* group) {
     char* source = ob_get_source_entry_name(session, entry);
-    if (!source) return status_damaged;
+    if (!source) return status_not_opened;
     int32_t status = ob_open_lib_for_read(session, library);
     if (status) {
         TRACE(trace_errors, "Error %d opening library %s\n", status, library);
@@ -310,8 +310,8 @@ int32_t group_io::ob_read_group_source(obThis* session, const char* library, con
         return status;
     }
     LMI_ENTRY_INFO info = {};
-    if (LMI_EntryInformation(session->current_lib, source, &info) < 0) {
-        status = status_damaged;
+    if (const int32_t result = LMI_EntryInformation(session->current_lib, source, &info); result < 0) {
+        status = result == lmi_no_entry ? status_damaged : status_not_opened;
         TRACE(trace_errors, "Error %d accessing info on source entry %s\n", status, source);
     } else {
         status = ob_open_entry_for_read(session, source);

@@ -78,8 +78,8 @@ OB_GROUP* groups::ob_load_group(obThis* session, const char* library, const char
 }
 
 void groups::ob_group_mgr_save(obThis* session, OB_GROUP* group, const char* library, const char* entry, int32_t lock,
-                               int32_t state, int32_t hasSource) {
-    if (session->loader) session->loader->AddGroup(session, group, library, entry, lock, state, hasSource, no_group);
+                               int32_t state) {
+    if (session->loader) session->loader->AddGroup(session, group, library, entry, lock, state, no_group);
 }
 
 OB_GROUP* groups::ob_new_group(obThis* session, const char* library, const char* entry, int32_t lock, int32_t state) {
@@ -119,7 +119,7 @@ OB_GROUP* groups::ob_get_group_glbsym(obThis* session, const char* library, cons
     int32_t status = status_done;
     OB_GROUP* group = ob_read_group_glbsym_from_library(session, library, entry, &status);
     session->last_status = status;
-    if (group) ob_group_mgr_save(session, group, library, entry, group_unlocked, group_partial, 0);
+    if (group) ob_group_mgr_save(session, group, library, entry, group_unlocked, group_partial);
     return group;
 }
 
@@ -161,6 +161,7 @@ KZ_API OB_GROUP* ob_create_group_structure(obThis* session, const char* name) {
         group->stamp = group_stamp;
         group->id = no_group;
         group->changed = 1;
+        group->setHasSource();
         group->modified = static_cast<uint32_t>(std::time(nullptr));
         ob_looksym_init(session, &group->sharedVariables, 8, 16, 50, pool);
         group->constants = ob_init_conpool(session, 200, pool);

@@ -116,12 +116,11 @@ void moveGroups(obThis* session, GroupLoader* loader, bool ownsGroups) {
             OB_GROUP_SLOT& slot = session->groups[id];
             if (slot.lock == group_permanent) continue;   // every loader has the system classes
             OB_GROUP* group = nullptr;
-            int32_t state = group_not_loaded, hasSource = 0;
+            int32_t state = group_not_loaded;
             if (OB_GROUP_REF* reference = std::exchange(slot.reference, nullptr)) {
                 if (ownsGroups && !reference->replaced) {
                     group = reference->group;
                     state = reference->state;
-                    hasSource = reference->hasSource;
                     if (group) ob_unlink_group(session, group);   // another library may declare the names now
                     reference->hold(nullptr, group_not_loaded);
                 } else {
@@ -129,7 +128,7 @@ void moveGroups(obThis* session, GroupLoader* loader, bool ownsGroups) {
                 }
                 ob_release_group_ref(reference, session);
             }
-            loader->AddGroup(session, group, node->name, slot.name, slot.lock, state, hasSource, id);
+            loader->AddGroup(session, group, node->name, slot.name, slot.lock, state, id);
         }
     }
 }

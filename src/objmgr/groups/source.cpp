@@ -36,6 +36,7 @@ struct Class {
         if (entry && !entry->definition) entry = nullptr;
         if (entry) type = entry->slot->handle;
     }
+    Class() = default;
     explicit operator bool() const { return entry; }
 
     uint16_t rowCount() const {   // also of a class whose table couldn't be built
@@ -54,14 +55,15 @@ struct Class {
     }
 };
 
-// For reading and changing texts. Sources that are loaded later would replace what was changed.
+// For reading and changing texts. Sources that are loaded later would replace what was changed, so there is no class while they
+// can't be loaded.
 Class withSources(obThis* session, ob_group_class_id type) {
-    ob_load_group_source(session, type.group);
-    return {session, type};
+    return bringSource(session, type.group) ? Class(session, type) : Class();
 }
 
 void changed(obThis* session, OB_GROUP* group, bool sets_time) {
     group->changed = 1;
+    group->setHasSource();
     if (!sets_time) return;
     group->modified = platform::secondsSince1970();
     if (group->id < session->group_count) session->groups[group->id].modified = group->modified;
@@ -89,8 +91,7 @@ void replace(obThis* session, OB_GROUP* group, char*& place, uint32_t& size, cha
 
 int32_t storeBlock(obThis* session, uint32_t groupId, const char* name, OB_SLOT_KIND kind, std::string_view text,
                    bool sets_time) {
-    ob_load_group_source(session, groupId);
-    OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
+    OB_GROUP* group = bringSource(session, groupId) ? groupOf(session, static_cast<uint16_t>(groupId)) : nullptr;
     if (!group) return 0;
     int32_t notStored = 0;
     const ob_class_hndl type =
@@ -232,8 +233,7 @@ const char* ob_get_shared_src(obThis* session, uint32_t groupId, uint32_t* lengt
 // ---- of a class
 
 void ob_store_source(obThis* session, ob_group_class_id type, char* text, uint32_t length) {
-    ob_load_group_source(session, type.group);
-    OB_GROUP* group = groupOf(session, type.group);
+    OB_GROUP* group = bringSource(session, type.group) ? groupOf(session, type.group) : nullptr;
     if (!group) return;
     ob_set_class_source(session, group, type.handle, text, length);
     kzstg_fee(session->heap, text);

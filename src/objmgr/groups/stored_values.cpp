@@ -99,8 +99,7 @@ bool stored_values::areSound(const OB_GROUP& group) {
         const OB_LOOKUP* fields = entry.fields.lookup;
         const bool areFieldsSound =
             !fields || std::all_of(fields->entries, fields->entries + fields->count, [&](const OB_LOOKUP_ENTRY& field) {
-                return !field.isInUse() || field.declaration & (field_indirect | field_constant) ||
-                       isSound(field.cell, group.constants);
+                return !field.isInUse() || field.declaration & field_indirect || isSound(field.cell, group.constants);
             });
         if (!areFieldsSound) return false;
     }

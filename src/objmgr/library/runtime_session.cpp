@@ -4,29 +4,22 @@
 #include "objmgr/library/entries.h"
 #include "objmgr/library/runtime_cache.h"
 #include "objmgr/session/session_memory.h"
-#include "platform/lock.h"
+#include "objmgr/session/session_parts.h"
 
 #include <exception>
+#include <memory>
+#include <utility>
 
 using namespace library;
 
 namespace {
 
-using Caches = std::unordered_map<obThis*, std::unique_ptr<RuntimeCache>>;
+struct OpenLibraries {
+    std::unique_ptr<RuntimeCache> cache;   // null when no application runs
+};
 
-CRITICAL_SECTION caches_lock;   // guards the table; a cache belongs to its session's thread
-
-Caches& caches() {
-    static Caches& only = *new Caches;
-    return only;
-}
-
-RuntimeCache* cacheOf(obThis* session) try {
-    Locked guard(caches_lock);
-    auto found = caches().find(session);
-    return found == caches().end() ? nullptr : found->second.get();
-} catch (const std::exception&) {
-    return nullptr;
+RuntimeCache* cacheOf(obThis* session) {
+    return session ? partOf<OpenLibraries>(session).cache.get() : nullptr;
 }
 
 std::vector<std::string> libraryListOf(obThis* session) {
@@ -41,25 +34,18 @@ std::vector<std::string> libraryListOf(obThis* session) {
 
 int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context) try {
     if (!session || !context) return lmi_no_session;
+    if (cacheOf(session)) return lmi_file_error;
     auto cache = std::make_unique<RuntimeCache>(context);
     cache->setList(libraryListOf(session));
-    Locked guard(caches_lock);
-    return caches().emplace(session, std::move(cache)).second ? 0 : lmi_file_error;
+    partOf<OpenLibraries>(session).cache = std::move(cache);
+    return 0;
 } catch (const std::exception&) {
     return lmi_file_error;
 }
 
-int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context) try {
+int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context) {
     if (!session || !context) return lmi_no_session;
-    std::unique_ptr<RuntimeCache> stopped;   // ends without the lock
-    Locked guard(caches_lock);
-    auto found = caches().find(session);
-    if (found == caches().end()) return lmi_file_error;
-    stopped = std::move(found->second);
-    caches().erase(found);
-    return 0;
-} catch (const std::exception&) {
-    return lmi_file_error;
+    return std::exchange(partOf<OpenLibraries>(session).cache, nullptr) ? 0 : lmi_file_error;
 }
 
 int32_t LMI_StartRuntimeWorkUnit(obThis* session, STG_CONTEXT* context) {

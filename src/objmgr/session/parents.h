@@ -14,6 +14,8 @@ struct Parentage {
     int32_t users = 1;        // the session, until it has ended, and those that are based on it
     int32_t hasEnded = 0;     // 1: only the record is there, for those
     bool ownsTrace = false;   // its trace state ends with the record
+    bool isTemplate =
+        false;   // it has the system classes alone: sessions that are based on it have applications of their own
 };
 
 inline bool hasEnded(const obThis* session) {
@@ -24,10 +26,10 @@ void setParent(obThis* session, obThis* parent);
 // The session has ended: ends its parts, lets go of its parent, and frees the record when nobody is based on it.
 void endRecord(obThis* session);
 
-// The uppermost session that hasn't ended, of this one and those above it.
+// The uppermost session of the application that hasn't ended, of this one and those above it.
 inline obThis* topOf(obThis* session) {
     obThis* top = session;
-    for (obThis* above = session->parent; above; above = above->parent)
+    for (obThis* above = session->parent; above && !partOf<Parentage>(above).isTemplate; above = above->parent)
         if (!hasEnded(above)) top = above;
     return top;
 }

@@ -17,6 +17,7 @@
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 #include "platform/files/sharing.h"
+#include "platform/files/successor.h"
 #include "platform/hand_out.h"
 #include "platform/path.h"
 #include "platform/within_memory.h"
@@ -55,20 +56,37 @@ bool copyContent(int from, int to) {
     return count == 0;
 }
 
+void copyTimesAndRights(const struct stat& from, int to) {
+    const timespec times[] = {from.st_atim, from.st_mtim};
+    if (futimens(to, times) == 0) fchmod(to, from.st_mode & ACCESSPERMS);
+}
+
+// An old file stays until the copy is whole, if its folder has room for both.
 int32_t copyFile(const std::string& from, const std::string& to, bool mayReplace) {
     Descriptor source = openClaimed(from, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
-    if (!source) return 0;
-    Descriptor copy = openClaimed(to, GENERIC_WRITE, 0, mayReplace ? CREATE_ALWAYS : CREATE_NEW);
     struct stat status, copyStatus;
-    if (!copy || fstat(*source, &status) != 0 || fstat(*copy, &copyStatus) != 0) return 0;
+    if (!source || fstat(*source, &status) != 0) return 0;
+    Descriptor copy = openClaimed(to, GENERIC_WRITE, 0, mayReplace ? OPEN_EXISTING : CREATE_NEW);
+    const bool isNew = !mayReplace || (!copy && GetLastError() == ERROR_FILE_NOT_FOUND);
+    if (!copy && mayReplace && isNew) copy = openClaimed(to, GENERIC_WRITE, 0, CREATE_NEW);
+    if (!copy || fstat(*copy, &copyStatus) != 0) return 0;
     const bool isFile = S_ISREG(copyStatus.st_mode);
+    if (isFile && !isNew) {
+        Successor next(to);
+        if (next) {
+            if (!copyContent(*source, *next)) return hostCallFailed();
+            if (!next.replace()) return 0;
+            copyTimesAndRights(status, *next);
+            return 1;
+        }
+        if (!Successor::isFolderClosed() || ftruncate(*copy, 0) != 0) return hostCallFailed(to);
+    }
     if (!copyContent(*source, *copy)) {
         hostCallFailed();
-        if (isFile) unlink(withoutLinks(to).c_str());
+        if (isNew) unlink(withoutLinks(to).c_str());
         return 0;
     }
-    const timespec times[] = {status.st_atim, status.st_mtim};
-    if (isFile && futimens(*copy, times) == 0) fchmod(*copy, status.st_mode & ACCESSPERMS);
+    if (isFile) copyTimesAndRights(status, *copy);
     return 1;
 }
 

@@ -56,8 +56,7 @@ HANDLE openSuccessor(const std::string& path, uint32_t access, uint32_t share, u
     const bool isFile = !old || (fstat(*old, &status) == 0 && S_ISREG(status.st_mode));
     auto successor = isFile ? std::make_unique<Successor>(path) : nullptr;
     if (successor && !*successor) {
-        const bool isClosedFolder = errno == EACCES || errno == EPERM;
-        if (!old || !isClosedFolder || ftruncate(*old, 0) != 0) return hostCallFailed(path);
+        if (!old || !Successor::isFolderClosed() || ftruncate(*old, 0) != 0) return hostCallFailed(path);
         successor.reset();
     }
     return handle_table::insert(new File(std::move(old), access, false, std::move(successor)));

@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include <cerrno>
 #include <string>
 
 #include "platform/files/descriptor.h"
@@ -20,6 +21,8 @@ public:
 
     int operator*() const { return *file_; }
     explicit operator bool() const { return static_cast<bool>(file_); }
+    // Asked right after making one that is empty: its folder takes no new files, and an old one can only be written itself.
+    static bool isFolderClosed() { return errno == EACCES || errno == EPERM; }
 
     // All are for the end, and give false with the last error set.
     bool replace();                           // comes in the old one's place, with its owner and rights

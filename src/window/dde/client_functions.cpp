@@ -84,8 +84,10 @@ SYSTEM_FUNCTION(fnCloseChannel) {
     const auto server = static_cast<HWND>(arguments.number());
     const HWND own = arguments.hasMore() ? static_cast<HWND>(arguments.number()) : ownWindow(session);
     if (arguments.anyNull()) return giveNullGiven(session);
-    if (WindowLinks* links = linksOf(own)) std::erase(links->channels, server);
-    return giveInteger(session, IsWindow(server) && end(session, own, server) ? 1 : not_ended);
+    WindowLinks* links = linksOf(own);
+    const bool isOpen =
+        !links || std::erase(links->channels, server) || links->with(server);   // else nobody would answer
+    return giveInteger(session, isOpen && IsWindow(server) && end(session, own, server) ? 1 : not_ended);
 }
 
 // ---- commands and items

@@ -24,6 +24,8 @@
 using namespace sysfunc;
 using namespace system_classes;
 
+extern "C" [[gnu::visibility("hidden")]] const char __ehdr_start;   // the linker's: this program's first byte in memory
+
 namespace {
 
 constexpr uint16_t graphic_object = GraphicObject::class_code;
@@ -236,7 +238,8 @@ SYSTEM_FUNCTION(fnHandle) {
     if (arguments.anyNull()) return giveNull(session, type_long);
     const FN_RUNTIME_DATA* data = session->window_data;
     if (data && object && object == data->application) {
-        const HMODULE instance = previous ? data->previousInstance : data->hostInstance;
+        const void* instance = previous ? data->previousInstance : data->hostInstance;
+        if (!instance && !previous) instance = &__ehdr_start;   // where the program begins
         return giveLong(session, static_cast<int32_t>(reinterpret_cast<uintptr_t>(instance)));
     }
     if (const MenuItem* item = FN_MenuItemFindInst(session, object))

@@ -31,6 +31,8 @@ constexpr const char* child = R"(global type n_child from n_base
    n_child Next
    Hue Tint = Green
    privatewrite decimal(2) Sum = 1.5
+   long Kept = 3
+   blob(100) Picture
 end type
 external prototypes
    function long strlen (readonly string text) library "libc.so.6"
@@ -118,7 +120,7 @@ end function
               "++ classdefinition classdefinition\n"
               "++ string proxyname = \n"
               "-- long hidden = 1\n"
-              "## long kept = 2\n"
+              "## long kept = 3\n"
               "++ string name = base\n"
               "++ integer most constant = 5\n"
               "++ long table[0:3][1:2]\n"
@@ -126,6 +128,7 @@ end function
               "++ n_child next\n"
               "++ hue tint = \n"
               "+- decimal sum = 1.50\n"
+              "++ blob picture = \n"
               "-11true");
 }
 

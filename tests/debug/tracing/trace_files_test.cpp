@@ -162,6 +162,16 @@ TEST(TraceFiles, AreReadUpToWhereTheyAreCut) {
               "true...truetrue...truetruetrue");
 }
 
+TEST(TraceFiles, AreNoneWhileTheyAreWritten) {
+    EXPECT_EQ(read(HandMade(), R"(
+   TraceFile f
+   f = create TraceFile
+   s = String(OpenTrace(file, TimerClock) = ResultSuccess) + String(f.Open(file) = ResultNotATrace)
+   CloseTrace()
+)"),
+              "truetrue");
+}
+
 TEST(TraceFiles, WeighCallsFromTheirMarker) {
     EXPECT_EQ(read(HandMade().marker(trace_begin, 0).enter(A, 0).leave(A, 100).marker(trace_end, 100), R"(
    Profiling p

@@ -168,6 +168,43 @@ TEST_F(Registries, AreWrittenAsText) {
     EXPECT_EQ(std::string(bytes, size), "\x01\xFF");
 }
 
+// Names that would end where a word does, or mean something at the beginning of a line.
+TEST_F(Registries, KeepValuesOfAllNames) {
+    constexpr const char* names[] = {"font.size", "page count", "@end", "@begin-binary", "", "5", "a\"b", "plain"};
+    {
+        const auto root = file();
+        Counted<IRegistry> numbers, texts, bytes, behind;
+        root->CreateKey(text("numbers").get(), registry_all, numbers.out());
+        root->CreateKey(text("texts").get(), registry_all, texts.out());
+        root->CreateKey(text("bytes").get(), registry_all, bytes.out());
+        root->CreateKey(text("zebra").get(), registry_all, behind.out());
+        for (const char* name : names) {
+            numbers->SetLong(text(name).get(), 12);
+            texts->SetString(text(name).get(), text("some").get());
+            bytes->SetValue(text(name).get(), REG_BINARY, "\x01\x02", 2);
+        }
+    }
+    EXPECT_NE(contents(path).find("\n plain 12;\n"), std::string::npos) << contents(path);
+    const auto root = file(registry_read);
+    Counted<IRegistry> numbers, texts, bytes, behind;
+    root->OpenKey(text("numbers").get(), registry_read, numbers.out());
+    root->OpenKey(text("texts").get(), registry_read, texts.out());
+    root->OpenKey(text("bytes").get(), registry_read, bytes.out());
+    EXPECT_EQ(root->OpenKey(text("zebra").get(), registry_read, behind.out()), S_OK);
+    for (const char* name : names) {
+        Counted<IString> value;
+        int32_t number = 0;
+        char data[8] = "";
+        uint32_t type = 0, size = sizeof data;
+        EXPECT_EQ(numbers->QueryLong(text(name).get(), &number), S_OK) << name;
+        EXPECT_EQ(number, 12) << name;
+        EXPECT_EQ(texts->QueryString(text(name).get(), value.out()), S_OK) << name;
+        EXPECT_EQ(read(value), "some") << name;
+        EXPECT_EQ(bytes->QueryValue(text(name).get(), &type, data, &size), S_OK) << name;
+        EXPECT_EQ(std::string(data, size), "\x01\x02") << name;
+    }
+}
+
 TEST_F(Registries, ReadWhatOthersHaveWritten) {
     std::ofstream(path)
         << "Save Format v2.1(7)\n@end;\n;junk\nnothing here\n@begin-binary b 3;\n0a0b\n0c\n@end-binary;\n"
