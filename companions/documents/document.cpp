@@ -70,10 +70,12 @@ HRESULT Document::run() {
         else
             result = content_.write(source);
         Message answer;
-        if (result >= 0) result = running->ask({Kind::open, 0, {converts}}, source, &answer);
+        const std::string part = item_.empty() ? item_ : '\0' + item_;
+        if (result >= 0) result = running->ask({Kind::open, 0, {converts}}, source + part, &answer);
         if (result >= 0) {
             const auto& [isDone, left, top, width, height, unused] = answer.head.values;
-            const bool isEmptySheet = isSheet_ && top + height <= new_sheet.height() / 10;   // a cell at most
+            const bool isEmptySheet =
+                isSheet_ && item_.empty() && top + height <= new_sheet.height() / 10;   // a cell at most
             if (content_.shown.isEmpty())
                 content_.shown = isEmptySheet ? new_sheet : RECT{left, top, left + width, top + height};
             runningFile_ = converts ? running->folder() + (isSheet_ ? "/document.ods" : "/document.odt") : source;
@@ -382,6 +384,20 @@ HRESULT Document::TranslateAccelerator(const MSG* message) {
 
 HRESULT Document::OnDocWindowActivate(int32_t) {
     return S_OK;
+}
+
+HRESULT Document::GetObject(const char16_t* item, const GUID& id, void** out) {
+    if (!item || !out) return E_INVALIDARG;
+    *out = nullptr;
+    return withinMemory(E_OUTOFMEMORY, [&] {
+        Counted<Document> part;
+        *part.out() = new Document(isSheet_);
+        part->file_ = file_;
+        part->item_ = utf8(item);
+        part->content_ = content_;
+        const HRESULT result = part->run();   // which knows whether it is there
+        return result < 0 ? result : part->QueryInterface(id, out);
+    });
 }
 
 // ---- scripts

@@ -30,7 +30,7 @@ using automation::Counted;
 
 class Document final
     : public automation::CountedObject<Document, IOleObject, IPersistStorage, IPersistFile, IDataObject, IViewObject,
-                                       IOleInPlaceObject, IOleInPlaceActiveObject, IDispatch>,
+                                       IOleInPlaceObject, IOleInPlaceActiveObject, IOleItemContainer, IDispatch>,
       private Listener {
 public:
     explicit Document(bool isSheet) : isSheet_(isSheet) {}
@@ -101,6 +101,14 @@ public:
     }   // it has no tools there
     HRESULT EnableModeless(int32_t) override { return S_OK; }
 
+    // Parts of a sheet, such as "Prices.A1:D4": each is an object like the whole one.
+    HRESULT GetObject(const char16_t* item, const GUID& id, void** out) override;
+    HRESULT ParseDisplayName(const char16_t*, uint32_t*, IUnknown**) override { return E_NOTIMPL; }
+    HRESULT EnumObjects(uint32_t, IEnumUnknown**) override { return E_NOTIMPL; }
+    HRESULT LockContainer(int32_t) override { return E_NOTIMPL; }
+    HRESULT GetObjectStorage(const char16_t*, const GUID&, void**) override { return E_NOTIMPL; }
+    HRESULT IsRunning(const char16_t*) override { return E_NOTIMPL; }
+
     // Of the workbook or the letter, as scripts know them.
     HRESULT GetTypeInfoCount(uint32_t* out) override;
     HRESULT GetTypeInfo(uint32_t index, LCID language, ITypeInfo** out) override;
@@ -130,6 +138,7 @@ private:
     const bool isSheet_;
     Content content_;
     std::string file_;   // of a link
+    std::string item_;   // the part of the file that is shown; empty for all
     std::string title_;
     std::string copied_;        // the text on the clipboard that came from here
     bool isChanged_ = false;    // in the process: the bytes lack something

@@ -20,7 +20,9 @@ inline constexpr int32_t most_pixels = 1 << 28;   // of one picture
 
 enum class Kind : uint32_t {
     // To the office. `open`, `save`, `convert`, `picture` and `copy` get an answer.
-    open,      // text: the file. values: whether it is to become "document.ods" or ".odt" in the profile's folder
+    // text: the file, and behind a zero the part that is meant. values: whether it is to become "document.ods" or ".odt" in the
+    // profile's folder
+    open,
     save,      // into that file, with what is being typed
     convert,   // text: another file, whose ending tells the format
     picture,   // values: width and height in pixels, then the part of the document: left, top, width, height

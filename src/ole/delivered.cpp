@@ -48,6 +48,9 @@ constexpr Ending embedded[] = {{".ods\\Embedded", "Excel.Sheet.8"},   {".xls\\Em
                                {".xlsx\\Embedded", "Excel.Sheet.8"},  {".odt\\Embedded", "Word.Document.8"},
                                {".doc\\Embedded", "Word.Document.8"}, {".docx\\Embedded", "Word.Document.8"}};
 
+// Of sheets from before 1997, which other programs still write.
+constexpr GUID old_sheet_class = {0x00020810, 0x0000, 0x0000, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
+
 void enter(const std::string& path, const std::string& value) {
     HKEY key;
     if (RegCreateKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return;
@@ -80,6 +83,8 @@ void enterMissing() {
         for (const auto& table : {std::span<const Ending>(endings), std::span<const Ending>(embedded)})
             for (const auto& [ending, name] : table)
                 if (classesText(ending).empty()) enter(ending, name);
+        const std::string newer = "CLSID\\" + idText(old_sheet_class) + "\\AutoConvertTo";
+        if (classesText(newer).empty()) enter(newer, idText(ole::sheet_document_class));
         return S_OK;
     });
 }

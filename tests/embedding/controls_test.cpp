@@ -94,6 +94,32 @@ TEST_F(Controls, KeepDocumentsInFilesAndStorages) {
     KZROI_StorageDestroy(storage);
 }
 
+TEST_F(Controls, ReadLinkedFilesAnewAsTheirSettingSays) {
+    constexpr int32_t automatic = 0, manual = 1;
+    const std::u16string path = file("here.note", "255\n");
+    const std::string name(path.begin(), path.end());
+    for (const int32_t setting : {automatic, manual}) {
+        file("here.note", "255\n");
+        std::string image;
+        {
+            const PlacedControl control;
+            ROIINSERTINFO info;
+            info.file = name.c_str();
+            info.isLink = true;
+            ASSERT_EQ(KZROI_ControlInsert(control.get(), &info), 0);
+            image = control.image();
+        }
+        file("here.note", "65280\n");
+        const PlacedControl control;
+        EXPECT_EQ(KZROI_ControlSetLinkUpdateOptions(control.get(), setting), 0);
+        ASSERT_EQ(KZROI_ControlSetBinary(control.get(), image.data()), 0);
+        EXPECT_EQ(control.color(), setting == automatic ? green : red);
+        uint32_t option = 0;
+        EXPECT_EQ(control->link->GetUpdateOptions(&option), S_OK);
+        EXPECT_EQ(option, setting == automatic ? OLEUPDATE_ALWAYS : OLEUPDATE_ONCALL);
+    }
+}
+
 TEST_F(Controls, LoseNothingWhenTheNewObjectCantBeHad) {
     file("text.ole", "no storage");
     const PlacedControl control;

@@ -345,10 +345,34 @@ TEST_F(Documents, SheetsInTheOldFormatCanBeUsed) {
     ASSERT_EQ(OleCreateFromFile(std::u16string(path.begin(), path.end()).c_str(), nullptr, stored.get(), made.out()),
               S_OK);
     made = {};
+    {   // the file itself, as a database may hold it: its class is that of an earlier program
+        Counted<IStorage> file;
+        ASSERT_EQ(StgOpenStorage(std::u16string(path.begin(), path.end()).c_str(), STGM_READWRITE, file.out()), S_OK);
+        EXPECT_EQ(cell(load(file.get()).get(), 1, 1).get("Value").as<std::string>(), "Tea");
+    }
     Counted<IStream> stream;
     EXPECT_EQ(stored->OpenStream(u"Workbook", STGM_READ | STGM_SHARE_EXCLUSIVE, stream.out()), S_OK);
     stream = {};
     EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "Tea");
+}
+
+TEST_F(Documents, LinksShowAPartOfASheet) {
+    const std::filesystem::path prices = std::filesystem::path(TEST_DATA) / "../../samples/orders/prices.ods";
+    const auto sizeOf = [&](const char16_t* item) {
+        const Counted<IStorage> place = storage();
+        Counted<IOleObject> link;
+        SIZE size{};
+        if (OleCreateLink(prices.u16string().c_str(), item, nullptr, place.get(), link.out()) == S_OK) {
+            EXPECT_EQ(link->GetExtent(DVASPECT_CONTENT, &size), S_OK);
+        }
+        return size;
+    };
+    const SIZE all = sizeOf(nullptr), part = sizeOf(u"Prices.A1:D4"), cell = sizeOf(u"$Prices.$B$2");
+    EXPECT_NEAR(part.cx, all.cx, 5);   // which has four columns and seven rows
+    EXPECT_NEAR(part.cy, all.cy * 4 / 7, 30);
+    EXPECT_NEAR(cell.cx, all.cx / 4, 30);
+    EXPECT_EQ(sizeOf(u"Prices"), all);
+    EXPECT_EQ(sizeOf(u"Nowhere.A1"), SIZE{});
 }
 
 // In the office's own process, without a window.

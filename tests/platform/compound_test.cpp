@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
@@ -18,6 +19,7 @@
 #include <random>
 #include <sstream>
 #include <string>
+#include <thread>
 
 #include "foundation/objects/counted.h"
 #include "platform/testing.h"
@@ -331,6 +333,23 @@ TEST_F(CompoundFile, SaysWhyAnElementIsRefused) {
     EXPECT_EQ(resultOfOpening(), STG_E_FILENOTFOUND);
     ASSERT_EQ(mkfifo(path().c_str(), 0600), 0);   // as any device: not a file to be replaced
     EXPECT_EQ(StgCreateDocfile(wide(path()).c_str(), STGM_CREATE | exclusive, other.out()), STG_E_ACCESSDENIED);
+}
+
+// A file of which none knew the name would stay for ever.
+TEST_F(CompoundFile, LeavesNothingBesideItWhenProgramsAreKilled) {
+    for (int32_t i = 0; i < 30; ++i) {
+        const pid_t child = fork();
+        while (child == 0) {
+            Counted<IStorage> root = create();
+            put(root.get(), u"version", pattern(20'000));
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(10 + i));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+    }
+    put(create().get(), u"version", "last");
+    const auto folder = std::filesystem::directory_iterator(std::filesystem::path(path()).parent_path());
+    EXPECT_EQ(std::distance(begin(folder), end(folder)), 1);
 }
 
 TEST_F(CompoundFile, StaysTheOldOneUntilTheNewOneIsComplete) {

@@ -143,6 +143,70 @@ TEST_F(ObjectsInPlace, ADocumentIsEditedWithItsMenu) {
     });
 }
 
+// The window has no menu of its own, so the document's bar goes and everything moves up.
+TEST_F(ObjectsInPlace, TheClickByWhichADocumentIsLeftMeetsItsButton) {
+    std::string plain = window;
+    plain.erase(plain.find(" string MenuName"), sizeof " string MenuName = \"bar\"\n" - 1);
+    const std::string save =
+        "type save from PushButton within main\n integer X = 50\n integer Y = 500\n integer Width = 300\n"
+        " integer Height = 60\nend type\nevent save.Clicked ()\n story += \"saved\"\nend event\n";
+    Application application({{"test.sra", application_source}, {"main.srw", plain + save}});
+    const auto main = [&] { return application.window("main"); };
+    POINT place{};
+    int32_t looks = 0;
+    std::string story;
+    application.run({
+        [&] {
+            EXPECT_EQ(application.call("main", "Insert"), "0");
+            clickTwice(application.window("pad"));
+        },
+        [&] {
+            EXPECT_EQ(barOf(main()), "&Pad");
+            place = middleOf(application.window("save"));
+            click(place);
+        },
+        [&] {
+            story += application.call("main", "Story");
+            if (GetMenu(main()) && ++looks < 1000) return application.again();
+            EXPECT_EQ(story, "saved");
+            EXPECT_FALSE(GetMenu(main()));
+            EXPECT_LT(middleOf(application.window("save")).y, place.y);
+            SendMessageA(main(), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+TEST_F(ObjectsInPlace, EmptiedPlacesAreEmpty) {
+    Application application(
+        {{"test.sra", application_source},
+         {"bar.srm", bar},
+         {"main.srw",
+          window +
+              "public function string Empty ()\n return string(pad.Clear()) + string(pad.Activate(VerbInPlace))\nend "
+              "function\n"}});
+    const auto color = [&] {
+        const HWND main = application.window("main");
+        POINT middle = middleOf(application.window("pad"));
+        ScreenToClient(main, &middle);
+        return shotOf(main).at(middle.x, middle.y);
+    };
+    uint32_t before = 0;
+    application.run({
+        [&] {
+            before = color();
+            EXPECT_EQ(application.call("main", "Insert"), "0");
+        },
+        [&] {
+            EXPECT_EQ(color(), 0xFF0000u);
+            EXPECT_EQ(application.call("main", "Empty"), "0-9");
+        },
+        [&] {
+            EXPECT_EQ(color(), before);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 // Scripts save a document and open it again. A file that isn't there leaves it alone.
 TEST_F(ObjectsInPlace, ScriptsKeepDocuments) {
     const std::string file = "\"" + folder() + "/kept.pad\"";

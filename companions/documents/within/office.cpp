@@ -51,6 +51,16 @@ bool readArea(const char* text, Area* out) {
     return std::sscanf(text, "%d, %d, %d, %d", &out->left, &out->top, &out->width, &out->height) == 4;
 }
 
+std::string quoted(const std::string& text) {   // for the commands' arguments
+    std::string result = "\"";
+    for (const char each : text) {
+        if (static_cast<unsigned char>(each) < ' ') continue;
+        if (each == '"' || each == '\\') result += '\\';
+        result += each;
+    }
+    return result + '"';
+}
+
 // Lines of cells, with tabs between these, as a table in the letters that cells have.
 std::string tableOf(const std::string& text) {
     const std::string begin = "<td><font face=\"Liberation Sans\" size=2>";
@@ -83,6 +93,9 @@ private:
         static_cast<Document*>(data)->told(kind, text ? text : "");
     }
     void open(const Message& message);
+    void goTo(const std::string& cells);
+    void measureSheet();
+    void measured(const Area& written);
     void save(uint32_t number);
     void convert(const Message& message);
     void picture(const Head& head);
@@ -95,10 +108,13 @@ private:
 
     lok::Office* const office_;
     std::unique_ptr<lok::Document> document_;
-    bool isSheet_ = false, isMeasuring_ = false, isMeasured_ = false;
+    bool isSheet_ = false, isMeasuring_ = false;
+    enum class Found : uint8_t { nothing, cells, noCells, end } found_ = Found::nothing;   // while it measures
+    std::string item_;                                                                     // the part that is meant
+    bool isItemSheet_ = false;
     int part_ = -1;   // the sheet that was chosen
     uint32_t openNumber_ = 0, saveNumber_ = 0;
-    Area cell_;
+    Area cell_, cells_;   // the chosen ones; without a width for one alone
     std::vector<unsigned> unseenDialogs_;
 
     Pixels screen_;
@@ -107,7 +123,9 @@ private:
 };
 
 void Document::open(const Message& message) {
-    std::string address = message.text.starts_with("private:") ? message.text : "file://" + message.text;
+    const std::string source = message.text.substr(0, message.text.find('\0'));
+    item_ = message.text.substr(std::min(source.size() + 1, message.text.size()));
+    std::string address = source.starts_with("private:") ? source : "file://" + source;
     const auto load = [&] {
         document_.reset();
         document_.reset(office_->documentLoad(address.c_str(), "Batch=true"));   // nobody would see a question
@@ -127,17 +145,35 @@ void Document::open(const Message& message) {
     document_->setClientVisibleArea(0, 0, usual_view.width, usual_view.height);
     document_->registerCallback(callback, this);
     openNumber_ = message.head.number;
-    if (isSheet_) {   // the frame of the last cell tells how much is written
+    if (isSheet_) {
         isMeasuring_ = true;
-        document_->postUnoCommand(".uno:GoToEndOfData");
-        document_->postUnoCommand(".uno:Save", nullptr,
-                                  true);   // answers always; the other one doesn't in an empty sheet
+        item_.empty() ? measureSheet() : goTo(item_);
+    } else if (!item_.empty()) {
+        answer(openNumber_, false);   // only sheets have parts with names that others know
     } else {
         Area page{};
         const std::unique_ptr<char, decltype(&free)> pages(document_->getPartPageRectangles(), free);
         if (pages) readArea(pages.get(), &page);
         send(connection, {Kind::answer, openNumber_, {1, page.left, page.top, page.width, page.height}});
     }
+}
+
+// Also those of another sheet, or with a name.
+void Document::goTo(const std::string& cells) {
+    const std::string place = R"({"ToPoint":{"type":"string","value":)" + quoted(cells) + "}}";
+    document_->postUnoCommand(".uno:GoToCell", place.c_str(), true);
+}
+
+// The frame of the last cell tells how much is written.
+void Document::measureSheet() {
+    document_->postUnoCommand(".uno:GoToEndOfData");
+    document_->postUnoCommand(".uno:Save", nullptr, true);   // answers always; the other one doesn't in an empty sheet
+}
+
+void Document::measured(const Area& written) {
+    isMeasuring_ = false;
+    document_->postUnoCommand(".uno:GoToStart");
+    send(connection, {Kind::answer, openNumber_, {1, written.left, written.top, written.width, written.height}});
 }
 
 void Document::save(uint32_t number) {
@@ -249,6 +285,7 @@ void Document::told(int kind, const char* text) {
                  {isCell ? Kind::cellFrame : Kind::caret, 0, {area.left, area.top, area.width, area.height}});
         return;
     }
+    case LOK_CALLBACK_CELL_SELECTION_AREA: cells_ = readArea(text, &area) ? area : Area{}; return;
     case LOK_CALLBACK_CURSOR_VISIBLE:
         if (std::strcmp(text, "false") == 0) send(connection, {Kind::caret, 0, {0, 0, -1}});
         return;
@@ -260,12 +297,13 @@ void Document::told(int kind, const char* text) {
     }
     case LOK_CALLBACK_TEXT_SELECTION: send(connection, {Kind::selection}, text); return;
     case LOK_CALLBACK_UNO_COMMAND_RESULT:
+        if (isMeasuring_ && std::strstr(text, "\".uno:GoToCell\""))
+            found_ = std::strstr(text, "\"success\": true") ? Found::cells : Found::noCells;
         if (!std::strstr(text, "\".uno:Save\"")) return;
-        if (isMeasuring_) {
-            isMeasured_ = true;
-        } else if (saveNumber_) {
+        if (isMeasuring_)
+            found_ = Found::end;
+        else if (saveNumber_)
             answer(std::exchange(saveNumber_, 0), std::strstr(text, "\"success\": true"));
-        }
         return;
     default: return;
     }
@@ -283,10 +321,22 @@ bool Document::followUp() {
         isDirty_ = true;
         return true;
     }
-    if (!std::exchange(isMeasured_, false)) return false;
-    isMeasuring_ = false;
-    document_->postUnoCommand(".uno:GoToStart");
-    send(connection, {Kind::answer, openNumber_, {1, 0, 0, cell_.right(), cell_.bottom()}});
+    switch (std::exchange(found_, Found::nothing)) {
+    case Found::nothing: return false;
+    case Found::cells:
+        if (isItemSheet_)
+            measureSheet();
+        else
+            measured(cells_.width ? cells_ : cell_);
+        break;
+    case Found::noCells:
+        if (std::exchange(isItemSheet_, true))
+            answer(openNumber_, false);
+        else
+            goTo("$'" + item_ + "'.A1");
+        break;
+    case Found::end: measured({0, 0, cell_.right(), cell_.bottom()}); break;
+    }
     return true;
 }
 

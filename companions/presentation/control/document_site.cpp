@@ -128,7 +128,9 @@ HRESULT DocumentSite::MenuGroups(ROIMENUGROUP* out, int32_t* unanswered) {
 HRESULT DocumentSite::GetDoc(HWND* out, int32_t* unanswered) {
     return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = sheetAround(it.view.window); });
 }
+// Documents are made while their rows are painted, which is no time for dialogs about a link.
 HRESULT DocumentSite::Window(HWND* out, int32_t* unanswered) {
+    if (!hasBegun_) return E_FAIL;
     return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = it.view.window; });
 }
 HRESULT DocumentSite::FrameWindow(HWND* out, int32_t* unanswered) {

@@ -22,6 +22,7 @@ public:
 
     explicit DocumentSite(Presentation& presentation) : presentation_(presentation.weak_from_this()) {}
     void leave() { presentation_.reset(); }   // nothing is answered any more
+    void begin() { hasBegun_ = true; }        // the document is there, and may show a person something
 
     // Tools have no room beside rows: their commands are in the document's menus, too. And the field stays where it is.
     HRESULT Invalidate(int32_t* unanswered) override;
@@ -52,6 +53,7 @@ private:
     HRESULT with(int32_t* unanswered, Work work);
 
     std::weak_ptr<Presentation> presentation_;
+    bool hasBegun_ = false;
 };
 
 // Notices of a presentation to the window layer, which answers in the record of `rsOleGetControlInfo`.

@@ -128,6 +128,7 @@ HeldDocument Documents::find(Place place, uint32_t column) {
         return {};
     }
     made->control = control;
+    made->site->begin();
     return made;
 }
 

@@ -6,11 +6,13 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/counted.h"
 #include "toolkit/embedding.h"
 
 class KZROICONTROL;
+class KZROISTORAGE;
 
 namespace ole {
 
@@ -30,7 +32,8 @@ inline constexpr uint32_t create_mode = STGM_CREATE | STGM_SHARE_EXCLUSIVE | STG
 inline constexpr uint32_t open_mode = STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
 
 int32_t beginContent(KZROICONTROL& control, Content* out);   // with a new storage
-int32_t newStorage(platform::Counted<IStorage>* out);        // in memory
+// In memory, or as a member of a script's storage.
+int32_t newStorage(platform::Counted<IStorage>* out, const KZROISTORAGE* place = nullptr, std::string_view member = {});
 int32_t openControlStorage(IStorage* storage, platform::Counted<IStorage>* out);
 int32_t createControlStorage(IStorage* storage, platform::Counted<IStorage>* out);
 

@@ -249,7 +249,7 @@ void KZROICONTROL::objectReplaced() {
 
 int32_t KZROICONTROL::activate(ROIACTIVATEINFO& info) {
     const Counted<IOleObject> own = object;
-    if (!own) return no_object;
+    if (!own) return no_control;   // as if there were none
     const HeldControl held(*this);
     int32_t verb;
     switch (info.kind) {

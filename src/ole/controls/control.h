@@ -96,7 +96,6 @@ public:
 
     // ---- making, loading and saving (creation.cpp, loading.cpp, saving.cpp)
 
-    int32_t createNewStorage();            // for the next object, where the control is kept
     int32_t insert(ROIINSERTINFO& info);   // 1 when the person cancels
     int32_t insertClass(const ROIINSERTCLASSINFO& info);
     int32_t insertFromDialogResult(const KZROI_OLEUIINSERTOBJECT& result, uint32_t eventClass);
@@ -181,7 +180,8 @@ public:
 
     // ---- links (links.cpp). The link container of sites.h calls the second group
 
-    int32_t setUpLink();   // after a linked object was loaded
+    void setLinkUpdate();   // as the control's setting says
+    int32_t setUpLink();    // after a linked object was loaded: one that is updated by itself is so now
     int32_t updateLinksDialog();
 
     HRESULT setLinkUpdateOptions(uint32_t option);

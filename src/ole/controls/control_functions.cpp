@@ -151,7 +151,11 @@ int32_t KZROI_ControlGetContentsAllowed(KZROICONTROL* control, int32_t* out) {
     return give(control, out, [](KZROICONTROL& own) { return own.contentsAllowed; });
 }
 int32_t KZROI_ControlSetLinkUpdateOptions(KZROICONTROL* control, int32_t value) {
-    return call(control, [&](KZROICONTROL& own) { return own.linkUpdateOption = value, done; });
+    return call(control, [&](KZROICONTROL& own) {
+        own.linkUpdateOption = value;
+        own.setLinkUpdate();
+        return done;
+    });
 }
 int32_t KZROI_ControlGetLinkUpdateOptions(KZROICONTROL* control, int32_t* out) {
     return give(control, out, [](KZROICONTROL& own) { return own.linkUpdateOption; });

@@ -76,8 +76,11 @@ int32_t ole::beginContent(KZROICONTROL& control, Content* out) {
     return newStorage(&out->storage);
 }
 
-int32_t ole::newStorage(Counted<IStorage>* out) {
-    return StgCreateDocfile(nullptr, create_mode, out->out()) < 0 ? int32_t{storage_not_made} : done;
+int32_t ole::newStorage(Counted<IStorage>* out, const KZROISTORAGE* place, std::string_view member) {
+    if (!place) return StgCreateDocfile(nullptr, create_mode, out->out()) < 0 ? int32_t{storage_not_made} : done;
+    if (!place->content()) return target_closed;
+    const std::u16string name = wideText(std::string(member));
+    return place->content()->CreateStorage(name.c_str(), create_mode, out->out()) < 0 ? int32_t{member_not_made} : done;
 }
 
 int32_t ole::makeControl(KZROICONTROL& control, const GUID& classId, Content* out) {
@@ -126,11 +129,10 @@ int32_t KZROICONTROL::adopt(Content& content, bool push, KZROISTORAGE* target, s
     platform::Held<KZROISTORAGE> place(target);
     if (target) target->retain();
     if (target) {
-        if (!target->content()) return target_closed;
         Counted<IStorage> inner;
-        if (target->content()->CreateStorage(wideText(std::string(member)).c_str(), create_mode, inner.out()) < 0)
-            return member_not_made;
-        if (const int32_t failed = moveContent(content, inner.get())) return failed;
+        int32_t failed = newStorage(&inner, target, member);
+        if (!failed) failed = moveContent(content, inner.get());
+        if (failed) return failed;
     }
     const std::string name(member);   // may be our own
     clear(true);
@@ -144,6 +146,7 @@ int32_t KZROICONTROL::adopt(Content& content, bool push, KZROISTORAGE* target, s
     controlStorage = std::move(content.controlStorage);
     object = std::move(content.object);
     link = query<IOleLink>(object.get());
+    setLinkUpdate();
     if (icon.block) setIcon(std::exchange(icon.block, 0));
     if (const int32_t failed = connectObject(push)) {
         clear(true);
@@ -151,14 +154,6 @@ int32_t KZROICONTROL::adopt(Content& content, bool push, KZROISTORAGE* target, s
     }
     objectReplaced();
     return done;
-}
-
-int32_t KZROICONTROL::createNewStorage() {
-    if (!storage) return newStorage(&objectStorage);
-    if (!storage->content()) return target_closed;
-    const HRESULT result =
-        storage->content()->CreateStorage(wideText(memberName).c_str(), create_mode, objectStorage.out());
-    return result < 0 ? int32_t{member_not_made} : done;
 }
 
 // ---- what callers ask for

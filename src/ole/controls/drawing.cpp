@@ -22,16 +22,21 @@ bool haveSameSize(const RECT& one, const RECT& other) {
     return one.width() == other.width() && one.height() == other.height();
 }
 
+void fillGround(HDC context, const RECT& place) {
+    const HBRUSH ground = CreateSolidBrush(GetBkColor(context));
+    FillRect(context, &place, ground);
+    DeleteObject(ground);
+}
+
 // What the object looks like, on the ground that the target has. 0 without memory.
 HBITMAP drawPicture(IViewObject* view, uint32_t aspect, HDC target, SIZE size) {
     const HDC context = CreateCompatibleDC(target);
     const HBITMAP bitmap = CreateCompatibleBitmap(target, size.cx, size.cy);
     if (context && bitmap) {
         const HGDIOBJ before = SelectObject(context, bitmap);
-        const HBRUSH ground = CreateSolidBrush(GetBkColor(target));
         const RECT all{0, 0, size.cx, size.cy};
-        FillRect(context, &all, ground);
-        DeleteObject(ground);
+        SetBkColor(context, GetBkColor(target));
+        fillGround(context, all);
         callOutside(E_UNEXPECTED, [&] { return view->Draw(aspect, context, &all); });
         SelectObject(context, before);
     }
@@ -182,7 +187,10 @@ int32_t KZROICONTROL::draw(const ROIDRAWINFO& info) {
     }
     adviseView();
     const Counted<IViewObject> own = view;
-    if (!own) return done;
+    if (!own) {
+        fillGround(info.context, info.rectangle);   // what was here is gone
+        return done;
+    }
     if (isControl) {
         const int32_t result = updateExtent(false);
         if (result == extent_differs) {   // drawn again in the size that it wants
@@ -213,6 +221,7 @@ int32_t KZROICONTROL::draw(const ROIDRAWINFO& info) {
         }
         picture = made;
     }
+    if (target != info.rectangle) fillGround(info.context, info.rectangle);
     if (!picture) return done;
     const HDC context = CreateCompatibleDC(info.context);
     const HGDIOBJ before = SelectObject(context, picture);

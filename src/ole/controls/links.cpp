@@ -26,15 +26,12 @@ struct BrokenLink {   // ends with the button that was pressed
 
 }   // namespace
 
+void KZROICONTROL::setLinkUpdate() {
+    if (const Counted<IOleLink> own = link)
+        own->SetUpdateOptions(linkUpdateOption ? OLEUPDATE_ONCALL : OLEUPDATE_ALWAYS);
+}
+
 int32_t KZROICONTROL::setUpLink() {
-    const Counted<IOleLink> own = link = platform::query<IOleLink>(object.get());
-    if (!own) return done;
-    const HeldControl held(*this);
-    isLink = true;
-    const uint32_t wanted = linkUpdateOption ? OLEUPDATE_ONCALL : OLEUPDATE_ALWAYS;
-    uint32_t option = 0;
-    own->GetUpdateOptions(&option);
-    if (option != wanted) own->SetUpdateOptions(wanted);
     return linkUpdateOption ? int32_t{done} : updateLinksDialog();
 }
 

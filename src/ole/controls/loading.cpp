@@ -131,6 +131,7 @@ int32_t KZROICONTROL::open(const ROIOPENINFO& info) {
     if (const int32_t failed = adopt(loaded, false)) return failed;
     memberName = name;
     if (place) attachTo(place.get());
+    setUpLink();
     return done;
 }
 
@@ -148,6 +149,8 @@ int32_t KZROICONTROL::setBinary(const void* image) {
     if (!size) return done;
     if (result < 0) return result == STG_E_INVALIDHEADER ? image_damaged : image_not_opened;
     Content loaded;
-    const int32_t failed = loadContent(*this, std::move(opened), &loaded);
-    return failed ? failed : adopt(loaded, false);
+    int32_t failed = loadContent(*this, std::move(opened), &loaded);
+    if (!failed) failed = adopt(loaded, false);
+    if (!failed) setUpLink();
+    return failed;
 }

@@ -128,7 +128,7 @@ int32_t replaceFile(const std::string& target, const std::string& replacement) {
     Descriptor heldTarget, held;
     if (replaces && !hold(heldTarget, target, GENERIC_WRITE, FILE_SHARE_READ)) return refuse(ERROR_SHARING_VIOLATION);
     if (!holdAlone(held, replacement)) return refuse(ERROR_SHARING_VIOLATION);
-    return held ? putInPlace(*held, replacement, target) : hostCallFailed(replacement);
+    return held ? finishFor(*held, target) && giveName(replacement, target) : hostCallFailed(replacement);
 }
 
 uint32_t makeTemporaryFile(const std::string& beginning, uint32_t unique, char* buffer) {

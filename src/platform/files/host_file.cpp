@@ -112,7 +112,7 @@ bool platform::renameToNew(const std::string& from, const std::string& to) {
     return errno == EINVAL && link(from.c_str(), to.c_str()) == 0 && unlink(from.c_str()) == 0;
 }
 
-bool platform::putInPlace(int finished, const std::string& from, const std::string& to) {
+bool platform::finishFor(int finished, const std::string& to) {
     struct stat old;
     if (stat(to.c_str(), &old) == 0) {
         if (!S_ISREG(old.st_mode)) {   // a device or a pipe is written to, never replaced
@@ -122,6 +122,9 @@ bool platform::putInPlace(int finished, const std::string& from, const std::stri
         static_cast<void>(fchown(finished, old.st_uid, old.st_gid));   // only the superuser can give files away
         fchmod(finished, old.st_mode & ACCESSPERMS);
     }
-    // The text must be on the disk before the name points to it, and the name before anyone relies on it.
-    return (fsync(finished) == 0 && rename(from.c_str(), to.c_str()) == 0 && flushFolderOf(to)) || hostCallFailed(to);
+    return fsync(finished) == 0 || hostCallFailed(to);
+}
+
+bool platform::giveName(const std::string& from, const std::string& to) {
+    return (rename(from.c_str(), to.c_str()) == 0 && flushFolderOf(to)) || hostCallFailed(to);
 }

@@ -34,9 +34,10 @@ bool readAll(int descriptor, uint64_t offset, char* out, uint32_t size);   // fa
 // Fails when the target exists, also where the file system cannot promise that for a renaming. Sets `errno`.
 bool renameToNew(const std::string& from, const std::string& to);
 
-// Gives the finished file, open as `finished`, the name of another one, which need not exist, with that one's
-// owner and rights. After a power failure the name stands for the old file or for the new one, never for less.
-// False, with the last error set, when it fails.
-bool putInPlace(int finished, const std::string& from, const std::string& to);
+// A file that takes the place of another one, which need not exist, in two steps. After a power failure the name stands for the old file
+// or for the new one, never for less: the text must be on the disk before the name points to it, and the name before anyone relies on
+// it. False, with the last error set, when it fails.
+bool finishFor(int finished, const std::string& to);   // with that one's owner and rights; takes the disk's time
+bool giveName(const std::string& from, const std::string& to);
 
 }   // namespace platform

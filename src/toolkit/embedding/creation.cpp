@@ -105,8 +105,7 @@ HRESULT OleLoad(IStorage* storage, IOleClientSite* site, IOleObject** out) {
     *out = nullptr;
     return withinMemory([&] {
         GUID classId;
-        HRESULT result = storage->GetClass(&classId);
-        if (result >= 0 && classId == IID_NULL) result = REGDB_E_CLASSNOTREG;
+        HRESULT result = OleDoAutoConvert(storage, &classId);
         if (result < 0) return result;
         Counted<EmbeddedObject> made = newObject(classId);
         result = made->Load(storage);

@@ -6,6 +6,7 @@
 
 #include "ole/controls/control.h"
 #include "toolkit/menu.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
@@ -104,8 +105,13 @@ void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
         hadTools = state->frameBorder != RECT{};
         state->documentBorder = state->frameBorder = {};
     }
-    if (active || !objects.inPlace) showToolbars(frame, !active);
-    if (hadTools && !active) FN_WndFrameResized(frame);   // the sheets have their place again
+    if (active) return showToolbars(frame, false);
+    platform::afterClick([frame, hadTools] {
+        obThis* const session = IsWindow(frame) ? FN_RtFromHwnd(frame) : nullptr;
+        if (!session) return;
+        if (!partOf<SessionObjects>(session).inPlace) showToolbars(frame, true);
+        if (hadTools) FN_WndFrameResized(frame);   // the sheets have their place again
+    });
 }
 
 bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr_t value) {

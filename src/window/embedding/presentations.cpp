@@ -3,6 +3,7 @@
 #include "window/embedding/presentations.h"
 
 #include "engine/presentation_engine.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/embedding/ole_controls.h"
@@ -22,7 +23,14 @@ void activated(HWND presentation, bool active) {
     const HWND frame = FN_OleFrameWindow(presentation);
     if (active) info->frame = frame;
     partOf<SessionObjects>(session).presentation = active ? presentation : 0;
-    if (FN_TOOLSET* toolbars = FN_ToolBarFromHwnd(frame)) FN_ToolBarShowAll(toolbars, !active);
+    const auto showToolbars = [frame](bool show) {
+        if (FN_TOOLSET* toolbars = FN_ToolBarFromHwnd(frame)) FN_ToolBarShowAll(toolbars, show);
+    };
+    if (active) return showToolbars(false);
+    platform::afterClick([frame, showToolbars] {
+        obThis* const session = IsWindow(frame) ? FN_RtFromHwnd(frame) : nullptr;
+        if (session && !partOf<SessionObjects>(session).presentation) showToolbars(true);
+    });
 }
 
 }   // namespace
