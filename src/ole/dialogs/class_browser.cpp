@@ -365,8 +365,9 @@ const char* Browser::makePasteText(HWND tree) {
 }
 
 Browser& browser() {
-    thread_local Browser own;
-    return own;
+    thread_local std::unique_ptr<Browser> own;   // the room of each thread's own variables is scarce
+    if (!own) own = std::make_unique<Browser>();
+    return *own;
 }
 
 // ---- the dialog

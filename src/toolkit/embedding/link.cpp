@@ -36,8 +36,14 @@ uint64_t stampOf(const std::u16string& file) {   // 0 for a file that can't be r
     });
 }
 
-constexpr uint32_t look_interval = 1000;                               // milliseconds
-thread_local std::unordered_map<uint32_t, EmbeddedObject*> watching;   // by their timers
+constexpr uint32_t look_interval = 1000;   // milliseconds
+
+// Of this thread, by their timers.
+std::unordered_map<uint32_t, EmbeddedObject*>& watching() {
+    thread_local std::unique_ptr<std::unordered_map<uint32_t, EmbeddedObject*>> all;
+    if (!all) all = std::make_unique<std::unordered_map<uint32_t, EmbeddedObject*>>();
+    return *all;
+}
 
 }   // namespace
 
@@ -86,17 +92,17 @@ void EmbeddedObject::watchSource() {
     const bool isWatched = link_ && viewSink_;
     if (isWatched == (watch_ != 0)) return;
     if (!isWatched) {
-        watching.erase(watch_);
+        watching().erase(watch_);
         KillTimer(0, std::exchange(watch_, 0));
         return;
     }
     watch_ = SetTimer(0, 0, look_interval, [](HWND, uint32_t, uint32_t timer, uint32_t) {
-        const auto found = watching.find(timer);
-        if (found == watching.end()) return;
+        const auto found = watching().find(timer);
+        if (found == watching().end()) return;
         const Counted<IOleObject> held(found->second);
         found->second->lookAtSource();
     });
-    if (watch_) watching[watch_] = this;
+    if (watch_) watching()[watch_] = this;
 }
 
 void EmbeddedObject::lookAtSource() {

@@ -1,5 +1,6 @@
 #include "toolkit/messages/after_click.h"
 
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -9,7 +10,9 @@
 namespace {
 
 constexpr uint32_t look_interval = 10;   // milliseconds
-thread_local std::vector<std::function<void()>> waiting;
+
+using Waiting = std::vector<std::function<void()>>;
+thread_local std::unique_ptr<Waiting> waiting;
 
 }   // namespace
 
@@ -19,12 +22,15 @@ bool platform::isClicking() {
 
 void platform::afterClick(std::function<void()> work) {
     if (!isClicking()) return work();
-    waiting.push_back(std::move(work));
-    if (waiting.size() > 1) return;
+    const bool isFirst = !waiting;
+    if (isFirst) waiting = std::make_unique<Waiting>();
+    waiting->push_back(std::move(work));
+    if (!isFirst) return;
     // Timers come after all input.
     SetTimer(0, 0, look_interval, [](HWND, uint32_t, uint32_t timer, uint32_t) {
         if (isClicking()) return;
         KillTimer(0, timer);
-        for (const auto& each : std::exchange(waiting, {})) each();
+        const std::unique_ptr<Waiting> all = std::move(waiting);
+        for (const auto& each : *all) each();
     });
 }
