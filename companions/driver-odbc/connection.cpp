@@ -262,6 +262,10 @@ void Connection::undo(bool isOver) {
     hasRun_ = false;
 }
 
+void Connection::forgetDescribed() {
+    if (hasSavepoint_ && !hasRun_) undo();
+}
+
 // Beginning a transaction fails while there is one.
 bool Connection::hasEnded() {
     return database_->afterFailure == AfterFailure::may_be_over && runAside("begin");

@@ -49,6 +49,9 @@ public:
     void undo(
         bool isOver = false);   // back to `protect`; or the database says that it has taken back the whole transaction
 
+    // What was prepared and hasn't run: PostgreSQL would lock its tables to the transaction's end.
+    void forgetDescribed();
+
     void checkWhole() const;   // refuses a transaction that can't be committed, since a part of it is gone
 
     // Between two users of a pool: when the one has left, and when the next one comes, which may be long after. Both are false when

@@ -115,7 +115,7 @@ void Statement::call(const std::string& ofFunction, const std::string& ofProcedu
 }
 
 void Statement::close() {
-    if (handle_) SQLFreeStmt(handle_, SQL_CLOSE);
+    if (executed_) SQLFreeStmt(handle_, SQL_CLOSE);   // else MariaDB's driver would forget what it has prepared
     executed_ = false;
     columns_ = 0;
 }
@@ -138,6 +138,7 @@ void Statement::loseRows() {
 void Statement::cancel() {
     const auto use = connection_->use();
     hasLostRows_ = false;
+    if (prepared_ && !executed_) connection_->forgetDescribed();
     close();
     if (handle_) SQLFreeStmt(handle_, SQL_RESET_PARAMS);
     parameters_.clear();

@@ -139,7 +139,7 @@ bool handleStatement(DBI_TRANS_BLOCK& block) {
     switch (block.request) {
     case DBI_REQUEST::prepare_step:
     case DBI_REQUEST::prepare:
-    case DBI_REQUEST::prepare_rows: return statementOf(block).prepare(textOf(block)), true;
+    case DBI_REQUEST::prepare_rows: return statementOf(block).prepare(textOf(block), goesBackwards(block)), true;
     case DBI_REQUEST::prepare_procedure: return prepareProcedure(block), true;
     case DBI_REQUEST::parse: Statement(connectionOf(block)).prepare(textOf(block)); return true;
     case DBI_REQUEST::prepare_with_parameters: return prepareWithParameters(block), true;

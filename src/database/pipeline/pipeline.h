@@ -271,7 +271,8 @@ void addDefinitions(DP_INFO& pipeline, const DBI_TABLE& table);   // SQL for wha
 std::optional<std::string> sourceStatement(DP_INFO& pipeline);
 int32_t prepareSource(DP_INFO& pipeline,
                       const std::string& statement);   // the database knows it, and its columns fit the definition
-int32_t openSource(DP_INFO& pipeline, const std::string& statement);   // and it runs
+int32_t openSource(DP_INFO& pipeline, const std::string& statement);            // and it runs
+bool readsDestination(const DP_INFO& pipeline, const std::string& statement);   // the table that the rows go to
 // The query as SQL, with the values of its arguments; nothing, and the status tells, when it can't be.
 std::optional<std::string> queryText(DP_INFO& pipeline, const std::string& statement, const DP_ARGUMENTS& arguments,
                                      const DP_ARGVALUES* values, bool* knowsAll = nullptr);

@@ -105,6 +105,30 @@ private:
     DBI_TRANS_BLOCK* blocks_[2];
 };
 
+// With one connection for both, its rows would end when the first ones are written. So they are read beside it, by a cursor that has them
+// all in memory: neither a commit nor the new rows change them.
+class OneConnection {
+public:
+    explicit OneConnection(DP_INFO& info) : info_(info), given_(info.source) {
+        if (info.source != info.destination) return;
+        DBI_TRANS_BLOCK* beside = nullptr;
+        DBI_CursorConnect(given_, &beside);
+        if (!beside) return;
+        beside->cursorName = "pipeline";
+        beside->scrolls = true;
+        info.source = beside;
+    }
+    ~OneConnection() {
+        if (info_.source != given_) DBI_Disconnect(std::exchange(info_.source, given_));
+    }
+    OneConnection(const OneConnection&) = delete;
+    OneConnection& operator=(const OneConnection&) = delete;
+
+private:
+    DP_INFO& info_;
+    DBI_TRANS_BLOCK* const given_;
+};
+
 // Blocks of rows until there are no more; true when all are committed.
 bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
     RowBlock rows(info.source, info.sourceTable->columns.size(), blockSize(info));
@@ -268,9 +292,15 @@ void run(DP_INFO& info) {
         return void(info.fail(pipeline_no_key, Origin::pipeline));
     const std::optional<std::string> query = sourceStatement(info);
     if (!query) return;
+    const OneConnection beside(info);
     Transaction transaction(info, controlsTransaction(info));
-    if (makesTable) {   // an old one goes only for a query that works
-        if (prepareSource(info, *query)) return void(DBI_Cancel(info.source));
+    if (makesTable) {   // an old one goes only for a query that works, and needs no row of it
+        if (exists && readsDestination(info, *query))
+            return void(
+                info.fail(database_code_of_run_time, Origin::source, "The query reads the table that it replaces"));
+        const bool isKnown = !prepareSource(info, *query);
+        DBI_Cancel(info.source);   // else it may keep the table from being dropped
+        if (!isKnown) return;
         if (createTable(info, transaction.controls(), exists)) return;
     }
     if (openSource(info, *query) || DP_SetBlobs(&info)) return void(DBI_Cancel(info.source));

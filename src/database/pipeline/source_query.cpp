@@ -5,6 +5,7 @@
 #include "database/graphical_query.h"
 #include "database/pipeline/pipeline.h"
 #include "database/request.h"
+#include "database/select_analysis.h"
 #include "database/sql_text.h"
 #include "database/statements.h"
 #include "foundation/dates/datetime.h"
@@ -178,6 +179,46 @@ int32_t prepareSource(DP_INFO& info, const std::string& statement) {
     }
     if (!fits) return info.fail(pipeline_columns_differ, Origin::pipeline, formatted(text_columns_differ));
     return pipeline_done;
+}
+
+namespace {
+
+// As far as their logins tell.
+bool haveOneDatabase(const DBI_TRANS_BLOCK& a, const DBI_TRANS_BLOCK& b) {
+    if (a.parent == &b) return true;
+    const auto same = [](const char* one, const char* other) {
+        return std::string_view(one ? one : "") == std::string_view(other ? other : "");
+    };
+    const bool isInMemory = a.dbParm && std::strstr(a.dbParm, ":memory:");   // then each connection has its own
+    return !isInMemory && database::equalWords(a.dbms, b.dbms) && same(a.server, b.server) &&
+           same(a.database, b.database) && same(a.dbParm, b.dbParm);
+}
+
+// The clause that begins at a FROM, up to the end of its query.
+std::string fromClause(database::SqlWalk from) {
+    database::SqlWalk end = from;
+    while (end && !(*end == ')' && end.depth() == from.depth())) end.next();
+    return {from.at(), end.at()};
+}
+
+}   // namespace
+
+bool readsDestination(const DP_INFO& info, const std::string& statement) {
+    if (!haveOneDatabase(*info.source, *info.destination)) return false;
+    const DP_TABLE& destination = *info.destinationTable;
+    const std::string text = " " + statement;   // a keyword has a blank before it
+    bool isRead = false;
+    for (database::SqlWalk sql(text.c_str()); sql && !isRead; sql.next()) {
+        if (!database::isKeywordAt(text.c_str(), sql.at(), "from")) continue;
+        SH_LIST* tables = nullptr;
+        DBI_ParseFrom(info.source, fromClause(sql).c_str(), &tables, nullptr);
+        for (const auto* table : itemsOf<DBI_FROM_TABLE>(tables))
+            isRead |= database::equalWords(table->name, destination.name.c_str()) &&
+                      database::equalWords(table->owner ? table->owner : "", destination.owner.c_str());
+        DBI_FreeFromList(info.source, tables);
+    }
+    info.source->databaseCode = database_code_none;   // what can't be read here, the database may understand
+    return isRead;
 }
 
 int32_t openSource(DP_INFO& info, const std::string& statement) {

@@ -250,6 +250,10 @@ public subroutine Dynamic ()
    sql = "select name from c /* which? */ where" + Fill(" ", 70000) + "id = ? -- isn't it?~n and '?' = '?'"
    prepare sqlsa from :sql;
    print("placeholders " + String(sqlsa.InCount))
+   describe sqlsa into sqlda;
+   prepare sqlsa from :sql;   // the same again
+   describe sqlsa into sqlda;
+   print("columns " + String(sqlda.OutCount))
    open dynamic d using :id;
    fetch d into :name;
    Tell("fetch " + name)
