@@ -5,6 +5,8 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cstring>
+#include <span>
 
 namespace odbc {
 
@@ -15,14 +17,22 @@ thread_local State state = State::off;
 
 decltype(&sqlite3_set_authorizer) setAuthorizer = nullptr;
 
-// The file is empty for the work of `vacuum`, and null for what only running the statement tells.
-int judge(void*, int action, const char* file, const char* function, const char*, const char*) {
-    constexpr const char* refused[] = {"load_extension", "blob_import", "blob_export"};
-    const bool opensFile = action == SQLITE_ATTACH && (!file || *file);
-    const bool isRefused = action == SQLITE_FUNCTION && std::ranges::any_of(refused, [&](const char* name) {
-                               return function && strcasecmp(function, name) == 0;
-                           });
-    return opensFile || isRefused ? SQLITE_DENY : SQLITE_OK;
+// Debian's SQLite lets `fts3_tokenizer` take the address of any code.
+constexpr const char* refused_functions[] = {"load_extension", "blob_import", "blob_export", "fts3_tokenizer"};
+// The first writes what `storesRefused` doesn't see; the second is a folder for the whole process.
+constexpr const char* refused_settings[] = {"writable_schema", "temp_store_directory"};
+
+bool isOneOf(const char* name, std::span<const char* const> names) {
+    return name && std::ranges::any_of(names, [&](const char* each) { return strcasecmp(name, each) == 0; });
+}
+
+// What `first` and `second` are depends on the action. A file is empty for the work of `vacuum`, and null for what only running the
+// statement tells.
+int judge(void*, int action, const char* first, const char* second, const char*, const char*) {
+    const bool isRefused = action == SQLITE_ATTACH     ? !first || *first
+                           : action == SQLITE_FUNCTION ? isOneOf(second, refused_functions)
+                                                       : action == SQLITE_PRAGMA && isOneOf(first, refused_settings);
+    return isRefused ? SQLITE_DENY : SQLITE_OK;
 }
 
 int onOpened(sqlite3* connection, char**, const sqlite3_api_routines*) {
@@ -57,6 +67,11 @@ SqliteGuard::~SqliteGuard() {
 
 bool SqliteGuard::hasGuarded() const {
     return state == State::guarded;
+}
+
+bool storesRefused(const std::string& statement) {
+    const auto has = [&](const char* word) { return strcasestr(statement.c_str(), word) != nullptr; };
+    return (has("create") || has("alter")) && std::ranges::any_of(refused_functions, has);
 }
 
 }   // namespace odbc

@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <string>
+
 namespace odbc {
 
 // Connections that this thread opens meanwhile are guarded.
@@ -17,5 +19,9 @@ public:
 
     bool hasGuarded() const;   // false also where another SQLite than the machine's works in the driver
 };
+
+// Whether it leaves a function that is refused here in a trigger, a view or a table. That would run with the statements of others, whom
+// nobody guards, and SQLite doesn't ask before.
+bool storesRefused(const std::string& statement);
 
 }   // namespace odbc

@@ -5,6 +5,7 @@
 #include "database/memory.h"
 #include "database/sql_scan.h"
 #include "foundation/text/storage_text.h"
+#include "sqlite_guard.h"
 
 namespace odbc {
 
@@ -73,6 +74,8 @@ void Statement::prepare(const std::string& text, bool scrollable) {
     const std::string sent = withPlainComments(text);
     if (connection_->isSecured() && sendsFile(sent, connection_->database().fileWord))
         refuse("42501 A secured session sends no files to its database");
+    if (connection_->isSecured() && connection_->database().needsGuard && storesRefused(sent))
+        refuse("42501 A secured session leaves no functions for files in its database");
     check(SQLPrepare(handle_, chars(sent.c_str()), static_cast<SQLINTEGER>(sent.size())));
     prepared_ = true;
 }

@@ -298,7 +298,10 @@ void Driver::connectSecured() {
                  other + "' as x",
              "{call attach database '" + other + "' as x}", "attach '" + folder + "' || '/other' as x",
              "vacuum into '" + other + "'", "select load_extension('" + other + "')",
-             "select blob_export('text', '" + other + "')", "insert into t select Blob_Import('" + other + "')"}) {
+             "select blob_export('text', '" + other + "')", "insert into t select Blob_Import('" + other + "')",
+             "select fts3_tokenizer('simple', x'4141414141414141')", "pragma writable_schema = on",
+             "create trigger later after insert on t begin select \"blob_export\"('text', '" + other + "'); end",
+             "/* */ create view later as select blob_import('" + other + "')", "pragma temp_store_directory = '/'"}) {
         DBI_Step(block, statement.c_str());
         EXPECT_NE(block->databaseCode, 0) << statement;
         EXPECT_FALSE(std::filesystem::exists(other)) << statement;

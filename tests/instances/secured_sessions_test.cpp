@@ -105,6 +105,8 @@ TEST(SecuredSessions, FindNoOtherWayToTheMachine) {
         {"ContextInformation i\n string name\n GetService(\"ContextInformation\", i)\n i.HostObject = 4096\n"
          " return String(i.GetName(name)) + name",
          "1Velmorandine Runtime"},
+        // It was the address of a record with code to run.
+        {"Pipeline p\n p = create Pipeline\n p.Handle = 4096\n return String(p.Cancel())", "-1"},
         {"OleStorage s\n s = create OleStorage\n return String(s.Open(\"" + kept + "\"))", begin + "Open" + end},
     };
     std::string text = "global type n_ways from NonVisualObject\nend type\n";

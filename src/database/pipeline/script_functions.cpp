@@ -1,9 +1,10 @@
 // The Pipeline object of scripts: its functions, and the events that tell how far it is.
 //
-// The object's field `Handle` has the address of a record here, which lives from its constructor to its destructor. Rows that the
-// destination refuses come into a grid, which takes the place of the error object's window. `Repair` sends what is corrected there.
+// The object's field `Handle` has the address of a record here, which lives from its constructor to its destructor. Scripts can write
+// to that field, so the session knows its records. Rows that the destination refuses come into a grid, which takes the place of the error object's window. `Repair` sends what is corrected there.
 
 #include <memory>
+#include <set>
 
 #include "class_fields.h"
 #include "database/embedded/transactions.h"
@@ -18,6 +19,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/conversion.h"
@@ -44,9 +46,13 @@ struct RunContext {
     const DBI_TRANS_BLOCK* lastSource = nullptr;   // of the last run; the connection may have gone
 };
 
+struct Records {   // a part of the session
+    std::set<uint32_t> addresses;
+};
+
 DP_INFO* pipeOf(obThis* session, ob_obinst* pipeline) {
     const uint32_t handle = pipeline ? ob_get_ulong_field(session, pipeline, field_handle) : 0;
-    return reinterpret_cast<DP_INFO*>(uintptr_t{handle});
+    return partOf<Records>(session).addresses.contains(handle) ? nearPointer<DP_INFO>(handle) : nullptr;
 }
 
 void fire(obThis* session, ob_obinst* pipeline, Token token) {
@@ -182,6 +188,7 @@ SYSTEM_FUNCTION(fnpipeCreate) {
     DP_INFO* pipe = DP_RTCreatePipe(session, FN_PipelineNotify);
     if (!pipe) throw std::bad_alloc();
     pipe->notifyContext = context.release();
+    partOf<Records>(session).addresses.insert(nearAddress(pipe));
     return giveLong(session, static_cast<int32_t>(nearAddress(pipe)));
 }
 
@@ -190,7 +197,10 @@ SYSTEM_FUNCTION(fnpipeDestroy) {
     DP_INFO* pipe = pipeOf(session, pipeline);
     if (!pipe) return giveInteger(session, -1);
     const int32_t result = DP_RTClosePipe(pipe);
-    if (!result) ob_set_long_field(session, pipeline, field_handle, 0);
+    if (!result) {
+        partOf<Records>(session).addresses.erase(nearAddress(pipe));
+        ob_set_long_field(session, pipeline, field_handle, 0);
+    }
     return giveOutcome(session, result);
 }
 
