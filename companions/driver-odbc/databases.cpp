@@ -102,9 +102,14 @@ constexpr Database databases[] = {
                       "union all select 3, 'role', current_setting('role')) as login order by place"},
     mariadb("MariaDB"),
     mariadb("MySQL"),
-    {.types = server_types},
 };
-constexpr const Database& any_other = databases[std::size(databases) - 1];
+static_assert(std::ranges::all_of(databases,
+                                  [](const Database& each) {
+                                      return !each.name.empty() && !each.driver.empty() && !each.types.empty();
+                                  }),
+              "a database is known by its name and its driver's, and new tables need types");
+
+constexpr Database any_other = {.types = server_types};
 
 bool beginsWith(std::string_view text, std::string_view begin) {
     return text.size() >= begin.size() && strncasecmp(text.data(), begin.data(), begin.size()) == 0;
@@ -112,16 +117,15 @@ bool beginsWith(std::string_view text, std::string_view begin) {
 
 }   // namespace
 
-std::span<const Database> allDatabases() {
-    return databases;
-}
-
 const Database& databaseNamed(std::string_view name) {
-    return *std::find_if(databases, &any_other, [&](const Database& each) { return each.name == name; });
+    const auto* found = std::ranges::find(databases, name, &Database::name);
+    return found == std::end(databases) ? any_other : *found;
 }
 
 const Database& databaseOfDriver(std::string_view driver) {
-    return *std::find_if(databases, &any_other, [&](const Database& each) { return beginsWith(driver, each.driver); });
+    const auto* found =
+        std::ranges::find_if(databases, [&](const Database& each) { return beginsWith(driver, each.driver); });
+    return found == std::end(databases) ? any_other : *found;
 }
 
 }   // namespace odbc

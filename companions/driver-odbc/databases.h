@@ -52,7 +52,7 @@ struct Database {
     std::string_view fileWord = {};   // only for a statement that begins so does its client send a file of this machine
 };
 
-std::span<const Database> allDatabases();
+// These last as long as the program; a database that has no record gets the one for all others.
 const Database& databaseNamed(std::string_view name);
 const Database& databaseOfDriver(std::string_view driver);
 

@@ -1,6 +1,7 @@
 #include "types.h"
 
-#include <vector>
+#include <map>
+#include <mutex>
 
 namespace odbc {
 
@@ -31,8 +32,10 @@ struct TypeList {
 }   // namespace
 
 SH_LIST* typesOf(const Database& database) {
-    static const std::vector<TypeList> lists(allDatabases().begin(), allDatabases().end());
-    return lists[static_cast<size_t>(&database - allDatabases().data())].list;
+    static std::mutex lock;
+    static std::map<const Database*, TypeList> lists;
+    const std::lock_guard locked(lock);
+    return lists.try_emplace(&database, database).first->second.list;
 }
 
 std::string typeText(const Database& database, const DBI_COLUMN& column) {
