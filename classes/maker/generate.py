@@ -5,7 +5,8 @@
     generate.py FOLDER methods OUT   the table of native methods, for classes in machine code
     generate.py FOLDER names OUT     the header with the names of fields and the codes of types, for all C++ code
     generate.py FOLDER refusals OUT  the header with what secured sessions may not call, for the functions' handlers
-    generate.py FOLDER missing BIN   lists the functions whose handlers no module in the folder BIN exports yet
+    generate.py FOLDER kinds OUT     the header with the item of ObjectType for each class
+    generate.py FOLDER missing BIN   names the functions whose handlers no module in the folder BIN exports, and fails if there are any
 
 The files are read line by line, and `//` begins a comment:
 
@@ -21,12 +22,11 @@ The files are read line by line, and `//` begins a comment:
 
 A type's code is its place among all types. A class's rows follow those of its ancestor without a hole; a lower number
 overrides an ancestor's. All of these numbers are stored in compiled applications, so they never change: numbers.lst keeps what
-has been given out, and a new member is added there, too.
+has been given out, and a new member is added there, too. The same goes for the tokens of system events, whose table the run time has.
 
 secured.lst says of each handler and each field whether a secured session may use it; what it leaves out is a fault."""
 import pathlib
 import re
-import signal
 import subprocess
 import sys
 
@@ -101,6 +101,13 @@ def numbered(types):
             yield entry['name'], member['kind'], member['number'], member['name']
 
 
+def system_events(folder):
+    """By their tokens, which are their places in the table. One token has no event."""
+    table = (folder.parent / 'src/objmgr/classes/system_event_table.h').read_text(encoding='utf-8')
+    for token, name in enumerate(re.findall(r'^    \{("\w+"|nullptr)', table, re.MULTILINE)):
+        yield 'SystemEvent', 'token', token, name.strip('"')
+
+
 def read_numbers(path):
     """Lines such as `Application field 0 Name, 1 ToolbarTexts`; a line that begins with blanks goes on with the one above."""
     for line in re.sub(r'\n +', ' ', re.sub(r'//.*', '', path.read_text(encoding='utf-8'))).splitlines():
@@ -110,10 +117,10 @@ def read_numbers(path):
                 yield owner, kind, int(number), name
 
 
-def check_numbers(types, stored, faults):
+def check_numbers(types, events, stored, faults):
     places = {entry['name']: entry['where'] for entry in types}
     given = {(owner, kind, number): name for owner, kind, number, name in stored}
-    declared = {(owner, kind, number): name for owner, kind, number, name in numbered(types)}
+    declared = {(owner, kind, number): name for owner, kind, number, name in [*numbered(types), *events]}
     for (owner, kind, number), name in declared.items():
         known = given.get((owner, kind, number))
         if known is None:
@@ -254,7 +261,7 @@ def method_tables(types):
     yield 'extern "C" {'
     for name in handlers:
         if not engine_of(name):
-            yield f'__attribute__((weak)) int32_t {name}(obThis*, int32_t);'
+            yield f'int32_t {name}(obThis*, int32_t);'
     yield '}\n\nconstexpr Handler handlers[] = {'
     for name in handlers:
         yield f'    {{"{name}", nullptr, "{engine_of(name)}"}},' if engine_of(name) else f'    {{"{name}", {name}, nullptr}},'
@@ -290,6 +297,18 @@ def field_names(types):
     yield '\n}   // namespace system_enumerations'
 
 
+def object_kinds(types):
+    """An item of ObjectType has the name of its class after "Is"."""
+    items = {item['name']: item['number'] for entry in types if entry['name'] == 'ObjectType' for item in entry['members']}
+    first = next(place for place, entry in enumerate(types) if not entry['enum'])
+    yield '#pragma once\n\n#include <cstdint>\n\nnamespace sysfunc {\n'
+    yield f"inline constexpr uint16_t first_class = {types[first]['code']};"
+    yield 'inline constexpr uint8_t object_kinds[] = {   // from that class on; 0 for types without a kind'
+    for entry in types[first:]:
+        yield f"    {items.get('Is' + entry['name'], 0)},   // {entry['name']}"
+    yield '};\n\n}   // namespace sysfunc'
+
+
 def folder_of(entry, handler):
     folders = {'vezuv80.dll': 'companions/presentation', 'kzrtc80.dll': 'companions/richtext'}
     return folders.get(engine_of(handler), entry['handlers'])
@@ -301,15 +320,11 @@ def missing_functions(types, folder):
     for module in folder.glob('*.dll'):
         listed = subprocess.run(['nm', '-D', '--defined-only', module], capture_output=True, text=True, check=True).stdout
         exported.update(line.split()[-1] for line in listed.splitlines())
-    count = 0
     for entry in types:
         for member in entry['members']:
-            if member['kind'] == 'function':
-                count += 1
-                if member['extra'] not in exported:
-                    yield (f"{folder_of(entry, member['extra']):30} {entry['name']}.{member['name']} ({member['arguments']}) = "
-                           f"{member['extra']}")
-    yield f'of {count} functions'
+            if member['kind'] == 'function' and member['extra'] not in exported:
+                yield (f"{folder_of(entry, member['extra']):30} {entry['name']}.{member['name']} ({member['arguments']}) = "
+                       f"{member['extra']}")
 
 
 def main():
@@ -317,18 +332,15 @@ def main():
     faults = Faults()
     types = read(pathlib.Path(folder), faults)
     check(types, faults)
-    check_numbers(types, read_numbers(pathlib.Path(folder) / 'numbers.lst'), faults)
+    check_numbers(types, system_events(pathlib.Path(folder).resolve()), read_numbers(pathlib.Path(folder) / 'numbers.lst'), faults)
     judged = read_judgements(pathlib.Path(folder) / 'secured.lst')
     check_judgements(types, judged, faults)
     if faults.lines:
         sys.exit('\n'.join(faults.lines))
     if what == 'missing':
-        signal.signal(signal.SIGPIPE, signal.SIG_DFL)   # people look at the first lines alone
-        *missing, count = missing_functions(types, pathlib.Path(out))
-        print(*sorted(missing), f'{len(missing)} {count} are missing.', sep='\n')
-        return
+        sys.exit('\n'.join(sorted(missing_functions(types, pathlib.Path(out)))) or None)
     lines = refusal_table(judged) if what == 'refusals' else {
-        'classes': class_tables, 'methods': method_tables, 'names': field_names}[what](types)
+        'classes': class_tables, 'methods': method_tables, 'names': field_names, 'kinds': object_kinds}[what](types)
     text, file = '// Made from the declarations in classes/.\n\n' + '\n'.join(lines) + '\n', pathlib.Path(out)
     if not file.exists() or file.read_text() != text:   # half of the system includes the names
         file.write_text(text)

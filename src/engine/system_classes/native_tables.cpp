@@ -1,8 +1,7 @@
 // The tables of native methods of the groups that this library has in machine code (engine/calls/native_code.h).
 //
 // Which function of which class has which handler is told by the declarations in classes/, from which the build makes
-// the table below. A handler that no part of the library has yet is a null there. Its rows get a function that raises an
-// error with the handler's name, as the same call does in sessions that look handlers up by name.
+// the table below. A handler that nobody has written is missed by the linker.
 //
 // Functions of presentations, graphs and rich text are entries of two engines, modules that are loaded when one of these is
 // first called. Each of their rows has a forwarder, which looks its entry up once for the process.
@@ -27,7 +26,7 @@ namespace {
 
 struct Handler {
     const char* name;
-    OB_NATIVE_FUNC function;   // null when there is none
+    OB_NATIVE_FUNC function;   // null for those of an engine
     const char* engine;        // the module that has it; null for this library
 };
 struct Method {
@@ -36,18 +35,7 @@ struct Method {
 
 #include "system_methods.inc"
 
-constexpr size_t handler_count = std::size(handlers), method_count = std::size(methods);
-
-template <size_t Handler>
-int32_t raiseMissing(obThis* session, int32_t) {
-    _rt_formatted_error(session, error_dll_entry_missing, handlers[Handler].name);
-    return 0;
-}
-
-template <size_t... Handlers>
-constexpr std::array<OB_NATIVE_FUNC, handler_count> missingFunctions(std::index_sequence<Handlers...>) {
-    return {raiseMissing<Handlers>...};
-}
+constexpr size_t method_count = std::size(methods);
 
 // ---- registration
 
@@ -92,7 +80,6 @@ constexpr bool isOfEngine(const Method& method) {
 }
 
 constexpr size_t forwarder_count = std::count_if(std::begin(methods), std::end(methods), isOfEngine);
-static_assert(forwarder_count == 1181);
 
 // The handler of each forwarder, in the order of the table.
 constexpr auto forwarded = [] {
@@ -150,14 +137,13 @@ constexpr std::array<OB_NATIVE_FUNC, forwarder_count> forwarders(std::index_sequ
 // ---- the rows
 
 std::array<OB_VTABLE_INFO_ENTRY, method_count + 1> makeRows() {
-    constexpr auto missing = missingFunctions(std::make_index_sequence<handler_count>());
     constexpr auto forwarding = forwarders(std::make_index_sequence<forwarder_count>());
     std::array<OB_VTABLE_INFO_ENTRY, method_count + 1> rows{};
     auto nextForwarder = forwarding.begin();
     for (size_t i = 0; i < method_count; ++i) {
         const auto [row, number] = methods[i];
         const Handler& handler = handlers[number];
-        rows[i + 1] = {row, handler.engine ? *nextForwarder++ : handler.function ? handler.function : missing[number]};
+        rows[i + 1] = {row, handler.engine ? *nextForwarder++ : handler.function};
     }
     return rows;
 }
