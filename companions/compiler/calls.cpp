@@ -225,8 +225,9 @@ ValuePtr Checker::intrinsic(Position at, const Call& call, Arguments& arguments)
         result = simpleType(type);
         break;
     }
-    default:
-        take(0, found->takes == takes_double ? type_double : found->takes == takes_long ? type_long : type_integer);
+    case takes_double: take(0, type_double); break;
+    case takes_long: take(0, type_long); break;
+    case takes_integer: take(0, type_integer); break;
     }
     return operation(at, opcode, result, releaseWords, std::move(arguments[0]),
                      count == 2 ? std::move(arguments[1]) : nullptr);

@@ -44,8 +44,9 @@ const char* wordOf(Operator op) {
     case Operator::logical_and: return "and";
     case Operator::logical_or: return "or";
     case Operator::logical_not: return "not";
-    default: return "-";
+    case Operator::negate: return "-";
     }
+    return "";
 }
 
 // The opcodes of one operator, in the order of `columnOf`.

@@ -142,7 +142,18 @@ void Document::take(Message& message) {
     case Kind::selection:
         if (inPlace) inPlace->take(message);
         break;
-    default: break;
+    case Kind::answer:   // goes to who has asked, and the others to the office
+    case Kind::open:
+    case Kind::save:
+    case Kind::convert:
+    case Kind::picture:
+    case Kind::copy:
+    case Kind::view:
+    case Kind::seen:
+    case Kind::key:
+    case Kind::mouse:
+    case Kind::command:
+    case Kind::paste: break;
     }
     if (message.memory >= 0) Pixels(0, 0, message.memory);   // closes it
 }

@@ -190,8 +190,11 @@ std::string plainText(const Value& value) {
     case Type::truth: return std::to_string(value.whole);
     case Type::decimal: return ConvDecimalToAscii(out, &value.decimal) ? out : "";
     case Type::real: return {out, std::to_chars(out, out + sizeof out, value.real).ptr};
-    default: return plainTime(value.time, value.type);
+    case Type::date:
+    case Type::time:
+    case Type::datetime: return plainTime(value.time, value.type);
     }
+    return "";
 }
 
 std::optional<Value> converted(const Value& value, Type type, std::string& memory) {

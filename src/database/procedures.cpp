@@ -30,8 +30,14 @@ const char* typeWord(DBI_TYPE_CODE type) {
     case dbi_datetime: return "datetime ";
     case dbi_blob: return "blob ";
     case dbi_real: return "real ";
-    default: return "string ";
+    case dbi_char:
+    case dbi_varchar:
+    case dbi_string:
+    case dbi_timestamp:
+    case dbi_bit:
+    case dbi_money: break;
     }
+    return "string ";
 }
 
 // With its owner, unless that is who is connected.

@@ -23,6 +23,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/items.h"
 #include "sessions/lifetime.h"
 
 namespace {
@@ -33,6 +34,7 @@ constexpr uint32_t oldest_stamp = 0x00010000;
 enum Reason : uint32_t { inherited, reference, old_version, partially_built, current, deferred };
 constexpr const char* reason_names[] = {"OB_CMP_INHERITED",       "OB_CMP_REFERENCE",   "OB_CMP_VERSION",
                                         "OB_CMP_PARTIALLY_BUILT", "OB_CMP_DONTCOMPILE", "OB_CMP_DEFERRED"};
+static_assert(std::size(reason_names) == platform::rowsFor<Reason>());
 
 struct Node {
     char* entry;

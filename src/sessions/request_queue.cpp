@@ -37,14 +37,15 @@ constexpr uint32_t forever = 0xFFFFFFFF, long_silence = 30'000;
 
 enum RequestKind { nested, synchronous, posted_here, posted_elsewhere, upkeep, kind_count };
 
-constexpr const char* added_lines[kind_count] = {
+constexpr const char* added_lines[] = {
     "Queue(%08X) Add NESTED Request: (%08X)\n", "Queue(%08X) Add SYNC Request: (%08X)\n",
     "Queue(%08X) Add Local ASYNC Request: (%08X)\n", "Queue(%08X) Add Remote ASYNC Request: (%08X)\n",
     "Queue(%08X) Add Remote ASYNC Request: (%08X)\n"};
-constexpr const char* taken_lines[kind_count] = {
+constexpr const char* taken_lines[] = {
     "Queue(%08X) Returning NESTED request: (%08X)\n", "Queue(%08X) Returning SYNC request: (%08X)\n",
     "Queue(%08X) Returning Local ASYNC request: (%08X)\n", "Queue(%08X) Returning Remote ASYNC request: (%08X)\n",
     "Queue(%08X) Returning Remote ASYNC request: (%08X)\n"};
+static_assert(std::size(added_lines) == kind_count && std::size(taken_lines) == kind_count);
 
 // Which kinds a wait looks for.
 bool isWaitedFor(int32_t waitKind, int kind) {

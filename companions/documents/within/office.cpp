@@ -83,6 +83,7 @@ public:
     explicit Document(lok::Office* office) : office_(office) {}
 
     void carryOut(Message& message);
+    void edit(const Message& message);
     bool wantsToPaint() const { return screen_ && isSeen_ && isDirty_; }
     void paintScreen();
     void told(int kind, const char* text);
@@ -241,7 +242,6 @@ void Document::paint(const Pixels& pixels, const Area& part) {
 
 void Document::carryOut(Message& message) {
     const Head& head = message.head;
-    const auto& values = head.values;
     switch (head.kind) {
     case Kind::open: return open(message);
     case Kind::save: return save(head.number);
@@ -249,9 +249,26 @@ void Document::carryOut(Message& message) {
     case Kind::picture: return picture(head);
     case Kind::view: return setView(head);
     case Kind::seen: isSeen_ = true; return;
-    default: break;
+    case Kind::key:
+    case Kind::mouse:
+    case Kind::command:
+    case Kind::paste:
+    case Kind::copy:
+        if (document_) edit(message);
+        return;
+    case Kind::answer:   // the others come from here
+    case Kind::screen:
+    case Kind::painted:
+    case Kind::changed:
+    case Kind::caret:
+    case Kind::cellFrame:
+    case Kind::selection: return;
     }
-    if (!document_) return;
+}
+
+void Document::edit(const Message& message) {
+    const Head& head = message.head;
+    const auto& values = head.values;
     switch (head.kind) {
     case Kind::key: return document_->postKeyEvent(values[0], values[1], values[2]);
     case Kind::mouse:

@@ -123,8 +123,12 @@ int32_t maskType(Type type) {
     case Type::time: return mask_time;
     case Type::datetime: return mask_datetime;
     case Type::decimal: return mask_decimal;
-    default: return mask_number;
+    case Type::whole:
+    case Type::real:
+    case Type::truth:
+    case Type::blob: break;
     }
+    return mask_number;
 }
 
 }   // namespace

@@ -44,8 +44,12 @@ Type typeFor(const DBI_COLUMN& column) {
     case dbi_time: return Type::time;
     case dbi_datetime: return Type::datetime;
     case dbi_blob: return Type::blob;
-    default: return Type::text;
+    case dbi_char:
+    case dbi_varchar:
+    case dbi_string:
+    case dbi_timestamp: break;
     }
+    return Type::text;
 }
 
 // A name that the text of a presentation can have, and no other column has yet.

@@ -21,8 +21,11 @@ DBI_TYPE_CODE typeFor(Type type) {
     case Type::time: return dbi_time;
     case Type::datetime: return dbi_datetime;
     case Type::blob: return dbi_blob;
-    default: return dbi_varchar;
+    case Type::text:
+    case Type::whole:
+    case Type::truth: break;
     }
+    return dbi_varchar;
 }
 
 }   // namespace
@@ -82,7 +85,8 @@ bool Results::take(size_t column) {
     case Type::date:
     case Type::time:
     case Type::datetime: value = Value::of(copied(SH_TIME{}), type); return true;
-    default: break;
+    case Type::whole:
+    case Type::truth: break;
     }
     const std::string_view digits(text, static_cast<size_t>(*item.indicator));
     int64_t whole = 0;

@@ -56,8 +56,10 @@ int16_t rsGetColumnType(uint32_t handle, int32_t column) {   // 0 for none
     case Type::time: return 5;
     case Type::decimal: return 10;
     case Type::blob: return 0;   // no type that these functions read
-    default: return 11;
+    case Type::whole:
+    case Type::truth: break;
     }
+    return 11;
 }
 
 int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, char* out, int32_t size, int32_t, int32_t) {

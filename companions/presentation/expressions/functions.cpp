@@ -386,7 +386,10 @@ private:
         case Type::text:
             return cell.set(nearAddress(ob_dup_string(session_, std::string(value.text()).c_str())), pointer_flags,
                             type_string);
-        default:
+        case Type::blob: return;   // no type of an argument fits it
+        case Type::date:
+        case Type::time:
+        case Type::datetime:
             cell.set(nearAddress(ob_dup_time(session_, &value.time)), pointer_flags,
                      value.type == Type::date   ? type_date
                      : value.type == Type::time ? type_time

@@ -54,6 +54,18 @@ Value numberAs(const Value& value, Type type) {
     return converted(value, type, memory).value_or(Value::null(type));
 }
 
+// A switch that has these and no default doesn't compile before it knows a new operator.
+#define OPERATORS_WITHOUT_NUMBERS \
+    case Operator::equal:         \
+    case Operator::not_equal:     \
+    case Operator::less:          \
+    case Operator::greater:       \
+    case Operator::less_equal:    \
+    case Operator::greater_equal: \
+    case Operator::both:          \
+    case Operator::either:        \
+    case Operator::opposite
+
 Value computeWhole(Operator sign, int64_t a, int64_t b) {
     int64_t result = 0;
     bool isTooLarge = false;
@@ -65,7 +77,13 @@ Value computeWhole(Operator sign, int64_t a, int64_t b) {
     case Operator::absolute: isTooLarge = a < 0 && __builtin_sub_overflow(0, a, &result); break;
     case Operator::modulo: isTooLarge = b == 0; break;
     case Operator::smaller: result = std::min(a, b); break;
-    default: result = std::max(a, b);
+    case Operator::larger: result = std::max(a, b); break;
+    case Operator::divide:   // these four give real numbers
+    case Operator::power:
+    case Operator::floor:
+    case Operator::ceiling:
+    OPERATORS_WITHOUT_NUMBERS:
+        return Value::null(Type::whole);
     }
     if (isTooLarge) return Value::null(Type::whole);
     if (sign == Operator::absolute && a >= 0) result = a;
@@ -87,7 +105,11 @@ Value computeReal(Operator sign, double a, double b) {
     case Operator::negate: result = -a; break;
     case Operator::absolute: result = std::abs(a); break;
     case Operator::floor: result = std::floor(a); break;
-    default: result = std::ceil(a);
+    case Operator::ceiling:
+        result = std::ceil(a);
+        break;
+    OPERATORS_WITHOUT_NUMBERS:
+        return Value::null(Type::real);
     }
     return std::isfinite(result) ? Value::of(result) : Value::null(Type::real);
 }
@@ -106,10 +128,16 @@ Value computeDecimal(Operator sign, const SH_DEC& a, const SH_DEC& b) {
     case Operator::smaller: given = MinimumDecimal(&result, &a, &b); break;
     case Operator::larger: given = MaximumDecimal(&result, &a, &b); break;
     case Operator::negate: given = ChangeSignDecimal(&result, &a); break;
-    default: given = AbsoluteDecimal(&result, &a);
+    case Operator::absolute: given = AbsoluteDecimal(&result, &a); break;
+    case Operator::floor:   // these two give real numbers
+    case Operator::ceiling:
+    OPERATORS_WITHOUT_NUMBERS:
+        break;
     }
     return given ? Value::of(result) : Value::null(Type::decimal);
 }
+
+#undef OPERATORS_WITHOUT_NUMBERS
 
 }   // namespace
 

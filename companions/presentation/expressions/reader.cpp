@@ -150,8 +150,12 @@ std::string_view wordFor(Type type) {
     case Type::time: return "a time";
     case Type::datetime: return "a date and time";
     case Type::truth: return "true or false";
-    default: return "a number";
+    case Type::whole:
+    case Type::decimal:
+    case Type::real: return "a number";
+    case Type::blob: return "a blob";
     }
+    return "";
 }
 
 bool isLetter(char c) {
@@ -459,17 +463,15 @@ bool Reader::builtIn(const std::string& name, std::vector<Read>& arguments, size
             out = {std::make_unique<NumberOfMoment>(each.read)};
             return true;
         }
-    for (size_t i = 0; i < std::size(summary_names); ++i)
-        if (isSameName(summary_names[i], name)) {
-            wants(1);
-            const auto kind = static_cast<Summary>(i);
-            const Type type = arguments[0].type();
-            if (kind <= Summary::average && !isNumber(type) && !arguments[0].isAny)
-                fail(place, name + " takes a column with numbers, not " + std::string(wordFor(type)));
-            out = {summary(kind, std::move(arguments[0].expression)), arguments[0].isAny && kind != Summary::count,
-                   arguments[0].height + 1};
-            return true;
-        }
+    if (const std::optional<Summary> kind = summaryNamed(name)) {
+        wants(1);
+        const Type type = arguments[0].type();
+        if (kind <= Summary::average && !isNumber(type) && !arguments[0].isAny)
+            fail(place, name + " takes a column with numbers, not " + std::string(wordFor(type)));
+        out = {summary(*kind, std::move(arguments[0].expression)), arguments[0].isAny && kind != Summary::count,
+               arguments[0].height + 1};
+        return true;
+    }
     for (const Sign& each : ofNumbers)
         if (isSameName(each.spelling, name)) {
             wants(each.sign == Operator::absolute || each.sign >= Operator::floor ? 1 : 2);
@@ -501,8 +503,7 @@ bool Reader::builtIn(const std::string& name, std::vector<Read>& arguments, size
 }
 
 Read Reader::call(const std::string& name, size_t place) {
-    const bool isSummary =
-        std::ranges::any_of(summary_names, [&](std::string_view each) { return isSameName(each, name); });
+    const bool isSummary = summaryNamed(name).has_value();
     if (isSummary && shared_.isInSummary) fail(place, name + " can't stand within another of its kind");
     shared_.isInSummary |= isSummary;
     std::vector<Read> given = arguments();

@@ -4,7 +4,9 @@
 
 #include "conversion.h"
 #include "expressions/operators.h"
+#include "platform/items.h"
 #include "rows/rows.h"
+#include "text/attributes.h"
 
 namespace presentation {
 
@@ -90,7 +92,16 @@ Value SummaryExpression::counted(const Moment& outer, const Range& range) {
     return kind_ == Summary::average && count_ ? calculated(Operator::divide, result_, Value::of(count_)) : result_;
 }
 
+constexpr std::string_view names[] = {"Sum", "Average", "Count", "Least", "Greatest"};
+static_assert(std::size(names) == platform::rowsFor<Summary>(), "a summary has no name");
+
 }   // namespace
+
+std::optional<Summary> summaryNamed(std::string_view name) {
+    for (size_t i = 0; i < std::size(names); ++i)
+        if (isSameName(names[i], name)) return static_cast<Summary>(i);
+    return {};
+}
 
 std::unique_ptr<Expression> summary(Summary kind, std::unique_ptr<Expression> of) {
     return std::make_unique<SummaryExpression>(kind, std::move(of));

@@ -2,12 +2,15 @@
 
 #pragma once
 
+#include <optional>
+#include <string_view>
+
 #include "expressions/expression.h"
 
 namespace presentation {
 
 enum class Summary : uint8_t { sum, average, count, least, greatest };
-inline constexpr std::string_view summary_names[] = {"Sum", "Average", "Count", "Least", "Greatest"};
+std::optional<Summary> summaryNamed(std::string_view name);
 
 std::unique_ptr<Expression> summary(Summary kind, std::unique_ptr<Expression> of);
 

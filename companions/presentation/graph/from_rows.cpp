@@ -8,7 +8,7 @@
 
 #include "conversion.h"
 #include "events.h"
-#include "expressions/expression.h"
+#include "expressions/summaries.h"
 #include "graph/graph.h"
 #include "platform/blanks.h"
 #include "presentation.h"
@@ -17,8 +17,6 @@
 namespace presentation {
 
 namespace {
-
-enum class Summary : uint8_t { sum, average, count, least, greatest };
 
 struct Measured {
     std::string name;
@@ -46,21 +44,14 @@ size_t endOf(std::string_view text, char wanted) {
 }
 
 Measured measuredBy(std::string_view text, const Presentation& presentation) {
-    static constexpr std::pair<std::string_view, Summary> summaries[] = {{"Sum", Summary::sum},
-                                                                         {"Average", Summary::average},
-                                                                         {"Count", Summary::count},
-                                                                         {"Least", Summary::least},
-                                                                         {"Greatest", Summary::greatest}};
     Measured measured;
     text = platform::trimmed(text);
     const std::string_view whole = text;
     if (const size_t open = text.find('('); open != text.npos && endOf(text, ')') == text.size() - 1)
-        for (const auto& [name, summary] : summaries)
-            if (isSameName(platform::trimmed(text.substr(0, open)), name)) {
-                measured.summary = summary;
-                text = platform::trimmed(text.substr(open + 1, text.size() - open - 2));
-                break;
-            }
+        if (const std::optional<Summary> summary = summaryNamed(platform::trimmed(text.substr(0, open)))) {
+            measured.summary = *summary;
+            text = platform::trimmed(text.substr(open + 1, text.size() - open - 2));
+        }
     std::string mistake;
     measured.expression =
         compile(text, presentation.description, {presentation.session, !presentation.comesFromFile}, mistake);

@@ -228,7 +228,11 @@ void Painter::paintLegend() {
         rest_.right -= width + 2 * gap;
         break;
     case LegendPlace::top: rest_.top += height + gap; break;
-    default: corner.y = rest_.bottom - height; rest_.bottom -= height + gap;
+    case LegendPlace::bottom:
+        corner.y = rest_.bottom - height;
+        rest_.bottom -= height + gap;
+        break;
+    case LegendPlace::none: break;
     }
     if (isBeside) corner.y += std::max((rest_.height() - height) / 2, 0.0);
     for (size_t row = 0; row < rows.size(); ++row)

@@ -193,7 +193,8 @@ void Painter::addSymbol(std::vector<Outline>& outlines, SymbolKind kind, Dot pla
                        {-1.1, -0.7},
                        {-0.7, -1.1}});
     case SymbolKind::none: return;
-    default: outlines.push_back(circle(place, radius));
+    case SymbolKind::usual:
+    case SymbolKind::circle: outlines.push_back(circle(place, radius));
     }
 }
 

@@ -26,8 +26,11 @@ uint8_t saveType(Type type) {
     case Type::date: return 4;
     case Type::time: return 5;
     case Type::decimal: return 6;
-    default: return 2;
+    case Type::whole:
+    case Type::real:
+    case Type::truth: break;
     }
+    return 2;
 }
 
 uint32_t widthOf(const Presentation& presentation, uint32_t column) {
@@ -57,7 +60,11 @@ bool writeItem(const SaveFunctions& format, OS_SAVE* writer, const Value& value,
         break;
     case Type::real: data = &value.real; break;
     case Type::decimal: data = &value.decimal; break;
-    default: break;
+    case Type::date:
+    case Type::time:
+    case Type::datetime:
+    case Type::truth:
+    case Type::blob: break;
     }
     return format.item(writer, data);
 }

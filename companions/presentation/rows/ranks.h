@@ -41,13 +41,16 @@ inline uint64_t rankOf(const Value& value, size_t leftOut = 0) {
         const auto bits = std::bit_cast<uint64_t>(real + 0.0);   // one zero
         return bits & sign ? ~bits : bits | sign;
     }
-    default: {
+    case Type::date:
+    case Type::time:
+    case Type::datetime: {
         const SH_TIME& time = value.time;
         const auto day = static_cast<uint64_t>((time.year - no_date) * 12 + time.month) * 32 + time.day;
         const uint64_t second = time.hour == no_time ? 0 : (time.hour * 60u + time.minute) * 60u + time.second;
         return (day << 17 | second) << 20 | static_cast<uint32_t>(time.microseconds);
     }
     }
+    return 0;
 }
 
 // Negative, positive, or 0 when the values have to be compared.

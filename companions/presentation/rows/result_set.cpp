@@ -27,8 +27,10 @@ uint16_t scriptType(Type type) {
     case Type::time: return type_time;
     case Type::datetime: return type_datetime;
     case Type::blob: return type_blob;   // its items stay here
-    default: return type_double;
+    case Type::real:
+    case Type::truth: break;
     }
+    return type_double;
 }
 
 Type typeOf(uint16_t scriptType) {
@@ -240,10 +242,13 @@ Value readItem(IResultSet& source, uint32_t row, uint32_t column, Type type, std
     case Type::time: return source.GetTime(row, column, &time) < 0 ? Value::null(type) : momentOf(time.get(), type);
     case Type::datetime:
         return source.GetDateTime(row, column, &moment) < 0 ? Value::null(type) : momentOf(moment.get(), type);
-    default:
-        if (source.GetNumber(row, column, &number, &isNull) < 0 || isNull) return Value::null(type);
-        return type == Type::whole ? Value::of(static_cast<int64_t>(number)) : Value::of(number);
+    case Type::whole:
+    case Type::real:
+    case Type::truth:
+    case Type::blob: break;
     }
+    if (source.GetNumber(row, column, &number, &isNull) < 0 || isNull) return Value::null(type);
+    return type == Type::whole ? Value::of(static_cast<int64_t>(number)) : Value::of(number);
 }
 
 // As the text of a presentation has it. A name that is none gets another one.

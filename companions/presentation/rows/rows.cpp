@@ -20,8 +20,13 @@ size_t sizeOf(Type type) {
     case Type::date:
     case Type::time:
     case Type::datetime: return sizeof(SH_TIME);
-    default: return 8;
+    case Type::text:
+    case Type::whole:
+    case Type::real:
+    case Type::truth:
+    case Type::blob: break;
     }
+    return 8;
 }
 
 }   // namespace

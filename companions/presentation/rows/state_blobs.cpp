@@ -27,8 +27,11 @@ uint32_t sizeInState(Type type) {
     case Type::date:
     case Type::time:
     case Type::datetime: return sizeof(SH_TIME);
-    default: return 8;
+    case Type::whole:
+    case Type::real:
+    case Type::truth: break;
     }
+    return 8;
 }
 
 // ---- writing

@@ -46,8 +46,13 @@ std::string formatOf(const Part& part) {
     case Type::date: return "[SHORTDATE]";
     case Type::time: return "[TIME]";
     case Type::datetime: return "[SHORTDATE] [TIME]";
-    default: return "";   // whole and real numbers as they are
+    case Type::text:
+    case Type::whole:   // and real numbers: as they are
+    case Type::real:
+    case Type::truth:
+    case Type::blob: break;
     }
+    return "";
 }
 
 size_t charactersOf(const Part& part) {
@@ -62,8 +67,11 @@ size_t charactersOf(const Part& part) {
     case Type::real: return 13;
     case Type::date: return 10;
     case Type::time: return 8;
-    default: return 19;
+    case Type::datetime:
+    case Type::truth:
+    case Type::blob: break;
     }
+    return 19;
 }
 
 // The column of `Sum(total)`, below which such a part stands in a grid.
@@ -71,8 +79,7 @@ const Part* columnWithin(const Description& description, const Part& part) {
     const std::string& value = part.value;
     const size_t open = value.find('(');
     if (part.kind != PartKind::compute || open == value.npos || !value.ends_with(')')) return nullptr;
-    const std::string_view function = std::string_view(value).substr(0, open);
-    if (std::ranges::none_of(summary_names, [&](std::string_view name) { return isSameName(name, function); }))
+    if (!summaryNamed(std::string_view(value).substr(0, open)))
         return nullptr;   // `String(total)` is something else than its column
     const uint32_t column = description.findColumn(std::string_view(value).substr(open + 1, value.size() - open - 2));
     return column ? &description.columnPart(column) : nullptr;

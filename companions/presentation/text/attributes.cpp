@@ -1,42 +1,38 @@
 #include "text/attributes.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cstring>
 #include <utility>
 
 #include "foundation/text/names.h"
+#include "graph/graph.h"
+#include "platform/items.h"
 
 namespace presentation {
 
 namespace {
 
-constexpr std::string_view processings[] = {"form", "grid", "graph", "richtext"};
-constexpr std::string_view units[] = {"window", "pixels", "inches", "centimetres"};
-constexpr std::string_view alignments[] = {"left", "center", "right"};
-constexpr std::string_view borders[] = {"none", "shadow", "box", "resizable", "plain", "sunken", "raised"};
-constexpr std::string_view edit_styles[] = {"text", "mask", "list", "radio", "check", "document"};
-constexpr std::string_view cases[] = {"any", "upper", "lower"};
+// A word for each item, in their order.
+template <class Enumeration, size_t count>
+consteval std::array<std::string_view, count> wordsFor(const std::string_view (&words)[count]) {
+    static_assert(count == platform::rowsFor<Enumeration>(), "an item of this enumeration has no word");
+    return std::to_array(words);
+}
+constexpr auto processings = wordsFor<Processing>({"form", "grid", "graph", "richtext"});
+constexpr auto units = wordsFor<Units>({"window", "pixels", "inches", "centimetres"});
+constexpr auto alignments = wordsFor<Align>({"left", "center", "right"});
+constexpr auto borders = wordsFor<Border>({"none", "shadow", "box", "resizable", "plain", "sunken", "raised"});
+constexpr auto edit_styles = wordsFor<EditStyle>({"text", "mask", "list", "radio", "check", "document"});
+constexpr auto cases = wordsFor<Case>({"any", "upper", "lower"});
 constexpr std::string_view orientations[] = {"usual", "landscape", "portrait"};
-constexpr std::string_view legends[] = {"none", "left", "right", "top", "bottom"};
-constexpr std::string_view graph_types[] = {"",
-                                            "area",
-                                            "area_stacked",
-                                            "bars",
-                                            "bars_stacked",
-                                            "bars_percent",
-                                            "columns",
-                                            "columns_stacked",
-                                            "columns_percent",
-                                            "lines",
-                                            "lines_and_columns",
-                                            "pie",
-                                            "ring",
-                                            "scatter",
-                                            "solid_bars",
-                                            "solid_columns",
-                                            "solid_pie"};
-constexpr std::string_view part_names[] = {"column", "compute", "text", "line", "picture", "button", "graph"};
+constexpr auto legends = wordsFor<LegendPlace>({"none", "left", "right", "top", "bottom"});
+constexpr auto graph_types =
+    wordsFor<GraphKind>({"", "area", "area_stacked", "bars", "bars_stacked", "bars_percent", "columns",
+                         "columns_stacked", "columns_percent", "lines", "lines_and_columns", "pie", "ring", "scatter",
+                         "solid_bars", "solid_columns", "solid_pie"});
+constexpr auto part_names = wordsFor<PartKind>({"column", "compute", "text", "line", "picture", "button", "graph"});
 
 constexpr Parts columns = only(PartKind::column), computes = only(PartKind::compute), texts = only(PartKind::text),
                 lines = only(PartKind::line), pictures = only(PartKind::picture), buttons = only(PartKind::button),
@@ -171,6 +167,14 @@ constexpr TypeName type_names[] = {
     {"ulong", Type::whole},  {"unsignedlong", Type::whole}, {"unsignedinteger", Type::whole}, {"money", Type::decimal},
     {"number", Type::real},  {"real", Type::real},          {"timestamp", Type::datetime},    {"blob", Type::blob},
 };
+static_assert(
+    [] {
+        for (size_t i = 0; i < platform::rowsFor<Type>(); ++i)
+            if (const auto type = static_cast<Type>(i); type != Type::truth)
+                if (std::ranges::find(type_names, type, &TypeName::type) == std::end(type_names)) return false;
+        return true;
+    }(),
+    "a type of columns has no name");
 
 std::string listOf(std::span<const std::string_view> words) {
     std::string all;

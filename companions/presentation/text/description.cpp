@@ -60,8 +60,10 @@ int32_t perInch(Units units) {
     switch (units) {
     case Units::inches: return 1000;
     case Units::centimetres: return 2540;
-    default: return 0;
+    case Units::window:
+    case Units::pixels: break;
     }
+    return 0;
 }
 
 int32_t changed(const Description& description, int32_t measure, bool toPixels, int32_t windowUnits) {

@@ -118,13 +118,14 @@ bool KZ_Component::findLibraries(const std::string& list, int32_t cookie) {
 ob_vtable_id KZ_Component::eventOf(ob_session_object* session, ob_obinst* instance, ComponentEvent event) {
     static constexpr const char* names[] = {"kzm_component_activate", "kzm_component_deactivate",
                                             "kzm_component_canbepooled"};
-    const int32_t known = events_[event];
+    static_assert(std::size(names) == component_event_count);
+    const int32_t known = events_[event].known;
     if (known != not_looked_for && !isLiveEdited_) return static_cast<ob_vtable_id>(known);
     const int32_t token = FN_SysEvtSrch(names[event]);
     obThis* own = session->getSession();
     const ob_vtable_id row = token < 0 ? ob_vtable_id::none
                                        : ob_get_event_id_from_token(own, ob_get_obinst_class_hndl(own, instance),
                                                                     static_cast<uint16_t>(token));
-    events_[event] = static_cast<int32_t>(row);
+    events_[event].known = static_cast<int32_t>(row);
     return row;
 }

@@ -46,5 +46,7 @@ private:
     std::vector<std::pair<std::string, std::string>> properties_;
     bool isMachineCode_ = false, isLiveEdited_ = false, isDebugged_ = false;
     static constexpr int32_t not_looked_for = -1;
-    std::atomic<int32_t> events_[component_event_count] = {not_looked_for, not_looked_for, not_looked_for};
+    struct EventRow {
+        std::atomic<int32_t> known = not_looked_for;
+    } events_[component_event_count];
 };

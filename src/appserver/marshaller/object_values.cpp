@@ -275,10 +275,11 @@ HRESULT writeObject(const ValueContext& context, ValueWriter& writer, ObjectKind
         const ValueTrace::Nested nested(trace);
         return writeUnion(context, writer, instance);
     }
-    default:
-        if (!instance) trace.line("Write Object Reference: %s", missing);
-        return writeReference(context, trace, instance);
+    case ObjectKind::reference:
+    case ObjectKind::structure: break;
     }
+    if (!instance) trace.line("Write Object Reference: %s", missing);
+    return writeReference(context, trace, instance);
 }
 
 HRESULT readObject(const ValueContext& context, ValueReader& reader, ObjectKind kind, const Place& place, Parcel& out) {
@@ -296,8 +297,10 @@ HRESULT readObject(const ValueContext& context, ValueReader& reader, ObjectKind 
         const ValueTrace::Nested nested(trace);
         return readUnion(context, reader, className.c_str(), out);
     }
-    default: return readReference(context, trace, className.c_str(), out);
+    case ObjectKind::reference:
+    case ObjectKind::structure: break;
     }
+    return readReference(context, trace, className.c_str(), out);
 }
 
 void letGoOfObjects(Parcel& parcel) {

@@ -30,8 +30,13 @@ ParameterType parameterType(DBI_TYPE_CODE type) {
     case dbi_date: return parameter_date;
     case dbi_time: return parameter_time;
     case dbi_datetime: return parameter_datetime;
-    default: return parameter_string;
+    case dbi_char:
+    case dbi_varchar:
+    case dbi_string:
+    case dbi_timestamp:
+    case dbi_blob: break;
     }
+    return parameter_string;
 }
 
 void resetArrays(obThis* session, ob_obinst* description, uint32_t first, uint32_t last, uint32_t items) {

@@ -97,8 +97,9 @@ std::optional<DBI_TYPE_CODE> boundType(DBI_TYPE_CODE described, int32_t kind) {
     case dbi_ushort:
     case dbi_ulong: return oneOf({dbi_ulong, dbi_double, dbi_real, dbi_decimal});
     case dbi_real: return oneOf({dbi_double, dbi_real, dbi_decimal, dbi_long_cell});
-    default: return std::nullopt;
+    case dbi_blob: break;
     }
+    return std::nullopt;
 }
 
 }   // namespace

@@ -31,8 +31,10 @@ std::string ProfiledRoutine::name(bool isPlain) const {
     case kind_collection: return "<Garbage Collect>";
     case kind_creation: return "<Object Create>";
     case kind_destruction: return "<Object Destroy>";
-    default: return owner ? model.names().signature(owner->group, owner->type, row, isPlain) : "<unknown>";
+    case kind_function:
+    case kind_event: break;
     }
+    return owner ? model.names().signature(owner->group, owner->type, row, isPlain) : "<unknown>";
 }
 
 // What calls are of this routine, for its outgoing ones; and of each called one.

@@ -59,8 +59,9 @@ ob_class_hndl classFor(const Record& record) {
     case trace_user: return system_classes::TraceUser::class_code;
     case trace_error: return system_classes::TraceError::class_code;
     case trace_label: return system_classes::TraceBeginEnd::class_code;
-    default: return system_classes::TraceGarbageCollect::class_code;   // a collection of garbage
+    case trace_collection: break;
     }
+    return system_classes::TraceGarbageCollect::class_code;
 }
 
 class Fields {
@@ -113,7 +114,7 @@ void fill(Fields& out, const Record& record, const TraceFile& file) {
         out.longNumber(static_cast<int32_t>(record.value));
         break;
     case trace_label: out.text(record.text); break;
-    default: break;
+    case trace_collection: break;
     }
 }
 

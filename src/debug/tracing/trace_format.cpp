@@ -3,20 +3,23 @@
 #include <iterator>
 
 const char* tracing::nameOfKind(uint32_t kind) {
-    static constexpr const char* names[kind_count] = {"INVALID", "Routine",       "Line",           "Pcode",
-                                                      "ESQL",    "Object Create", "Object Destroy", "User",
-                                                      "Error",   "Begin",         "Garbage Collect"};
+    static constexpr const char* names[] = {"INVALID", "Routine",       "Line",           "Pcode",
+                                            "ESQL",    "Object Create", "Object Destroy", "User",
+                                            "Error",   "Begin",         "Garbage Collect"};
+    static_assert(std::size(names) == kind_count);
     return names[kind < kind_count ? kind : 0];
 }
 
 const char* tracing::nameOfPhase(uint32_t phase) {
     static constexpr const char* names[] = {"INVALID", "Entry", "Exit", ""};
+    static_assert(std::size(names) == platform::rowsFor<OB_TRACE_PHASE>());
     return names[phase < std::size(names) ? phase : 0];
 }
 
 const char* tracing::nameOfTimer(int32_t timer) {
     static constexpr const char* names[] = {"INVALID", "OB_TIMER_NONE", "OB_TIMER_CLOCK", "OB_TIMER_PROCESS",
                                             "OB_TIMER_THREAD"};
+    static_assert(std::size(names) == platform::rowsFor<TimerKind>());
     return names[timer >= 0 && timer < static_cast<int32_t>(std::size(names)) ? timer : 0];
 }
 

@@ -11,9 +11,11 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 
 #include "class_fields.h"
 #include "objmgr/upper_layers.h"
+#include "platform/items.h"
 
 namespace tracing {
 
@@ -65,10 +67,12 @@ struct Header {
 #pragma pack(pop)
 static_assert(sizeof(Header) == 168 && offsetof(Header, groupTable) == 100 && offsetof(Header, ticksPerSecond) == 120);
 
-inline constexpr uint32_t kind_count = 11, kind_instruction = 3;   // which nobody writes
+inline constexpr uint32_t kind_count = platform::rowsFor<OB_TRACE_KIND>(),
+                          kind_instruction = 3;   // which nobody writes
 
 // What follows the time: so many numbers of 32 bits. Texts have their length before them.
-inline constexpr uint8_t words_of_kind[kind_count] = {0, 3, 1, 2, 1, 2, 2, 2, 0, 0, 0};
+inline constexpr uint8_t words_of_kind[] = {0, 3, 1, 2, 1, 2, 2, 2, 0, 0, 0};
+static_assert(std::size(words_of_kind) == kind_count);
 constexpr bool hasMessage(uint32_t kind) {   // a number and a text
     return kind == trace_user || kind == trace_error;
 }

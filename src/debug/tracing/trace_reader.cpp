@@ -26,7 +26,7 @@ int32_t Reader::open(const char* name) {
 std::optional<Record> Reader::next() {
     if (!isOpen() || input_.position() >= header_.groupTable || input_.isAtEnd()) return {};
     Record record;
-    record.kind = input_.number<uint8_t>();
+    record.kind = OB_TRACE_KIND{input_.number<uint8_t>()};
     if (!record.kind || record.kind >= kind_count || record.kind == kind_instruction) {
         input_.moveTo(header_.groupTable);   // nothing more can be understood
         return {};
@@ -52,7 +52,7 @@ std::optional<Record> Reader::next() {
     case trace_label:
         if (record.phase == trace_begin) record.text = input_.text();
         break;
-    default: break;
+    case trace_collection: break;
     }
     if (input_.hasFailed()) return {};
     return record;
@@ -104,7 +104,7 @@ std::string tracing::describe(const Record& record) {
     case trace_label:
         if (record.phase == trace_begin) all += " ";
         break;
-    default: break;
+    case trace_collection: break;
     }
     return all + text + record.text;
 }

@@ -15,7 +15,8 @@
 namespace tracing {
 
 struct Record {
-    uint8_t kind = 0, phase = 0;
+    OB_TRACE_KIND kind{};
+    uint8_t phase = 0;
     uint64_t time = 0;    // in ticks; 0 in a trace without times
     uint16_t group = 0;   // of a routine or an object: the group, and the class in it
     uint16_t type = 0;

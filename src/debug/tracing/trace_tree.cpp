@@ -16,8 +16,10 @@ ob_class_hndl TreeNode::scriptClass() const {
     case trace_destroy: return system_classes::TraceTreeObject::class_code;
     case trace_user: return system_classes::TraceTreeUser::class_code;
     case trace_error: return system_classes::TraceTreeError::class_code;
-    default: return system_classes::TraceTreeGarbageCollect::class_code;   // a collection of garbage
+    case trace_label:   // no node has one
+    case trace_collection: break;
     }
+    return system_classes::TraceTreeGarbageCollect::class_code;
 }
 
 bool TreeNode::hasParts() const {

@@ -85,7 +85,7 @@ SYSTEM_FUNCTION(treeComposite_EntryList) {
 
 SYSTEM_FUNCTION(treeNode_GetActivityType) {
     const TreeNode* node = current(session);
-    return giveInteger(session, node ? node->record.kind : 0, !node);
+    return giveInteger(session, node ? static_cast<int32_t>(node->record.kind) : 0, !node);
 }
 SYSTEM_FUNCTION(treeNode_GetParentNode) {
     const TreeNode* node = current(session);

@@ -58,8 +58,10 @@ HRESULT ConnectionCall::report(const session_calls::UnpackFault& fault) {
     case Fault::field_count: return fail(smi_field_count, name, fault.found, fault.expected);
     case Fault::not_created: return fail(smi_no_object_made, name);
     case Fault::field_refused: return fail(smi_field_refused, fault.found, name);
-    default: return fail(smi_bad_message, E_FAIL);
+    case Fault::none:
+    case Fault::wrong_content: break;
     }
+    return fail(smi_bad_message, E_FAIL);
 }
 
 // ---- who makes them

@@ -22,8 +22,9 @@ uint16_t groupOfType(const obThis* session, uint16_t type, uint16_t group) {
     case scope_simple:
     case scope_none: return no_group;
     case scope_system: return session->typedef_group_id;
-    default: return group;
+    case scope_group: break;
     }
+    return group;
 }
 
 OB_GROUP* groupWithId(obThis* session, uint16_t id) {

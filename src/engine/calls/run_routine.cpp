@@ -225,8 +225,9 @@ HRESULT runByKind(obThis* session, PreparedCall* call, ob_obinst* instance) {
     case routine_system_definition:
         internalError("We should never be executing an OB_SYSTEM_FUNC_DEF", "rtevthnd", 1128);
         return ob_definition_called;
-    default: return runScript(session, *call, instance);
+    case routine_script: break;
     }
+    return runScript(session, *call, instance);
 }
 
 }   // namespace

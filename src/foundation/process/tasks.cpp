@@ -1,6 +1,7 @@
 #include "foundation/process/tasks.h"
 
 #include <algorithm>
+#include <array>
 
 #include "platform/thread.h"
 
@@ -9,8 +10,11 @@ namespace {
 constexpr int32_t info_count = 4;
 
 constinit uint32_t sessionSlot = TLS_OUT_OF_INDEXES;
-constinit uint32_t infoSlots[info_count] = {TLS_OUT_OF_INDEXES, TLS_OUT_OF_INDEXES, TLS_OUT_OF_INDEXES,
-                                            TLS_OUT_OF_INDEXES};
+constinit auto infoSlots = [] {
+    std::array<uint32_t, info_count> all;
+    all.fill(TLS_OUT_OF_INDEXES);
+    return all;
+}();
 
 // Only what is still missing after an earlier attempt.
 bool allocateSlot(uint32_t& slot) {

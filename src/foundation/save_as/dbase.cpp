@@ -97,9 +97,8 @@ private:
             column.decimals = std::min<uint32_t>(column.width, number_width - 1);
             column.width = column.decimals ? version_.decimalWidth : number_width;
             break;
-        default:
-            if (column.width > widest_field || (column.type == SaveType::text && column.width == 0))
-                column.width = widest_field;
+        case SaveType::text:
+            if (column.width > widest_field || column.width == 0) column.width = widest_field;
         }
     }
 

@@ -11,6 +11,7 @@
 #include "foundation/process/trace.h"
 #include "objmgr/library/library.h"
 #include "objmgr/library/lmi.h"
+#include "platform/items.h"
 
 namespace {
 
@@ -56,11 +57,11 @@ void forgetBuffers(obThis* session) {
 struct ReadRecords {
     std::atomic<uint32_t> count, bytes;
 };
-constexpr int32_t kind_count = io_events + 1;
+constexpr int32_t kind_count = platform::rowsFor<OB_IO_KIND>();
 constinit ReadRecords readRecords[kind_count] = {};
 
 // Null for a kind that nobody counts. In the order in which they are shown.
-constexpr const char* statistics_lines[kind_count] = {
+constexpr const char* statistics_lines[] = {
     "Group               %6u  %12lu  %2u%%\n",
     "Global Symtab       %6u  %12lu  %2u%%\n",
     "Conpool\t\t\t\t%6u  %12lu  %2u%%\n",
@@ -74,6 +75,7 @@ constexpr const char* statistics_lines[kind_count] = {
     "Pcode               %6u  %12lu  %2u%%\n",
     "Event Lookup        %6u  %12lu  %2u%%\n",
 };
+static_assert(std::size(statistics_lines) == kind_count);
 
 }   // namespace
 

@@ -140,7 +140,11 @@ void actOnReport(const InputEvent& event) {
     case InputEvent::dragged:
         embedding::takeDragOfOthers(event.step, {event.place.x, event.place.y}, static_cast<uint32_t>(event.number));
         break;
-    default: break;
+    case InputEvent::key:   // the others become messages
+    case InputEvent::button:
+    case InputEvent::move:
+    case InputEvent::wheel:
+    case InputEvent::closing: break;
     }
 }
 

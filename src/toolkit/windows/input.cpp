@@ -186,11 +186,14 @@ Outcome take(const InputEvent& event, const WantedMessages& wanted, bool remove,
     case InputEvent::button:
     case InputEvent::wheel: return takeMouse(event, wanted, remove, out);
     case InputEvent::closing: return takeWishToClose(event, wanted, remove, out);
-    default:
-        dropInput(event.serial);
-        actOnReport(event);
-        return Outcome::used_up;
+    case InputEvent::placed:
+    case InputEvent::shown:
+    case InputEvent::focused:
+    case InputEvent::dragged: break;
     }
+    dropInput(event.serial);
+    actOnReport(event);
+    return Outcome::used_up;
 }
 
 }   // namespace

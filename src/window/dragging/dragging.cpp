@@ -47,8 +47,10 @@ Codes codesOf(FN_CTLKIND kind) {
     case kind_list_view:
     case kind_tree_view:
     case kind_progress: return {91, 93, 92, 90};
-    default: return {};
+    case kind_shape:
+    case kind_other: break;
     }
+    return {};
 }
 
 uint16_t codeOf(const Codes& codes, Step step) {

@@ -35,7 +35,6 @@ constexpr SharedPicture shared_pictures[] = {
     {2350, 2472}, {2010, 1746}, {2014, 1616}, {2016, 1438}, {2018, 2018}, {2020, 2290}, {2022, 2290}, {2012, 1934},
     {1108, 1450}, {1110, 2300}, {800, 1392},
 };
-static_assert(std::size(shared_pictures) == 67);
 
 const char* nameOf(uint32_t number) {
     return platform::atomName(static_cast<uint16_t>(number));

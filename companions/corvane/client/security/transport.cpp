@@ -190,7 +190,8 @@ std::string serveWith(const char* certificate, const char* key, const char* auth
     switch (readKey(keyFile, nobodyToAsk, server.identity)) {
     case Reading::done: break;
     case Reading::wrong_pin: return "The key in " + keyFile + " has a PIN, and nobody is there to give it.";
-    default: return "The key of the server's certificate is not in " + keyFile + ".";
+    case Reading::no_certificate:
+    case Reading::no_key: return "The key of the server's certificate is not in " + keyFile + ".";
     }
     if (authorities && !(server.clientAuthorities = readAuthorities(authorities)))
         return std::string("No client can be admitted: there is no certificate in ") + authorities + ".";
