@@ -59,6 +59,7 @@ TEST(SeveralApplications, HaveTheirOwnSharedObjects) {
     const Compiled anna(sourcesOf("anna", rounds)), bert(sourcesOf("bert", 3 * rounds));
     ASSERT_EQ(anna.messages + bert.messages, "");
     std::atomic<int> succeeded = 0;
+    right = wrong = 0;
     std::thread other([&] { run(anna.library(), succeeded); });
     run(bert.library(), succeeded);
     other.join();

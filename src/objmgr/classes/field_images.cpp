@@ -299,8 +299,12 @@ int32_t buildImage(obThis* session, ClassPlace place) {
     }
 
     ImageBuilder builder(session, place, old, oldCount);
+    // The values are the group's: sessions share it, and this one may end before the others. An error that was raised on the way here
+    // is the session's, and outlives a group that can't be used.
+    STG_POOL* const ownValues = std::exchange(session->lvalue_pool, place.group->pool);
     for (uint32_t i = 0; i < count && !status; ++i)
         if (builder.make(image[i], i, fields[i]) != 1) status = 1;
+    session->lvalue_pool = ownValues;
     showImage(session, place, fields, count);
     kzstg_fee(session->heap, fields);
 
@@ -355,10 +359,7 @@ int32_t ob_build_instance_image(obThis* session, OB_GROUP* group, ob_class_hndl 
     CurrentGroup current(session, place.group);
     // A class may become known while a routine is compiled. Its values are constants of the group all the same.
     ob_routine* const open = std::exchange(session->current_routine, nullptr);
-    // Sessions share the group, and this one may end before the others.
-    STG_POOL* const ownValues = std::exchange(session->lvalue_pool, place.group->pool);
     const int32_t status = buildImage(session, place);
-    session->lvalue_pool = ownValues;
     session->current_routine = open;
     return status;
 }
