@@ -109,14 +109,16 @@ TEST(Strangers, KeepNobodyOut) {
     EXPECT_LT(kilobytesOf(server.process), before + 500'000);   // they announce 95 GB
 }
 
-// They hold a part of the threads only, so that others get in.
-TEST(Strangers, OfOneNetworkWaitForTheirTurn) {
+// They hold a part of the threads only, and who has waited for longest leaves, so that others get in.
+TEST(Strangers, OfOneNetworkMakeRoomForOthers) {
     const OtherProcess server(serveOwnProbe);
     std::vector<Stranger> strangers;
     for (int i = 0; i < 1100; ++i) strangers.emplace_back(portOf(server), request(500));
     const auto left = [&] { return std::ranges::count_if(strangers, &Stranger::isLeft); };
     for (int i = 0; i < 500 && left() < 100; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(left(), 100);
+    EXPECT_TRUE(strangers[0].isLeft());
+    EXPECT_EQ(answerOf(probeOf(server)), "");
 }
 
 // A line may be slow, but neither stand still nor bring a byte now and then.

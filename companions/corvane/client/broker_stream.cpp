@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "broker.h"
+#include "places.h"
 #include "references.h"
 
 namespace {
@@ -44,7 +45,9 @@ void writeReference(CorvStream* stream, CorvObjectRef** value) {
         if (reference && reference->local)
             throw CORBA::INV_OBJREF(0, CORBA::COMPLETED_NO);   // nobody else can reach it
         if (reference) references::handOn(reference);
-        call.out.putReference(reference ? reference->object.in() : CORBA::Object::_nil());
+        CORBA::Object_var given;
+        if (reference) given = places::reachableAt(call.reachedAt, reference->object);
+        call.out.putReference(given);
     });
 }
 

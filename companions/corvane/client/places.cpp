@@ -4,8 +4,11 @@
 #include <string_view>
 
 #include <omniORB4/omniIOR.h>
+#include <omniORB4/omniURI.h>
 
 namespace places {
+
+std::string thisServer;
 
 namespace {
 
@@ -25,6 +28,21 @@ bool readKey(omniIOR* reference, Key& out) {
         return true;
     }
     return false;
+}
+
+// A reference with the places of `original`, changed.
+template <class Edit>
+CORBA::Object_ptr edited(omniIOR* original, const char* repositoryId, Edit edit) {
+    auto* profiles = new IOP::TaggedProfileList(original->iopProfiles());
+    omniIOR_var made = new omniIOR(CORBA::string_dup(repositoryId), profiles);
+    for (CORBA::ULong i = 0; i < profiles->length(); ++i) {
+        if ((*profiles)[i].tag != IOP::TAG_INTERNET_IOP) continue;
+        IIOP::ProfileBody body;
+        IIOP::unmarshalProfile((*profiles)[i], body);
+        edit(body);
+        IIOP::encodeProfile(body, (*profiles)[i]);
+    }
+    return objectOf(made._retn());
 }
 
 std::string_view textOf(const Key& key) {
@@ -53,16 +71,29 @@ CORBA::Object_ptr atPlaceOf(CORBA::Object_ptr giver, CORBA::Object_ptr object) {
     if (server.empty() || (textOf(giversKey) != manager && markedPart(textOf(giversKey), server_mark) != server))
         return CORBA::Object::_nil();
 
-    auto* profiles = new IOP::TaggedProfileList(place->iopProfiles());
-    auto* made = new omniIOR(CORBA::string_dup(reference->repositoryID()), profiles);
-    for (CORBA::ULong i = 0; i < profiles->length(); ++i) {
-        if ((*profiles)[i].tag != IOP::TAG_INTERNET_IOP) continue;
-        IIOP::ProfileBody body;
-        IIOP::unmarshalProfile((*profiles)[i], body);
-        body.object_key = key;
-        IIOP::encodeProfile(body, (*profiles)[i]);
-    }
-    return objectOf(made);
+    return edited(place, reference->repositoryID(), [&](IIOP::ProfileBody& body) { body.object_key = key; });
+}
+
+CORBA::Object_ptr reachableAt(const char* place, CORBA::Object_ptr object) {
+    constexpr std::string_view plain = "giop:tcp:";   // certificates decide on the others
+    if (CORBA::is_nil(object)) return CORBA::Object::_nil();
+    omniIOR_var reference = object->_PR_getobj()->_getIOR();
+    Key key;
+    IIOP::Address address;
+    if (!std::string_view(place).starts_with(plain) || !readKey(reference, key) ||
+        markedPart(textOf(key), server_mark) != thisServer)
+        return CORBA::Object::_duplicate(object);
+    address.host = omni::omniURI::extractHostPort(place + plain.size(), address.port);
+    return edited(reference, reference->repositoryID(), [&](IIOP::ProfileBody& body) {
+        if (std::strcmp(body.address.host, address.host) == 0) return;
+        cdrEncapsulationStream other(CORBA::ULong{0}, true);
+        other.marshalRawString(body.address.host);
+        body.address.port >>= other;
+        IOP::TaggedComponent& component = omniIOR::newIIOPtaggedComponent(body.components);
+        component.tag = IOP::TAG_ALTERNATE_IIOP_ADDRESS;
+        other.setOctetSeq(component.component_data);
+        body.address = address;
+    });
 }
 
 CORBA::Object_ptr separately(CORBA::Object_ptr object) {

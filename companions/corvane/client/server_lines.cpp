@@ -15,6 +15,8 @@
 #include <omniORB4/internal/GIOP_S.h>   // needs both
 #include <omniORB4/tcpEndpoint.h>
 
+#include "broker.h"
+
 namespace server_lines {
 
 namespace {
@@ -24,9 +26,10 @@ constexpr size_t least_bytes_a_second = 1000;
 
 uint32_t secondsOfStandstill = 30;
 
-std::mutex guard;   // of the table
-std::unordered_map<uint64_t, uint32_t>& waits() {
-    static auto* made = new std::unordered_map<uint64_t, uint32_t>;   // by network; threads may wait until the very end
+std::mutex guard;   // of all waits for strangers
+// By network: who has come last is the last one. Threads may wait until the very end of the process.
+std::unordered_map<uint64_t, std::list<Line::Wait*>>& waits() {
+    static auto* made = new std::unordered_map<uint64_t, std::list<Line::Wait*>>;
     return *made;
 }
 
@@ -86,20 +89,33 @@ bool Limit::moveOn() {
     return true;
 }
 
-Line::Line(int socket) : network_(networkOf(socket)) {}
+Line::Line(int socket) : socket_(socket), network_(networkOf(socket)) {}
 
-Line::Wait::Wait(const Line& line) {
-    if (!line.isStranger_) return;
-    std::lock_guard lock(guard);
-    uint32_t& count = waits()[line.network_];
-    isAllowed_ = count < most_waits;
-    if (isAllowed_) ++count, network_ = line.network_;
+Line::Wait::Wait(const Line& line) : line_(line), isStrangers_(line.isStranger_) {
+    if (isStrangers_) enter();
 }
 
-Line::Wait::~Wait() {
-    if (!network_) return;
+void Line::Wait::enter() {
+    broker::guarded([this] {   // without memory it doesn't count
+        std::lock_guard lock(guard);
+        std::list<Wait*>& all = waits()[line_.network_];
+        if (all.size() >= most_waits) {
+            Wait& longest = *all.front();
+            shutdown(longest.line_.socket_, SHUT_RDWR);   // its thread learns of it
+            longest.isCounted_ = false;
+            all.pop_front();
+        }
+        place_ = all.insert(all.end(), this);
+        isCounted_ = true;
+    });
+}
+
+void Line::Wait::leave() {
     std::lock_guard lock(guard);
-    if (const auto found = waits().find(*network_); --found->second == 0) waits().erase(found);
+    if (!isCounted_) return;
+    const auto found = waits().find(line_.network_);
+    found->second.erase(place_);
+    if (found->second.empty()) waits().erase(found);
 }
 
 }   // namespace server_lines

@@ -4,14 +4,15 @@
 // that stands still is given up, and so is one with a byte now and then.
 //
 // Whoever waits for the other end holds a thread. Strangers hold only a part of them for each network that they come from, so nobody
-// keeps all others out. A connection is no stranger's once it has called an object whose random id only the server can have given it.
+// keeps all others out. A further one is let in, since a whole office may share an address, and who has waited longest has to leave.
+// A connection is no stranger's once it has called an object whose random id only the server can have given it.
 
 #pragma once
 
 #include <sys/socket.h>
 #include <atomic>
 #include <cstdint>
-#include <optional>
+#include <list>
 #include <type_traits>
 
 #include <omniORB4/CORBA.h>
@@ -60,25 +61,32 @@ class Line {
 public:
     void isNoStranger() { isStranger_ = false; }
 
-protected:
-    explicit Line(int socket);
-    ~Line() = default;
-
     // Of a thread that may have to wait for the other end.
     class Wait {
     public:
         explicit Wait(const Line& line);
-        ~Wait();
+        ~Wait() {
+            if (isStrangers_) leave();
+        }
         Wait(const Wait&) = delete;
         Wait& operator=(const Wait&) = delete;
-        bool isAllowed() const { return isAllowed_; }
 
     private:
-        std::optional<uint64_t> network_;   // where it counts
-        bool isAllowed_ = true;
+        void enter();
+        void leave();
+
+        const Line& line_;
+        const bool isStrangers_;
+        bool isCounted_ = false;
+        std::list<Wait*>::iterator place_;   // when it is
     };
 
+protected:
+    explicit Line(int socket);
+    ~Line() = default;
+
 private:
+    const int socket_;
     const uint64_t network_;
     std::atomic<bool> isStranger_ = true;
 };
@@ -92,7 +100,6 @@ public:
 
     int Recv(void* bytes, size_t size, const omni_time_t& given) override {
         const Wait wait(*this);
-        if (!wait.isAllowed()) return -1;
         if (!given) return Connection::Recv(bytes, size, given);   // the next message may come at any time
         return received_.during(given, [&](const omni_time_t& moment) {
             const ssize_t atOnce = isPlain ? recv(this->handle(), bytes, size, MSG_DONTWAIT) : 0;
@@ -107,7 +114,7 @@ public:
     }
     CORBA::Boolean gatekeeperCheckSpecific(omni::giopStrand* strand) override {
         const Wait wait(*this);
-        return wait.isAllowed() && Connection::gatekeeperCheckSpecific(strand);
+        return Connection::gatekeeperCheckSpecific(strand);
     }
 
 private:

@@ -65,10 +65,12 @@ struct ServerStream final : BrokerStream {
 // One call that has come, while the broker works on it.
 class Arrival final : public omniCallDescriptor {
 public:
-    Arrival(CorvServant* servant, const char* operation, bool isFromOutside)
+    Arrival(CorvServant* servant, const char* operation, const char* reachedAt)
         : omniCallDescriptor(serve, operation, std::strlen(operation) + 1, false, allowedExceptions, 1, true),
           servant_(servant),
-          isFromOutside_(isFromOutside) {}
+          isFromOutside_(reachedAt) {
+        if (reachedAt) stream_.reachedAt = reachedAt;
+    }
 
     void unmarshalArguments(cdrStream& stream) override {
         broker::calledByBroker(
@@ -169,7 +171,7 @@ private:
             const char* before;
             ~Restore() { clientAddress = before; }
         } restore{before};
-        Arrival arrival(servant_, operation, isFromOutside);
+        Arrival arrival(servant_, operation, isFromOutside ? handle.myaddress() : nullptr);
         handle.upcall(this, arrival);
         return true;
     }
@@ -235,11 +237,12 @@ uint16_t portOf(CORBA::Object_ptr object) {
 }
 
 PortableServer::POA_ptr makePlace(PortableServer::POA_ptr root, PortableServer::POAManager_ptr manager) {
+    places::thisServer = places::server_mark + randomDigits();
     CORBA::PolicyList policies;
     policies.length(2);
     policies[0] = root->create_lifespan_policy(PortableServer::PERSISTENT);
     policies[1] = root->create_id_assignment_policy(PortableServer::USER_ID);
-    return root->create_POA((places::server_mark + randomDigits()).c_str(), manager, policies);
+    return root->create_POA(places::thisServer.c_str(), manager, policies);
 }
 
 }   // namespace
