@@ -31,7 +31,7 @@ volatile pid_t worker = 0;
 
 int work() {
     // The C library raises its limits to the largest blocks that it has seen, and then keeps those of each thread for good.
-    for (const int limit : {M_MMAP_THRESHOLD, M_TRIM_THRESHOLD}) mallopt(limit, 128 * 1024);
+    for (const int limit : {M_MMAP_THRESHOLD, M_TRIM_THRESHOLD}) mallopt(limit, 1 << 20);
     std::setlocale(LC_ALL, "");   // for C functions that components call
     std::setlocale(LC_NUMERIC, "C");
     char file[PATH_MAX];
