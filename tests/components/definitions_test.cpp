@@ -69,16 +69,15 @@ end function
 
 TEST_F(Definitions, LiveEditedClassesAreLookedUpWithEachCall) {
     CorvDefinition* definition = define(numbered("1"), {{"live_edit", "true"}});
-    {
-        Component before(definition);
-        EXPECT_EQ(before.call("Number").number(), 1);
-        EXPECT_FALSE(before.canReuse());
-    }
+    Component before(definition);
+    EXPECT_EQ(before.call("Number").number(), 1);
+    EXPECT_FALSE(before.canReuse());
     // Another function takes the place of the first.
     compile(
         {{"cart.sru",
           "global type cart from NonVisualObject\nend type\npublic function long Before ()\n   return 5\nend function\n"
           "public function long Number ()\n   return 2\nend function\n"}});
+    EXPECT_EQ(before.call("Number").number(), 2);
     Component after(definition);
     EXPECT_EQ(after.call("Number").number(), 2);
     EXPECT_EQ(after.call("Before").number(), 5);

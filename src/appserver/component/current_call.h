@@ -16,7 +16,6 @@ struct ComponentCall {
     ComponentResult* result = nullptr;
     CorvMarshaller* marshaller = nullptr;
     int32_t resultSetNotified = 0;   // the stream knows already that rows are coming
-    int32_t liveEdit = 0;            // classes are looked up anew with each call
 };
 
 // A DataStore or presentation makes rows for the result of the component's method. E_FAIL when none runs.

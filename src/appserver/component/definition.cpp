@@ -10,6 +10,7 @@
 #include "objmgr/classes/system_events.h"
 #include "objmgr/instances/instances.h"
 #include "platform/environment.h"
+#include "platform/file_change.h"
 #include "sessions/session_object.h"
 #include "velmorandine/inspection.h"
 
@@ -113,6 +114,12 @@ bool KZ_Component::findLibraries(const std::string& list, int32_t cookie) {
         libraries_.push_back(library);
     }
     return !libraries_.empty();
+}
+
+std::string KZ_Component::stateOfLibraries() const {
+    std::string state;
+    for (const std::string& library : libraries_) state += platform::stateOfFile(library.c_str()) + ";";
+    return state;
 }
 
 ob_vtable_id KZ_Component::eventOf(ob_session_object* session, ob_obinst* instance, ComponentEvent event) {

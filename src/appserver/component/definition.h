@@ -29,6 +29,7 @@ public:
     const std::vector<std::string>& libraries() const { return libraries_; }
     bool isMachineCode() const { return isMachineCode_; }
     bool isLiveEdited() const { return isLiveEdited_; }   // its libraries may change at any time
+    std::string stateOfLibraries() const;                 // another text when somebody has replaced one
     bool isDebugged() const { return isDebugged_; }
     const std::string* valueOf(const char* property) const;   // null when there is none
 

@@ -109,7 +109,7 @@ public:
         : session_(session),
           outer_(partOf<ComponentCall>(session)),
           hook_(std::exchange(session->error_hook, tellRunningCall)) {
-        partOf<ComponentCall>(session) = {result, call, 0, outer_.liveEdit};
+        partOf<ComponentCall>(session) = {result, call, 0};
     }
     ~CurrentCall() {
         partOf<ComponentCall>(session_) = outer_;
@@ -150,6 +150,7 @@ int32_t CKZ_Object::begin() {
         return corv_object_not_exist;
     }
     if (definition_.libraries().empty()) return corv_object_not_exist;   // the log has said why
+    if (definition_.isLiveEdited()) libraries_ = definition_.stateOfLibraries();
     std::vector<const char*> libraries;
     for (const std::string& library : definition_.libraries()) libraries.push_back(library.c_str());
     obThis* before = rt_get_current_this();
@@ -173,7 +174,6 @@ int32_t CKZ_Object::begin() {
     takeThread(session, no_thread);
     const Taken taken(session);
     session->component_server = 1;
-    partOf<ComponentCall>(session).liveEdit = definition_.isLiveEdited();
     connection_ = Counted(makeComponentConnection(session_.get(), definition_.packageName()));
     if (!connection_) return corv_no_memory;
     if (corvane::isTracing) KZCorvLog("CKZ_Object::Initialize: Session created.");
@@ -254,8 +254,16 @@ bool CKZ_Object::isReady(CorvStream* stream) {
 
 // ---- calls
 
+// Somebody tries out a class: whoever has an object of it gets one of the new class, which begins anew.
+void CKZ_Object::followLibraries(CorvStream* stream) {
+    if (!definition_.isLiveEdited() || !session_ || visits_ || definition_.stateOfLibraries() == libraries_) return;
+    end();
+    activate(stream);
+}
+
 void CKZ_Object::invoke(CorvStream* stream, const char* operation, int32_t code) {
-    if (!isReady(stream)) return;
+    followLibraries(stream);
+    if (!stream->isOk() || !isReady(stream)) return;
     visit([&](obThis* session) {
         if (definition_.isDebugged())
             if (const auto notify = corvane::repository().callBegins)

@@ -28,6 +28,7 @@ public:
 
 private:
     int32_t begin();
+    void followLibraries(CorvStream* stream);
     bool isReady(CorvStream* stream);
     template <class Work>
     void visit(Work work);
@@ -43,4 +44,5 @@ private:
     Near<ob_obinst> object_ = nullptr;   // held from outside
     bool hasEnded_ = false;              // a script has halted the application, or destroyed the object
     int32_t visits_ = 0;                 // within each other
+    std::string libraries_;              // their state when a live edited one began
 };
