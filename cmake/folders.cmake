@@ -105,6 +105,16 @@ function(add_companion module folder address)
     see_from_outside(${module})
 endfunction()
 
+# A part of the system that can't be built for want of a package: it is told now, and with each application that `kz build` makes.
+# The next build looks again, once packages have been installed.
+function(leave_out part package)
+    message(NOTICE "Left out: ${part}. It needs the package ${package}.")
+    set_property(GLOBAL APPEND PROPERTY left_out "${part} (${package})")
+    if(EXISTS /var/lib/dpkg/status)
+        set_property(DIRECTORY ${CMAKE_SOURCE_DIR} APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS /var/lib/dpkg/status)
+    endif()
+endfunction()
+
 function(add_bench_folders where)
     source_folders(${where} bench)
     foreach(name ${bench})

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "console.h"
@@ -87,6 +88,9 @@ bool copyRunTime(const fs::path& folder) {
         const NewFile copy(target);
         if (!copyAtOnce(source, copy.made()) || !copy.keep()) return false;
     }
+    constexpr std::string_view leftOut = LEFT_OUT;   // with the packages that were missing
+    if (!leftOut.empty())
+        failed("This kz was built without " + std::string(leftOut) + ". So that isn't beside the application.");
     return true;
 }
 
