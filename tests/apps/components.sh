@@ -9,13 +9,18 @@ cp -r "$sources/." "$folder"
 
 cp "$sources/../any_owner/"{thing.sru,mood.sru,pair.srs,price.srs} "$folder/shop"
 cp "$sources/../any_owner/"{mood.sru,pair.srs,price.srs,examinevalues.srf,mark.srf} "$folder/till"
-component=$CORVANE/Repository/Component/Sales/Cart thing=$CORVANE/Repository/Component/Sales/Thing
-mkdir -p "$component/C3" "$thing/C1"
+guide=$(dirname "$0")/../../docs/components.md
+from_guide() { awk -v name="$1" '$0 == "```" { copies = 0 } copies; $0 == "```" name { copies = 1 }' "$guide"; }
+from_guide bills.sru >"$folder/shop/bills.sru"
+components=$CORVANE/Repository/Component/Sales
+component=$components/Cart thing=$components/Thing
+mkdir -p "$component/C3" "$thing/C1" "$components/Bills"
 "$kz" build "$folder/shop" -o "$folder/delivered/shop" >/dev/null
 cp "$folder/delivered/shop.kzd" "$component/C3/"
 printf '%s\n' class=cart appname=shop 'librarylist=$shop.kzd' cookie=3 >"$component/properties"
 cp "$folder/delivered/shop.kzd" "$thing/C1/"
 printf '%s\n' class=thing appname=shop 'librarylist=$shop.kzd' cookie=1 >"$thing/properties"
+printf '%s\n' class=bills appname=shop "librarylist=$component/C3/shop.kzd" >"$components/Bills/properties"
 echo "till:$(openssl passwd -6 "till's secret"):" >"$CORVANE/users"
 
 server=
@@ -33,6 +38,10 @@ cp "$folder/shop/item.srs" "$folder/till/"
 "$kz" proxy "$folder/shop" thing >"$folder/till/thing.srx"
 "$kz" run "$folder/till" "127.0.0.1:$port" >"$folder/output" 2>&1 </dev/null || true
 diff "$folder/output" "$sources/till/expected.txt" || { cat "$folder/log"; exit 1; }
+
+# The guide's client in another language.
+from_guide bill.tcl >"$folder/bill.tcl"
+[ "$(tclsh "$folder/bill.tcl" "127.0.0.1:$port" "till's secret")" = "19.49, due on 2024-03-12" ]
 
 # Who isn't let in ends like anybody else.
 mkdir "$folder/stranger"

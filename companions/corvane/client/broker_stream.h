@@ -10,7 +10,7 @@ struct BrokerStream : CorvStream {
     values::Writer out;
     CORBA::Object_var target;   // which is called; nil at the server
     bool isServer = false;
-    const char* reachedAt = "";   // where the call came in at the server (places.h)
+    const char* reachedAt = "";      // where the call came in at the server (places.h)
     bool hasUserException = false;   // what is written is one, its id first
 
     BrokerStream(void (*invoke)(CorvStream*), void (*end)(CorvStream*));
