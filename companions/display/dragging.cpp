@@ -129,6 +129,7 @@ void Dragging::finish(bool isTaken) {
 bool Dragging::end(bool drops, const std::function<void(std::function<void()>)>& begin) {
     std::unique_lock guard(lock_);
     isEnded_ = isTaken_ = false;
+    dataTaken_.reset();
     guard.unlock();
     begin([this, drops] {
         const bool isAccepted = place() == DragPlace::accepted;
@@ -140,10 +141,25 @@ bool Dragging::end(bool drops, const std::function<void(std::function<void()>)>&
         if (!isAsked_) send(target_, "XdndDrop", clipboard_.window(), 0, connection_.time);
     });
     guard.lock();
-    if (ended_.wait_for(guard, std::chrono::seconds(10), [this] { return isEnded_; })) return isTaken_;
+    // Some programs never say that they are done. Once they have the data, that hardly matters.
+    constexpr std::chrono::seconds longest{10}, longest_with_data{1};
+    const auto began = std::chrono::steady_clock::now();
+    const auto last = [&] {
+        return dataTaken_ ? std::min(began + longest, *dataTaken_ + longest_with_data) : began + longest;
+    };
+    while (!isEnded_ && std::chrono::steady_clock::now() < last()) ended_.wait_until(guard, last());
+    if (isEnded_) return isTaken_;
+    const bool hasData = dataTaken_.has_value();
     guard.unlock();
-    begin([this] { finish(false); });   // the other program doesn't answer any more
-    return false;
+    begin([this, hasData] { finish(hasData); });
+    return hasData;
+}
+
+void Dragging::noteData() {
+    if (!isDropping_) return;
+    const std::lock_guard guard(lock_);
+    dataTaken_ = std::chrono::steady_clock::now();
+    ended_.notify_one();   // it waits less now
 }
 
 // ---- from others to here

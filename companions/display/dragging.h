@@ -6,9 +6,11 @@
 
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -28,8 +30,9 @@ public:
     void moveTo(int32_t x, int32_t y, const std::function<bool(xcb_window_t)>& isOurs);   // on the screen
     bool isDragging() const { return isDragging_; }
     DragPlace place();
-    // Waits until the other program has taken the data, for some seconds at most. `begin` is called with the job for the display's thread.
+    // Waits until the other program is done with the data, for some seconds at most. `begin` is called with the job for the display's thread.
     bool end(bool drops, const std::function<void(std::function<void()>)>& begin);
+    void noteData();   // some is on its way to another program
 
     // ---- from others to here
 
@@ -74,6 +77,7 @@ private:
     std::condition_variable ended_;
     DragPlace place_ = DragPlace::ours;
     bool isEnded_ = false, isTaken_ = false;
+    std::optional<std::chrono::steady_clock::time_point> dataTaken_;   // the last time since the drop
 };
 
 }   // namespace display

@@ -226,7 +226,9 @@ void Display::handle(const xcb_generic_event_t& event) {
         break;
     default: break;
     }
-    if (keyboard_->handleEvent(event) || clipboard_->handleEvent(event) || kind != XCB_PROPERTY_NOTIFY) return;
+    if (keyboard_->handleEvent(event)) return;
+    if (clipboard_->handleEvent(event)) return dragging_->noteData();
+    if (kind != XCB_PROPERTY_NOTIFY) return;
     const auto& change = as<xcb_property_notify_event_t>(event);
     if (change.atom == connection_.atom("_NET_WM_STATE") || change.atom == connection_.atom("WM_STATE"))
         handleState(change.window);

@@ -37,3 +37,10 @@ await says partner 'taken as a copy'   # though it would have moved
 drag "$ours" "$theirs"
 await says partner "got $size bytes, application/vnd.oasis.opendocument.spreadsheet"
 await says program "dragged 0: $size bytes"   # and stays here
+
+# A program that never says that it is done holds up nobody, and counts as one that has copied.
+began=$(date +%s%N)
+drag "$ours" "$theirs"
+dragged_twice() { [ "$(grep -cxF "dragged 0: $size bytes" "$folder/program")" = 2 ]; }
+await dragged_twice
+[ $((($(date +%s%N) - began) / 1000000000)) -lt 9 ] || fail "it waited for an answer"

@@ -1,13 +1,14 @@
 // A small program of X11 that speaks the protocol of dragging by itself: partner FILE.
 //
 // Pressing the mouse in its window drags the file's name away. What is dropped there as a document is written to standard output as the
-// number of its bytes and the name of its kind.
+// number of its bytes and the name of its kind. That it is done it says only for the first one.
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <xcb/xcb.h>
@@ -20,7 +21,7 @@ constexpr char document_type[] =
 xcb_connection_t* server;
 xcb_window_t root, own, other;   // the last: over which the file is
 std::string file;
-bool isDragging = false;
+bool isDragging = false, isSilent = false;
 
 xcb_atom_t atom(const char* name) {
     auto* const reply = xcb_intern_atom_reply(
@@ -135,7 +136,7 @@ int main(int, char** arguments) {
             const std::string document = property(own, "DATA");
             say("got " + std::to_string(document.size()) + " bytes, " +
                 (document.size() >= 84 ? document.substr(38, 46) : "no document"));
-            send(other, "XdndFinished", {own, 1, atom("XdndActionCopy")});
+            if (!std::exchange(isSilent, true)) send(other, "XdndFinished", {own, 1, atom("XdndActionCopy")});
             other = 0;
             break;
         }
