@@ -1,7 +1,10 @@
 // Documents of other programs in the rows of a presentation: shown, edited in place, written to a database, printed.
 
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <filesystem>
+#include <vector>
 
 #include "../embedding/pad.h"
 #include "../window/fixture.h"
@@ -194,18 +197,22 @@ TEST_F(DocumentsInRows, ArePrinted) {
         EXPECT_EQ(application.call("main", "Print"), "1");
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     }});
-    int32_t red = 0;   // pixels of the page, 20 an inch
+    std::vector<std::array<uint8_t, 3>> page;   // 144 pixels an inch
+    int32_t width = 0, height = 0;
     for (const auto& each : std::filesystem::recursive_directory_iterator(folder())) {
         if (each.path().extension() != ".pdf") continue;
-        FILE* const program = popen(("pdftoppm -r 20 '" + each.path().string() + "'").c_str(), "r");
-        int32_t width = 0, height = 0;
+        FILE* const program = popen(("pdftoppm -r 144 '" + each.path().string() + "'").c_str(), "r");
         ASSERT_EQ(fscanf(program, "P6 %d %d 255", &width, &height), 2);
         fgetc(program);
-        uint8_t pixel[3];
-        while (fread(pixel, 1, 3, program) == 3) red += pixel[0] > 200 && pixel[1] < 50 && pixel[2] < 50;
+        page.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
+        EXPECT_EQ(fread(page.data(), 3, page.size(), program), page.size());
         pclose(program);
     }
-    EXPECT_GT(red, 300);   // 2 inches by one
+    const auto isRed = [](const auto& pixel) { return pixel[0] > 200 && pixel[1] < 50 && pixel[2] < 50; };
+    EXPECT_GT(std::ranges::count_if(page, isRed), 2 * 140 * 140);   // 2 inches by one
+    const auto first = std::ranges::find_if(page, isRed);
+    ASSERT_GT(first - page.begin(), width);
+    EXPECT_GT(first[-width][1], 250) << "it touches the line above its row";
 }
 
 }   // namespace

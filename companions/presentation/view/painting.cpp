@@ -385,7 +385,7 @@ void BandPainter::paintField(const Part& part, RECT place) {
         }
     }
     if (style == EditStyle::document) {
-        const RECT inner = seen(canvas_.isPrinted ? place : place.grownBy(-2, -2));
+        const RECT inner = seen(place.grownBy(-2, -2));   // a picture may take a bit more on paper, where lines are
         const COLORREF ground = canvas_.isPrinted ? 0xFFFFFF : GetPixel(context_, inner.left, inner.top);
         return drawDocument(presentation_, moment_.place, part.column, context_, inner, ground);
     }
