@@ -16,8 +16,6 @@
 #include "objmgr/values/values.h"
 #include "ole/arrays.h"
 #include "ole/dispatcher.h"
-#include "ole/recordsets.h"
-#include "ole/script_objects.h"
 #include "ole/status.h"
 #include "ole/system_classes.h"
 #include "ole/value_types.h"
@@ -45,8 +43,8 @@ int32_t putBytes(obThis* session, OB_DATA_NODE* cell, SAFEARRAY* array) {
         length *= static_cast<uint32_t>(last - first + 1);
     }
     OB_BLOB* blob = ob_alloc_blob(session, length);
-    if (blob && length) std::memcpy(blob->bytes(), bytes, length);
     if (!blob) return out_of_memory;
+    if (length) std::memcpy(blob->bytes(), bytes, length);
     cell->set(nearAddress(blob), pointer_flags, type_blob);
     return done;
 }
