@@ -134,6 +134,25 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     EXPECT_EQ(text(), "Ulm");
 }
 
+TEST_F(ComboBoxes, GoOnWithATextWhenAnotherWindowCloses) {
+    makeWith(CBS_DROPDOWN);
+    SetFocus(control);
+    typeText("Ul");
+    serveMessages();
+    const HWND other = CreateWindowExA(0, "with controls", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, 0, 0, nullptr, nullptr);
+    SetFocus(other);
+    SetFocus(control);
+    typeText("m");
+    serveMessages();
+    EXPECT_EQ(text(), "Ulm");
+    DestroyWindow(other);
+    SetFocus(parent);
+    SetFocus(control);   // by the Tab key
+    typeText("x");
+    serveMessages();
+    EXPECT_EQ(text(), "x");
+}
+
 TEST_F(ComboBoxes, LetTheParentDrawTheField) {
     static std::vector<DRAWITEMSTRUCT> drawn;
     static int32_t freed;

@@ -103,11 +103,14 @@ intptr_t ComboBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_CTLCOLORLISTBOX: return SendMessageA(GetParent(window_), message, word, value);
     case WM_COMMAND: return hear(static_cast<HWND>(value), highHalf(static_cast<intptr_t>(word)));
 
-    case WM_SETFOCUS:
+    case WM_SETFOCUS: {
         if (!edit_) return focusChanged(true), 0;
+        const bool isBack = leftWindow_ || static_cast<HWND>(word) == edit_;
         SetFocus(edit_);
-        toEdit(EM_SETSEL, 0, -1);   // who comes here by a key writes a new text, or goes on
+        // Who comes here by a key writes a new text, or goes on. Who comes back from another window goes on writing.
+        if (!isBack) toEdit(EM_SETSEL, 0, -1);
         return 0;
+    }
     case WM_KILLFOCUS:
         if (!edit_) focusChanged(false);
         return 0;

@@ -76,6 +76,7 @@ class ComboBox : public Recorded<ComboBox> {
     int32_t openHeight_ = 0;      // with the list, as the program wants it
     int32_t listWidth_ = 0;       // at least
     bool isOpen_ = false, hasFocus_ = false, arrowIsUnderPointer_ = false;
+    bool leftWindow_ = false;       // the keyboard went from the edit to another window
     int32_t selectedBefore_ = -1;   // when the list was opened
     bool choseByKeys_ = false;
     bool takesOver_ = false;   // the control itself is changing the edit

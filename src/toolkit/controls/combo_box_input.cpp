@@ -90,6 +90,9 @@ void ComboBox::close(bool accept) {
 
 void ComboBox::focusChanged(bool hasFocus) {
     hasFocus_ = hasFocus;
+    HWND top = GetParent(window_);
+    while (IsChild(GetParent(top), top)) top = GetParent(top);
+    leftWindow_ = !hasFocus && GetFocus() != top && !IsChild(top, GetFocus());
     if (!hasFocus) close(choseByKeys_);   // who leaves by the Tab key keeps what is marked
     redrawField();
     if (kind() == CBS_SIMPLE) InvalidateRect(list_, nullptr, 0);

@@ -37,7 +37,8 @@ void FN_WndRestoreFocus(HWND window) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
     const WindowState* state = windowStateOf(control);
     const HWND wanted = state ? state->controlToFocus : 0;
-    if (!IsWindow(wanted) || (wanted != window && !IsChild(window, wanted)) || GetFocus() == wanted) return;
+    if (!IsWindow(wanted) || (wanted != window && !IsChild(window, wanted))) return;
+    if (wanted == window ? GetFocus() == window : hasFocus(wanted)) return;   // the field in a drop-down list has it
     if (isHiddenIn(window, wanted)) return;
     UpdateWindow(window);
     if (state->toolbars)
