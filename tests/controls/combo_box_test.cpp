@@ -139,7 +139,8 @@ TEST_F(ComboBoxes, GoOnWithATextWhenAnotherWindowCloses) {
     SetFocus(control);
     typeText("Ul");
     serveMessages();
-    const HWND other = CreateWindowExA(0, "with controls", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, 0, 0, nullptr, nullptr);
+    const HWND other =
+        CreateWindowExA(0, "with controls", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, 0, 0, nullptr, nullptr);
     SetFocus(other);
     SetFocus(control);
     typeText("m");

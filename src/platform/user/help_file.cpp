@@ -210,12 +210,13 @@ private:
         const std::string kind = lower(fs::path(name).extension().string());
         const bool isText = kind == ".htm" || kind == ".html" || kind == ".css";
         std::string text;
-        file.readParts(unit, [&](std::string_view part) {
+        const bool isWhole = file.readParts(unit, [&](std::string_view part) {
             if (isText) text.append(part);
-            return static_cast<bool>(out.write(part.data(), static_cast<std::streamsize>(part.size())));
+            size_ += part.size();
+            return size_ <= largest && out.write(part.data(), static_cast<std::streamsize>(part.size()));
         });
         noteNames(text, name.substr(0, name.rfind('/') + 1));
-        return static_cast<bool>(out.flush());
+        return isWhole && out.flush();
     }
 
     // Its folders may be there already in another spelling.
@@ -265,7 +266,10 @@ private:
         }
     }
 
+    static constexpr uint64_t largest = 1 << 30;   // a file of 10 MB may name the same bytes as a thousand pictures
+
     fs::path folder_;
+    uint64_t size_ = 0;
     std::map<std::string, std::string> names_;   // of files and folders as the disk has them, by those in lower case
     std::set<std::string> named_;                // by pages
 };
