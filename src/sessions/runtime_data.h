@@ -35,6 +35,7 @@ struct FN_RUNTIME_DATA {
     Near<ob_obinst> application;   // registered with the object
     Near<ob_obinst> message;       // registered; what the running event was called with, and what it answers
     int32_t messageValue;          // what the last event was called with; a script may have written another one since
+    int32_t eventText;             // the address of the text that a script has fired the running event with; 0 for none
     ob_group_class_id applicationClass;
     int32_t ddeTimeout;         // in milliseconds
     int32_t pendingLoopExits;   // each ends one message loop

@@ -22,6 +22,7 @@
 #include "objmgr/session/session.h"
 #include "objmgr/values/conversion.h"
 #include "platform/memory.h"
+#include "sessions/runtime_data.h"
 #include "sysfunc/conversions.h"
 #include "sysfunc/dates.h"
 
@@ -120,9 +121,13 @@ std::string shownDate(obThis* session, OB_DATA_NODE* cell, const char* mask) {
     });
 }
 
-std::string textAtAddress(double number) {
+// Nothing where there is no memory, and for a secured session nothing but its event's own text: the rest has what other sessions know.
+std::string textAtAddress(const obThis* session, double number) {
+    const auto address = static_cast<uint32_t>(static_cast<int64_t>(number));
+    const FN_RUNTIME_DATA* const data = session->window_data;
+    if (session->secured && !(data && address == static_cast<uint32_t>(data->eventText))) return {};
     std::string text(longest_address_text, '\0');
-    text.resize(platform::readMemory(static_cast<uint32_t>(static_cast<int64_t>(number)), text.data(), text.size()));
+    text.resize(platform::readMemory(address, text.data(), text.size()));
     text.resize(strnlen(text.data(), text.size()));
     return text;
 }
@@ -148,7 +153,7 @@ std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
     case type_unsignedinteger:
     case type_unsignedlong:
         if (hasFormat && text::compareTextNoCase(format, "address") == 0)
-            return cell->isNull() ? "" : textAtAddress(ot_get_double_value(session, cell));
+            return cell->isNull() ? "" : textAtAddress(session, ot_get_double_value(session, cell));
         [[fallthrough]];
     case type_decimal: return shownNumber(session, cell, hasFormat ? format : "[GENERAL]");
     case type_boolean:

@@ -8,6 +8,7 @@
 #include <new>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "engine/calls/routine_execution.h"
 #include "objmgr/classes/enumerations.h"
@@ -91,8 +92,11 @@ class TextOfMessage {
 public:
     explicit TextOfMessage(const FN_TRIGGER& trigger)
         : session_(trigger.session),
-          address_(trigger.wanted.text ? static_cast<int32_t>(nearAddress(trigger.wanted.text->data())) : 0) {}
+          address_(trigger.wanted.text ? static_cast<int32_t>(nearAddress(trigger.wanted.text->data())) : 0) {
+        if (address_ && session_->window_data) outer_ = std::exchange(session_->window_data->eventText, address_);
+    }
     ~TextOfMessage() {
+        if (address_ && session_->window_data) session_->window_data->eventText = outer_;
         ob_obinst* message = address_ && session_->window_data ? session_->window_data->message.get() : nullptr;
         if (message && ob_get_long_field(session_, message, Message::LongParameter) == address_)
             tellMessage(session_, {{Message::LongParameter, 0}});
@@ -104,7 +108,7 @@ public:
 
 private:
     obThis* session_;
-    int32_t address_;
+    int32_t address_, outer_ = 0;
 };
 
 int32_t runWithNulls(const FN_TRIGGER& trigger) {
