@@ -173,8 +173,8 @@ private:
 
 class ImageBuilder {
 public:
-    ImageBuilder(obThis* session, ClassPlace place, const OB_DATA_NODE* old, uint32_t oldCount)
-        : session_(session), place_(place), old_(old), oldCount_(oldCount), isStored_(session->mode == mode_compiling) {
+    ImageBuilder(obThis* session, ClassPlace place, const OB_DATA_NODE* old, uint32_t oldCount, bool toStore)
+        : session_(session), place_(place), old_(old), oldCount_(oldCount), isStored_(toStore) {
         if (const OB_CONPOOL* constants = place.group->constants)
             constants_ = {constants->data, constants->data + constants->dataUsed};
     }
@@ -277,7 +277,7 @@ bool setSystemCount(obThis* session, ClassPlace place, uint32_t count) {
     return true;
 }
 
-int32_t buildImage(obThis* session, ClassPlace place) {
+int32_t buildImage(obThis* session, ClassPlace place, bool toStore) {
     uint32_t count = 0;
     int32_t status = 0;
     OB_FIELD_INFO* fields = ob_get_type_field_info(session, place.group, place.type, &count, &status, 1);
@@ -298,13 +298,9 @@ int32_t buildImage(obThis* session, ClassPlace place) {
         return field_unresolved;
     }
 
-    ImageBuilder builder(session, place, old, oldCount);
-    // The values are the group's: sessions share it, and this one may end before the others. An error that was raised on the way here
-    // is the session's, and outlives a group that can't be used.
-    STG_POOL* const ownValues = std::exchange(session->lvalue_pool, place.group->pool);
+    ImageBuilder builder(session, place, old, oldCount, toStore);
     for (uint32_t i = 0; i < count && !status; ++i)
         if (builder.make(image[i], i, fields[i]) != 1) status = 1;
-    session->lvalue_pool = ownValues;
     showImage(session, place, fields, count);
     kzstg_fee(session->heap, fields);
 
@@ -354,12 +350,16 @@ OB_FIELD_INFO* ob_get_type_field_info(obThis* session, OB_GROUP* group, ob_class
 }
 
 int32_t ob_build_instance_image(obThis* session, OB_GROUP* group, ob_class_hndl type) {
+    return buildInstanceImage(session, group, type, session->mode == mode_compiling);
+}
+
+int32_t classes::buildInstanceImage(obThis* session, OB_GROUP* group, ob_class_hndl type, bool toStore) {
     ClassPlace place = definitionOf(session, group, type);
     if (!entryOf(place) || !entryOf(place)->definition) return field_unresolved;
     CurrentGroup current(session, place.group);
     // A class may become known while a routine is compiled. Its values are constants of the group all the same.
     ob_routine* const open = std::exchange(session->current_routine, nullptr);
-    const int32_t status = buildImage(session, place);
+    const int32_t status = buildImage(session, place, toStore);
     session->current_routine = open;
     return status;
 }

@@ -225,7 +225,7 @@ int32_t rebuildClass(obThis* session, OB_GROUP* group, uint32_t index) {
     }
     int32_t status = ob_build_proto_vtable(session, group, group->types->descriptor->entries + index);
     if (status == 1 && session->mode != mode_compiling &&
-        ob_build_instance_image(session, group, group->types->descriptor->slots[index].handle) != 0)
+        classes::buildInstanceImage(session, group, group->types->descriptor->slots[index].handle, true) != 0)
         status = 0;
     return session->running ? status : 1;
 }
