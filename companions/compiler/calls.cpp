@@ -308,6 +308,23 @@ ValuePtr Checker::refuseUnknown(Position at, const Call& call, ob_class_hndl typ
                                    : "The event " + call.name + " is called with 'event' before it");
 }
 
+// Descendants may declare an event with other arguments. So what the caller keeps depends on the first one that declares it.
+void Checker::handOverAsFirst(const Found& found, std::span<OB_PROTO_ARG> arguments) {
+    OB_GROUP* group = found.group;
+    const ob_proto_entry* first =
+        ob_get_first_prototype(session_, &group, found.type, static_cast<ob_vtable_id>(found.row));
+    const uint16_t count = first ? first->proto->argumentCount() : 0;
+    const OB_PROTO_ARG* formals =
+        count ? group->types->argumentTexts->at<OB_PROTO_ARG>(first->proto->arg_descs) : nullptr;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const OB_PASS_MODE mode = arguments[i].passMode();
+        if (mode != pass_value && mode != pass_readonly) continue;
+        const bool isLent = i < count && formals[i].passMode() == pass_readonly;
+        arguments[i].flags =
+            static_cast<uint16_t>((arguments[i].flags & ~(3 << 1)) | (isLent ? pass_readonly : pass_value) << 1);
+    }
+}
+
 ValuePtr Checker::complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
                            Arguments arguments) {
     const ob_proto& prototype = *found.prototype;
@@ -318,6 +335,7 @@ ValuePtr Checker::complete(Position at, const Call& call, const Found& found, Ca
     ValuePtr value =
         makeValue(ValueKind::call, at, names_.typeOf(names_.fromGroup(found.group, prototype.return_type)));
     if (object) value->operands.push_back(std::move(object));
+    if (prototype.isEvent() && target.kind == CallKind::ofObject) handOverAsFirst(found, declared);
     bool known = true;
     for (size_t i = 0; i < arguments.size(); ++i) {
         OB_PASS_MODE mode = i < declared.size() ? declared[i].passMode() : pass_variable_list;

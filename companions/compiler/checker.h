@@ -10,6 +10,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -124,6 +125,7 @@ private:
     ValuePtr ancestorCall(Position at, const Call& call, Arguments arguments);
     Found findRoutine(OB_GROUP* group, ob_class_hndl type, const std::string& name, bool isEvent,
                       const Arguments& arguments, uint16_t enumeration = type_none);
+    void handOverAsFirst(const Found& found, std::span<OB_PROTO_ARG> arguments);
     ValuePtr complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
                       Arguments arguments);
     ValuePtr refuseCall(Position at, const std::string& name, int32_t status, const Arguments& arguments);

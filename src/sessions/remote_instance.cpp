@@ -146,7 +146,7 @@ public:
     void give(ob_remote_call* call) { call->setArguments(static_cast<uint16_t>(cells_.size()), cells_.data()); }
     // Before the script gets a result: an object may end here, whose destructor has one of its own.
     void end() {
-        if (row_ != ob_vtable_id::none) calls::markReadOnly(session_, type_, row_, cells_);
+        if (row_ != ob_vtable_id::none) calls::markLent(session_, type_, row_, cells_);
         for (OB_DATA_NODE& cell : std::exchange(cells_, {}))
             if (!(cell.flags & cell_passing)) calls::release(session_, cell);
     }

@@ -93,6 +93,108 @@ TEST(Scripts, FireEventsByName) {
         bodies);
 }
 
+// ---- events that a descendant declares with other arguments
+
+constexpr char shop[] = R"(global type n_shop from NonVisualObject
+public:
+   string Log
+   event long Read (readonly string s)
+   event long Kept (string s)
+   event long Listed (readonly string names[])
+   event long Changed (ref string s)
+   event long Two (readonly string s, readonly string t)
+   event long Met (n_shop other)
+end type
+event long Read (readonly string s)
+   Log += "r" + s
+   return 1
+end event
+event long Kept (string s)
+   Log += "k" + s
+   return 1
+end event
+event long Listed (readonly string names[])
+   Log += "l" + names[1]
+   return 1
+end event
+event long Changed (ref string s)
+   s += "c"
+   return 1
+end event
+event long Two (readonly string s, readonly string t)
+   Log += "t" + s + t
+   return 1
+end event
+event long Met (n_shop other)
+   Log += "m"
+   return 1
+end event
+public function string Tell ()
+   string s = "a", names[]
+   s += "b"
+   names[1] = s
+   event Read(s)
+   event Read(s + "x")
+   event Kept(s)
+   event Kept(s + "x")
+   event Listed(names)
+   event Changed(s)
+   event Two(s, s + "x")
+   event Met(this)
+   return Log + " " + s + names[1]
+end function
+)";
+constexpr char otherwise[] = R"(global type n_otherwise from n_shop
+public:
+   event long Read (string s)
+   event long Kept (readonly string s)
+   event long Listed (string names[])
+   event long Changed (string s)
+   event long Two (string s)
+   event long Met (n_fruit other)
+end type
+event long Read (string s)
+   s += "R"
+   Log += s
+   return 1
+end event
+event long Kept (readonly string s)
+   Log += "K" + s
+   return 1
+end event
+event long Listed (string names[])
+   names[1] += "L"
+   Log += names[1]
+   return 1
+end event
+event long Changed (string s)
+   s += "C"
+   return 1
+end event
+event long Two (string s)
+   s += "T"
+   return 1
+end event
+event long Met (n_fruit other)
+   if not IsNull(other) then Log += other.Name + String(other.Price)
+   return 1
+end event
+)";
+constexpr Body shops[] = {
+    {"as declared", "n_shop s\ns = create n_shop\nreturn s.Tell()", "rabrabxkabkabxlabtabcabcxm abcab"},
+    {"otherwise", "n_shop s\ns = create n_otherwise\nreturn s.Tell()", "abRabxRKabKabxabL abab"},
+    {"for objects of one class", "n_shop s\ns = create n_fruit\nreturn s.Tell()", "abRabxRKabKabxabLfig5 abab"},
+};
+
+TEST(Events, GetWhatTheyDeclareWhateverTheirAncestorsDo) {
+    runBodies({{"n_test.sru", "global type n_test from NonVisualObject\nend type\n"},
+               {"n_shop.sru", shop},
+               {"n_otherwise.sru", otherwise},
+               {"n_fruit.sru",
+                "global type n_fruit from n_otherwise\npublic:\n string Name = \"fig\"\n long Price = 5\nend type\n"}},
+              shops);
+}
+
 }   // namespace
 
 // Both have a class with the same handle.

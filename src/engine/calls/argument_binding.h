@@ -30,7 +30,8 @@ bool bind(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& for
 bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, bool ownsData, bool* replaced);
 
 // For a call by row: compiled code copies nothing that the routine only reads, so the data of such an argument stays the
-// caller's. Marks these cells as read-only.
+// caller's. Marks these cells as read-only: as the caller knows the routine, by its first declaration, or as the class has it.
+void markLent(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, std::span<OB_DATA_NODE> arguments);
 void markReadOnly(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, std::span<OB_DATA_NODE> arguments);
 
 // Frees what an argument owns and clears the cell. References and objects that somebody holds stay.

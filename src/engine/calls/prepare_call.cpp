@@ -97,22 +97,29 @@ void hold(obThis* session, OB_DATA_NODE& cell, uint16_t group) {
     }
 }
 
-// Events take what they get: a cell that doesn't fit its variable is converted, or else null.
-void fitEvent(obThis* session, PreparedCall& call, const OB_PROTO_ARG* formals, uint32_t formalCount) {
-    while (call.argumentCount > formalCount) release(session, call.arguments[--call.argumentCount]);
+// Events take what they get: a cell that doesn't fit its variable is converted, or else null. False for one that would have to be a
+// reference.
+bool fitEvent(obThis* session, PreparedCall& call, const OB_PROTO_ARG* formals, uint32_t formalCount) {
+    for (; call.argumentCount > formalCount; --call.argumentCount)
+        if (OB_DATA_NODE& left = call.arguments[call.argumentCount - 1]; !(left.flags & cell_passing))
+            release(session, left);
     for (uint32_t i = 0; i < call.argumentCount; ++i) {
         OB_DATA_NODE& cell = call.arguments[i];
-        const OB_PROTO_ARG& formal = formals[i];
-        const bool isSame = cell.type == formal.type && cell.isArray() == formal.isArray() &&
+        const Formal formal = {call.group, formals + i};
+        const bool isSame = cell.type == formals[i].type && cell.isArray() == formals[i].isArray() &&
                             !isClass(cell.type);   // one number has many classes
         bool replaced;
-        if (cell.flags & cell_passing || isSame ||
-            convert(session, cell, call.groups[i], {call.group, &formal}, true, &replaced))
-            continue;
-        release(session, cell);
-        cell = {{0}, ot_default_node_flags(session, {call.group->id, formal.type}), formal.type};
+        if (cell.flags & cell_passing) {   // the caller's
+            if (bind(session, cell, call.groups[i], formal, call.owners + i)) continue;
+            if (formals[i].passMode() == pass_reference) return false;
+        } else {
+            if (isSame || convert(session, cell, call.groups[i], formal, true, &replaced)) continue;
+            release(session, cell);
+        }
+        cell = {{0}, ot_default_node_flags(session, {call.group->id, formals[i].type}), formals[i].type};
         cell.setNull(true);
     }
+    return true;
 }
 
 HRESULT checkAccess(obThis* session, const PreparedCall& call) {
@@ -197,7 +204,8 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
     const OB_PROTO_ARG* formals =
         formalCount ? call.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
     bool hasList = formalCount && formals[formalCount - 1].passMode() == pass_variable_list;
-    if (call.isEvent && !convert && !hasList) fitEvent(session, call, formals, formalCount);
+    if (call.isEvent && !convert && !hasList && !fitEvent(session, call, formals, formalCount))
+        return ob_bad_reference_argument;
     const bool mayLeaveOut = call.isEvent && call.kind == routine_script && (!convert || !call.argumentCount);
     if (!hasRoomFor(formals, formalCount, call.argumentCount) &&
         !(mayLeaveOut && canLeaveOut(formals, formalCount, call.argumentCount)))

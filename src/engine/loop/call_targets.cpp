@@ -167,6 +167,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
     if (isEvent(site)) {
         const Row event = rowOf(session, type->group, type->handle, row);
         if (!event.prototype || type->id() == session->appl_class ||
+            !classes::isDeclaredAlike(session, type->group, type->handle, row) ||
             !script_calls::fits(event.group, *event.prototype, Arguments(registers, call, site)))
             return nullptr;
     }

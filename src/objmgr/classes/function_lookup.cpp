@@ -1,6 +1,8 @@
 // From a call to its routine: what the rows of function tables stand for (function_tables.h).
 
+#include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
@@ -10,6 +12,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/interpreter.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 
 using namespace classes;
 
@@ -23,6 +26,12 @@ struct Implementation {
 
     explicit operator bool() const { return entry != nullptr; }
     ob_proto_entry* routine() const { return entry->protos + prototype; }
+    std::span<const OB_PROTO_ARG> arguments() const {
+        const ob_proto& declared = *routine()->proto;
+        const size_t count = declared.argumentCount();
+        if (!count) return {};
+        return {place.group->types->argumentTexts->at<const OB_PROTO_ARG>(declared.arg_descs), count};
+    }
     const char* name() const { return place.group->types->classTexts->textAt(routine()->proto->name); }
 };
 
@@ -82,6 +91,36 @@ ob_proto_entry* ob_get_prototype(obThis* session, OB_GROUP** group, ob_class_hnd
     *group = found.place.group;
     *type = found.place.type;
     return found.routine();
+}
+
+const ob_proto_entry* ob_get_first_prototype(obThis* session, OB_GROUP** group, ob_class_hndl type, ob_vtable_id row) {
+    Implementation first;
+    for (ClassPlace place : withAncestors(session, definitionOf(session, *group, type))) {
+        const Implementation found = implementationOf(session, place, row);
+        if (!found) break;
+        first = found;
+    }
+    if (!first) return nullptr;
+    *group = first.place.group;
+    return first.routine();
+}
+
+bool classes::isDeclaredAlike(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
+    const ClassPlace place = definitionOf(session, group, type);
+    const Implementation own = implementationOf(session, place, row);
+    if (!own) return true;
+    const std::span<const OB_PROTO_ARG> arguments = own.arguments();
+    for (ClassPlace above : ancestorsOf(session, place)) {
+        const Implementation other = implementationOf(session, above, row);
+        if (!other) break;
+        const bool isAlike =
+            std::ranges::equal(arguments, other.arguments(), [&](const OB_PROTO_ARG& a, const OB_PROTO_ARG& b) {
+                return a.passMode() == b.passMode() && a.isArray() == b.isArray() &&
+                       ot_is_same_type(session, own.place.group, a.type, other.place.group, b.type);
+            });
+        if (!isAlike) return false;
+    }
+    return true;
 }
 
 uint16_t ob_type_vtable_module_srch(obThis* session, OB_GROUP** group, ob_class_hndl* type, ob_vtable_id row) {
