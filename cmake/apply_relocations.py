@@ -16,7 +16,8 @@ import pathlib
 import struct
 import sys
 
-load_segment, dynamic_segment = 1, 2
+load_segment, dynamic_segment, thread_segment = 1, 2, 7
+room_for_threads = 1536                                # that a program which loads the library later surely has
 needed_library, name_table = 1, 5                      # of the dynamic section
 table, table_size, relative_count = 7, 8, 0x6ffffff9
 calls_table, calls_size = 23, 2                        # for functions of other libraries
@@ -46,6 +47,13 @@ names = place(struct.unpack_from('<Q', data, values[name_table])[0])
 if any(data.startswith(b'libm.so', names + name) for name in needed):
     library.unlink()
     sys.exit('A mathematical function is missing in src/platform/late/functions.def: every program would load libm.so')
+
+for i in range(count):
+    kind, *_, length, _ = struct.unpack_from('<IIQQQQQQ', data, first + i * size)
+    if kind == thread_segment and length > room_for_threads:
+        library.unlink()
+        sys.exit(f'The variables of each thread take {length} bytes, and programs that load the library later have room for '
+                 f'{room_for_threads}. Make the last `thread_local` a pointer')
 
 begin, length, applied = (struct.unpack_from('<Q', data, values[tag])[0] if tag in values else 0
                           for tag in (table, table_size, relative_count))

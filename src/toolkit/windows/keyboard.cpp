@@ -18,14 +18,14 @@ using namespace presenting;
 
 namespace {
 
-constexpr uint8_t held = 0x80, on = 1;
+constexpr Keys::Bit held = Keys::held, on = Keys::on;
 
 std::array<std::atomic<bool>, 256> held_now;   // at this moment, whatever the threads have seen
 
 struct Modifier {
     uint32_t flag;
     int32_t key;
-    uint8_t bit;
+    Keys::Bit bit;
 };
 constexpr Modifier modifier_keys[] = {
     {shift_held, VK_SHIFT, held},  {control_held, VK_CONTROL, held}, {alt_held, VK_MENU, held},
@@ -52,7 +52,7 @@ char controlCharacter(int32_t key, bool control) {
 }
 
 char plainCharacter(int32_t key) {   // for messages that a program made up
-    const bool shift = thread_state.keys[VK_SHIFT] & held, capitals = thread_state.keys[VK_CAPITAL] & on;
+    const bool shift = thread_state.keys.is(VK_SHIFT, held), capitals = thread_state.keys.is(VK_CAPITAL, on);
     if ('A' <= key && key <= 'Z') return static_cast<char>(shift != capitals ? key : key - 'A' + 'a');
     if ('0' <= key && key <= '9' && !shift) return static_cast<char>(key);
     if (VK_NUMPAD0 <= key && key <= VK_NUMPAD0 + 9) return static_cast<char>(key - VK_NUMPAD0 + '0');
@@ -78,15 +78,12 @@ void setHeldNow(int32_t key, bool down) {
 void setModifiers(uint32_t modifiers) {
     const uint32_t changed = modifiers ^ thread_state.modifiers;
     thread_state.modifiers = modifiers;
-    for (const auto& [flag, key, bit] : modifier_keys) {
-        uint8_t& state = thread_state.keys[static_cast<uint8_t>(key)];
-        if (changed & flag) state = modifiers & flag ? state | bit : state & ~bit;
-    }
+    for (const auto& [flag, key, bit] : modifier_keys)
+        if (changed & flag) thread_state.keys.set(key, bit, modifiers & flag);
 }
 
 void pressed(int32_t key, bool down) {
-    uint8_t& state = thread_state.keys[static_cast<uint8_t>(key)];
-    state = down ? state | held : state & ~held;
+    thread_state.keys.set(key, held, down);
     for (const Modifier& each : modifier_keys)
         if (each.key == key && each.bit == held)
             thread_state.modifiers = down ? thread_state.modifiers | each.flag : thread_state.modifiers & ~each.flag;
@@ -94,7 +91,7 @@ void pressed(int32_t key, bool down) {
 
 MSG keyMessage(const InputEvent& event, HWND window) {
     const int32_t key = event.number;
-    const bool isAlt = key == VK_MENU, wasDown = thread_state.keys[static_cast<uint8_t>(key)] & held;
+    const bool isAlt = key == VK_MENU, wasDown = thread_state.keys.is(key, held);
     const bool altIsHeld = event.modifiers & alt_held || (isAlt && event.down);
     bool isSystem = (altIsHeld && !(event.modifiers & control_held)) || key == VK_F10 || !thread_state.focus;
     if (isAlt && !event.down) isSystem = thread_state.altAlone;
@@ -109,7 +106,7 @@ void noteKey(const InputEvent& event) {
     setModifiers(event.modifiers);
     pressed(event.number, event.down);
     if (event.down && (event.number == VK_CAPITAL || event.number == VK_NUMLOCK))
-        thread_state.keys[static_cast<uint8_t>(event.number)] ^= on;
+        thread_state.keys.set(event.number, on, !thread_state.keys.is(event.number, on));
     if (!event.down) return;
     thread_state.altAlone = false;                // until a window says that it was Alt
     for (KeyText& earlier : thread_state.texts)   // the same key again, within a millisecond
@@ -139,8 +136,7 @@ uintptr_t mouseKeys(uint32_t modifiers) {
 using namespace platform::windows;
 
 int16_t GetKeyState(int32_t key) {
-    const uint8_t state = thread_state.keys[static_cast<uint8_t>(key)];
-    return static_cast<int16_t>((state & held ? 0xFF80 : 0) | (state & on));
+    return static_cast<int16_t>((thread_state.keys.is(key, held) ? 0xFF80 : 0) | thread_state.keys.is(key, on));
 }
 
 int16_t GetAsyncKeyState(int32_t key) {
@@ -148,12 +144,14 @@ int16_t GetAsyncKeyState(int32_t key) {
 }
 
 int32_t GetKeyboardState(uint8_t* state) {
-    std::ranges::copy(thread_state.keys, state);
+    for (int32_t key = 0; key < 256; ++key)
+        state[key] = static_cast<uint8_t>(thread_state.keys.is(key, held) * held | thread_state.keys.is(key, on));
     return 1;
 }
 
 int32_t SetKeyboardState(const uint8_t* state) {
-    std::copy_n(state, thread_state.keys.size(), thread_state.keys.begin());
+    for (int32_t key = 0; key < 256; ++key)
+        for (const Keys::Bit bit : {held, on}) thread_state.keys.set(key, bit, state[key] & bit);
     return 1;
 }
 
@@ -161,7 +159,7 @@ int32_t TranslateMessage(const MSG* message) {
     const bool isSystem = message->message == WM_SYSKEYDOWN;
     if (message->message != WM_KEYDOWN && !isSystem) return 0;
     const auto key = static_cast<int32_t>(message->word);
-    const bool control = thread_state.keys[VK_CONTROL] & held;
+    const bool control = thread_state.keys.is(VK_CONTROL, held);
     char text[sizeof(KeyText::text)] = {controlCharacter(key, control)};
     const KeyText* kept = text[0] ? nullptr : keptText(key, message->time);
     if (kept)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 
 #include "platform/types.h"
 #include "toolkit/rectangle.h"
@@ -21,15 +22,26 @@ struct KeyText {   // what the last keys wrote, until `TranslateMessage` asks
     char text[8] = "";
 };
 
+class Keys {   // in few bytes: a program has little room for the variables of a library's threads
+public:
+    enum Bit : uint8_t { on = 1, held = 0x80 };   // as programs ask for them
+
+    bool is(int32_t key, Bit bit) const { return (bit == held ? held_ : on_)[static_cast<uint8_t>(key)]; }
+    void set(int32_t key, Bit bit, bool value) { (bit == held ? held_ : on_)[static_cast<uint8_t>(key)] = value; }
+
+private:
+    std::bitset<256> held_, on_;
+};
+
 struct ThreadState {
     HWND active = 0, focus = 0, capture = 0;
     bool hasWindows = false;     // has made one that can be seen; else there is never anything to paint
     bool showsWindows = false;   // has shown a top-level window
     bool altAlone = false;       // the Alt key is down, and nothing else was pressed since
 
-    std::array<uint8_t, 256> keys{};   // bit 7 down, bit 0 on
-    uint32_t modifiers = 0;            // as the last event had them
-    std::array<KeyText, 4> texts{};    // a ring
+    Keys keys;
+    uint32_t modifiers = 0;           // as the last event had them
+    std::array<KeyText, 4> texts{};   // a ring
     uint8_t nextText = 0;
 
     POINT messagePoint;   // of the last message that was taken
