@@ -131,6 +131,19 @@ bool compileSource(obThis* session, const char* library, const SourceName& name,
     return true;
 }
 
+struct UsedEntries {   // a part of the session
+    std::vector<OB_COMPILE_ITEM> items;
+};
+
+// Whatever the compiler has looked at is still loaded.
+void noteUsedEntries(obThis* session) {
+    std::vector<OB_COMPILE_ITEM>& items = partOf<UsedEntries>(session).items;
+    items.clear();
+    for (uint32_t id = 0; id < session->group_count; ++id)
+        if (const OB_GROUP_SLOT& slot = session->groups[id]; slot.reference && slot.reference->group && slot.library)
+            items.push_back({slot.library->name, slot.name});
+}
+
 int32_t compileEntry(obThis* session, const char* library, const char* asked, int32_t pass, int32_t withSource) try {
     // Libraries keep the names of entries in lower case, and a group's main class bears the entry's.
     std::string lower = asked;
@@ -162,6 +175,7 @@ int32_t compileEntry(obThis* session, const char* library, const char* asked, in
     const bool done = compileSource(session, library, name, source.text, group, pass, withSource, time);
     if (!done)
         if (OB_GROUP* left = groupOf(session, id)) ob_remove_group(session, left);
+    noteUsedEntries(session);
     ob_clear_unlocked_groups(session);
     return done;
 } catch (const std::exception&) {
@@ -178,6 +192,12 @@ int32_t ob_compile_lib_typedefs(obThis* session, const char* library, const char
 }
 int32_t ob_compile_lib_scripts(obThis* session, const char* library, const char* entry) {
     return compileEntry(session, library, entry, pass_scripts, 0);
+}
+
+const OB_COMPILE_ITEM* ob_get_used_entries(obThis* session, uint32_t* count) {
+    const std::vector<OB_COMPILE_ITEM>& items = partOf<UsedEntries>(session).items;
+    *count = static_cast<uint32_t>(items.size());
+    return items.data();
 }
 
 int32_t ob_compile_lib_entry_3_pass(obThis* session, const char* library, const char* entry) {

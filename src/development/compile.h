@@ -55,8 +55,11 @@ KZ_API int32_t ob_create_interface_in_library(ClassDefinitionSource* const* defi
 
 struct OB_COMPILE_ITEM {
     char* library;
-    char* entry;   // the source's
+    char* entry;   // the source's, or the group's
 };
+
+// The groups that the last compilation has looked at, itself included. The session's, until the next one.
+KZ_API const OB_COMPILE_ITEM* ob_get_used_entries(obThis* session, uint32_t* count);
 
 inline constexpr int32_t compile_old_versions = 1, compile_partially_built = 2;   // what was found among them
 

@@ -1,6 +1,7 @@
 #include "project.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <optional>
 
@@ -71,6 +72,7 @@ bool enter(const char* folder, Project& out) {
     std::error_code failure;
     fs::current_path(folder, failure);
     if (failure) return refuse("The folder " + inQuotes(folder) + " cannot be used: " + failure.message() + ".");
+    out.entered = std::chrono::nanoseconds(std::chrono::system_clock::now().time_since_epoch()).count();
     out.folder = fs::current_path();   // with its own name, whatever leads there
     addLibrary(out, out.folder, sourcesIn(out.folder, &out.folders));
     std::ranges::sort(out.folders);

@@ -43,6 +43,7 @@ struct Project {
     std::filesystem::path folder;
     std::vector<Library> libraries;               // the application's own comes first
     std::vector<std::filesystem::path> folders;   // all in its folder, also those without a source
+    int64_t entered = 0;                          // when it was looked at, in nanoseconds since 1970
 };
 
 // False after telling what is wrong. The folder becomes the current directory.

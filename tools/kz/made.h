@@ -1,10 +1,11 @@
 // What an application was compiled to, and what from.
 //
 // `kz-commands` writes it when it has compiled one, and `kz` starts the application from it, without a look at anything
-// else but the times of what it names. They are names from the application's folder on, each with a NUL at its end: of the
-// application, its libraries, nothing, and then of all folders and sources.
+// else but the times of what it names. It has names from the application's folder on, each with a NUL at its end: of the
+// application, its libraries, nothing, and then, each after its stamp, of all folders and sources. An empty name there is the compiler's.
 //
-// The file is as old as the beginning of the work. So what was saved meanwhile is newer.
+// A stamp is the time of the last change, which no program can set. It is zero for what changed while the work went on or right
+// before, when a clock's tick may hide another change. What has another stamp now may still be the same, which `kz-commands` finds out.
 
 #pragma once
 
@@ -12,12 +13,26 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdint>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
 namespace made {
 
 inline constexpr char file_name[] = "build/made";
+
+// In nanoseconds since 1970; 0 for what isn't there.
+inline int64_t changeTime(const char* path) {
+    struct stat file;
+    return stat(path, &file) == 0 ? file.st_ctim.tv_sec * int64_t{1'000'000'000} + file.st_ctim.tv_nsec : 0;
+}
+
+inline constexpr size_t stamp_size = 16;
+struct Stamp {
+    explicit Stamp(int64_t time) { std::snprintf(text, sizeof text, "%016llx", static_cast<unsigned long long>(time)); }
+    char text[stamp_size + 1];
+};
 
 class Record {
 public:
@@ -33,10 +48,9 @@ public:
         const bool isThere = file >= 0 && fstat(file, &information) == 0;
         const size_t size = isThere ? static_cast<size_t>(information.st_size) : 0;
         std::free(names_);
-        names_ = static_cast<char*>(std::calloc(size + 3, 1));   // also what was cut off has its ends
+        names_ = static_cast<char*>(std::calloc(size + stamp_size + 3, 1));   // also what was cut off has its ends
         const bool isRead = names_ && size && ::read(file, names_, size) == static_cast<ssize_t>(size);
         if (file >= 0) close(file);
-        if (isRead) time_ = information.st_mtim;
         return isRead;
     }
 
@@ -50,21 +64,16 @@ public:
         if (!*name) return false;
         for (; *name; name = after(name))
             if (access(name, R_OK) != 0) return false;
-        for (name = after(name); *name; name = after(name))
-            if (isNewer(name)) return false;
-        return !isNewer(compiler);
+        for (name = after(name); *name; name = after(name)) {
+            const char* path = name + stamp_size;
+            const int64_t time = changeTime(*path ? path : compiler);
+            if (!time || std::memcmp(name, Stamp(time).text, stamp_size) != 0) return false;
+        }
+        return true;
     }
 
 private:
-    bool isNewer(const char* name) const {
-        struct stat file;
-        if (stat(name, &file) != 0) return true;
-        const timespec& time = file.st_mtim;
-        return time.tv_sec != time_.tv_sec ? time.tv_sec > time_.tv_sec : time.tv_nsec > time_.tv_nsec;
-    }
-
     char* names_ = nullptr;
-    timespec time_{};
 };
 
 }   // namespace made

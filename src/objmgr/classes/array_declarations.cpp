@@ -132,6 +132,7 @@ int32_t array_constants::toConstant(obThis* session, OB_GROUP* group, OB_DATA_NO
     const OB_ARRAY_DIM growing = {1, static_cast<int32_t>(count)};
 
     ob_narray header = *array;
+    header.type.group = no_group;   // that of the constant; its id is the session's
     header.count = count;
     header.init = nullptr;
     header.items = header.extra = nullptr;

@@ -147,6 +147,8 @@ public:
             text::compareTextNoCase(library->name, session_->appl_lib) == 0 &&
             searchEntry(library->name, session_->appl_name))
             return true;
+        // One that is at fault isn't compiled yet. What others declare is known all the same.
+        if (session_->mode == mode_compiling && session_->last_status == status_missing) found_.failed = false;
         if (kind_ == global_class && library->kind == library_first && searchLoaded(library)) return true;
         searchEntries(library);
         if (!found_.found && kind_ == global_class && session_->mode == mode_deployed) searchLoaded(library);

@@ -72,9 +72,13 @@ OB_GLBSYM unresolved(obThis* session, const OB_GROUP* group) {
     OB_GLBSYM symbols = *group->globals;
     if (!symbols.entries) return symbols;
     symbols.entries = ob_copy_glbsym_entries(session, group->globals, nullptr);
-    for (uint32_t i = 0; symbols.entries && i < symbols.count; ++i)
-        if (symbols.entries[i].scope() == global_reference)
-            symbols.entries[i].flags = static_cast<uint16_t>(symbols.entries[i].flags & ~resolved_marks);
+    for (uint32_t i = 0; symbols.entries && i < symbols.count; ++i) {
+        OB_GLBSYM_ENTRY& symbol = symbols.entries[i];
+        symbol.group = no_group;   // ids are the session's
+        if (symbol.scope() != global_reference) continue;
+        symbol.target = no_symbol;
+        symbol.flags = static_cast<uint16_t>(symbol.flags & ~resolved_marks);
+    }
     return symbols;
 }
 

@@ -1,0 +1,136 @@
+#!/usr/bin/env python3
+"""changed_sources.py KZ SAMPLES: only what a change concerns is compiled anew. After each kind of change the libraries are byte for byte those
+of compiling all, except for times; and a mistake is told in the same words."""
+
+import os
+import pathlib
+import shutil
+import subprocess
+import sys
+import tempfile
+
+kz, samples = (pathlib.Path(argument).resolve() for argument in sys.argv[1:3])
+compiled = {'.apl', '.udo', '.win', '.men', '.str', '.fun', '.xxy'}
+
+# What is changed, from one state to the next: a file, a text in it, and what comes in its place. Without a text the whole file is written,
+# without a replacement it is removed.
+changes = {
+    'a line of a function': [('accounts/Account.sru', 'Balance += amount', 'Balance += amount + 0')],
+    'a comment': [('accounts/Account.sru', '// The receiver', '// Now the receiver')],
+    'a first value that others inherit': [('accounts/Account.sru', '"nobody"', '"somebody"')],
+    'a field before the others': [('accounts/Account.sru', 'private long Transfers', 'private long More, Transfers')],
+    'a function before the others': [
+        ('accounts/Account.sru', 'public:\n   function decimal Pay (decimal amount) throws', 'public:\n   function long First ()\n   function decimal Pay (decimal amount) throws'),
+        ('accounts/Account.sru', 'event long Constructor', 'public function long First ()\n   return 1\nend function\n\nevent long Constructor')],
+    'an argument': [('accounts/Account.sru', 'Deposit (decimal amount)', 'Deposit (readonly decimal amount)')],
+    'a new source, which another one uses': [
+        ('accounts/Size.sru', None, 'global type Size enumeration\n   Small\n   Large\nend type\n'),
+        ('accounts/Box.srs', None, 'global type Box structure\n   Size Is = Large\n   long Items[3] = {1, 2, 3}\nend type\n'),
+        ('accounts/NoMoney.sru', 'Missing\n', 'Missing\n   Box Content\n')],
+    'an item of an enumeration that a structure begins with': [('accounts/Size.sru', '   Small', '   Tiny\n   Small')],
+    'a structure within a class': [('accounts/Box.srs', 'long Items[3] = {1, 2, 3}', 'long Items[4] = {1, 2, 3, 4}')],
+    'a global variable before another': [('bank.sra', 'string Currency', 'long Branch = 3\n   string Currency')],
+    'an ancestor': [('accounts/CreditAccount.sru', 'from Account\n', 'from Middle\n'),
+                    ('accounts/Middle.sru', None, 'global type Middle from Account\nend type\n')],
+    'an ancestor of an ancestor, and a function': [('accounts/Middle.sru', '\nend type', '\n   long Between\nend type'),
+                                                   ('bank.sra', 'anna.Deposit(100)', 'anna.Deposit(200)')],
+    'a name that an earlier library has too': [('Middle.sru', None, 'global type Middle from Account\n   long Here = 4\nend type\n')],
+    'a source that is gone': [('Middle.sru', None, None)],
+    'a presentation': [('money.srd', None, 'column(name=amount type=long)')],
+    'a presentation and a function': [('money.srd', 'amount', 'sum'), ('bank.sra', 'anna.Deposit(200)', 'anna.Deposit(300)')],
+}
+
+# Each is made in the last of these states, and taken back again.
+mistakes = {
+    'a function that is still called': (('accounts/Account.sru', 'Describe', 'Tell'), 'CreditAccount.sru'),
+    'a circle': (('accounts/Account.sru', 'from NonVisualObject', 'from CreditAccount'), "can't descend from itself"),
+    'half a function': (('accounts/NoMoney.sru', 'end type', 'end typ'), "NoMoney.sru:7: expected 'end type'"),
+}
+
+
+def change(file, old, new):
+    path = folder / file
+    if new is None:
+        path.unlink()
+    elif old is None:
+        path.write_text(new)
+    else:
+        text = path.read_text()
+        assert old in text, f'{file} has no {old}'
+        path.write_text(text.replace(old, new))
+
+
+def compile():
+    done = subprocess.run([kz, 'compile', folder], capture_output=True, text=True)
+    return done.returncode, done.stderr
+
+
+def libraries():
+    entries = {}
+    for library in sorted((folder / 'build').glob('*.kzl')):
+        shutil.rmtree(exported, ignore_errors=True)
+        subprocess.run([kz, 'lib', 'export', library, exported], check=True, stdout=subprocess.DEVNULL)
+        for entry in exported.iterdir():
+            content = bytearray(entry.read_bytes())
+            if entry.suffix in compiled:
+                content[12:20] = bytes(8)   # when its source was changed, and when it was compiled
+            entries[library.name, entry.name] = bytes(content)
+    return entries
+
+
+def compare(what):
+    """Then the folder is as compiling what has changed has left it."""
+    result = compile()
+    changed = libraries()
+    (folder / 'build').rename(kept)
+    whole = compile()
+    assert result == whole, f'{what}: {result}\nwhen all is compiled: {whole}'
+    everything = libraries()
+    if result[0] == 0:
+        assert len(everything) >= 8, everything.keys()
+        different = [name for name in changed.keys() | everything.keys() if changed.get(name) != everything.get(name)]
+        assert not different, f'{what}: {different} are not as when all is compiled'
+    shutil.rmtree(folder / 'build')
+    kept.rename(folder / 'build')
+    return result
+
+
+with tempfile.TemporaryDirectory() as temporary:
+    os.environ['VELMORANDINE_HOME'] = temporary + '/settings'
+    folder, kept, exported = (pathlib.Path(temporary, name) for name in ('bank', 'kept', 'exported'))
+    shutil.copytree(samples / 'bank', folder, ignore=shutil.ignore_patterns('build'))
+    assert compare('nothing') == (0, '')
+    for what, parts in changes.items():
+        for part in parts:
+            change(*part)
+        assert (result := compare(what)) == (0, ''), f'{what}: {result}'
+
+    for what, ((file, old, new), message) in mistakes.items():
+        change(file, old, new)
+        status, output = compare(what)
+        assert status == 1 and message in output, f'{what}: {output}'
+        change(file, new, old)
+        assert compare(what + ', mended') == (0, '')
+
+    # Contents decide: here neither size nor time tells of the change, and there the times alone have changed.
+    source = folder / 'bank.sra'
+    times = source.stat()
+    run = lambda: subprocess.run([kz, 'run', folder], capture_output=True, text=True).stdout
+    assert 'paid 30.50' in run()
+    for amount in '40.5', '50.5', '60.5':
+        text = source.read_text()
+        source.write_text(text.replace(text[text.index('Try(anna, '):][:14], f'Try(anna, {amount}'))
+        os.utime(source, ns=(times.st_atime_ns, times.st_mtime_ns))
+        assert f'paid {amount}0' in run(), amount
+    before = (folder / 'build/bank.kzl').read_bytes()
+    source.touch()
+    run()
+    assert (folder / 'build/bank.kzl').read_bytes() == before
+
+    # Libraries that somebody else has changed are made anew.
+    subprocess.run([kz, 'lib', 'delete', folder / 'build/accounts.kzl', 'account.udo'], check=True)
+    change('accounts/NoMoney.sru', '// Thrown', '// It is thrown')
+    assert compare('a damaged library') == (0, '')
+    os.truncate(folder / 'build/parts', 100)
+    change('accounts/NoMoney.sru', '// It is thrown', '// Thrown')
+    assert compare('what is known is lost') == (0, '')
