@@ -83,11 +83,6 @@ Target targetOf(uint16_t scriptType) {
 
 // ---- from a result set
 
-std::string textOf(const Counted<IString>& text) {
-    const char* characters = nullptr;
-    return text && text->GetText(&characters) >= 0 && characters ? characters : "";
-}
-
 template <class Moment>
 Value dateOf(HRESULT result, const Counted<Moment>& moment, uint16_t type,
              HRESULT (*copy)(Moment* moment, SH_TIME* out)) {
@@ -104,7 +99,7 @@ Value readItem(IResultSet& source, uint32_t row, uint32_t column, uint16_t type)
     case type_string: {
         Counted<IString> text;
         automation::check(source.GetString(row, column, text.out()));
-        return text ? Value(textOf(text)) : Value::null();
+        return text ? Value(std::string(result_sets::textOf(text.get()))) : Value::null();
     }
     case type_decimal: {
         Counted<IDecimal> decimal;
@@ -150,7 +145,7 @@ Object copyOf(IResultSet& source) {
         uint16_t type = type_void;
         uint32_t size = 0;
         automation::check(source.GetColumnInfo(column, given.out(), nullptr, &type, &size, nullptr));
-        const std::string name = textOf(given);
+        const std::string name = result_sets::textOf(given.get());
         const Target target = targetOf(type);
         if (!target.field) throw automation::Failure(E_FAIL);
         columns.push_back({name.empty() ? "col" + std::to_string(column) : name, target.field, target.value,

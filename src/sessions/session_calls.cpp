@@ -6,6 +6,7 @@
 
 #include "sessions/session_calls.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <string>
@@ -132,7 +133,8 @@ public:
         obThis* session = target_->getSession();
         const bool isPacked = !isReplyWanted_ || withinMemory(false, [&] {
             if (result) packInto(session, *result, result_.emplace());
-            for (OB_DATA_NODE* variable : variables_) packInto(session, *variable, returned_.emplace_back());
+            for (const session_calls::Variable& variable : variables_)
+                packInto(session, *variable.cell, returned_.emplace_back());
             return true;
         });
         if (result && freeResult) ot_free_out_node(session, result);
@@ -189,7 +191,7 @@ public:
             if (session_calls::unpack(session, arguments_[i], true, &cell, &group) < 0) return E_FAIL;
             if (types::isUsersItem(cell) && isOfAnyType(i)) types::noteGroup(cell, group);
             if (cell.isReference() && !withinMemory(false, [&] {
-                    variables_.push_back(cell.reference->cell);
+                    variables_.push_back({cell.reference->cell, group, i});
                     return true;
                 }))
                 return E_OUTOFMEMORY;
@@ -236,16 +238,8 @@ private:
         return known && argument < known->proto->argumentCount() &&
                group->types->argumentTexts->at<OB_PROTO_ARG>(known->proto->arg_descs)[argument].type == type_any;
     }
-    void freeVariables() {
-        obThis* session = target_->getSession();
-        for (OB_DATA_NODE* variable : variables_) {
-            ot_free_out_node(session, variable);
-            kzstg_fee(session->heap, variable);
-        }
-        variables_.clear();
-    }
     HRESULT finish(bool isExecuted = true) {
-        freeVariables();
+        session_calls::freeVariables(target_->getSession(), variables_);
         if (!isReplyWanted_) return S_OK;
         hasReplied_ = isExecuted;
         return session_calls::reply(caller_, sequenceNumber_);
@@ -261,10 +255,10 @@ private:
     uint16_t field_ = no_symbol;
     int32_t isReplyWanted_ = 0;
     bool isPrepared_ = false, hasReplied_ = false;
-    std::vector<OB_DATA_NODE> sources_;      // the caller's cells, borrowed
-    std::vector<Parcel> arguments_;          // for the other side
-    std::vector<OB_DATA_NODE*> variables_;   // of the other side, for what was passed by reference
-    std::vector<Parcel> returned_;           // their values, for the caller
+    std::vector<OB_DATA_NODE> sources_;                // the caller's cells, borrowed
+    std::vector<Parcel> arguments_;                    // for the other side
+    std::vector<session_calls::Variable> variables_;   // of the other side
+    std::vector<Parcel> returned_;                     // their values, for the caller
     std::optional<Parcel> result_;
     std::unique_ptr<CarriedError> error_;
 };
@@ -480,6 +474,39 @@ ob_inproc_request* ob_inproc_call_request_init(ob_remote_call* call, int32_t rep
 namespace session_calls {
 
 // Whoever got them has references of its own to objects, and has freed what it didn't only read.
+HRESULT makeArguments(obThis* session, size_t count, const std::function<HRESULT(OB_DATA_NODE* cells)>& fill,
+                      OB_DATA_NODE** out) {
+    *out = nullptr;
+    const size_t room = std::max<size_t>(count, 1);
+    auto* cells = static_cast<OB_DATA_NODE*>(
+        kzstg_alc(session->heap, static_cast<uint32_t>(room * sizeof(OB_DATA_NODE)), session->work_pool));
+    if (!cells) return E_OUTOFMEMORY;
+    std::fill_n(cells, room, OB_DATA_NODE{});
+    const HRESULT result = fill(cells);
+    if (result == S_OK) {
+        *out = cells;
+        return S_OK;
+    }
+    for (size_t i = 0; i < count; ++i)
+        if (!cells[i].isReference() && !cells[i].holdsObject()) ot_free_out_node(session, cells + i);
+    freeArguments(session, cells, static_cast<uint16_t>(count));
+    return result;
+}
+
+void freeVariables(obThis* session, std::vector<Variable>& variables) {
+    for (const Variable& variable : variables) {
+        ot_free_out_node(session, variable.cell);
+        kzstg_fee(session->heap, variable.cell);
+    }
+    variables.clear();
+}
+
+void typeNull(obThis* session, OB_DATA_NODE& cell, const OB_GROUP& group, const OB_PROTO_ARG& formal) {
+    if (cell.isReference() || !cell.isNull() || formal.type == type_any) return;
+    const uint16_t flags = ot_default_node_flags(session, {group.id, formal.type});
+    cell.set(0, (formal.isArray() ? array_flags : flags) | cell_null, formal.type);
+}
+
 void freeArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t count) {
     for (uint16_t i = 0; i < count; ++i)
         if (arguments[i].isReference())

@@ -9,10 +9,14 @@
 
 #pragma once
 
+#include <functional>
+#include <utility>
+#include <vector>
+
+#include "objmgr/classes/class_records.h"
+#include "objmgr/session/session.h"
 #include "sessions/remote_call.h"
 #include "sessions/session_object.h"
-
-#include "objmgr/session/session.h"
 
 // ---- requests
 
@@ -34,8 +38,22 @@ KZ_API ob_inproc_request* ob_inproc_call_request_init(ob_remote_call* call, int3
 
 namespace session_calls {
 
-// Ends arguments that a call has taken out of its values, once the routine is through with them.
+// Cells for a routine, which `fill` makes of what came with its call. They are handed out when it gives S_OK, and gone otherwise.
+HRESULT makeArguments(obThis* session, size_t count, const std::function<HRESULT(OB_DATA_NODE* cells)>& fill,
+                      OB_DATA_NODE** out);
+// Ends them, once the routine is through with them.
 void freeArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t count);
+
+// What was passed by reference: the called session has a variable for it until the reply has its value.
+struct Variable {
+    OB_DATA_NODE* cell;
+    uint16_t group;   // in which its type counts
+    size_t argument;
+};
+void freeVariables(obThis* session, std::vector<Variable>& variables);
+
+// A null that came without a type gets that of the routine's argument.
+void typeNull(obThis* session, OB_DATA_NODE& cell, const OB_GROUP& group, const OB_PROTO_ARG& formal);
 
 // Answers the request with that number. The answer carries nothing: the call has it all.
 HRESULT reply(ob_session_object* caller, uint32_t sequenceNumber);

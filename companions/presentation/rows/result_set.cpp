@@ -186,11 +186,6 @@ private:
     Value item_;
 };
 
-std::string textOf(IString* text) {
-    const char* characters = nullptr;
-    return text && text->GetText(&characters) >= 0 && characters ? characters : "";
-}
-
 template <class Object>
 Value momentOf(Object* object, Type type) {
     SH_TIME time{0, no_date, 0, 0, no_time, 0, 0};
@@ -230,14 +225,14 @@ Value readItem(IResultSet& source, uint32_t row, uint32_t column, Type type, std
     switch (type) {
     case Type::text:
         if (source.GetString(row, column, &text) < 0 || !text) return Value();
-        memory = textOf(text.get());
+        memory = result_sets::textOf(text.get());
         return Value::of(std::string_view(memory));
     case Type::decimal:
         if (source.GetDecimal(row, column, &decimal) < 0 || !decimal ||
             decimal->QueryInterface(IID_IPrintable, reinterpret_cast<void**>(&printable)) < 0 ||
             printable->ToString(&text) < 0)
             return Value::null(type);
-        return plainValue(textOf(text.get()), type).value_or(Value::null(type));
+        return plainValue(result_sets::textOf(text.get()), type).value_or(Value::null(type));
     case Type::date: return source.GetDate(row, column, &date) < 0 ? Value::null(type) : momentOf(date.get(), type);
     case Type::time: return source.GetTime(row, column, &time) < 0 ? Value::null(type) : momentOf(time.get(), type);
     case Type::datetime:
@@ -280,7 +275,7 @@ std::string takeResultSet(Presentation& presentation, IResultSet& source) {
         uint32_t size = 0;
         if (source.GetColumnInfo(column, &name, nullptr, &type, &size, nullptr) < 0)
             return "The result set can't be read";
-        text += columnText(textOf(name.get()), column, typeOf(type), size);
+        text += columnText(result_sets::textOf(name.get()), column, typeOf(type), size);
     }
     Description description;
     if (Mistake mistake = read(text, description)) return mistake.message;

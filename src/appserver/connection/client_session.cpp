@@ -9,34 +9,20 @@
 
 #include "appserver/client_library/broker.h"
 #include "appserver/client_library/guarded.h"
+#include "appserver/connection/call_link.h"
 #include "appserver/connection/session_manager.h"
-#include "appserver/marshaller/marshaller.h"
 #include "objmgr/instances/instances.h"
 #include "platform/near.h"
-#include "sessions/proxy_list.h"
-#include "sessions/remote_instance.h"
 
 using corvane::Reference;
 
 namespace {
 
-class ClientSession final : public platform::CountedObject<ClientSession, CorvClientSession> {
+class ClientSession final : public corvane::CallLink<ClientSession, CorvClientSession> {
 public:
-    explicit ClientSession(CorvConnection* connection) : CountedObject(0), connection_(connection) {
-        *calls_.out() = makeMarshallerFactory(this, connection->getSession());
-    }
+    explicit ClientSession(CorvConnection* connection) : CallLink(connection->getSession(), connection) {}
     ~ClientSession() { connection_->sessionEnds(this); }
     bool isComplete() const { return static_cast<bool>(calls_); }
-
-    HRESULT QueryInterface(const GUID& id, void** out) override {
-        *out = nullptr;
-        if (id == CorvSessionLink::id) *out = static_cast<CorvSessionLink*>(this);
-        if (id == IID_ob_remote_call_factory && !isClosing_) *out = calls_.get();
-        if (!*out) return E_NOINTERFACE;
-        static_cast<IUnknown*>(*out)->AddRef();
-        return S_OK;
-    }
-    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
 
     // ---- the session manager
 
@@ -63,12 +49,9 @@ public:
         std::exchange(*out, nullptr)->destroy(1, 1);   // it would be copied with each assignment, but not the reference
         return E_FAIL;
     }
-    HRESULT addRemote(ob_remote_instance* proxy) override { return proxies_.add(proxy); }
-    HRESULT removeRemote(ob_remote_instance* proxy) override { return proxies_.remove(proxy), S_OK; }
-    HRESULT destroyRemotes() override { return S_OK; }
     HRESULT releaseRemotes() override {
         const platform::Counted<IUnknown> kept(this);
-        isClosing_ = true;   // the proxies make no calls at their end, so their references are let go here
+        isClosing_ = true;   // so the proxies' references are let go here
         while (ob_remote_instance* proxy = proxies_.takeLast()) {
             const Reference object(nearPointer<CorvObjectRef>(static_cast<uint32_t>(proxy->getRemoteId())));
             proxy->destroy(0, 1);
@@ -79,24 +62,12 @@ public:
 
     // ---- calls
 
-    HRESULT postRequest(ob_request* request) override { return connection_->executeRequest(request); }
     HRESULT endCall() override { return S_OK; }
     HRESULT createObject(const char* className, ob_obinst** out) override {
         return connection_->CreateInstance(className, nullptr, out, 0);
     }
 
-    void* self() override { return this; }
-    int32_t isBusy() override { return 0; }
-    HRESULT unlink() override { return E_FAIL; }
     void* getOther() override { return this; }
-    HRESULT getConnection(CorvConnection** out) override {
-        *out = connection_.get();
-        return S_OK;
-    }
-    HRESULT getTraceOptions(TraceOptions** out) override {
-        *out = connection_->getTrace();
-        return S_OK;
-    }
     HRESULT getPackageName(const char** out) override {
         *out = nullptr;
         return S_OK;
@@ -122,11 +93,7 @@ private:
         return corvane::Broker(static_cast<int32_t>(arguments.size() - 1), arguments.data()).find(location);
     }
 
-    platform::Counted<CorvConnection> connection_;
-    platform::Counted<ob_remote_call_factory> calls_;
     Reference session_;   // of the server's session manager; null for one that is connected to nobody
-    ProxyList proxies_;
-    bool isClosing_ = false;
 };
 
 }   // namespace

@@ -12,7 +12,7 @@
 #include "appserver/connection/session_manager.h"
 #include "appserver/marshaller/marshaller.h"
 #include "distrib/connections/error_event.h"
-#include "distrib/connections/script_objects.h"
+#include "distrib/connections/opened_connection.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
 #include "platform/text.h"
@@ -44,35 +44,18 @@ bool endsWithHome(const std::string& className) {
     return className.size() >= 4 && lstrcmpiA(className.c_str() + className.size() - 4, "home") == 0;
 }
 
-class Connection final : public platform::CountedObject<Connection, CorvConnection> {
+class Connection final : public OpenedConnection<platform::CountedObject<Connection, CorvConnection>> {
 public:
     Connection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance, ob_obinst* owner)
-        : CountedObject(0),
-          own_(session),
-          settings_(settings),
-          scriptInstance_(scriptInstance),
-          owner_(session->getSession(), owner) {}
+        : OpenedConnection(settings, scriptInstance, 0), own_(session), owner_(session->getSession(), owner) {}
 
     HRESULT QueryInterface(const GUID&, void** out) override {
         *out = nullptr;
         return E_NOINTERFACE;
     }
 
-    // ---- settings, traces and the last error are the connection object's
+    // ---- the last error is the connection object's, too
 
-    HRESULT SetProperty(const char* name, const char* value) override { return settings_->SetProperty(name, value); }
-    HRESULT SetOptionsProperty(const char* name, const char* value) override {
-        return settings_->SetOptionsProperty(name, value);
-    }
-    HRESULT GetProperty(const char* name, const char** out) override { return settings_->GetProperty(name, out); }
-    HRESULT GetLongProperty(const char* name, int32_t* out) override { return settings_->GetLongProperty(name, out); }
-    HRESULT GetLongPropertyDefault(const char* name, int32_t otherwise, int32_t* out) override {
-        return settings_->GetLongPropertyDefault(name, otherwise, out);
-    }
-    HRESULT BuildOrbArgs(int32_t* count, char*** out) override { return settings_->BuildOrbArgs(count, out); }
-    HRESULT FreeOrbArgs(char** vector) override { return settings_->FreeOrbArgs(vector); }
-    HRESULT SetTraceOptionText(const char* text) override { return settings_->SetTraceOptionText(text); }
-    HRESULT GetTraceOptionText(const char** out) override { return settings_->GetTraceOptionText(out); }
     HRESULT GetErrorNumber(int32_t* out) override { return settings_->GetErrorNumber(out); }
     HRESULT GetErrorText(const char** out) override { return settings_->GetErrorText(out); }
     HRESULT SetErrorV(HRESULT code, va_list arguments) override {
@@ -147,15 +130,8 @@ private:
         const char* application = setting(property_application);
         return application && name.find('/') == std::string::npos ? std::string(application) + "/" + name : name;
     }
-    ob_obinst* scriptInstance() const {   // null when it has another connection, or has ended
-        if (!scriptInstance_) return nullptr;
-        const IDkzConnection* its = script_objects::nativeOf(own_->getSession(), scriptInstance_).connection.get();
-        return its == this || its == settings_.get() ? scriptInstance_ : nullptr;
-    }
 
-    ob_session_object* own_;   // which outlives the connection
-    platform::Counted<DKZ_CONNECT_OBJECT> settings_;
-    ob_obinst* scriptInstance_;                        // or null; it ends this connection before it goes
+    ob_session_object* own_;                           // which outlives the connection
     HeldObject owner_;                                 // or null
     CorvClientSession* clientSession_ = nullptr;       // which says when it ends
     platform::Counted<CorvClientSession> connected_;   // the same, from connecting on
@@ -264,7 +240,7 @@ HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_D
                                     ob_obinst* exception) {
     obThis* session = own_->getSession();
     const platform::Counted<IUnknown> kept(this);   // the event may end the last of its objects
-    const HeldObject held(session, exception), instance(session, scriptInstance());
+    const HeldObject held(session, exception), instance(session, scriptInstance(session));
     *again = 0;
     ErrorEvent event(session, instance ? ErrorEvent::connection : ErrorEvent::broker);
     if (!instance && !owner_) {

@@ -35,7 +35,7 @@ class ServerCall final : public CallBase {
 public:
     ServerCall(CorvSessionLink* link, ob_session_object* session, ob_instance_handle* called, CorvStream* stream)
         : CallBase(link, session, stream), called_(called) {}
-    ~ServerCall() override { freeVariables(); }
+    ~ServerCall() override { session_calls::freeVariables(session(), variables_); }
 
     HRESULT setArguments(uint16_t count, OB_DATA_NODE*) override {
         count_ = count;
@@ -79,12 +79,12 @@ public:
     HRESULT reply(OB_DATA_NODE* result, int32_t freeResult) override {
         const HRESULT done = isTwoWay ? guarded([&] { return write(result); }) : S_OK;
         if (done < 0 && stream_->isOk()) stream_->status = corv_marshal;   // the caller must hear of it
-        freeVariables();
+        session_calls::freeVariables(session(), variables_);
         if (result && freeResult) ot_free_out_node(session(), result);
         return done;
     }
     HRESULT replyWithError(RT_ERROR_STRUCT* error) override {
-        freeVariables();
+        session_calls::freeVariables(session(), variables_);
         if (!error) {
             if (stream_->isOk()) stream_->status = corv_internal;
             return S_OK;
@@ -93,7 +93,7 @@ public:
         return writeRuntimeErrorReply(error, &show, &action) ? S_OK : E_FAIL;
     }
     HRESULT replyWithException(ob_obinst* exception) override {
-        freeVariables();
+        session_calls::freeVariables(session(), variables_);
         if (!isTwoWay) return S_OK;
         const char* package = nullptr;
         link_->getPackageName(&package);
@@ -117,19 +117,12 @@ public:
     }
 
 private:
-    struct Variable {   // of an argument by reference
-        OB_DATA_NODE* cell;
-        uint16_t group;
-        size_t argument;
-    };
-
     HRESULT answer() const { return isRead_ ? S_OK : E_FAIL; }
     HRESULT read(int32_t kind, const char* operation, ob_obinst* instance);
     HRESULT readInvoke(ValueReader& reader, const OB_RUNTIME_CLASS& type);
     HRESULT fill(OB_DATA_NODE* cells);
     HRESULT write(const OB_DATA_NODE* result);
     HRESULT writeResult(ValueWriter& writer, const OB_DATA_NODE* result);
-    void freeVariables();
 
     platform::Counted<ob_instance_handle> called_;
     bool isRead_ = false;
@@ -139,7 +132,7 @@ private:
     std::vector<Place> places_;   // of the arguments
     Place result_ = {nullptr, type_void};
     std::vector<ReceivedValue> arguments_;
-    std::vector<Variable> variables_;
+    std::vector<session_calls::Variable> variables_;
 };
 
 // ---- the request
@@ -220,10 +213,8 @@ HRESULT ServerCall::fill(OB_DATA_NODE* cells) {
         if (cell.isReference()) {
             group = cell.reference->group;
             variables_.push_back({cell.reference->cell, group, i});
-        } else if (cell.isNull() && formal.type != type_any) {
-            const uint16_t flags = ot_default_node_flags(session(), {group_->id, formal.type});
-            cell.set(0, (formal.isArray() ? array_flags : flags) | cell_null, formal.type);
         }
+        session_calls::typeNull(session(), cell, *group_, formal);
         calls::OB_ARG_OWNED owner;
         if (!calls::bind(session(), cell, group, {group_, &formal}, &owner)) return E_FAIL;
     }
@@ -233,20 +224,9 @@ HRESULT ServerCall::fill(OB_DATA_NODE* cells) {
 HRESULT ServerCall::takeArguments(OB_DATA_NODE** out) {
     *out = nullptr;
     if (!isRead_) return E_FAIL;
-    const auto count = static_cast<uint16_t>(arguments_.size());
-    const auto size = static_cast<uint32_t>(std::max<size_t>(count, 1) * sizeof(OB_DATA_NODE));
-    auto* cells = static_cast<OB_DATA_NODE*>(kzstg_alc(session()->heap, size, session()->work_pool));
-    if (!cells) return E_OUTOFMEMORY;
-    std::fill_n(cells, std::max<uint16_t>(count, 1), OB_DATA_NODE{});
-    const HRESULT result = guarded([&] { return fill(cells); });
+    const auto fillAll = [this](OB_DATA_NODE* cells) { return guarded([&] { return fill(cells); }); };
+    const HRESULT result = session_calls::makeArguments(session(), arguments_.size(), fillAll, out);
     arguments_.clear();
-    if (result >= 0) {
-        *out = cells;
-        return S_OK;
-    }
-    for (uint16_t i = 0; i < count; ++i)
-        if (!cells[i].isReference() && !cells[i].holdsObject()) ot_free_out_node(session(), cells + i);
-    session_calls::freeArguments(session(), cells, count);
     return result;
 }
 
@@ -271,7 +251,7 @@ HRESULT ServerCall::write(const OB_DATA_NODE* result) {
     ValueWriter writer(values);
     HRESULT done = writeResult(writer, result);
     trace.line("Write Returned Reference Args: (%u)", static_cast<unsigned>(variables_.size()));
-    for (const Variable& variable : variables_) {
+    for (const session_calls::Variable& variable : variables_) {
         if (done < 0) return done;
         done = writer.write(*variable.cell, variable.group, places_[variable.argument]);
         if (!nulls_.values.empty()) nulls_.values[variable.argument + 1] = variable.cell->isNull();
@@ -281,14 +261,6 @@ HRESULT ServerCall::write(const OB_DATA_NODE* result) {
         nulls_.write(stream_, writer.nulls);
     }
     return done < 0 ? done : stream_->isOk() ? S_OK : E_FAIL;
-}
-
-void ServerCall::freeVariables() {
-    for (const Variable& variable : variables_) {
-        ot_free_out_node(session(), variable.cell);
-        kzstg_fee(session()->heap, variable.cell);
-    }
-    variables_.clear();
 }
 
 }   // namespace

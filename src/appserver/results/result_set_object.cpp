@@ -66,11 +66,6 @@ void setType(Column& column, uint16_t scriptType) {
     }
 }
 
-const char* textOf(const Counted<IString>& text) {
-    const char* characters = nullptr;
-    return text && text->GetText(&characters) >= 0 && characters ? characters : "";
-}
-
 void pack(const SH_DEC& value, Octets& out) {
     uint8_t digits[40];
     uint32_t count = 0;
@@ -139,7 +134,7 @@ HRESULT copyItem(IResultSet& source, Column& column, uint16_t type, uint32_t row
     case type_string: {
         Counted<IString> text;
         result = source.GetString(from, at, text.out());
-        column.texts[row] = CorvString(textOf(text));
+        column.texts[row] = CorvString(result_sets::textOf(text.get()));
         isNull = !text;
         break;
     }
@@ -213,8 +208,8 @@ HRESULT copyRows(IResultSet& source, ResultSet& out) {
         if (result < 0) return result;
         setType(column, types[i]);
         column.decimalSize = types[i] == type_decimal ? column.size : 0;
-        column.name = CorvString(name ? textOf(name) : ("col" + std::to_string(i + 1)).c_str());
-        column.label = CorvString(textOf(label));
+        column.name = CorvString(name ? result_sets::textOf(name.get()) : ("col" + std::to_string(i + 1)).c_str());
+        column.label = CorvString(result_sets::textOf(label.get()));
         column.nulls.resize(out.rowCount);
         valuesOf(column, [&](auto& values) { values.resize(out.rowCount); });
     }

@@ -9,7 +9,7 @@
 #include "class_fields.h"
 #include "distrib/connections/connection_base.h"
 #include "distrib/connections/error_event.h"
-#include "distrib/connections/script_objects.h"
+#include "distrib/connections/opened_connection.h"
 #include "distrib/connections/session_service.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/errors.h"
@@ -34,10 +34,10 @@ constexpr uint32_t no_id = UINT32_MAX;
 
 // ---- the connection
 
-class ClientConnection final : public ConnectionBase {
+class ClientConnection final : public OpenedConnection<ConnectionBase> {
 public:
     ClientConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance)
-        : ConnectionBase(session), settings_(settings), scriptInstance_(scriptInstance) {}
+        : OpenedConnection(settings, scriptInstance, session) {}
     ~ClientConnection() override {
         endRemoteSession();
         endTransport();
@@ -66,21 +66,8 @@ public:
         return *out ? S_OK : E_NOINTERFACE;   // not counted
     }
 
-    // ---- settings are the connection object's, and so is the error record
+    // ---- the last error is the transport's, whose record is the connection object's
 
-    HRESULT SetProperty(const char* name, const char* value) override { return settings_->SetProperty(name, value); }
-    HRESULT SetOptionsProperty(const char* name, const char* value) override {
-        return settings_->SetOptionsProperty(name, value);
-    }
-    HRESULT GetProperty(const char* name, const char** out) override { return settings_->GetProperty(name, out); }
-    HRESULT GetLongProperty(const char* name, int32_t* out) override { return settings_->GetLongProperty(name, out); }
-    HRESULT GetLongPropertyDefault(const char* name, int32_t otherwise, int32_t* out) override {
-        return settings_->GetLongPropertyDefault(name, otherwise, out);
-    }
-    HRESULT BuildOrbArgs(int32_t* count, char*** out) override { return settings_->BuildOrbArgs(count, out); }
-    HRESULT FreeOrbArgs(char** vector) override { return settings_->FreeOrbArgs(vector); }
-    HRESULT SetTraceOptionText(const char* text) override { return settings_->SetTraceOptionText(text); }
-    HRESULT GetTraceOptionText(const char** out) override { return settings_->GetTraceOptionText(out); }
     HRESULT GetErrorNumber(int32_t* out) override {
         *out = static_cast<int32_t>(transport_->GetErrorNumber());
         return S_OK;
@@ -239,16 +226,9 @@ private:
     void onSilence() override;
     HRESULT openSession(uint32_t* serverSession);
     HRESULT connectOnce(uint32_t* serverSession);
-    ob_obinst* scriptInstance() const {   // null when it has another connection, or has ended
-        if (!scriptInstance_) return nullptr;
-        const IDkzConnection* its = script_objects::nativeOf(runtime(), scriptInstance_).connection.get();
-        return its == this || its == settings_.get() ? scriptInstance_ : nullptr;
-    }
 
-    platform::Counted<DKZ_CONNECT_OBJECT> settings_;
-    ob_obinst* scriptInstance_;   // may be null; it ends this connection before it goes
-    bool isUsed_ = false;         // the transport has been connected
-    bool isLocal_ = false;        // connected to nobody: objects are made in this session
+    bool isUsed_ = false;    // the transport has been connected
+    bool isLocal_ = false;   // connected to nobody: objects are made in this session
     uint8_t accessLevel_ = refused;
     bool isProbing_ = false;
 };
@@ -280,7 +260,7 @@ void ClientConnection::onSilence() {
 HRESULT ClientConnection::HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) {
     obThis* session = runtime();
     LastError error(transport_.get());
-    const HeldObject instance(session, scriptInstance());
+    const HeldObject instance(session, scriptInstance(session));
     ErrorEvent event(session);
     if (event.run(instance, error.number, error.texts[0].c_str())) {
         raise = 1;

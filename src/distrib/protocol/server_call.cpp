@@ -41,7 +41,7 @@ public:
         : ConnectionCall(handle, session, connection) {
         message_ = platform::Counted(request);
     }
-    ~ServerCall() override { freeVariables(); }
+    ~ServerCall() override { session_calls::freeVariables(session(), variables_); }
 
     void setSequenceNumber(uint32_t) override {}   // the reply has the message's
     uint32_t getSequenceNumber() override {
@@ -90,12 +90,6 @@ public:
     }
 
 private:
-    struct Variable {   // of an argument by reference
-        OB_DATA_NODE* cell;
-        uint16_t group;   // in which its type counts
-        std::string asClassName;
-    };
-
     HRESULT answer() { return isRead_ ? S_OK : fail(smi_internal); }
     HRESULT read(uint8_t version, DataIter& reader);
     HRESULT readInvoke(DataIter& reader);
@@ -105,7 +99,6 @@ private:
     HRESULT fill(OB_DATA_NODE* cells);
     bool bind(OB_DATA_NODE* cells, const std::vector<uint16_t>& groups);
     HRESULT writeReply(const OB_DATA_NODE* result);
-    void freeVariables();
     uint32_t ownId() const { return sessionIdOf(session()); }
 
     platform::Counted<ob_instance_handle> target_;
@@ -119,7 +112,7 @@ private:
     uint16_t field_ = no_symbol;
     Place place_;   // of that field
     std::vector<Parcel> arguments_;
-    std::vector<Variable> variables_;
+    std::vector<session_calls::Variable> variables_;
 };
 
 // ---- the request
@@ -260,10 +253,7 @@ bool ServerCall::bind(OB_DATA_NODE* cells, const std::vector<uint16_t>& groups) 
         OB_DATA_NODE& cell = cells[i];
         const OB_PROTO_ARG& formal = formals[i];
         OT_REFPAK* packet = cell.isReference() ? cell.reference.get() : nullptr;
-        if (!packet && cell.isNull() && formal.type != type_any) {
-            const uint16_t flags = ot_default_node_flags(session(), {group_->id, formal.type});
-            cell.set(0, (formal.isArray() ? array_flags : flags) | cell_null, formal.type);
-        }
+        session_calls::typeNull(session(), cell, *group_, formal);
         calls::OB_ARG_OWNED owner;
         if (!calls::bind(session(), cell, groups[i], {group_, &formal}, &owner)) return false;
         if (packet && !cell.isReference()) references::release(session(), packet);   // a value was wanted
@@ -282,7 +272,7 @@ HRESULT ServerCall::fill(OB_DATA_NODE* cells) {
         }
         if (cells[i].isReference()) {
             groups[i] = cells[i].reference->group;
-            variables_.push_back({cells[i].reference->cell, groups[i], arguments_[i].details->asClassName});
+            variables_.push_back({cells[i].reference->cell, groups[i], i});
         }
     }
     if (kind_ == set_property)
@@ -295,20 +285,9 @@ HRESULT ServerCall::fill(OB_DATA_NODE* cells) {
 HRESULT ServerCall::takeArguments(OB_DATA_NODE** out) {
     *out = nullptr;
     if (!isRead_) return fail(smi_internal);
-    const auto count = static_cast<uint16_t>(arguments_.size());
-    const auto size = static_cast<uint32_t>(std::max<size_t>(count, 1) * sizeof(OB_DATA_NODE));
-    auto* cells = static_cast<OB_DATA_NODE*>(kzstg_alc(session()->heap, size, session()->work_pool));
-    if (!cells) return E_OUTOFMEMORY;
-    std::fill_n(cells, std::max<uint16_t>(count, 1), OB_DATA_NODE{});
-    const HRESULT result = withinMemory([&] { return fill(cells); });
-    if (result == S_OK) {
-        *out = cells;
-        return S_OK;
-    }
-    for (uint16_t i = 0; i < count; ++i)
-        if (!cells[i].isReference() && !cells[i].holdsObject()) ot_free_out_node(session(), cells + i);
-    session_calls::freeArguments(session(), cells, count);
-    return result;
+    return session_calls::makeArguments(
+        session(), arguments_.size(), [this](OB_DATA_NODE* cells) { return withinMemory([&] { return fill(cells); }); },
+        out);
 }
 
 // ---- what came of it
@@ -341,11 +320,12 @@ HRESULT ServerCall::writeReply(const OB_DATA_NODE* result) {
         if (done < 0) return done;
         values.line("Write Returned Reference Args: (%u)", static_cast<unsigned>(variables_.size()));
         done = ItemWriter(message).number(static_cast<uint32_t>(variables_.size())).result();
-        for (const Variable& variable : variables_) {
+        for (const session_calls::Variable& variable : variables_) {
+            const std::string& asClassName = arguments_[variable.argument].details->asClassName;
             Parcel value;
             if (done >= 0)
-                done = session_calls::pack(session(), variable.cell,
-                                           {variable.asClassName.c_str(), true, variable.group}, &value);
+                done =
+                    session_calls::pack(session(), variable.cell, {asClassName.c_str(), true, variable.group}, &value);
             if (done >= 0) done = writeValue(context(), message, value);
         }
         return done;
@@ -361,13 +341,13 @@ HRESULT ServerCall::reply(OB_DATA_NODE* result, int32_t freeResult) {
         // A value that can't be sent: the caller must hear of it.
         if (done < 0 && connection_->GetErrorCode() >= 0) fail(smi_internal);
     }
-    freeVariables();
+    session_calls::freeVariables(session(), variables_);
     if (result && freeResult) ot_free_out_node(session(), result);
     return done;
 }
 
 HRESULT ServerCall::replyWithError(RT_ERROR_STRUCT* error) {
-    freeVariables();
+    session_calls::freeVariables(session(), variables_);
     if (!error) return fail(smi_ended_abnormally);   // the service answers with it
     trace(trace_object_life, calls_traces::failed, E_FAIL);
     const auto text = [](const char* from) { return from ? from : ""; };
@@ -378,14 +358,6 @@ HRESULT ServerCall::replyWithError(RT_ERROR_STRUCT* error) {
         writeError(message, *error);
         return S_OK;
     });
-}
-
-void ServerCall::freeVariables() {
-    for (const Variable& variable : variables_) {
-        ot_free_out_node(session(), variable.cell);
-        kzstg_fee(session()->heap, variable.cell);
-    }
-    variables_.clear();
 }
 
 }   // namespace

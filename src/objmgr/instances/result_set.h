@@ -36,6 +36,12 @@ KZ_API int32_t ob_set_result_set(obThis* session, ob_obinst* instance, IResultSe
 
 namespace result_sets {
 
+// Of a column's name or an item; "" for null. It lasts as long as the object.
+inline const char* textOf(IString* text) {
+    const char* characters = nullptr;
+    return text && text->GetText(&characters) >= 0 && characters ? characters : "";
+}
+
 // For an object whose fields were copied from another one: when that has rows, the copy holds them, too.
 void holdCopied(obThis* session, ob_obinst* copy, const OB_RUNTIME_CLASS* type);
 
