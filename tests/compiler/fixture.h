@@ -74,6 +74,15 @@ public:
         ob_close_lib(session_);
         return text;
     }
+    // A source, as somebody has written it.
+    void write(const std::string& name, const std::string& text) {
+        ASSERT_EQ(ob_open_lib_for_write(session_, library_.c_str()), 0);
+        ASSERT_EQ(ob_open_entry_for_write(session_, name.c_str(), nullptr), 0);
+        ASSERT_EQ(ob_write(session_, text.data(), static_cast<uint32_t>(text.size())), 0);
+        ob_close_entry(session_);
+        ob_close_lib(session_);
+    }
+
     // "main.win" for "main.srw"
     static std::string compiledName(const std::string& source) {
         static const std::pair<char, const char*> kinds[] = {{'a', "apl"}, {'u', "udo"}, {'w', "win"}, {'m', "men"},
@@ -124,14 +133,6 @@ private:
     void openSystemClasses() {
         const std::string classes = platform::programFolder() + "../system_classes.kzl";
         EXPECT_TRUE(ob_open_typedef_group(session_, classes.c_str(), "_typedef.grp", 1));
-    }
-
-    void write(const std::string& name, const std::string& text) {
-        ASSERT_EQ(ob_open_lib_for_write(session_, library_.c_str()), 0);
-        ASSERT_EQ(ob_open_entry_for_write(session_, name.c_str(), nullptr), 0);
-        ASSERT_EQ(ob_write(session_, text.data(), static_cast<uint32_t>(text.size())), 0);
-        ob_close_entry(session_);
-        ob_close_lib(session_);
     }
 
     // "n_test.sru:3: message" a line each

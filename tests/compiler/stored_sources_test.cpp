@@ -235,6 +235,26 @@ TEST(StoredSourcesTest, StayWhateverHappensBetweenTwoChanges) {
     expectAll("n_tally.sru");
 }
 
+// Somebody has written a function that isn't compiled yet. A tool that knows the compiled class alone doesn't save over it.
+TEST(StoredSourcesTest, StayWhenTheyHaveMoreThanTheClass) {
+    Compiled application(Compiled::Sources{{"n_tally.sru", source}});
+    ASSERT_TRUE(application.compileWithSource("n_tally.sru"));
+    obThis* session = application.session();
+    const std::string library = application.library();
+    const std::string newer = std::string(source) + "\npublic function long Thrice ()\n   return 3\nend function\n";
+    application.write("n_tally.sru", newer);
+    uint16_t group = no_group;
+    ASSERT_NE(ob_search_class_in_liblist(session, "n_tally", &group), no_class);
+    EXPECT_EQ(ob_group_save(session, group, library.c_str(), ""), 0);
+    EXPECT_EQ(application.sourceOf("n_tally.sru"), newer);
+
+    ASSERT_TRUE(application.compileWithSource("n_tally.sru"));
+    ASSERT_NE(ob_search_class_in_liblist(session, "n_tally", &group), no_class);
+    ob_copy_group(session, group, "n_tally", library.c_str());   // onto itself
+    EXPECT_EQ(ob_group_save(session, group, library.c_str(), ""), 1);
+    EXPECT_NE(application.sourceOf("n_tally.sru").find("return 3"), std::string::npos);
+}
+
 // The first script of an event that every class has.
 TEST(StoredSourcesTest, TheEventsOfALifeGetScripts) {
     Compiled application(Compiled::Sources{{"n_tally.sru", source}});

@@ -237,11 +237,13 @@ KZ_API void ob_copy_group(obThis* session, uint32_t groupId, const char* newName
     OB_GROUP* old = groupOf(session, static_cast<uint16_t>(groupId));
     const OB_GROUP_SLOT* slot = slotOf(session, groupId);
     const std::string entry = withExtensionOf(newName, slot ? slot->name : nullptr);
+    // A group that is copied onto itself stays, and without its scripts there would be a copy that replaces others by nothing.
+    if (old && (!bringSource(session, groupId) || ob_find_group_slot(session, library, entry.c_str()) == groupId))
+        return;
     OB_GROUP* copy = ob_new_group(session, library, entry.c_str(), group_unlocked,
                                   slot && slot->reference ? slot->reference->state : group_not_loaded);
     TRACE(trace_groups, "Old Group : %s, NewGroup : %s\n", old ? old->nameText() : "", newName);
-    if (!old || !copy) return;
-    if (bringSource(session, groupId)) ClassCopier(session, old, copy).copyAll();
+    if (old && copy) ClassCopier(session, old, copy).copyAll();
 } catch (const std::exception&) {
 }
 

@@ -235,6 +235,11 @@ public:
         *length = *text ? lengthWithoutLineEnd(*text) + 1 : 0;
     }
 
+    // Whether there is a text that the group doesn't declare, such as a function that nobody has compiled yet.
+    bool hasUndeclared() const {
+        return std::ranges::any_of(texts_, [](const char* text) { return text && !afterComments(text).empty(); });
+    }
+
 private:
     // Each text is written with a line end. So it has none here, and a source that is saved again and again doesn't grow.
     static uint32_t lengthWithoutLineEnd(char* text) {
@@ -294,10 +299,10 @@ static int32_t takeSource(obThis* session, OB_GROUP* group) {
     char** texts =
         ob_scan_source_blocks(session, text.c_str(), static_cast<uint32_t>(text.size()), &blocks, &count, group->pool);
     if (!texts) return status_source_damaged;
-    ob_assign_source_blocks(session, group, texts, blocks, count);
+    const int32_t status = ob_assign_source_blocks(session, group, texts, blocks, count);
     ob_free_memory(session, texts);
     ob_free_memory(session, blocks);
-    return status_done;
+    return status;
 }
 
 int32_t group_io::ob_read_group_source(obThis* session, const char* library, const char* entry, OB_GROUP* group) {
@@ -323,8 +328,8 @@ int32_t group_io::ob_read_group_source(obThis* session, const char* library, con
     return status;
 }
 
-void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** texts, const OB_SOURCE_BLOCK* blocks,
-                                       uint32_t count) {
+int32_t group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** texts, const OB_SOURCE_BLOCK* blocks,
+                                          uint32_t count) {
     Blocks left(session, group->pool, texts, blocks, count);
     inOrder(session, group, [&](const Type& type, Pass pass) {
         ob_class_entry* entry = type.entry;
@@ -344,6 +349,7 @@ void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** 
             left.take({block_routine, type.name, one.name, isMain}, &one.routine->source, &one.routine->sourceLength);
         return true;
     });
+    return left.hasUndeclared() ? status_source_damaged : status_done;
 }
 
 // ---- for development tools
