@@ -39,6 +39,34 @@ TEST(InterruptedTest, AControlHasTheKeyboardAgainAfterAMessageBox) {
     });
 }
 
+// A script that says something whenever a field loses the keyboard would never come to an end otherwise.
+TEST(InterruptedTest, AFieldOfASheetHasTheKeyboardAtOnceAfterAMessageBox) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nglobal variables\n long Lost\nend variables\n"
+          "event Open ()\n Open(main)\n OpenSheet(one, main)\n OpenSheet(two, main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\n string MenuName = \"keys\"\nend type\n"
+          "event Clicked ()\n Close(two)\n MessageBox(\"A\", \"a\")\n Lost = 0\nend event\n"
+          "public function string Found ()\n return String(Lost)\nend function\n"},
+         {"keys.srm", "global type keys from Menu\nend type\n"},
+         {"one.srw",
+          "global type one from Window\nend type\ntype field from TextField within one\nend type\n"
+          "event field.FocusLost ()\n Lost++\nend event\n"},
+         {"two.srw", "global type two from one\nend type\n"}});
+    showBoxes(true);
+    application.run({
+        [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+        [&] { typeKey(VK_RETURN); },
+        [&] {
+            showBoxes(false);
+            EXPECT_EQ(GetFocus(), application.window("field"));
+            EXPECT_EQ(application.call("main", "Found"), "0");
+            closeMain(application);
+        },
+    });
+}
+
 // `Yield` finds the messages by which the loop around the script would learn of the end.
 TEST(InterruptedTest, AnApplicationEndsAlthoughItsScriptYields) {
     Application application({application_source,

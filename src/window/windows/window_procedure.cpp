@@ -439,9 +439,11 @@ intptr_t answer(const Message& message) {
     case WM_DDE_POKE:
     case WM_DDE_EXECUTE: FN_DdeMessage(window, message.number, message.word, message.value); return 0;
 
-    case message_set_focus:
-        if (!isBehindAnotherSheet(window)) SetFocus(static_cast<HWND>(message.word));
+    case message_set_focus: {   // several may have waited, of which the first has given it to a control within the others' window
+        const auto wanted = static_cast<HWND>(message.word);
+        if (!isBehindAnotherSheet(window) && !hasFocus(wanted)) SetFocus(wanted);
         return 0;
+    }
     case message_drag_drop: FN_WndEvent(window, 0, 0, tokenOf("dragdrop")); return 0;
     case message_drag_enter: FN_WndEvent(window, 0, 0, tokenOf("dragenter")); return 0;
     case message_drag_leave: FN_WndEvent(window, 0, 0, tokenOf("dragleave")); return 0;
