@@ -24,6 +24,7 @@ constexpr const char* usual_options[][2] = {
     {"giopMaxMsgSize", "2000000000"},
     {"maxGIOPConnectionPerServer", "1000"},   // one for each call that waits for its reply
     {"clientConnectTimeOutPeriod", "8000"},
+    {"outConScanPeriod", "20"},   // earlier than a server closes it: messages that nobody answers would be lost there
     {"throwTransientOnTimeOut", "1"},
     {"verifyObjectExistsAndType", "0"},
     {"traceLevel", "0"},   // strangers could fill a log with what is wrong with their messages

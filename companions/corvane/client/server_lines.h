@@ -45,8 +45,8 @@ public:
         }
         for (;;) {
             const int bytes = move(moment_);
-            if (bytes != 0) return moved_ += static_cast<size_t>(bytes > 0 ? bytes : 0), bytes;
-            if (!moveOn()) return 0;
+            if (bytes > 0) moved_ += static_cast<size_t>(bytes);
+            if (bytes != 0 || !moveOn()) return bytes;
         }
     }
 

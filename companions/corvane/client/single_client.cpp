@@ -1,5 +1,6 @@
 #include "single_client.h"
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstring>
@@ -40,6 +41,7 @@ public:
         ends_.notify_all();
         if (thread_.joinable()) thread_.join();
     }
+    bool isEnding() const { return isEnding_; }
     void begin() {   // with the lock
         if (!thread_.joinable() && !isEnding_) thread_ = std::thread([this] { run(); });
     }
@@ -47,7 +49,7 @@ public:
 private:
     void run() {
         std::unique_lock lock(guard);
-        while (!ends_.wait_for(lock, between_signs, [this] { return isEnding_; })) {
+        while (!ends_.wait_for(lock, between_signs, [this] { return isEnding(); })) {
             lock.unlock();
             CorvORB_tellThatWeLive();
             lock.lock();
@@ -55,7 +57,7 @@ private:
     }
 
     std::condition_variable ends_;
-    bool isEnding_ = false;
+    std::atomic<bool> isEnding_ = false;
     std::thread thread_;
 } signsOfLife;
 
@@ -122,6 +124,7 @@ void CorvORB_tellThatWeLive() {
         }
         std::set<std::string> silent;   // servers that aren't waited for again
         for (const auto& each : all)
-            if (!silent.contains(each->server()) && !each->tellThatWeLive()) silent.insert(each->server());
+            if (!references::signsOfLife.isEnding() && !silent.contains(each->server()) && !each->tellThatWeLive())
+                silent.insert(each->server());
     });
 }
