@@ -5,7 +5,7 @@
 #ifdef KZ_SANITIZE
 // The library that finds the machine's fonts loses a little at its first search, and those of LibreOffice what they keep until the end.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig.so\nleak:libuno_";
+    return "leak:libfontconfig.so\nleak:libuno_\nleak:cppu_detail_getUnoType";
 }
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_options() {
     return "print_suppressions=0";   // tests read what programs print
