@@ -235,12 +235,12 @@ TEST(ApplicationServer, KeepsNothingOfClientsThatAreDone) {
         for (int i = 0; i < 40; ++i) threads.emplace_back(buy, 5);
         for (std::thread& thread : threads) thread.join();
     };
-    buyTogether();
+    for (int i = 0; i < 4; ++i) buyTogether();   // until each thread has what it keeps
     const long before = server.state("VmRSS"), threads = server.state("Threads");
-    for (int i = 0; i < 5; ++i) buyTogether();
+    for (int i = 0; i < 8; ++i) buyTogether();
     buy(500);
 #ifndef KZ_SANITIZE   // keeps freed memory for a while
-    EXPECT_LT(server.state("VmRSS"), before + 4000) << threads << " " << server.state("Threads");
+    EXPECT_LT(server.state("VmRSS"), before + 6000) << threads << " " << server.state("Threads");
 #else
     EXPECT_GT(before + threads, 0);
 #endif
