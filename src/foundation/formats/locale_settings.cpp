@@ -141,7 +141,10 @@ int32_t shHasWholeGroups(const char* text) {
     constexpr size_t digits_in_group = 3;
     const LocaleSettings& settings = localeSettings();
     const char* lastGroup = nullptr;
-    for (bool isFraction = false; *text;) {
+    text += std::strspn(text, " ");   // blanks may stand between thousands, but those around the number don't count
+    const char* end = text + std::strlen(text);
+    while (end > text && end[-1] == ' ') --end;
+    for (bool isFraction = false; text < end;) {
         if (const char* after = afterSeparator(text, settings.thousands)) {
             if (isFraction) return 0;
             lastGroup = text = after;

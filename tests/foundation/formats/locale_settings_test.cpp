@@ -56,4 +56,7 @@ TEST_F(LocaleSettingsTest, BringsNumbersToThePlainForm) {
     for (const char* whole : {"41,75", "1.234,5", "41.750", "12.345.678"})
         EXPECT_EQ(shHasWholeGroups(whole), 1) << whole;
     for (const char* other : {"41.75", "1.2345", "4.", "1,234.567"}) EXPECT_EQ(shHasWholeGroups(other), 0) << other;
+    set({{"sDecimal", ","}, {"sThousand", "\" \""}});
+    for (const char* whole : {" 41,75 ", "-1 234,5", "  12 345 "}) EXPECT_EQ(shHasWholeGroups(whole), 1) << whole;
+    EXPECT_EQ(shHasWholeGroups("41 75"), 0);
 }
