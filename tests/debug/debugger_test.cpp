@@ -266,12 +266,12 @@ TEST_F(Debugger, StopsWhereAScriptAsksForIt) {
     EXPECT_EQ(lines, "28 29 ");
 }
 
-// The functions that it calls run through: a step has nothing to do with them.
+// The functions that it calls run through, also one that asks for a stop.
 TEST_F(Debugger, EvaluatesExpressionsWhereverItStops) {
     std::string values;
     attach([&](RT_DEBUG_LOCATION& stop) {
         if (stop.line > 30) return int32_t{answer_go_on};
-        for (const char* expression : {"Own", "this.Own + n", "Twice(n)"}) {
+        for (const char* expression : {"Own", "this.Own + n", "Twice(n)", "Stops()"}) {
             OB_DATA_NODE value{{0}, 0, type_void};
             const bool isDone = ob_cm_evaluate_expression(session, expression, &value);
             values += (isDone ? show(session, value, nullptr) : "?") + " ";
@@ -280,7 +280,7 @@ TEST_F(Debugger, EvaluatesExpressionsWhereverItStops) {
     });
     EXPECT_EQ(application_.call("n_late", "Stops"), "3");
     EXPECT_EQ(lines, "28 29 30 31 ");
-    EXPECT_EQ(values, "7 8 2 7 8 2 7 9 4 ");
+    EXPECT_EQ(values, "7 8 2 3 7 8 2 3 7 9 4 3 ");
 }
 
 // A routine that began before the debugger came doesn't tell when it ends, and another one may have its place then.

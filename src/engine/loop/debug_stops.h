@@ -25,6 +25,7 @@ struct DebuggerState {
     int32_t runToLine;                 // for step_to_line
     const ob_pcode_blk* lastChecked;   // the routine of the last check, so that a line stops once
     int32_t isRemote;                  // 1: scripts run in an application server, which has breakpoints of its own
+    bool isPaused;                     // scripts run for the debugger itself, without a stop
 };
 
 inline DebuggerState& debuggerOf(obThis* session) {

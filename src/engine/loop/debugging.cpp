@@ -73,27 +73,25 @@ void debugging::traceInstruction(obThis* session, const uint16_t* instruction, u
 
 namespace {
 
-// What the debugger evaluates calls functions of its own accord. A step doesn't go into them, and the script stands where it did
-// before.
-class StepsPaused {
+// What the debugger evaluates while the script stands, or for a condition, calls functions of its own accord. Nothing stops in
+// them: neither a step nor a breakpoint has to do with them, and what is evaluated at each stop would never end.
+class StopsPaused {
 public:
-    explicit StepsPaused(obThis* session)
+    explicit StopsPaused(obThis* session)
         : debugger_(debuggerOf(session)),
           step_(std::exchange(debugger_.step, step_none)),
-          line_(debugger_.breakLine),
-          routine_(debugger_.lastChecked) {}
-    ~StepsPaused() {
+          wasPaused_(std::exchange(debugger_.isPaused, true)) {}
+    ~StopsPaused() {
         if (debugger_.tell) debugger_.step = step_;   // it may have left
-        debugger_.breakLine = line_;
-        debugger_.lastChecked = routine_;
+        debugger_.isPaused = wasPaused_;
     }
-    StepsPaused(const StepsPaused&) = delete;
-    StepsPaused& operator=(const StepsPaused&) = delete;
+    StopsPaused(const StopsPaused&) = delete;
+    StopsPaused& operator=(const StopsPaused&) = delete;
 
 private:
     DebuggerState& debugger_;
-    const int32_t step_, line_;
-    const ob_pcode_blk* const routine_;
+    const int32_t step_;
+    const bool wasPaused_;
 };
 
 }   // namespace
@@ -159,7 +157,7 @@ bool isHere(const obThis* session, const RT_DEBUG_LOCATION& breakpoint, ob_vtabl
 // after a call is no new hit.
 bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint, bool goesOn) {
     if (breakpoint.condition) {
-        const StepsPaused paused(session);
+        const StopsPaused paused(session);
         OB_DATA_NODE value{{0}, 0, type_void};
         if (!ob_cm_evaluate_expression(session, breakpoint.condition, &value) || value.type != type_boolean) {
             rtDataFree(session, &value);
@@ -269,7 +267,7 @@ bool obey(obThis* session, int32_t answer) {
 int32_t tell(obThis* session, RT_DEBUG_LOCATION* location) {
     const DebuggerState& debugger = debuggerOf(session);
     if (!debugger.tell) return answer_go_on;
-    const StepsPaused paused(session);
+    const StopsPaused paused(session);
     const int32_t mode = ob_set_mode(session, mode_idle);
     const int32_t answer = debugger.tell(location, debugger.argument);
     ob_dbg_push_call_stack_ntimes(session, static_cast<int32_t>(debugger.level));
@@ -290,6 +288,7 @@ void tellOfTheEnd(obThis* session) {
 
 bool debugging::passes(obThis* session, uint16_t opcode) {
     DebuggerState& state = debuggerOf(session);
+    if (state.isPaused) return true;
     const int32_t line = rt_get_current_line(session);
     const Place place{line, rt_get_next_line(session), state.breakLine, currentRow(session)};
     const ob_pcode_blk* routine = session->pcode_cell;
@@ -321,6 +320,7 @@ bool debugging::passes(obThis* session, uint16_t opcode) {
 }
 
 KZ_API void rt_debug_stop(obThis* session) {
+    if (debuggerOf(session).isPaused) return;
     const int32_t line = rt_get_current_line(session);
     RT_DEBUG_LOCATION* location = rt_create_debug_location(session, session->exec_class, static_cast<uint32_t>(line),
                                                            currentRow(session), 0, nullptr, nullptr, 0);
