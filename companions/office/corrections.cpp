@@ -85,6 +85,9 @@ void saveAs(Office& office, const Target& object, Arguments arguments) {
     if (arguments.empty() || !(arguments[0] >>= path) || path.isEmpty())
         throw Refusal{DISP_E_EXCEPTION, "The file has no name."};
     const Reference<frame::XStorable> document = documentOf(office, object);
+    const size_t password = isSheet(document) ? 2 : 3;
+    if (OUString text; arguments.size() > password && (arguments[password] >>= text) && !text.isEmpty())
+        throw Refusal{DISP_E_EXCEPTION, "Files can't be saved with a password."};   // not without one either
     const auto find = [&, kind = isSheet(document)](auto is) {
         return std::ranges::find_if(formats, [&](const auto& format) { return format.isSheet == kind && is(format); });
     };
@@ -111,9 +114,10 @@ void save(Office& office, const Target& object) {
     document->store();
 }
 
-// Cells show a date as one only with a format for it. Null for other values.
+// Cells show a date or a time as one only with a format for it. Null for other values.
 const char* formatFor(const VARIANT& value) {
     if (value.type != VT_DATE) return nullptr;
+    if (value.date >= 0 && value.date < 1) return "hh:mm:ss";   // a time has no day
     return value.date == std::floor(value.date) ? "yyyy-mm-dd" : "yyyy-mm-dd hh:mm:ss";
 }
 

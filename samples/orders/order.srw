@@ -199,6 +199,12 @@ event Keep ()
       MessageBox(Title, "An order needs a customer and a day when it is due.", IconExclamation)
       return
    end if
+   blob sheet
+   try
+      sheet = tabs.prices.agreed.ObjectData
+   catch (RuntimeError failure)
+      return   // LibreOffice has just ended, which it says itself: what is left can be saved again
+   end try
    if Id = 0 then
       select max(id) + 1 into :Id from orders;
       insert into orders (id, customer, ordered, due, discount, carrier, remark, state)
@@ -207,8 +213,6 @@ event Keep ()
       update orders set customer = :name, ordered = :day, due = :latest, discount = :percent, carrier = :carrier,
          remark = :text where id = :Id;
    end if
-   blob sheet
-   sheet = tabs.prices.agreed.ObjectData
    updateblob orders set prices = :sheet where id = :Id;
    long row
    for row = 1 to tabs.goods.list.RowCount()

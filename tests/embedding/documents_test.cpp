@@ -286,12 +286,15 @@ TEST_F(Documents, DialogsThatNobodySeesAreClosed) {
     const Counted<IStorage> stored = storage();
     Counted<IOleObject> object;
     ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
-    constexpr int32_t format_of_pages = 7;
+    constexpr int32_t format_of_pages = 7,
+                      conditional_formats = 16;   // the second one lets its cells be chosen meanwhile
     const auto office = scriptOf(object.get()).get("Application").as<automation::Object>();
-    office.get("Dialogs", format_of_pages).as<automation::Object>().call("Show");
-    cell(object.get(), 1, 1).set("Value", "after");
-    save(object.get(), stored.get());
-    EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "after");
+    for (const int32_t dialog : {format_of_pages, conditional_formats}) {
+        office.get("Dialogs", dialog).as<automation::Object>().call("Show");
+        cell(object.get(), 1, 1).set("Value", dialog);
+        save(object.get(), stored.get());
+        EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<int32_t>(), dialog);
+    }
 }
 
 TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {

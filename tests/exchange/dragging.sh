@@ -6,7 +6,7 @@ source "$(dirname "$0")/../display.sh"
 
 says() { grep -qxF -- "$2" "$folder/$1"; }
 drag() {   # from one window's middle to the other's; in steps, since programs look where the mouse goes
-    xdotool mousemove --sync --window "$1" 100 100 mousedown 1
+    xdotool mousemove --window "$1" 100 100 mousedown 1   # "--sync" would wait for a mouse that is there already
     sleep 0.3
     xdotool mousemove_relative --sync 10 0
     for way in 80 90 100; do

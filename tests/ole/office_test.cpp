@@ -85,9 +85,13 @@ TEST_F(OfficeTest, CellsTakeAndGiveValues) {
         {"sheet.Cells(1, 1).Value = Today()\nsheet.Cells(1, 2).Formula = \"=A1=INT(A1)\"\n"
          "return String(sheet.Cells(1, 2).Value)",
          "1"},
+        {"sheet.Cells(1, 1).Value = Time(8, 30, 0)\nreturn sheet.Cells(1, 1).Text", "08:30:00"},
         {"double row[3]\nrow[1] = 1.5\nSetNull(row[2])\nrow[3] = 2\nsheet.Range(\"A1:C1\").Value = row\n"
          "return sheet.Range(\"A1\").Text + \"|\" + sheet.Range(\"B1\").Text + \"|\" + sheet.Range(\"C1\").Text",
          "1.5||2"},
+        {"try\nbook.SaveAs(\"/tmp/secret.xlsx\", 51, \"key\")\nreturn \"saved\"\ncatch (OLERuntimeError open)\n"
+         "return \"refused\"\nend try",
+         "refused"},
         {"sheet.Name = \"Prices\"\nreturn book.Worksheets(\"Prices\").Name", "Prices"},
     };
     std::string all, expected;

@@ -306,10 +306,11 @@ void Document::told(int kind, const char* text) {
     case LOK_CALLBACK_CURSOR_VISIBLE:
         if (std::strcmp(text, "false") == 0) send(connection, {Kind::caret, 0, {0, 0, -1}});
         return;
-    case LOK_CALLBACK_WINDOW: {   // one with a title is a dialog: nobody sees it, and all else would wait for an answer
+    case LOK_CALLBACK_WINDOW: {   // nobody sees a dialog, and all else would wait for an answer. Some get their title later
         unsigned window;
-        if (std::strstr(text, R"("action":"title_changed")") && std::sscanf(text, R"({"id":"%u")", &window) == 1)
-            unseenDialogs_.push_back(window);
+        const bool isDialog = std::strstr(text, R"("action":"created","type":"dialog")") ||
+                              std::strstr(text, R"("action":"title_changed")");
+        if (isDialog && std::sscanf(text, R"({"id":"%u")", &window) == 1) unseenDialogs_.push_back(window);
         return;
     }
     case LOK_CALLBACK_TEXT_SELECTION: send(connection, {Kind::selection}, text); return;
