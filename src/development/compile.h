@@ -4,6 +4,8 @@
 // the old one. All entries of a library are compiled in two passes, because classes refer to each other: first the
 // types of all, then the scripts. Failures go to the compiler's list of messages, and no group is left behind.
 //
+// It is the stored source that is compiled: a tool saves first (`ob_group_save`), or what it has changed in memory is gone.
+//
 // A class that is used from another process gets an interface class: its public functions and events as declarations,
 // in a source of its own, which is compiled too.
 
