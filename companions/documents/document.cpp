@@ -219,7 +219,9 @@ HRESULT Document::Load(const char16_t* path, uint32_t) {
 HRESULT Document::Save(IStorage* storage, int32_t sameAsLoad) {
     if (!storage) return E_INVALIDARG;
     return withinMemory(E_OUTOFMEMORY, [&] {
-        HRESULT result = content_.format() == Content::Format::other ? takeOver() : keepUpToDate();
+        // A file that the office can't open would become a place that shows nothing, instead of the document that was there.
+        HRESULT result = file_.empty() || missingPart() ? S_OK : run();
+        if (result >= 0) result = content_.format() == Content::Format::other ? takeOver() : keepUpToDate();
         if (result >= 0) result = content_.save(storage);
         const bool isUnknown = storage->IsFile() == S_OK && !Content::hasOldFormat(storage);
         if (result >= 0 && isUnknown && !missingPart()) result = saveForOthers(storage);
@@ -299,6 +301,7 @@ HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t
     if (ownWindow_) return S_OK;   // the person is at it there
     return withinMemory(E_OUTOFMEMORY, [&] {
         HRESULT result = run();
+        if (result == E_FAIL) say(window, "LibreOffice can't open the document: it is damaged, or has a password.");
         if (result < 0) return result;
         if (!site) return open();
         if (!inPlace_) inPlace_ = std::make_shared<InPlace>(*this);

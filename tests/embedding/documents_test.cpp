@@ -297,6 +297,27 @@ TEST_F(Documents, DialogsThatNobodySeesAreClosed) {
     }
 }
 
+// It begins like a sheet, but there is none in it.
+TEST_F(Documents, FilesThatTheOfficeCannotOpenAreRefused) {
+    const std::string bytes =
+        std::string("PK\3\4") + std::string(26, '\0') + "mimetypeapplication/vnd.oasis.opendocument.spreadsheet";
+    const std::filesystem::path path = folder_.path() + "/empty.ods";
+    std::ofstream(path) << bytes;
+    Counted<IOleObject> made;
+    EXPECT_LT(OleCreateFromFile(path.u16string().c_str(), nullptr, storage().get(), made.out()), 0);
+
+    const Counted<IStorage> stored = storage();   // as one that was damaged since
+    stored->SetClass(ole::sheet_document_class);
+    Counted<IStream> stream;
+    ASSERT_EQ(stored->CreateStream(u"EmbeddedOdf", STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, stream.out()),
+              S_OK);
+    stream->Write(bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr);
+    stream = {};
+    testing_platform::takeBoxes();
+    EXPECT_LT(edit(load(stored.get()).get()), 0);
+    EXPECT_EQ(testing_platform::takeBoxes().size(), 1u) << "the person is told";
+}
+
 TEST_F(Documents, OfficeThatIsKilledTakesOnlyWhatWasNotSaved) {
     const Counted<IStorage> stored = storage();
     Counted<IOleObject> object;
