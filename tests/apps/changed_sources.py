@@ -8,8 +8,10 @@ import shutil
 import subprocess
 import sys
 import tempfile
+import time
 
 kz, samples = (pathlib.Path(argument).resolve() for argument in sys.argv[1:3])
+compiler = ['kz-commands', 'rodod80.dll', 'rari80.dll']
 compiled = {'.apl', '.udo', '.win', '.men', '.str', '.fun', '.xxy'}
 
 # What is changed, from one state to the next: a file, a text in it, and what comes in its place. Without a text the whole file is written,
@@ -126,6 +128,25 @@ with tempfile.TemporaryDirectory() as temporary:
     source.touch()
     run()
     assert (folder / 'build/bank.kzl').read_bytes() == before
+
+    # Each part of the compiler counts. The folder has been left alone for a while, so that its times tell of changes.
+    programs = pathlib.Path(temporary, 'programs')
+    programs.mkdir()
+    for file in kz.parent.glob('*80.dll'):
+        (programs / file.name).symlink_to(file)
+    for name in ['kz', *compiler]:
+        (programs / name).unlink(missing_ok=True)
+        shutil.copy(kz.with_name(name), programs)
+    installed, kz = kz, programs / 'kz'
+    for name in compiler:
+        time.sleep(0.1)
+        run()
+        known = (folder / 'build/parts').read_bytes()
+        with open(programs / name, 'ab') as program:
+            program.write(b'x')
+        assert 'paid 60.50' in run()
+        assert (folder / 'build/parts').read_bytes() != known, f'another {name} goes unnoticed'
+    kz = installed
 
     # Libraries that somebody else has changed are made anew.
     subprocess.run([kz, 'lib', 'delete', folder / 'build/accounts.kzl', 'account.udo'], check=True)

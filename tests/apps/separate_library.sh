@@ -69,6 +69,11 @@ for tax in 19 7; do
     [ "$(shared/shop.exe)$(shared/till.exe)" = $tax$tax ]
 done
 
+# Another version of the run time takes the place of the old one, whichever file was written later.
+echo >>built/vezuv80.dll
+"$kz" build demo -o built/demo >output 2>&1
+cmp built/vezuv80.dll "$(dirname "$kz")/vezuv80.dll"
+
 # An executable that can't start says why.
 says() {   # says TEXT COMMAND ...
     if "${@:2}" </dev/null >output 2>&1; then exit 1; fi

@@ -70,20 +70,24 @@ bool copyAtOnce(const fs::path& source, const fs::path& target) {
     if (from) std::fclose(from);
     const bool isWritten = to && std::fclose(to) == 0;
     fs::permissions(target, fs::status(source, failure).permissions(), failure);
+    std::error_code noTime;   // then it is copied again the next time
+    fs::last_write_time(target, fs::last_write_time(source, noTime), noTime);
     return isCopied && isWritten && !failure;
 }
 
 // The run time, and all that it loads by name or starts. Programs that run keep the file that they have opened.
 bool copyRunTime(const fs::path& folder) {
     std::error_code failure;
-    const fs::path here = fs::read_symlink("/proc/self/exe", failure).parent_path();
+    const fs::path here = project::programFolder();
     for (const char* name : {DELIVERED_FILES}) {
         const fs::path source = here / name, target = folder / name;
         if (!fs::exists(source, failure)) {   // most applications do without it
             failed(inQuotes(source) + " is missing, and so it is beside the application.");
             continue;
         }
-        if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))
+        // Another version may be older than the copy, since packages keep the times of their files.
+        if (fs::exists(target, failure) && fs::file_size(target, failure) == fs::file_size(source, failure) &&
+            fs::last_write_time(target, failure) == fs::last_write_time(source, failure))
             continue;
         const NewFile copy(target);
         if (!copyAtOnce(source, copy.made()) || !copy.keep()) return false;

@@ -53,16 +53,10 @@ bool refuse(const std::string& what) {
 
 // ---- what was compiled before
 
-// It lies beside this program.
-fs::path compilerFile() {
-    std::error_code missing;
-    return fs::read_symlink("/proc/self/exe", missing).parent_path() / "rodod80.dll";
-}
-
 bool isUpToDate(const Project& project) {
     std::error_code missing;
     made::Record record;
-    return record.read() && record.isCurrent(compilerFile().c_str()) &&
+    return record.read() && record.isCurrent(programFolder()) &&
            std::ranges::all_of(project.libraries, [&](const Library& one) { return fs::exists(one.file, missing); });
 }
 
@@ -71,12 +65,14 @@ bool writeRecord(const Project& project, const std::vector<Part>& parts) {
     const auto nameOf = [&](const fs::path& path) { return path.lexically_relative(project.folder).string() + '\0'; };
     for (const Library& library : project.libraries) names += nameOf(library.file);
     names += '\0';
-    const auto add = [&](const fs::path& file, const std::string& name) {
+    const auto addStamped = [&](int64_t changed, const std::string& name) {
         constexpr int64_t longest_tick = 20'000'000;   // of the clock that files get their times from
-        const int64_t changed = made::changeTime(file.c_str());
         names += made::Stamp(changed < project.entered - longest_tick ? changed : 0).text + name;
     };
-    add(compilerFile(), std::string(1, '\0'));
+    const auto add = [&](const fs::path& file, const std::string& name) {
+        addStamped(made::changeTime(file.c_str()), name);
+    };
+    addStamped(made::compilerChangeTime(programFolder()), std::string(1, '\0'));
     add(project.folder, nameOf(project.folder));
     for (const fs::path& folder : project.folders) add(folder, nameOf(folder));
     for (const Part& part : parts) {

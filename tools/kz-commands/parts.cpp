@@ -7,6 +7,7 @@
 #include <iterator>
 #include <sstream>
 
+#include "../kz/made.h"
 #include "console.h"
 
 namespace fs = std::filesystem;
@@ -46,13 +47,9 @@ std::string bytesOf(const fs::path& file) {
     return bytes;
 }
 
-// It lies beside this program, with the system classes.
 uint64_t hashOfCompiler() {
-    std::error_code missing;
-    const fs::path here = fs::read_symlink("/proc/self/exe", missing);
     std::string all;
-    for (const fs::path& file : {here, here.parent_path() / "rodod80.dll", here.parent_path() / "rari80.dll"})
-        all += std::to_string(hashOf(bytesOf(file))) + '\n';
+    for (const char* file : made::compiler_files) all += std::to_string(hashOf(bytesOf(programFolder() + file))) + '\n';
     return hashOf(all);
 }
 

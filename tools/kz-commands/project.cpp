@@ -100,6 +100,11 @@ std::vector<std::string> filesOf(const Project& project) {
     return files;
 }
 
+std::string programFolder() {
+    std::error_code missing;
+    return fs::read_symlink("/proc/self/exe", missing).parent_path() / "";
+}
+
 struct Session::Memory {
     STG_CONTEXT* context = kzstg_begin(0);
     SH_DBG* trace = sh_dbg_init(context);

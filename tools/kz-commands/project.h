@@ -51,6 +51,7 @@ bool enter(const char* folder, Project& out);
 bool compile(const Project& project);   // compile.cpp: when something has changed; in its folder
 
 std::vector<std::string> filesOf(const Project& project);   // of the compiled libraries
+std::string programFolder();                                // this program's, with a slash at its end
 
 // A function of the engine of presentations; null when that is missing.
 template <class Function>

@@ -13,10 +13,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <string>
 
 namespace made {
 
@@ -26,6 +28,16 @@ inline constexpr char file_name[] = "build/made";
 inline int64_t changeTime(const char* path) {
     struct stat file;
     return stat(path, &file) == 0 ? file.st_ctim.tv_sec * int64_t{1'000'000'000} + file.st_ctim.tv_nsec : 0;
+}
+
+// All that decides what sources are compiled to. It lies beside `kz`.
+inline constexpr const char* compiler_files[] = {"kz-commands", "rodod80.dll", "rari80.dll"};
+
+// When one of them was replaced last. `folder` ends with a slash.
+inline int64_t compilerChangeTime(const std::string& folder) {
+    int64_t latest = 0;
+    for (const char* file : compiler_files) latest = std::max(latest, changeTime((folder + file).c_str()));
+    return latest;
 }
 
 inline constexpr size_t stamp_size = 16;
@@ -58,15 +70,15 @@ public:
     const char* firstLibrary() const { return after(names_); }   // an empty name comes after the last
     static const char* after(const char* name) { return name + std::strlen(name) + 1; }
 
-    // Whether all is there and as it was, the compiler too.
-    bool isCurrent(const char* compiler) const {
+    // Whether all is there and as it was, the compiler in that folder too.
+    bool isCurrent(const std::string& compilerFolder) const {
         const char* name = firstLibrary();
         if (!*name) return false;
         for (; *name; name = after(name))
             if (access(name, R_OK) != 0) return false;
         for (name = after(name); *name; name = after(name)) {
             const char* path = name + stamp_size;
-            const int64_t time = changeTime(*path ? path : compiler);
+            const int64_t time = *path ? changeTime(path) : compilerChangeTime(compilerFolder);
             if (!time || std::memcmp(name, Stamp(time).text, stamp_size) != 0) return false;
         }
         return true;

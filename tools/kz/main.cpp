@@ -33,11 +33,11 @@ std::string currentFolder() {
 
 // The path that this program was started with leads there, unless it is a link. The host knows better, but takes ten times as
 // long to tell.
-std::string compiler() {
+std::string compilerFolder() {
     std::string path = reinterpret_cast<const char*>(getauxval(AT_EXECFN));
     if (!path.starts_with('/')) path = currentFolder() + '/' + path;
-    path.replace(path.rfind('/') + 1, std::string::npos, "rodod80.dll");
-    return access(path.c_str(), R_OK) == 0 ? path : platform::programFolder() + "rodod80.dll";
+    path.erase(path.rfind('/') + 1);
+    return access((path + "rodod80.dll").c_str(), R_OK) == 0 ? path : platform::programFolder();
 }
 
 std::string commands() {
@@ -58,9 +58,9 @@ int compile(char* folder) {
 
 int run(char* folder, const std::string& commandLine) {
     made::Record made;
-    const std::string ownCompiler = compiler();
+    const std::string ownCompiler = compilerFolder();
     const bool isThere = chdir(folder) == 0;
-    if (!isThere || !made.read() || !made.isCurrent(ownCompiler.c_str())) {
+    if (!isThere || !made.read() || !made.isCurrent(ownCompiler)) {
         char current[] = ".";
         if (const int status = compile(isThere ? current : folder)) return status;
         if (!made.read()) return fail("The application has been changed meanwhile.");
