@@ -103,6 +103,23 @@ TEST(InterruptedTest, ADestroyedControlIsNoLongerSeen) {
     }});
 }
 
+// A choice fires two events, and what follows the second one looks at nothing that has ended.
+TEST(InterruptedTest, ADropDownListEndsInTheLastEventOfAChoice) {
+    Application application(
+        {application_source,
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type list from DropDownList within main\n string Items[] = {\"one\", \"two\"}\nend type\n"
+          "event list.Modified ()\n destroy list\nend event\n"}});
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        typeKey(VK_DOWN);
+        serveMessages();
+        EXPECT_EQ(GetWindow(application.window("main"), GW_CHILD), 0u);
+        closeMain(application);
+    }});
+}
+
 // At the end of each page events have their turn.
 TEST(InterruptedTest, ACancelledPrintJobGoesOnNowhere) {
     Application application(

@@ -118,10 +118,11 @@ intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, 
         instance = static_cast<ob_obinst*>(object);   // null when the script has destroyed it
     }
     control = instance ? FN_CtlFromInst(session, instance) : nullptr;
-    const intptr_t own = control ? FN_CtlNotifyAfter(session, control, word, value) : 0;
+    const HWND presentation = control && control->kind() == kind_rowscape ? control->window : 0;
+    const intptr_t own = control ? FN_CtlNotifyAfter(session, control, word, value) : 0;   // may end other controls
     if (own) answer = static_cast<int32_t>(own);
-    if (control && control->kind() == kind_rowscape && answer)
-        presentation_engine::entries().rsSetRC(control->window, answer, FN_RSGetObject(session, instance));
+    if (presentation && answer)
+        presentation_engine::entries().rsSetRC(presentation, answer, FN_RSGetObject(session, instance));
     return answer;
 }
 
