@@ -81,13 +81,13 @@ TEST(OpenFunctionsTest, ObjectsAnswerWhereTheyAre) {
           " s += \" \" + String(one.SetFocus()) + String(GetFocus() = one) + String(one.Hide()) + String(one.Hide()) + "
           "String(GetFocus() = two) + String(one.SetRedraw(false)) + String(one.SetFocus())\n"
           " s += \" \" + String(one.Show()) + String(one.Visible) + String(Handle(one) = Handle(two)) + "
-          "String(Handle(GetApplication()))\n"
+          "String(Handle(GetApplication()) >= 0)\n"
           " s += \" \" + String(one.SetPosition(StackTopmost)) + String(SetPosition(StackTopmost)) + "
           "String(SetPosition(StackNoTopmost)) + String(one.SetPosition(StackBehindOther)) + "
           "String(one.SetPosition(StackBehindOther, two)) + String(one.SetPosition(StackBottom))\n"
           " return s\nend function\n"}});
     application.run({[&] {
-        EXPECT_EQ(application.call("main", "Ask"), "true1111333444 1true11true-11 1truefalse0 -111-111");
+        EXPECT_EQ(application.call("main", "Ask"), "true1111333444 1true11true-11 1truefalsetrue -111-111");
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     }});
 }

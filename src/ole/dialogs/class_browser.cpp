@@ -432,7 +432,7 @@ const char* KZROI_TreeViewGetPasteText(HWND tree, intptr_t) {
 }
 
 const char* KZROI_TreeViewFreePasteText() {
-    return browser().freePasteText();
+    return withinMemory(static_cast<const char*>(nullptr), [] { return browser().freePasteText(); });
 }
 
 int32_t KZROI_TreeViewCleanup(HWND tree, intptr_t) {

@@ -117,7 +117,11 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
             const bool inPlace = client.left - place.left == client_.left - place_.left &&
                                  client.top - place.top == client_.top - place_.top;
             if (!inPlace && window->paint && !window->paint->update.isEmpty()) kept.clear();
-            if (picture) shiftPixels(*picture, kept, x, y);
+            if (picture) {
+                kept.keep(RECT{0, 0, picture->width, picture->height}.movedBy(
+                    x, y));   // with another frame it has another size
+                shiftPixels(*picture, kept, x, y);
+            }
         }
         Window* parent = find(parent_);
         if (parent && isShown(*parent)) {
