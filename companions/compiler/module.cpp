@@ -1,6 +1,7 @@
 // The functions that the run time and the tools find in this module by name (objmgr/groups/compiler_library.h).
 //
 // No exception leaves them: a fault that nobody expected becomes a message, as memory that runs out does.
+// They work on the session's thread. Only an expression that a debugger asks for runs scripts (evaluation.h).
 
 #include <exception>
 #include <string>

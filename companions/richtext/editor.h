@@ -10,6 +10,8 @@
 //
 // Each change goes through `change` or `changeLooks`, which keep what undoes it and tell the window. The history holds what was removed, not
 // copies of the text. The lines are made when somebody asks for them, and kept.
+//
+// An editor is used on the thread of its window or session. What it tells may run a script that ends it (control/notices.h).
 
 #pragma once
 

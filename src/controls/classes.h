@@ -1,9 +1,9 @@
 // The window classes of the library's own controls: their names, their procedures, and when they are registered.
 //
+// What every control owes its caller: it works on its window's thread and answers by the message's result. It knows no scripts, but what it
+// tells its parent may run one that ends the window, so it looks afterwards whether it is still there.
 // classes.cpp has a table with a row for each. They are there before the first window is made, like the platform's own, and not
-// while the library loads: programs without windows never register them.
-//
-// A new control defines its procedure and adds its row.
+// while the library loads: programs without windows never register them. A new control defines its procedure and adds its row.
 
 #pragma once
 

@@ -1,8 +1,8 @@
 // Connections: finding a database's driver, logging in, transactions, further connections beside one, and the end.
 //
-// A block goes from login over `DBI_Connect` to `DBI_Disconnect`, which frees it. One whose login failed is freed by
-// `DBI_TerminateSQL`. Cursors may need a connection of their own: a clone shares that of its parent, and with it the
-// transaction. Statuses are in the block; the functions return 0 unless they say more.
+// What every function of the database layer owes its caller: it returns 0 unless it says more, and statuses are in the block, which one thread
+// at a time uses. Only embedded/ and pipeline/ run scripts, and raise errors. `DBI_Disconnect` frees a block, `DBI_TerminateSQL` one whose login
+// failed. Cursors may need a connection of their own: a clone shares that of its parent, and with it the transaction.
 
 #pragma once
 

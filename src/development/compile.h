@@ -8,6 +8,9 @@
 //
 // A class that is used from another process gets an interface class: its public functions and events as declarations,
 // in a source of its own, which is compiled too.
+//
+// What every function for tools owes its caller: it works on the session's thread, and its result and the session's lists tell what failed.
+// It loads and drops groups, so keep names over a call, and look again.
 
 #pragma once
 

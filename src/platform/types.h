@@ -1,9 +1,9 @@
-// The words in which the platform layer speaks: handles, result codes, ids.
+// The words in which the platform layer speaks: handles, result codes, ids. What every function of the platform owes its caller: no
+// exception leaves it, its result tells a failure, and it may be called on any thread, unless its header says otherwise. Whoever opens
+// something closes it. Scripts run only through objects of other modules (platform/components.h).
 //
-// Handles are small numbers or opaque pointers of 32 bits, because value cells, drivers and stored
-// records carry them as such. Everything that is opened and closed (files, events, semaphores,
-// mutexes, threads, searches) shares one number space: 0 to 2 are the standard streams, 0 also reads
-// as "closed", -1 as "failed", so the first real handle is 3.
+// Handles are small numbers or opaque pointers of 32 bits, as value cells, drivers and stored records carry them. Everything that is opened
+// and closed shares one number space: 0 to 2 are the standard streams, 0 also reads as "closed", -1 as "failed"; the first real handle is 3.
 
 #pragma once
 

@@ -1,15 +1,15 @@
 // Windows: classes, creation, the tree, styles, place and size, activation, painting, scroll bars.
 //
-// The window system lives in memory. A call that shows, moves or activates a window has delivered all messages that this
-// causes when it returns, and what is drawn can be read back. When there is a display, each top-level window is also shown
-// there (presenter.h); without one everything works the same.
+// What every function of the toolkit owes its caller: no exception leaves it, and 0 is a failure unless it says otherwise. Procedures run on
+// the thread that made the window. Whatever sends a message may run scripts, which may end any window: keep its number, and look again.
 //
-// A window has a parent (whose client area it lies in; none for a top-level window) or an owner (which it stays in front
-// of and ends with). `CreateWindowExA` takes both in one argument: with WS_CHILD it is the parent. Positions of children
-// count from the parent's client area, all others from the screen. The rectangle of a top-level window holds caption and
-// border in the fixed sizes of `GetSystemMetrics`, whatever frame the person sees.
+// The window system lives in memory. A call that shows, moves or activates a window has delivered all messages that this causes when it
+// returns, and what is drawn can be read back. A display, if there is one, also shows each top-level window (presenter.h).
 //
-// Procedures run on the thread that made the window. Messages, timers, extra words and properties: message.h.
+// A window has a parent (whose client area it lies in; none for a top-level window) or an owner (which it stays in front of and ends with).
+// `CreateWindowExA` takes both in one argument: with WS_CHILD it is the parent. Positions of children count from the parent's client area,
+// all others from the screen. The rectangle of a top-level window holds caption and border in the fixed sizes of `GetSystemMetrics`,
+// whatever frame the person sees. Messages, timers, extra words and properties: message.h.
 
 #pragma once
 

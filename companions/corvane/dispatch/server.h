@@ -8,6 +8,9 @@
 //     definition.h          the instances of a component, and those that wait for their next client
 //     current_call.h        what a component learns of the call that it works for
 //     transactions.h        the transaction of a call
+//
+// Calls come on any thread, several at a time, and a component may run any script: so no lock is held over one. What fails goes back to the
+// client as an exception.
 
 #pragma once
 

@@ -4,7 +4,8 @@
 // which loads the module with the first call.
 //
 // References, and what the library hands out as blocks, lie below 4 GB, since proxies keep references in 32 bits. A function with an out
-// status sets it to a CorvStatus each time. No exception leaves the library.
+// status sets it to a CorvStatus each time. No exception leaves the library. While a call waits, the server may call this process back, and run
+// scripts.
 
 #pragma once
 

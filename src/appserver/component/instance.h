@@ -2,6 +2,9 @@
 //
 // The server calls in on any thread, which has the session for the length of the call. One call runs at a time, but what the component
 // calls may call it back, on this thread or, while this one waits, on another.
+//
+// A call is never the outermost one, so a script's error goes back to the client. What the script has posted runs before the thread leaves.
+// After a `halt` the instance is gone, and the server stays.
 
 #pragma once
 

@@ -2,7 +2,7 @@
 //
 // `HandleRequest` and the transport's other calls come on its threads. They answer what is light, and post all else to the session as a
 // `SessionRequest`. Scripts, handles and proxies are touched on the session's thread alone. What both sides use is guarded by the lock;
-// nothing is called under it that may wait.
+// nothing is called under it that may wait. What fails is a result (transport/errors.h), which becomes the event Error of the script's object.
 //
 // A server's session begins with CREATE_SESSION and ends on its own thread, in `dropSession`: because the client asked for it, has
 // gone, was sent away, or because a script ended the session by `halt`.

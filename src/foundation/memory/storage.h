@@ -1,9 +1,9 @@
-// Storage contexts: memory by lifetime.
+// Storage contexts: memory by lifetime. What every function of the foundation owes its caller: it knows no scripts, its result tells a failure,
+// and what it hands out lies in the context that it was given, or is the caller's. One thread at a time uses an object, unless it has a lock.
 //
-// A context owns a ring of sub-pools. A block is allocated in one of them, or in the context's root when
-// the pool is null, and goes with it at the latest; it can also be freed or resized on its own. Whatever
-// shares a lifetime (a session, a group, a parse) gets a sub-pool, and nobody frees its pieces.
-//
+// A context owns a ring of sub-pools. A block is allocated in one of them, or in the context's root when the pool is null, and goes with
+// it at the latest; it can also be freed or resized on its own. Whatever shares a lifetime (a session, a group, a parse) gets a sub-pool,
+// and nobody frees its pieces.
 // Allocation takes no lock: a context is used by one thread at a time.
 
 #pragma once
