@@ -85,10 +85,6 @@ SH_LIST* arguments(DBI_TRANS_BLOCK& block, DBI_PROCEDURE& procedure) {
 
 // ---- calling
 
-int32_t capacityOf(const DBI_CALL_ARGUMENT& argument) {
-    return std::max(argument.length, 44);
-}
-
 // Outputs come as the columns of the one row that the call gives, after the result.
 void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* result, SH_LIST* list) {
     if (!statement.fetch()) return;
@@ -103,9 +99,8 @@ void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* 
     }
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
         if (!argument->byReference || column > columns) continue;
-        int32_t capacity = capacityOf(*argument);
-        statement.read(column++, {&argument->data, &capacity, &argument->indicator, argument->type}, block.storage);
-        argument->length = capacity;
+        statement.read(column++, {&argument->data, &argument->length, &argument->indicator, argument->type},
+                       block.storage);
     }
 }
 

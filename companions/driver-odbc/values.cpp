@@ -29,7 +29,7 @@ public:
     template <class Room>
     bool bytes(SQLSMALLINT type, Room room) const {
         const SQLLEN ending = type == SQL_C_CHAR ? 1 : 0;
-        SQLLEN written = 0, wanted = 0;
+        SQLLEN written = 0, wanted = 32;   // MariaDB's driver rounds a `double` to the room that its text gets
         while (true) {
             auto [at, free] = room(written, wanted);
             SQLLEN rest = 0;

@@ -3,5 +3,5 @@ end type
 external prototypes
    function long Minus (long a, long b) rpcfunc alias for "minus"
    subroutine Swap (ref long a, ref long b) rpcfunc alias for "swap"
-   subroutine Both (long a, ref long twice, ref string word) rpcfunc alias for "both_of"
+   subroutine Both (long a, ref long twice, ref string word, ref string half) rpcfunc alias for "both_of"
 end prototypes

@@ -66,21 +66,21 @@ end subroutine
 public subroutine Procedures ()
    maria_procedures calls
    long a = 30, b = 12, difference
-   string word
+   string word, half = "0"
    calls = create maria_procedures
    calls.DBMS = sqlca.DBMS
    calls.DBParm = sqlca.DBParm
    Run("create function minus(a integer, b integer) returns integer deterministic return a - b")
    Run("create procedure swap(inout a integer, inout b integer) begin declare c integer default a; set a = b; set b = c; end")
-   Run("create procedure both_of(a integer, out twice integer, out word varchar(20)) begin set twice = 2 * a; set word = concat('w', a); end")
+   Run("create procedure both_of(a integer, out twice integer, out word varchar(80), out half double) begin set twice = 2 * a; set word = concat(repeat('w', 40), a); set half = a / 8; end")
    Run("create procedure up_to(n integer, more integer) begin select 1 as i union select n union select n + more; end")
    commit;
    connect using calls;
    print("minus " + String(calls.Minus(a, b)) + calls.ErrorText)
    calls.Swap(a, b)
    print("swapped " + String(a) + " " + String(b) + calls.ErrorText)
-   calls.Both(a, b, word)
-   print("both " + String(b) + " " + word + calls.ErrorText)
+   calls.Both(a, b, word, half)
+   print("both " + String(b) + " " + word + " " + half + calls.ErrorText)
    disconnect using calls;
    declare difference_of procedure for minus @b = :b, @a = :a;
    execute difference_of;
