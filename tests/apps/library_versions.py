@@ -469,6 +469,7 @@ def copyWhileItRuns(work, old, new):
 
 
 work = pathlib.Path(tempfile.mkdtemp())
+os.environ['VELMORANDINE_HOME'] = str(work / 'settings')
 good = True
 try:
     old = build(work, 'old', program, library)
