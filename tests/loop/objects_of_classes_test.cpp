@@ -76,6 +76,10 @@ public function long Used (long how, NonVisualObject o)
    end case
    return s.Count(1)
 end function
+public function string Has (n_stock s)
+   if IsNull(s) then return "null"
+   if IsValid(s) then return "one" else return "no"
+end function
 public function boolean Absent (any value)
    n_stock s
    s = value
@@ -135,6 +139,14 @@ constexpr Body bodies[] = {
         end try
         return 0)",
      "28"},
+    {"no object is one for a call by name", R"(
+        NonVisualObject o
+        any first, second
+        first = dynamic Has(o)
+        SetNull(o)
+        second = dynamic Has(o)
+        return String(first) + String(second))",
+     "nonull"},
     {"a null is of any class", "NonVisualObject o\nSetNull(o)\nreturn Absent(o)", "true"},
 };
 

@@ -122,10 +122,12 @@ bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& 
     bool isArray = actual.flags & actual_is_array;
     int32_t relation = 0;
     if (ot_check_types(session, formal.group, argument.type, argument.isArray(), groupWithId(session, actual.group),
-                       actual.type, isArray, &relation) != types_fit ||
-        (relation == 2 && !(actual.flags & actual_takes_any_class)))
+                       actual.type, isArray, &relation) != types_fit)
         return false;
-    if (actual.flags & actual_takes_any_class) cell.type = argument.type;
+    // A variable of an ancestor's class does when there is no object in it.
+    const bool isEmpty = cell.holdsObject() && (cell.isNull() || !cell.instance);
+    if (relation == 2 && !(actual.flags & actual_takes_any_class) && !isEmpty) return false;
+    if (actual.flags & actual_takes_any_class || (relation == 2 && isEmpty)) cell.type = argument.type;
     if (cell.isNull() || (cell.isArray() && !cell.array)) return true;
 
     OB_DATA_NODE old = cell;

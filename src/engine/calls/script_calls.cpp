@@ -180,10 +180,10 @@ int32_t script_calls::ofObject(obThis* session, ob_obinst* object, uint32_t desc
     }
 
     const bool isKnownOtherwise =
-        own && !object->isRemote() && !(flags & call_by_name) &&
+        count && own && !object->isRemote() && !(flags & call_by_name) &&
         (byName || (flags & call_of_event && !classes::isDeclaredAlike(session, own->group, own->handle, row)));
     std::optional<ToldArguments> told;
-    if (count && isKnownOtherwise) {
+    if (isKnownOtherwise) {
         arguments = told.emplace(session, own, row, argumentCount, arguments).cells();
         if (!arguments) return rt_error(session, error_no_memory), 0;
         if (!byName) told->keepWhatIsRead(own, row);
