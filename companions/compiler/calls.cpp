@@ -399,7 +399,7 @@ ValuePtr Checker::call(Position at, const Call& call) {
     return objectCall(at, call, std::move(object), std::move(arguments));
 }
 
-// The ancestor of another file's class that this file declares, or `no_class`. The other class doesn't have its new functions yet.
+// The ancestor of another file's class that this file declares, or `no_class`.
 ob_class_hndl Checker::ancestorHere(ob_class_hndl type) {
     OB_GROUP* group = names_.group;
     for (bool isOther = false; type != no_class && ob_class_indirect(session_, &group, &type) == 1; isOther = true) {
@@ -428,7 +428,7 @@ ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arg
         return value;
     }
     const ob_class_hndl ancestor = ancestorHere(object->type.code);
-    if (ancestor != no_class) ob_take_new_rows(session_, names_.group, object->type.code);
+    if (ancestor != no_class) names_.completeDescendant(object->type.code);
     Found found = findRoutine(names_.group, object->type.code, target.name, call.isEvent, arguments);
     if (!found.prototype && ancestor != no_class) {   // it may use what others may not
         Found inherited = findRoutine(names_.group, ancestor, target.name, call.isEvent, arguments);

@@ -8,6 +8,7 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/groups/group_records.h"
 
 namespace compiler {
@@ -104,6 +105,10 @@ ValueType GroupNames::argumentType(OB_GROUP* other, const OB_PROTO_ARG& argument
             type.bounds.assign(definition->bounds(), definition->bounds() + definition->dimensions());
     }
     return type;
+}
+
+void GroupNames::completeDescendant(ob_class_hndl type) {
+    if (completed_.insert(type).second) ob_build_vtables_upon(session, group, group, type);
 }
 
 std::string GroupNames::text(const ValueType& type) {

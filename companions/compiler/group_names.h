@@ -49,6 +49,9 @@ public:
     // Enumerated types of other groups that have been named here: their items are known too.
     const std::set<uint16_t>& enumerations() const { return enumerations_; }
 
+    // Another file's class that descends from one of this group was loaded before that had its functions.
+    void completeDescendant(ob_class_hndl type);
+
     // As people read it: "decimal", "Account[]".
     std::string text(const ValueType& type);
 
@@ -62,6 +65,7 @@ private:
     Diagnostics& diagnostics_;
     std::vector<uint32_t> bounds_;
     std::set<uint16_t> enumerations_;
+    std::set<ob_class_hndl> completed_;
 };
 
 }   // namespace compiler

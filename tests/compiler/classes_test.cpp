@@ -67,7 +67,8 @@ TEST(ClassesTest, DescendantsCallWhatIsProtected) {
 
 // Whichever of the two files is compiled first.
 TEST(ClassesTest, UseTheirOwnDescendants) {
-    Compiled application(Sources{
+    const Sources sources{
+        {"n_first.sru", "global type n_first from NonVisualObject\nend type\n"},
         {"n_animal.sru",
          "global type n_animal from NonVisualObject\npublic:\n n_animal Friends[]\n event long Woken (long n)\nend "
          "type\n"
@@ -84,9 +85,14 @@ TEST(ClassesTest, UseTheirOwnDescendants) {
         {"n_puppy.sru",
          "global type n_puppy from n_dog\nend type\npublic function n_animal First ()\n return Leader\nend function\n"
          "public function string Test ()\n Leader = create n_puppy\n n_animal a\n a = First()\n"
-         "return a.Meet(Leader) + a.ClassName()\nend function\n"}});
-    EXPECT_EQ(application.messages, "");
-    EXPECT_EQ(application.call("n_puppy", "Test"), "da2o3n_puppy");
+         "return a.Meet(Leader) + a.ClassName()\nend function\n"}};
+    for (const uint32_t seconds : {0, 1}) {   // a large application takes some time
+        Compiled::secondsForEntry = seconds;
+        Compiled application(sources);
+        EXPECT_EQ(application.messages, "");
+        EXPECT_EQ(application.call("n_puppy", "Test"), "da2o3n_puppy") << seconds;
+    }
+    Compiled::secondsForEntry = 0;
 }
 
 TEST(ClassesTest, WhatOverridesARoutineGivesTheSameTypeOfResult) {

@@ -5,7 +5,6 @@
 // before keep their places, since the pool only grows.
 
 #include <algorithm>
-#include <ctime>
 #include <span>
 #include <utility>
 
@@ -28,6 +27,7 @@
 #include "objmgr/values/comparison.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
+#include "platform/clock.h"
 
 using namespace classes;
 
@@ -310,7 +310,7 @@ int32_t buildImage(obThis* session, ClassPlace place, bool toStore) {
     if (OB_RUNTIME_CLASS* type = entry->runtimeClass) {
         type->imageCount = count;
         type->image = image;
-        type->imageTime = static_cast<uint32_t>(std::time(nullptr));
+        type->imageTime = platform::secondsSince1970();
         forgetFieldPattern(type);
     }
     freeImage(session, old, oldCount);

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <span>
 #include <utility>
 
 #include "objmgr/classes/class_place.h"
@@ -189,21 +188,14 @@ int32_t ob_build_class_vtable_map(obThis* session, OB_GROUP* group, ob_class_ent
     return 1;
 }
 
-void ob_take_new_rows(obThis* session, OB_GROUP* group, ob_class_hndl type) {
-    const auto tableOf = [](classes::ClassPlace place) {
-        ob_class_entry* entry = classes::entryOf(place);
-        return entry && entry->definition && entry->functionTable
-                   ? std::span(entry->functionTable, entry->definition->rowCount)
-                   : std::span<ob_vtable_row>();
-    };
+int32_t ob_build_vtables_upon(obThis* session, OB_GROUP* ancestors, OB_GROUP* group, ob_class_hndl type) {
     const classes::ClassPlace place = classes::definitionOf(session, group, type);
-    const std::span<ob_vtable_row> rows = tableOf(place);
-    // The nearest ancestor that has a row has the routine that counts.
-    for (const classes::ClassPlace above : classes::ancestorsOf(session, place)) {
-        const std::span<ob_vtable_row> inherited = tableOf(above);
-        for (size_t i = 0; i < std::min(rows.size(), inherited.size()); ++i)
-            if (rows[i].prototype == no_symbol) rows[i] = inherited[i];
-    }
+    if (!place || place.isSystem()) return 0;
+    if (place.group == ancestors) return 1;
+    ob_class_entry* entry = classes::entryOf(place);
+    if (!entry || !entry->definition || entry->definition->super == no_class) return 0;
+    return ob_build_vtables_upon(session, ancestors, place.group, entry->definition->super) &&
+           ob_build_proto_vtable(session, place.group, entry);
 }
 
 ob_own_row* ob_collect_own_vtable_entries(obThis* session, OB_GROUP* group, ob_class_entry* entry) {

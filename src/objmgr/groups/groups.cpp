@@ -7,7 +7,6 @@
 
 #include <atomic>
 #include <cstring>
-#include <ctime>
 #include <utility>
 
 #include "foundation/process/tasks.h"
@@ -30,6 +29,7 @@
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
+#include "platform/clock.h"
 
 namespace {
 
@@ -162,7 +162,7 @@ KZ_API OB_GROUP* ob_create_group_structure(obThis* session, const char* name) {
         group->id = no_group;
         group->changed = 1;
         group->setHasSource();
-        group->modified = static_cast<uint32_t>(std::time(nullptr));
+        group->modified = platform::secondsSince1970();
         ob_looksym_init(session, &group->sharedVariables, 8, 16, 50, pool);
         group->constants = ob_init_conpool(session, 200, pool);
         group->types = ob_init_typedef(session, 10, 20, pool);
