@@ -3,12 +3,15 @@
 // Sessions share groups and read them without a lock. So whatever could be made at first use is made here: the hashes of
 // names, the run-time classes, the function tables.
 
+#include <algorithm>
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "foundation/process/trace.h"
 #include "foundation/text/names.h"
 #include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
@@ -122,30 +125,97 @@ const OB_VTABLE_INFO* findNativeMethods(obThis* session, const OB_GROUP* group, 
     return methods;
 }
 
+// ---- groups that need each other
+//
+// A class is built upon its ancestors, and the build may load the classes of its fields. One of these may descend from a class that
+// isn't complete yet: its group waits for that.
+
+struct Incomplete {
+    OB_GROUP* group;
+    const char *entry, *library;
+    bool isWaiting;
+};
+thread_local std::vector<Incomplete> incomplete;
+
+bool isIncomplete(const OB_GROUP* group) {
+    return std::ranges::find(incomplete, group, &Incomplete::group) != incomplete.end();
+}
+
+bool hasIncompleteAncestor(obThis* session, OB_GROUP* group) {
+    return !incomplete.empty() && !forEachType(group, slot_class, [&](uint32_t i) {
+        for (const classes::ClassPlace above :
+             classes::ancestorsOf(session, {group, group->types->descriptor->slots[i].handle}))
+            if (above.group != group && isIncomplete(above.group)) return false;
+        return true;
+    });
+}
+
+void complete(obThis* session, OB_GROUP* group, const char* entry, const char* library) {
+    const uint16_t id = group->id;
+    const bool checks = session->runtime->design_time && group != session->typedef_group &&
+                        session->mode != mode_listing && session->mode != mode_building;
+    if (checks && ob_resolve_external_classes(session, group) != 1) return drop(session, id);
+    if (!text::isSameName(entry, typedef_entry) && !hasAncestor(session, group)) return drop(session, id);
+    ob_bind_machine_code(session, group, entry, library);
+    const bool runs =
+        session->mode == mode_running || session->mode == mode_deployed || session->mode == mode_debugging;
+    if (runs && descendsFromOtherLibrary(session, group)) {
+        if (!buildUponAncestors(session, group)) {
+            if (!session->linking) raiseAfterLoad(session, error_out_of_date, group->nameText());
+            return drop(session, id);
+        }
+    } else if (!checks) {
+        ob_build_group_vtable_maps(session, group);
+    } else if (!ob_check_ancestor_versions(session, group)) {
+        return drop(session, id);
+    }
+}
+
+void forget(const OB_GROUP* group) {
+    std::erase_if(incomplete, [group](const Incomplete& one) { return one.group == group; });
+}
+
+void completeInOrder(obThis* session, Incomplete one) {
+    incomplete.push_back(one);
+    one.isWaiting = hasIncompleteAncestor(session, one.group);   // which may load others, and complete them
+    if (one.isWaiting) {
+        std::ranges::find(incomplete, one.group, &Incomplete::group)->isWaiting = true;
+        return;
+    }
+    complete(session, one.group, one.entry, one.library);
+    forget(one.group);
+    for (size_t i = 0; i < incomplete.size(); ++i) {
+        Incomplete next = incomplete[i];
+        if (!next.isWaiting || hasIncompleteAncestor(session, next.group) || !isIncomplete(next.group)) continue;
+        forget(next.group);
+        next.isWaiting = false;
+        completeInOrder(session, next);
+        i = SIZE_MAX;   // from the first one on
+    }
+}
+
+// The outermost group leaves none behind, also when there is no memory.
+class Completing {
+public:
+    Completing() : isOutermost_(incomplete.empty()) {}
+    ~Completing() {
+        if (isOutermost_) incomplete.clear();
+    }
+    Completing(const Completing&) = delete;
+    Completing& operator=(const Completing&) = delete;
+
+private:
+    bool isOutermost_;
+};
+
 }   // namespace
 
 void groups::ob_group_load_complete(obThis* session, OB_GROUP* group, const char* entry, const char* library,
                                     int32_t state) {
     if (state != group_partial && !isImage(group)) {
-        const uint16_t id = group->id;
-        const bool checks = session->runtime->design_time && group != session->typedef_group &&
-                            session->mode != mode_listing && session->mode != mode_building;
         hashAllNames(session, group);
-        if (checks && ob_resolve_external_classes(session, group) != 1) return drop(session, id);
-        if (!text::isSameName(entry, typedef_entry) && !hasAncestor(session, group)) return drop(session, id);
-        ob_bind_machine_code(session, group, entry, library);
-        const bool runs =
-            session->mode == mode_running || session->mode == mode_deployed || session->mode == mode_debugging;
-        if (runs && descendsFromOtherLibrary(session, group)) {
-            if (!buildUponAncestors(session, group)) {
-                if (!session->linking) raiseAfterLoad(session, error_out_of_date, group->nameText());
-                return drop(session, id);
-            }
-        } else if (!checks) {
-            ob_build_group_vtable_maps(session, group);
-        } else if (!ob_check_ancestor_versions(session, group)) {
-            return drop(session, id);
-        }
+        const Completing completing;
+        completeInOrder(session, {group, entry, library, false});
     }
     if (isTraceHeard() && sh_dbg_query(sh_dbg_this(), trace_dump)) ob_dump_group(session, group);
 }
