@@ -26,7 +26,7 @@ END
 
 # Built, it has all that it needs in its own folder, and the names of files don't depend on the locale.
 "$kz" build . -o ../built/letters >output
-(cd ../built && env -i PATH=/usr/bin:/bin VELMORANDINE_HOME="$VELMORANDINE_HOME" ./letters.exe </dev/null >output)
+(cd ../built && env -i PATH=/usr/bin:/bin LSAN_OPTIONS="$LSAN_OPTIONS" VELMORANDINE_HOME="$VELMORANDINE_HOME" ./letters.exe </dev/null >output)
 diff <(cd ../built && ls *.docx) <(ls *.docx)
 for file in documents80.dll documents80_office; do test -e "../built/$file"; done
 
