@@ -69,33 +69,6 @@ uint16_t GroupNames::fromGroup(OB_GROUP* other, uint16_t code) {
     return ob_get_local_class(session, group, name, usual_reference_level, &status);
 }
 
-uint16_t GroupNames::fieldType(ob_class_hndl holder, OB_GROUP* declaring, uint16_t code) {
-    if (declaring == group || !isClass(code) || scopeOf(code) == scope_system) return code;
-    OB_GROUP* defining = declaring;
-    ob_class_hndl definition = code;
-    if (ob_class_indirect(session, &defining, &definition) != 1) return type_none;
-    const char* name = ob_class_name(session, {defining->id, definition});
-    OB_GROUP* outerGroup = defining;
-    const ob_class_hndl outer = ob_get_primary_class(session, &outerGroup, definition);
-    if (!name) return type_none;
-    int32_t status = 0;
-    if (outer == definition) return ob_get_local_class(session, group, name, usual_reference_level, &status);
-    OB_GROUP* holderGroup = group;
-    if (ob_class_indirect(session, &holderGroup, &holder) != 1) return type_none;
-    if (holderGroup == group) {   // what this file has made of it
-        const ob_class_hndl own = ob_type_reference(session, group, name);
-        if (own != no_class && ob_is_an_ancestor(session, group, own, defining, definition, &status)) return own;
-    }
-    const ob_class_hndl primary = ob_get_primary_class(session, &holderGroup, holder);
-    for (const ob_group_class_id through : {ob_group_class_id{holderGroup->id, primary}, {outerGroup->id, outer}}) {
-        const char* outerName = ob_class_name(session, through);
-        const ob_class_hndl inner =
-            outerName ? ob_decl_indirect_sec_class(session, group, outerName, name, &status) : no_class;
-        if (inner != no_class && ob_is_an_ancestor(session, group, inner, defining, definition, &status)) return inner;
-    }
-    return type_none;
-}
-
 ValueType GroupNames::argumentType(OB_GROUP* other, const OB_PROTO_ARG& argument) {
     ValueType type = typeOf(fromGroup(other, argument.type));
     type.isArray = argument.isArray();

@@ -41,9 +41,6 @@ public:
     ValueType declared(const TypeName& name, const ArrayShape& shape = {});
     // The code in this group for a type of another one.
     uint16_t fromGroup(OB_GROUP* other, uint16_t code);
-    // The same for the type of a field. An object within the one that has the field is known by both their names, as in
-    // orders`find: a descendant of `orders` may have made something else of it.
-    uint16_t fieldType(ob_class_hndl holder, OB_GROUP* declaring, uint16_t code);
     ValueType argumentType(OB_GROUP* other, const OB_PROTO_ARG& argument);
 
     // Enumerated types of other groups that have been named here: their items are known too.

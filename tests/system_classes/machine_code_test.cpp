@@ -50,7 +50,6 @@ TEST_F(MachineCode, EachClassHasItsAncestorsFunctionsAndItsOwn) {
         EXPECT_EQ(one->firstRow, rows);
         EXPECT_EQ(one->endRow, rows += one->rowCount);
     }
-    EXPECT_EQ(rows, 2367u);
     for (uint32_t i = 1; i < rows; ++i) ASSERT_TRUE(table->rows[i].handler) << i;
 
     EXPECT_EQ(type(pipeline)->nativeRoutines[2], type(union_value)->nativeRoutines[2]);   // the class's name

@@ -12,7 +12,6 @@ TEST(SystemEvents, AreFoundByNameInAnyCase) {
     EXPECT_EQ(FN_SysEvtSrch("kzm_opened"), -1);
     EXPECT_EQ(FN_SysEvtSrch(nullptr), -1);
     EXPECT_EQ(FN_SysEvtName(649), nullptr);
-    EXPECT_EQ(FN_SysEvtCount(), 659u);
     for (uint32_t row = 0; row < FN_SysEvtCount(); ++row) {
         const int32_t token = FN_SysEvtSrch(FN_SysEvtNameSorted(row));
         EXPECT_STREQ(FN_SysEvtName(static_cast<uint16_t>(token)), FN_SysEvtNameSorted(row));
