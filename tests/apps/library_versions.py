@@ -423,10 +423,16 @@ end event
 '''}
 
 
+# A library that customers have: whatever is stored otherwise since then, it goes on running. So it is replaced only when `group_stamp` has
+# changed, which stops what was delivered on purpose. `library_versions.py KZ keep` writes it.
+customers = pathlib.Path(__file__).resolve().parent / 'delivered'
+kept = {**library, **frame}
+
+
 def showWindows(work):
     old, new = build(work, 'frame', desk, frame), build(work, 'next frame', desk, nextFrame)
     good = True
-    for program, money, what in ((old, old, 'its own'), (old, new, 'the new'), (new, old, 'the old')):
+    for program, money, what in ((old, old, 'its own'), (old, new, 'the new'), (new, old, 'the old'), (old, customers, 'the delivered')):
         done = subprocess.run([delivered(program, money, work) / 'shop.exe'], capture_output=True, text=True, timeout=60,
                               stdin=subprocess.DEVNULL, env={**os.environ, 'DISPLAY': ''})
         if done.stdout != 'GoMore5Desk3Go4\nclicked GoDesk\ntold 7Go\n':
@@ -553,6 +559,9 @@ work = pathlib.Path(tempfile.mkdtemp())
 os.environ['VELMORANDINE_HOME'] = str(work / 'settings')
 good = True
 try:
+    if only == ['keep']:
+        shutil.copy(build(work, 'kept', bare, kept) / 'money.kzd', customers)
+        sys.exit()
     old = build(work, 'old', program, library)
     for name, (money, mayFail) in versions.items():
         if only and name not in only:
@@ -568,6 +577,7 @@ try:
         money = {**library, 'account.sru': library['account.sru'].replace('labs(-Visits) - 3', '0')} if mayFail else library
         good &= run(build(work, name, application, money), old, work, f'old library, {name}', mayFail)
     if not only:
+        good &= run(old, customers, work, 'the delivered library', set())
         good &= copyWhileItRuns(work, old, new)
         good &= showWindows(work)
         good &= containBoxes(work)

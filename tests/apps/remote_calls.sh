@@ -11,7 +11,7 @@ server=$!
 trap 'kill $server 2>/dev/null || true; wait $server || true; rm -r "$folder"' EXIT
 for ((i = 0; i < 200; ++i)); do
     "$kz" run "$folder/remote_calls/client" >"$folder/output" 2>&1 </dev/null || true
-    grep -q '^connected 0' "$folder/output" && break
+    grep -q '^refused 53' "$folder/output" || break   # it began before the server listened
     kill -0 $server
     sleep 0.1
 done
