@@ -9,6 +9,7 @@ end prototypes
 forward prototypes
    subroutine Run (string sql)
    subroutine Store (string title, string table, string rest)
+   subroutine TakeBack ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -39,13 +40,32 @@ public subroutine Store (string title, string table, string rest)
    rollback;
    print(line)
 end subroutine
+// The database may have given its key to somebody else meanwhile.
+public subroutine TakeBack ()
+   DataStore rows
+   string error
+   long saved, id, own
+   rows = create DataStore
+   rows.Create("update(table=counted) column(name=id type=long key=yes) column(name=state)", error)
+   rows.SetTransObject(sqlca)
+   rows.InsertRow(0)
+   rows.SetItem(1, "state", "again")
+   saved = rows.Update(true, false)
+   rollback;
+   insert into counted (state) values ('other');
+   print("taken back " + String(saved) + ", saved again " + String(rows.Update(true, false)) + " " + sqlca.ErrorText)
+   id = rows.GetItemNumber(1, 1)
+   select id into :own from counted where state = 'again';
+   print("with its new key " + String(id = own))
+   rollback;
+end subroutine
 event long Open (string commandline)
    string text, error
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='" + commandline + "'"
    connect;
    Run("create table plain (id integer primary key, state varchar(10) default 'open')")
-   string counts = "autoincrement"
+   string counts = ""
    if Pos(commandline, "MariaDB") > 0 then counts = "auto_increment"
    if Pos(commandline, "PostgreSQL") > 0 then
       Run("create table counted (id integer generated always as identity primary key, state varchar(10))")
@@ -57,6 +77,7 @@ event long Open (string commandline)
    commit;
    Store("default", "plain", "")
    Store("counted", "counted", "")
+   TakeBack()
    DataStore large
    large = create DataStore
    large.Create("retrieve(statement='select id, n from large order by id') column(name=id type=long) column(name=n type=decimal)", error)
