@@ -317,6 +317,14 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
              "21Ännchen"},
             {"string error\n t.SyntaxFromSQL(\"select nothing from nowhere\", \"\", error)\n return Len(error) > 10",
              "true"},
+            {"string text, error\n text = t.SyntaxFromSQL(\"selct id from orders\", \"\", error)\n return text + "
+             "String(Len(error) > 10)",
+             "true"},
+            // A column under another name keeps its places.
+            {"string error\n Run(t, \"insert into orders (id, total) values (1, 12.25)\")\n"
+             "store.Create(t.SyntaxFromSQL(\"select total as amount from orders\", \"\", error))\n"
+             "store.SetTransObject(t)\n return String(store.Retrieve()) + store.GetItemString(1, 1) + error",
+             "112.25"},
             {"string error\n t.SyntaxFromSQL(\"select id from orders\", \"colour=1\", error)\n return error",
              "Line 1, place 10: There is no attribute \"rowscape.colour\" here"},
         });

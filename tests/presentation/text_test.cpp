@@ -126,6 +126,23 @@ TEST_F(Texts, ChangeAsAWholeOrNotAtAll) {
     EXPECT_EQ(describe(object, "#1.width"), "2500");
 }
 
+// As after somebody has dragged a heading: then each has a place of its own.
+TEST_F(Texts, KeepColumnsSideBySide) {
+    const uint32_t object = compile(
+        "rowscape(processing=grid) header(button(name=add text=x x=70)) column(name=a x=100 width=50) "
+        "column(name=b x=0 width=100) column(name=c x=150 width=10)");
+    ASSERT_NE(object, 0u) << mistake;
+    const struct {
+        const char *change, *places;
+    } cases[] = {{"b.width=200", "200 0 250"},   {"a.visible=no", "200 0 200"},      {"c.width=20", "200 0 200"},
+                 {"a.visible=yes", "200 0 250"}, {"a.x=300 b.width=9", "300 0 250"}, {"b.width=10", "300 0 250"}};
+    for (const auto& each : cases) {
+        EXPECT_TRUE(modify(object, each.change));
+        EXPECT_EQ(describe(object, "a.x") + " " + describe(object, "b.x") + " " + describe(object, "c.x"), each.places)
+            << each.change;
+    }
+}
+
 // Each example of the guide compiles.
 TEST_F(Texts, AreDocumented) {
     std::ifstream file(TEST_DATA "/../../docs/presentations.md");

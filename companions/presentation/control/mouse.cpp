@@ -70,27 +70,20 @@ void dragRows(Presentation& presentation, POINT point) {
     descriptionChanged(presentation);
 }
 
-// The columns of the detail band side by side, the dragged one where it was dropped.
+// The dragged column goes where it was dropped.
 void moveColumn(Presentation& presentation, POINT point) {
     point = mirrored(presentation, point);
     Description& description = presentation.description;
     const uint32_t column = description.findColumn(drag.column);
     if (!column) return;
     Part* const moved = &description.columnPart(column);
-    std::vector<Part*> parts;
-    for (Part& part : description.parts)
-        if (part.band == moved->band && part.visible && &part != moved) parts.push_back(&part);
-    std::sort(parts.begin(), parts.end(), [](const Part* a, const Part* b) { return a->x < b->x; });
+    std::vector<Part*> parts = columnsFromLeft(description);
+    std::erase(parts, moved);
     const int32_t at = measureAcross(description, point.x + presentation.view.left);
     const auto before =
         std::find_if(parts.begin(), parts.end(), [&](const Part* part) { return at < part->x + part->width / 2; });
     parts.insert(before, moved);
-    int32_t x = 0;
-    for (Part* part : parts) {
-        setMeasure(*part, "x", x);
-        x += part->width;
-    }
-    arrange(description);
+    placeSideBySide(description, parts);
     descriptionChanged(presentation);
 }
 

@@ -9,6 +9,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "text/description.h"
 
@@ -35,5 +36,12 @@ bool isPath(const Description& description, std::string_view path);
 
 // Fills in what the text has left out. After each reading and change; `modify` does it itself.
 void arrange(Description& description);
+
+// The visible columns and other parts of the rows, by their places; and each of them where the one before ends.
+std::vector<Part*> columnsFromLeft(Description& description);
+void placeSideBySide(Description& description, const std::vector<Part*>& columns);
+// Once a person has moved a column of a grid, each has a place of its own. When a script then changes a width, or shows or hides a column,
+// they still stand side by side.
+void makeRoom(Description& before, Description& changed);
 
 }   // namespace presentation
