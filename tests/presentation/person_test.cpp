@@ -345,6 +345,35 @@ TEST(PersonAtARowscape, SortsWithinGroups) {
     }});
 }
 
+// Scripts sort by the data, a click on a heading by what stands below it.
+TEST(PersonAtARowscape, SortsByWhatIsSeen) {
+    Application application(windowWith(
+        "rowscape(processing=grid) column(name=customer type=long width=100 value(show=Zoe data=1) "
+        "value(show=Anna data=2) value(show=Max data=3)) column(name=name width=100) column(name=sum width=100) "
+        "column(name=rate type=decimal width=100 value(show=~\"19 %~\" data=0.19) value(show=~\"7 %~\" data=0.07))",
+        "event Open ()\n list.SetItem(1, 3, \"10\")\n list.SetItem(2, 3, \"9.5\")\n list.SetItem(3, 3, \"100\")\n"
+        " list.SetItem(1, 4, 0.07)\n list.SetItem(2, 4, 0.19)\n list.SetItem(3, 4, 0.07)\nend event\n"
+        "public function string Ids ()\n string all = \"\"\n long row\n"
+        " for row = 1 to 3\n  all += list.GetItemString(row, 1)\n end for\n return all\nend function\n"
+        "public function string ByData ()\n list.SetSort(\"customer\")\n list.Sort()\n return Ids()\nend function\n"));
+    application.run({[&] {
+        const auto sortedAfterClickAt = [&](int32_t x) {
+            POINT point{x, 10};
+            ClientToScreen(application.window("list"), &point);
+            click(point);
+            serveMessages();
+            return application.call("main", "Ids");
+        };
+        EXPECT_EQ(sortedAfterClickAt(50), "231");
+        EXPECT_EQ(sortedAfterClickAt(50), "132");
+        EXPECT_EQ(sortedAfterClickAt(250), "213");   // 9.5, 10, 100
+        EXPECT_EQ(sortedAfterClickAt(350), "132");   // 7 % before 19 %
+        sortedAfterClickAt(50);
+        EXPECT_EQ(application.call("main", "ByData"), "123");
+        close(application);
+    }});
+}
+
 // Nobody sees a DataStore, so it never asks anybody.
 TEST(PersonAtARowscape, HearsNothingFromDataStores) {
     Application application(windowWith(columns,

@@ -200,6 +200,7 @@ void sortBy(Presentation& presentation, const Part& part) {
     const Held held = presentation.shared_from_this();
     if (acceptText(presentation) < 0) return;
     if (!setAttribute(presentation.description, "sort.by", sortByColumn(presentation.description, name))) return;
+    presentation.view.sortedByHeading = presentation.description.sort;
     sortRows(presentation);
     descriptionChanged(presentation);
     ensureVisible(presentation, presentation.view.row, presentation.view.column);

@@ -129,6 +129,7 @@ int32_t setOrder(obThis* session, Call& call, const char* attribute,
 }   // namespace
 
 PRESENTATION_FUNCTION(RS_SetSort, type_long) {
+    call->view.sortedByHeading.clear();
     return setOrder(session, call, "sort.by", checkSort);
 }
 PRESENTATION_FUNCTION(RS_SetFilter, type_long) {

@@ -109,6 +109,58 @@ private:
     std::deque<std::string> texts_;
 };
 
+// ---- as people see it
+
+// "12.5", also "12,5 %" of a value to choose. Null for an empty text.
+std::optional<Value> numberIn(std::string_view text, bool isChoice) {
+    return isChoice ? typedValue(text.substr(0, text.find_last_not_of("% ") + 1), Type::real)
+                    : plainValue(text, Type::real);
+}
+
+// A column with values to choose from by what these show; a column of texts by their numbers, where it has nothing else: so databases give
+// what they have computed.
+class SeenColumn final : public Expression {
+public:
+    SeenColumn(Presentation& presentation, uint32_t column) : presentation_(presentation), column_(column) {
+        const Part& part = presentation.description.columnPart(column);
+        hasChoices_ = part.edit.style != EditStyle::check && !choicesOf(presentation, column).empty();
+        if (!hasChoices_ && part.type != Type::text) return;
+        const std::vector<Place>& places = presentation.rows->list(Buffer::main);
+        areNumbers_ =
+            std::ranges::all_of(places, [&](Place place) { return numberIn(textAt(place), hasChoices_).has_value(); });
+    }
+    bool isOther() const { return hasChoices_ || areNumbers_; }   // than the column itself
+    Type type() const override { return areNumbers_ ? Type::real : Type::text; }
+    Value value(const Moment& moment) override {
+        text_ = textAt(moment.place);
+        if (!areNumbers_) return Value::of(std::string_view(text_));
+        return numberIn(text_, hasChoices_).value_or(Value::null(Type::real));
+    }
+
+private:
+    std::string textAt(Place place) const {
+        const Value item = presentation_.rows->item(place, column_);
+        return hasChoices_ && !item.isNull ? shownText(presentation_, column_, item) : plainText(item);
+    }
+
+    Presentation& presentation_;
+    uint32_t column_;
+    bool hasChoices_ = false, areNumbers_ = false;
+    std::string text_;
+};
+
+// The columns themselves stay as keys behind it: two customers of the same name are two groups.
+void addSeen(Presentation& presentation, std::vector<SortKey>& keys) {
+    for (size_t i = 0; i < keys.size(); ++i) {
+        const uint32_t column = keys[i].expression->column();
+        if (!column) continue;
+        auto seen = std::make_unique<SeenColumn>(presentation, column);
+        if (!seen->isOther()) continue;
+        const bool isDescending = keys[i].isDescending;
+        keys.insert(keys.begin() + static_cast<ptrdiff_t>(i++), SortKey{std::move(seen), isDescending});
+    }
+}
+
 }   // namespace
 
 std::vector<SortText> sortTexts(std::string_view sort) {
@@ -182,9 +234,10 @@ std::string checkCondition(Presentation& presentation, const std::string& text) 
 
 std::string sortRows(Presentation& presentation) {
     std::string mistake;
-    const std::vector<SortKey> keys =
+    std::vector<SortKey> keys =
         compileSort(presentation.description.sort, presentation.description, rightsOf(presentation), mistake);
     if (keys.empty()) return mistake;
+    if (presentation.view.sortedByHeading == presentation.description.sort) addSeen(presentation, keys);
     const SteadyRows rows(presentation);
     const KeyValues values(rows, keys);
     if (rows.haveChanged()) return rows_have_changed;
