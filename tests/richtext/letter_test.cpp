@@ -6,6 +6,7 @@
 #include <fstream>
 #include <random>
 
+#include "../controls/tiny_pictures.h"
 #include "../window/fixture.h"
 #include "platform/global.h"
 #include "platform/testing.h"
@@ -132,6 +133,8 @@ TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
     const TemporaryFolder folder;
     const std::string file = folder.path() + "/letter.rtf", plain = folder.path() + "/letter.txt";
     std::ofstream(plain) << "Gr\xFC\xDF\x65\nB";   // western letters
+    std::ofstream(folder.path() + "/a.jpg") << jpeg;
+    std::ofstream(folder.path() + "/a.gif") << gif;
     expectLetter(
         {{"letter.PasteRTF(" + inScript(full) + ") > 0", "true"},
          {"letter.GetText()",
@@ -143,6 +146,8 @@ TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
           "0"},
          {"letter.PasteRTF(" + inScript(full) + ") > 0", "true"},
          {"letter.InsertPicture(\"" + folder.path() + "/none.bmp\")", "-1"},
+         {"letter.InsertPicture(\"" + folder.path() + "/a.jpg\")", "1"},
+         {"letter.InsertPicture(\"" + folder.path() + "/a.gif\")", "1"},
          {"letter.SaveDocument(\"" + file + "\")", "1"},
          {"string before\n before = letter.CopyRTF(FALSE)\n letter.InsertDocument(\"" + file +
               "\", TRUE)\n"
@@ -230,19 +235,32 @@ TEST(LetterTest, FieldsTakeRowsAndArePrintedForEach) {
 
 // `processing=richtext`: the letter is the presentation, for a DataStore and in a Rowscape.
 TEST(LetterTest, PresentationsAreLetters) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
     const std::string presentation =
         "rowscape(processing=richtext document='{\\rtf1 Dear {\\field{\\*\\fldinst MERGEFIELD name}{\\fldrslt}},}')"
         "column(name=name type=string)";
     const std::string make = "store = create DataStore\n store.Create(" + inScript(presentation) +
                              ")\n store.InsertRow(0)\n store.SetItem(1, \"name\", \"Ms Bolt\")\n";
-    expectLetter({{"DataStore store\n " + make +
-                       " return String(Pos(store.CopyRTF(FALSE), \"Ms Bolt\") > 0) + String(store.PasteRTF(\"{\\rtf1 "
-                       "And \\par}\")) + "
-                       "String(Pos(store.CopyRTF(FALSE), \"And Dear\") > 0)",
-                   "true4true"},
-                  {"DataStore store\n store = create DataStore\n store.Create(\"column(name=id type=long)\")\n"
-                   " return String(IsNull(store.CopyRTF()))",
-                   "true"}});
+    expectLetter(
+        {{"DataStore store\n " + make +
+              " return String(Pos(store.CopyRTF(FALSE), \"Ms Bolt\") > 0) + String(store.PasteRTF(\"{\\rtf1 "
+              "And \\par}\")) + "
+              "String(Pos(store.CopyRTF(FALSE), \"And Dear\") > 0)",
+          "true4true"},
+         {"DataStore store\n store = create DataStore\n store.Create(\"column(name=id type=long)\")\n"
+          " return String(IsNull(store.CopyRTF()))",
+          "true"},
+         // One for each row, also among the pages of a script.
+         {"DataStore store\n " + make +
+              " store.InsertRow(0)\n store.SetItem(2, \"name\", \"Mr Nut\")\n long job\n job = PrintOpen()\n"
+              " Print(job, \"Letters\")\n store.Parts.rowscape.print.copies = 2\n return String(store.Print()) + "
+              "String(PrintRowscape(job, store)) + String(PrintClose(job))",
+          "111"}});
+    const std::string printed = printedIn(folder.path());
+    EXPECT_EQ(std::ranges::count(printed, '\f'), 4 + 3) << printed;
+    EXPECT_NE(printed.find("Dear Ms Bolt,"), printed.npos) << printed;
+    EXPECT_NE(printed.find("Dear Mr Nut,"), printed.npos) << printed;
 }
 
 // An attribute is a field of the object, and a pair of functions.

@@ -39,8 +39,11 @@ public:
         for (size_t from = 0; from < text_.size(); top += lineHeight_) {
             const Part part = nextLine(from);
             const bool isLast = part.next >= text_.size();
-            const bool isCut = format_ & DT_EDITCONTROL && top + font_.height() > box_.bottom;
-            widest = std::max(widest, writePart(part, top, isLast, !measures && !isCut));
+            const auto isCut = [&](int32_t place) {
+                return format_ & DT_EDITCONTROL && place + font_.height() > box_.bottom;
+            };
+            const bool goesOn = !measures && !isLast && format_ & DT_END_ELLIPSIS && isCut(top + lineHeight_);
+            widest = std::max(widest, writePart(part, top, isLast, goesOn, !measures && !isCut(top)));
             from = part.next;
         }
         bottom = top;
@@ -128,10 +131,11 @@ private:
         return end;
     }
 
-    int32_t writePart(const Part& part, int32_t top, bool isLast, bool writes) {
+    // The text that goes on below the rectangle ends in dots, too.
+    int32_t writePart(const Part& part, int32_t top, bool isLast, bool goesOn, bool writes) {
         const int32_t whole = width(part.from, part.to);
         const bool cuts = format_ & DT_WORD_ELLIPSIS || (isLast && format_ & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS));
-        if (whole <= box_.width() || !cuts) {
+        if (!goesOn && (whole <= box_.width() || !cuts)) {
             if (writes) write(part.from, part.to, startOf(whole), top);
             return whole;
         }

@@ -1,0 +1,60 @@
+// Pages as they come out of the printer.
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include "fixture.h"
+#include "platform/testing.h"
+
+namespace {
+
+class PrintedRows : public Stores {
+protected:
+    PrintedRows() { setenv("HOME", folder_.path().c_str(), 1); }
+
+    // What a program says of the only document.
+    std::string ofDocument(const std::string& program, const std::string& rest = "") const {
+        std::string out;
+        for (const auto& each : std::filesystem::recursive_directory_iterator(folder_.path())) {
+            if (each.path().extension() != ".pdf") continue;
+            FILE* const pipe = popen((program + " '" + each.path().string() + "' " + rest).c_str(), "r");
+            char part[4096];
+            for (size_t count; (count = fread(part, 1, sizeof part, pipe)) > 0;) out.append(part, count);
+            pclose(pipe);
+        }
+        return out;
+    }
+
+private:
+    const testing_platform::TemporaryFolder folder_;
+};
+
+// A title with more room than the paper has makes no sheet of its own; the sum stands above the graph, not behind it; a debt is red; and a
+// text that has no room for all of its lines says so.
+TEST_F(PrintedRows, AreAsAReaderExpects) {
+    expectStores(
+        "rowscape(processing=grid) header(text(text=Debts width=900)) column(name=name) "
+        "column(name=total type=decimal format='0.00;[RED]-0.00') column(name=note width=100 edit.multiline=yes) "
+        "footer(height=300 compute(value='Sum(total)') graph(graph.title=Above x=0 y=30 width=300 height=250))",
+        {{"store.ImportString(\"Bolt~t-12.5~tone two three four five six seven eight nine ten eleven twelve\")\n"
+          " return store.Print()",
+          "1"}});
+    const std::string words = ofDocument("pdftotext -bbox", "-");
+    const auto topOf = [&](const std::string& word) {   // the last one
+        const size_t at = words.rfind("yMin=", words.rfind(">" + word + "<"));
+        return at == words.npos ? -1 : std::atof(words.c_str() + at + 6);
+    };
+    EXPECT_EQ(words.find("<page"), words.rfind("<page")) << words;
+    EXPECT_GT(topOf("-12.50"), topOf("seven")) << words;
+    EXPECT_LT(topOf("-12.50"), topOf("Above")) << words;
+    EXPECT_NE(words.find("...<"), words.npos) << words;
+
+    const std::string pixels = ofDocument("pdftoppm -r 50");
+    int32_t red = 0;
+    for (size_t i = pixels.find("255\n") + 4; i + 2 < pixels.size(); i += 3)
+        red += static_cast<uint8_t>(pixels[i]) > static_cast<uint8_t>(pixels[i + 1]) + 50;
+    EXPECT_GT(red, 10);
+}
+
+}   // namespace
