@@ -2,13 +2,17 @@
 """web_pages.py KZ: a web server's visitors get pages of an application, and nothing that isn't theirs."""
 
 import pathlib
+import re
 import signal
 import socket
 import struct
+import sqlite3
 import subprocess
 import sys
 import urllib.error
+import urllib.parse
 import urllib.request
+from html import unescape
 
 from serving import folder, free_port, started, wait_for_door, write
 
@@ -141,9 +145,12 @@ def ask(class_name, method, user=(), cgi=(), cut=None):
     return replies
 
 
+guide = dict(re.findall(r'^```(\S+)\n(.*?)^```$', (pathlib.Path(__file__).parents[2] / 'docs/web.md').read_text(), re.M | re.S))
+for file in ('price_list.srd', 'prices.sru'):
+    SERVER[file] = guide[file].replace('/srv/shop', str(folder))
 write('shop', SERVER)
 web, application = free_port(), free_port()
-(folder / 'shop.web').write_text(f'[web]\nApplicationName={application}\nClasses=other, Goods\n')
+(folder / 'shop.web').write_text(f'[web]\nApplicationName={application}\nClasses=other, Goods, prices\n')
 (folder / 'web.conf').write_text(f'''
 server.document-root = "{folder}"
 server.port = {web}
@@ -164,6 +171,7 @@ same(get('Goods/Asked?request_method=forged', b'request_method=too'), (html, 'PO
 same(get('Goods/Visitor?remote_user=boss&Auth_Type=Basic&remote_ident=boss&remote_host=here'), (html, 'true'))
 same(get('Goods/Visitor?boss&Basic&boss&here'), (html, 'true'))
 same(get('Goods/Changed?number=1', b't=form'), (html, 'form'))
+same(get('goods/typed?1,5&0&1&1&1&2026-02-30&t&l&xy&abc'), (html, 'null false 1 2 1  t 1l x 3'))   # and not 15
 same(get('Goods/Plain'), ('text/plain', 'plain'))
 same(get('Goods/Pieces'), ('application/octet-stream', 'piece1piece2'))
 for address, status in {'Goods/Fails?n=0': 500, 'Goods/Two': 500, 'Goods/Number': 500, 'Goods/Hidden': 500, 'Other/Two': 500,
@@ -187,10 +195,32 @@ same(ask('goods', 'asked', [('request_method', 'user')], [('Request_Method', 'cg
 same(ask('Transaction', 'ClassName'), [('F2', False, "Could not create remote Velmorandine object 'Transaction'")])
 same(ask('goods', 'asked', [('a', 'b')], cut=-6), [('F2', False, "Error reading message 'A message was not fully transmitted.'")])
 
+# Two visitors change rows of the guide's form.
+with sqlite3.connect(folder / 'shop.db') as shop:
+    shop.executescript("create table goods (id integer primary key, name, price decimal); insert into goods values (1, 'Müller & \"Co\"', 1.5), (2, 'nut', 2)")
+
+
+def form():
+    return {name: unescape(value) for name, value in re.findall('<input[^>]* name="([^"]*)"[^>]* value="([^"]*)"', get('Prices/List')[1])}
+
+
+def save(fields):
+    page = get('Prices/Save', urllib.parse.urlencode(fields).encode())[1]
+    return page[:18], shop.execute('select name, price from goods').fetchall()
+
+
+first = second = form()
+rows = [('Müller & "Co"', 1.5), ('nut', 3.75)]
+same(save({**first, '2.price': '3.75'}), ('<!DOCTYPE html><ti', rows))   # sent on to the list
+same(save({**second, '2.price': '9'}), ('Something is wrong', rows))
+same(save({**form(), '1.name': 'x' * (8 << 20)}), ('Something is wrong', rows))
+get('Prices/Save?2.price=9')
+same(save(form()), ('<!DOCTYPE html><ti', rows))
+
 started[0].send_signal(signal.SIGTERM)
 same(started[0].wait(60), 0)
 output = (folder / 'output0').read_text()
-same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (16, 10, False))
+same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (27, 21, False))
 same(get('Goods/Plain'), 500)   # nobody listens
 for name, complaint in {'none.web': f"the settings file {folder}/none.web can't be read", 'shop.web': 'no class and function'}.items():
     said = subprocess.run([kz.parent / 'kz-web', name], cwd=folder, env={'PATH_INFO': '/Goods'}, capture_output=True, text=True).stderr
