@@ -114,6 +114,7 @@ public:
         return S_OK;
     }
     void turnAway() { isTurnedAway_ = true; }
+    bool hasSpoken() const { return hasSpoken_; }
 
     SMIMSG* newMessage(uint32_t size);
     bool isConnectedBy(SMI_DRIVER_CONNECTION* driver);
@@ -157,7 +158,7 @@ private:
     std::vector<uint32_t> questions_;                   // requests without their last reply; the newest last
     uint32_t doubtful_ = 0;                             // the newest, when the other side was idle last
     Counted<IUnknown> partsKeeper_;
-    std::atomic<bool> isAccepting_ = true, isLetIn_ = true, isTurnedAway_ = false;
+    std::atomic<bool> isAccepting_ = true, isLetIn_ = true, isTurnedAway_ = false, hasSpoken_ = false;
     bool isClosed_ = false;
     std::atomic<uint32_t> lastActivity_ = GetTickCount();
     CRITICAL_SECTION sending_;
@@ -443,6 +444,7 @@ HRESULT Connection::ProcessMessage(SMIMSG* message) {
     message->GetServiceId(&service);
     message->GetSequenceNumber(&sequenceNumber);
     lastActivity_ = GetTickCount();
+    hasSpoken_ = true;
 
     const bool isReadable = result == S_OK;
     bool isKnown = false;   // of a reply: what it answers
@@ -697,6 +699,10 @@ SMI_CONNECTION* makeConnection(SMI_SERVICE_MANAGER* manager) {
 
 bool hold(SMI_CONNECTION* connection) {
     return static_cast<Connection*>(connection)->hold();
+}
+
+bool hasSpoken(SMI_CONNECTION* connection) {
+    return static_cast<Connection*>(connection)->hasSpoken();
 }
 
 void turnAway(SMI_CONNECTION* connection) {

@@ -11,7 +11,8 @@ namespace transport {
 
 SMI_CONNECTION* makeConnection(SMI_SERVICE_MANAGER* manager);   // without a reference; null when there is no memory
 bool hold(SMI_CONNECTION* connection);   // takes a reference to one that stands in a list uncounted; false at its end
-void turnAway(SMI_CONNECTION* connection);   // its first request is answered with "busy", and the connection ends
+bool hasSpoken(SMI_CONNECTION* connection);   // a whole message has come
+void turnAway(SMI_CONNECTION* connection);    // its first request is answered with "busy", and the connection ends
 SMI_LISTENER* makeListener(SMI_SERVICE_MANAGER* manager);   // the same
 
 }   // namespace transport

@@ -24,8 +24,8 @@ using platform::Counted;
 namespace transport {
 namespace {
 
-// Strangers beyond the first number are told that the server is busy, once they ask for something. Beyond the second, the one of
-// these that has been silent longest goes for the next.
+// For a stranger beyond the first number, the one that has been silent longest goes. When all have asked for something and wait, newer
+// ones are told that the server is busy, once they ask. Beyond the second number the oldest of these goes for the next.
 constexpr ptrdiff_t most_strangers = 100;
 constexpr size_t most_connected_strangers = 200;
 constexpr uint32_t stranger_patience = 30'000, shortest_scan = 10'000;   // ms
@@ -208,12 +208,18 @@ bool Listener::enter(SMI_CONNECTION* connection, Counted<SMI_CONNECTION>* displa
     Locked locked(lock_);
     if (isClosed_) return false;
     const auto isServed = [](const Stranger& one) { return one.isServed; };
-    if (strangers_.size() >= most_connected_strangers) {
-        const auto oldest = std::find_if_not(strangers_.begin(), strangers_.end(), isServed);
-        if (transport::hold(oldest->connection)) *displaced->out() = oldest->connection;
-        strangers_.erase(oldest);
+    bool serve = std::ranges::count_if(strangers_, isServed) < most_strangers;
+    if (!serve) {
+        auto leaving = std::ranges::find_if(
+            strangers_, [](const Stranger& one) { return one.isServed && !hasSpoken(one.connection); });
+        serve = leaving != strangers_.end();
+        if (!serve && strangers_.size() >= most_connected_strangers)
+            leaving = std::ranges::find_if_not(strangers_, isServed);
+        if (leaving != strangers_.end()) {
+            if (transport::hold(leaving->connection)) *displaced->out() = leaving->connection;
+            strangers_.erase(leaving);
+        }
     }
-    const bool serve = std::count_if(strangers_.begin(), strangers_.end(), isServed) < most_strangers;
     connections_.reserve(connections_.size() + 1);
     strangers_.push_back({connection, GetTickCount(), serve});
     connections_.push_back(connection);

@@ -412,6 +412,8 @@ TEST_F(Transport, StrangersMustIntroduceThemselves) {
 TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     listen();
     for (int i = 0; i < 100; ++i) connect();
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(ask(connect(), 1), 1u);   // for each of these a silent one goes
+    EXPECT_TRUE(events.await("client lost", 100));
     const Counted<SMI_CONNECTION> last = atServer();
     const auto isBusyFor = [](SMI_CONNECTION* late) {
         const Counted<SMIMSG> message = request(late, 1);
@@ -424,7 +426,7 @@ TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     last->LetIn();
     EXPECT_EQ(ask(connect(), 1), 1u);
     for (int i = 0; i < 200; ++i) connect();   // the first of these have to go
-    EXPECT_TRUE(soon([] { return events.count("client lost") >= 90; })) << events.count("client lost");
+    EXPECT_TRUE(soon([] { return events.count("client lost") >= 190; })) << events.count("client lost");
     EXPECT_TRUE(isBusyFor(connect()));
 }
 
