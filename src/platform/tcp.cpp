@@ -12,6 +12,7 @@
 
 #include "platform/clock.h"
 #include "platform/counted.h"
+#include "platform/silence.h"
 #include "platform/socket_errors.h"
 #include "platform/sockets.h"
 #include "platform/thread.h"
@@ -81,15 +82,6 @@ Descriptor newSocket(int family) {
 
 bool setOption(int socket, int level, int option, int value) {
     return setsockopt(socket, level, option, &value, sizeof value) == 0;
-}
-
-// A computer that vanishes says nothing. Its silence is noticed within a minute, whether something is on its way to it or not.
-void noticeSilence(int socket) {
-    setOption(socket, SOL_SOCKET, SO_KEEPALIVE, 1);
-    setOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 20);
-    setOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, 10);
-    setOption(socket, IPPROTO_TCP, TCP_KEEPCNT, 3);
-    setOption(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, 45000);
 }
 
 Descriptor connectOnce(const Address& address, uint32_t milliseconds) {

@@ -166,15 +166,24 @@ TEST_F(Client, LearnsWhyItCannotConnect) {
     getsockname(silent, reinterpret_cast<sockaddr*>(&address), &size);
 
     const std::string unconnected = "57This connection object is not connected to a server.";
+    const std::string refused =
+        "57Distributed Service Error: E20 The connection request has been refused by the server. "
+        "(user name 'till').";
+    const auto away = [](const std::string& place) {
+        return "57The server '" + place + "' could not be located.  It is probably not started.";
+    };
+    const std::string silentPlace = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
     const auto missing = [](const char* name) {
         return "92Required property E24 Missing property '" + std::string(name) + "'. (80042017) is missing.";
     };
     const struct {
         std::string settings, result;
     } cases[] = {
-        {"l.Password = \"wrong\"", unconnected},
-        {"l.Location = \"127.0.0.1:1\"", unconnected},
-        {"l.Location = \"127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "\"", unconnected},
+        {"l.Password = \"wrong\"", refused},
+        {"l.Location = \"127.0.0.1:1\"", away("127.0.0.1:1")},
+        {"l.Location = \"" + silentPlace + "\"", away(silentPlace)},
+        // Nobody knows whether it was the certificate.
+        {"l.Location = \"iiops://127.0.0.1:1\"", unconnected},
         {"l.DriverName = \"Corvane_DKZ\"", missing("DriverName")},
         {"l = create Connection\n   l.DriverName = \"Corvane\"", missing("UserId")},
         {"l = create Connection\n   l.DriverName = \"Corvane\"\n   l.UserId = \"till\"", missing("Location")},

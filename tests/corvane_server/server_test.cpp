@@ -2,11 +2,13 @@
 
 #include <arpa/inet.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <csignal>
+#include <filesystem>
 #include <thread>
 
 #include "fixture.h"
@@ -113,6 +115,27 @@ TEST(ApplicationServer, IsCalledWhereItWasReached) {
     const std::string sent = tunnel.close();
     for (const char* operation : {"createSession", "lookup", "create", "Add"})
         EXPECT_NE(sent.find(operation + std::string(1, '\0')), std::string::npos) << operation;
+}
+
+// Nobody says that a server has vanished from the network: its clients' sockets have to ask.
+TEST(ApplicationServer, IsMissedWhenItVanishes) {
+    const Server server;
+    const corvane::Reference cart = server.cart(server.port);
+    int lines = 0;
+    for (const auto& each : std::filesystem::directory_iterator("/proc/self/fd")) {
+        const int socket = std::stoi(each.path().filename());
+        sockaddr_in other = {};
+        socklen_t size = sizeof other;
+        if (getpeername(socket, reinterpret_cast<sockaddr*>(&other), &size) || other.sin_port != htons(server.port))
+            continue;
+        ++lines;
+        int asks = 0, patience = 0;
+        size = sizeof(int);
+        getsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &asks, &size);
+        getsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, &size);
+        EXPECT_TRUE(asks && patience > 0 && patience <= 60000) << asks << " " << patience;
+    }
+    EXPECT_GT(lines, 0);
 }
 
 TEST(ApplicationServer, FinishesRunningCallsWhenItEnds) {

@@ -12,8 +12,21 @@ namespace {
 
 constexpr const char* server = R"(global type n_server from NonVisualObject
 public:
+   e_mood Feeling
    string Label
 end type
+public function long OfMood (e_mood v)
+   return 1
+end function
+public function e_mood Ask ()
+   return Sad
+end function
+public function long OfDays (s_day days[])
+   return 1
+end function
+public function any Anything ()
+   return 1
+end function
 public function integer OfInteger (integer v)
    return v
 end function
@@ -157,6 +170,13 @@ constexpr Case cases[] = {
      "refused"},
 };
 
+// Nothing of an enumeration is on the stream, so the component isn't called at all.
+constexpr Case refused[] = {
+    {"f_item", "server.OfMood(Sad)", "ofmood"},         {"f_item_given", "server.Ask()", "ask"},
+    {"f_item_within", "server.OfDays(days)", "ofdays"}, {"f_item_set", "server.Feeling = Sad", "feeling"},
+    {"f_any", "server.Anything()", "anything"},
+};
+
 class Marshaller : public MarshallerTest {
 protected:
     void SetUp() override {
@@ -164,12 +184,28 @@ protected:
         for (const Case& one : cases)
             client +=
                 std::string("public function string ") + one.function + " ()\n   " + one.body + "\nend function\n";
-        begin({{"s_box.srs", box}, {"n_oops.sru", oops}, {"n_server.sru", server}, {"n_client.sru", client}});
+        for (const Case& one : refused)
+            client += std::string("public function string ") + one.function + " ()\n   s_day days[]\n   try\n      " +
+                      one.body + "\n   catch (RuntimeError e)\n      return e.Text\n   end try\nend function\n";
+        begin({{"e_mood.sru", "global type e_mood enumeration\n   Glad\n   Sad\nend type\n"},
+               {"s_day.srs", "global type s_day structure\n   string Name\n   e_mood Mood\nend type\n"},
+               {"s_box.srs", box},
+               {"n_oops.sru", oops},
+               {"n_server.sru", server},
+               {"n_client.sru", client}});
     }
 };
 
 TEST_F(Marshaller, CarriesEveryType) {
     for (const Case& one : cases) EXPECT_EQ(call(one.function), one.expected) << one.function;
+}
+
+TEST_F(Marshaller, RefusesWhatWouldNotArrive) {
+    for (const Case& one : refused) {
+        const std::string text = call(one.function);
+        EXPECT_NE(text.find(std::string(one.expected) + " (components can't"), std::string::npos) << text;
+    }
+    EXPECT_TRUE(operations_.empty());
 }
 
 // Its streams align and order values in their own way.

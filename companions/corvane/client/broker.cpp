@@ -12,6 +12,7 @@
 
 #include "appserver/client_library/client_library.h"
 #include "call_context.h"
+#include "client_lines.h"
 #include "security/transport.h"
 
 namespace broker {
@@ -53,6 +54,7 @@ CORBA::ORB_ptr orb() {
     CORBA::ORB_ptr made =
         CORBA::ORB_init(count, arguments, "omniORB4", reinterpret_cast<const char*(*)[2]>(options.data()));
     call_context::install();
+    client_lines::install();
     running.store(made, std::memory_order_release);
     return made;
 }

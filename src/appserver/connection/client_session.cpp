@@ -18,6 +18,10 @@ using corvane::Reference;
 
 namespace {
 
+bool isPlain(const char* location) {   // without TLS
+    return std::strncmp(location, "iiop:", 5) == 0;
+}
+
 class ClientSession final : public corvane::CallLink<ClientSession, CorvClientSession> {
 public:
     explicit ClientSession(CorvConnection* connection) : CallLink(connection->getSession(), connection) {}
@@ -27,13 +31,22 @@ public:
     // ---- the session manager
 
     HRESULT connectToManager(const char* location, const char* userName, const char* password) override {
+        HRESULT failure = smi_not_connected;
         const HRESULT result = corvane::guarded([&] {
-            const Reference manager = find(location).narrow(session_manager::manager_id);
-            if (!manager) return E_FAIL;
-            session_ = session_manager::createSession(manager.get(), userName, password);
-            return session_ ? S_OK : E_FAIL;
+            try {
+                const Reference manager = find(location).narrow(session_manager::manager_id);
+                if (!manager) return E_FAIL;
+                session_ = session_manager::createSession(manager.get(), userName, password);
+                return session_ ? S_OK : E_FAIL;
+            } catch (const CORBA::SystemException& exception) {
+                if (exception.code == corv_no_permission) failure = smi_refused;
+                // A secured server may well be there: the broker ends the same way when a certificate is refused.
+                const bool isSilent = exception.code == corv_transient || exception.code == corv_comm_failure;
+                if (isSilent && isPlain(location)) failure = smi_not_found;
+                throw;
+            }
         });
-        return result < 0 ? HRESULT{smi_not_connected} : S_OK;
+        return result < 0 ? failure : S_OK;
     }
     CorvObjectRef* lookup(const char* name) override { return session_manager::lookup(session_.get(), name).detach(); }
 
@@ -86,7 +99,7 @@ private:
         } const given(connection_.get());
         char patience[] = "-ORBclientCallTimeOutPeriod 4500";
         std::vector<char*> arguments;
-        if (std::strncmp(location, "iiop:", 5) == 0) arguments.push_back(patience);
+        if (isPlain(location)) arguments.push_back(patience);
         arguments.insert(arguments.end(), given.texts,
                          given.texts + given.count);   // what the script has set comes last, and holds
         arguments.push_back(nullptr);

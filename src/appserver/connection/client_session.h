@@ -6,7 +6,7 @@
 #include "appserver/connection/connection.h"
 
 struct CorvClientSession : CorvSessionLink {
-    // 0, or 0x80042007 whatever went wrong.
+    // When it fails: `smi_refused` for a wrong login, `smi_not_found` for a server that doesn't answer, else `smi_not_connected`.
     virtual HRESULT connectToManager(const char* location, const char* userName, const char* password) = 0;
     // What the server has under that name, or an exception (client_library/exceptions.h).
     virtual CorvObjectRef* lookup(const char* name) = 0;

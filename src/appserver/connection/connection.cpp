@@ -116,6 +116,17 @@ private:
         SetError(code, arguments..., 0);   // the last one is for texts that end with a number
         return code;
     }
+    // Scripts know all reasons by one number. A person needs the text: a wrong password is none of a server that isn't there.
+    HRESULT failToConnect(HRESULT reason, const char* what) {
+        fail(reason, what);
+        const char* text = settings_->errorInfo()->text();
+        std::string told = text ? text : "";
+        RT_ERROR_STRUCT error = {};
+        error.number = static_cast<int16_t>(errorNumberOf(smi_not_connected));
+        error.text = told.data();
+        settings_->errorInfo()->set(error);
+        return smi_not_connected;
+    }
     const char* setting(const char* name) const {   // null when it isn't set
         const char* value = nullptr;
         settings_->GetProperty(name, &value);
@@ -153,7 +164,7 @@ HRESULT Connection::Connect() {
         const platform::Counted<CorvClientSession> made(makeClientSession(this));
         if (!made) return fail(smi_ended_abnormally), E_FAIL;
         const HRESULT result = made->connectToManager(locationOf(location).c_str(), user, password ? password : "");
-        if (result < 0) return fail(result);
+        if (result < 0) return failToConnect(result, result == smi_refused ? user : location);
         connected_ = made;
         clientSession_ = made.get();
         isInDoubt_ = false;

@@ -25,6 +25,7 @@ namespace corvane {
 namespace {
 
 constexpr std::string_view is_a = "_is_a__BXS", narrow = "_narrow__LRCvelobject__CXS";
+constexpr int32_t error_outside_function = 20535, error_outside_property = 20539;
 constexpr size_t longest_event_name = 121, longest_property_name = 250;
 
 std::string mangled(std::string_view signature) {
@@ -113,6 +114,10 @@ private:
     HRESULT writeArguments();
     HRESULT writeProperty(bool isSet);
     bool open();
+    HRESULT refuse(int32_t error, const std::string& name) {
+        _rt_formatted_error(session(), error, (name + " (components can't exchange values of its type)").c_str());
+        return not_sendable;
+    }
     HRESULT answerIsA();
     HRESULT answerNarrow();
     HRESULT read(bool withNulls);
@@ -180,6 +185,11 @@ HRESULT ClientCall::writeInvoke() {
     if (name_.empty()) return E_FAIL;
     if (name_ == is_a) return answerIsA();
     if (name_ == narrow) return answerNarrow();
+    // Now, and not when the component has done its work and the result can't be had.
+    bool isWhole = canTravel(session(), place_);
+    for (size_t i = 0; i < arguments_.size(); ++i)
+        isWhole = isWhole && canTravel(session(), placeOfArgument(group_, formals_[i]));
+    if (!isWhole) return refuse(error_outside_function, group_->types->classTexts->textAt(routine.name));
     return open() ? writeArguments() : E_FAIL;
 }
 
@@ -211,6 +221,7 @@ HRESULT ClientCall::writeProperty(bool isSet) {
     const std::string property = table->names->textAt(field->name);
     if (property.size() > longest_property_name) return E_FAIL;
     const Place place = placeOfField(session(), *type_, field_);
+    if (!canTravel(session(), place)) return refuse(error_outside_property, property);
     name_ = (isSet ? "_set_" : "_get_") + property;
     isTwoWay = 1;
     if (!open()) return E_FAIL;

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "appserver/client_library/stub_call.h"
@@ -81,6 +82,20 @@ OB_RUNTIME_CLASS* runtimeClassOf(obThis* session, const Place& place) {
     return definition ? ob_get_runtime_class(session, definition.group, definition.type) : nullptr;
 }
 
+// A structure may have an array of its own kind, hence those that were `seen`.
+bool canTravel(obThis* session, const Place& place, std::vector<const OB_RUNTIME_CLASS*>& seen) {
+    if (!isClass(place.type))
+        return place.type != type_any && (place.type < type_cursor || place.type > type_basictype);
+    if (isEnumeration(session, place)) return false;
+    if (objectKindOf(session, place) != ObjectKind::structure) return true;
+    const OB_RUNTIME_CLASS* type = runtimeClassOf(session, place);
+    if (!type || std::ranges::find(seen, type) != seen.end()) return true;
+    seen.push_back(type);
+    for (uint32_t i = 0; i < type->imageCount; ++i)
+        if (!canTravel(session, placeOfField(session, *type, i), seen)) return false;
+    return true;
+}
+
 }   // namespace
 
 // ---- declarations
@@ -112,6 +127,11 @@ Place placeOfField(obThis* session, const OB_RUNTIME_CLASS& type, uint32_t index
 
 bool isEnumeration(obThis* session, const Place& place) {
     return isClass(place.type) && ob_is_class_enum(session, idOf(place));
+}
+
+bool canTravel(obThis* session, const Place& place) {
+    std::vector<const OB_RUNTIME_CLASS*> seen;
+    return canTravel(session, place, seen);
 }
 
 ObjectKind objectKindOf(obThis* session, const Place& place) {

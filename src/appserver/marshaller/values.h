@@ -41,6 +41,8 @@ Place placeOfField(obThis* session, const OB_RUNTIME_CLASS& type, uint32_t index
 enum class ObjectKind { reference, structure, result_set, result_sets, variant };
 ObjectKind objectKindOf(obThis* session, const Place& place);
 bool isEnumeration(obThis* session, const Place& place);
+// False when nothing of a value, or of a field in it, would be on the stream: the other end would take an enumeration's first item.
+bool canTravel(obThis* session, const Place& place);
 
 class ValueWriter {
 public:
