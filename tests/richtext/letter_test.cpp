@@ -263,6 +263,20 @@ TEST(LetterTest, PresentationsAreLetters) {
     EXPECT_NE(printed.find("Dear Mr Nut,"), printed.npos) << printed;
 }
 
+// Scripts hear of each page, as for other rows, and may leave it out.
+TEST(LetterTest, PagesOfPresentationsAreTold) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    expectLetter({{"list.Create(\"rowscape(processing=richtext document=Dear print.copies=2) column(name=name)\")\n "
+                   "list.ImportString(\"a~nb\")\n return String(list.Print()) + told.Text",
+                   "1of 2: 1.1 1.2 2.1 2.2 3 printed"}},
+                 "end type\ntype list from Rowscape within main\n", {},
+                 "event list.PrintStart ()\n told.Text = \"of \" + String(pagesmax) + \":\"\nend event\n"
+                 "event list.PrintPage ()\n told.Text += \" \" + String(pagenumber) + \".\" + String(copy)\n"
+                 " if pagenumber = 2 and copy = 1 then return 2\nend event\n"
+                 "event list.PrintEnd ()\n told.Text += \" \" + String(pagesprinted) + \" printed\"\nend event\n");
+}
+
 // An attribute is a field of the object, and a pair of functions.
 TEST(LetterTest, AttributesCountAtOnce) {
     expectLetter(
