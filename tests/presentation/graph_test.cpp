@@ -249,6 +249,12 @@ TEST_F(RowGraphs, AddUpTheirRows) {
          {"return String(store.SeriesCount(\"none\"))", "-1"}},
         fill);
     expectStores("rowscape(processing=graph)" + columns, {{allOf(""), "a8 b3 c 1"}}, fill);
+    // By the names that people see, also when two have the same one.
+    expectStores(
+        "header(graph(name=sums graph.category=customer graph.value=total)) column(name=total type=decimal) "
+        "column(name=customer type=long value(show=Berg data=1) value(show=Li data=2) value(show=Berg data=3))",
+        {{allOf("sums"), "Berg4 Li2 Berg5 1"}},
+        "store.ImportString(\"1~t1~n2~t2~n5~t3~n3~t1\")\n string all\n long i\n");
     // Such values have no scale that could show them.
     expectStores("rowscape(processing=graph) column(name=region) column(name=total type=real)", {{allOf(""), "a2 b 1"}},
                  "store.ImportString(\"a~t1e308~na~t1e308~na~t2~nb~t-1e308\")\n string all\n long i\n");

@@ -31,10 +31,12 @@ private:
 };
 
 // A title with more room than the paper has makes no sheet of its own; the sum stands above the graph, not behind it; a debt is red; and a
-// text that has no room for all of its lines says so.
+// text that has no room for all of its lines says so. A value
+// to choose has its name everywhere.
 TEST_F(PrintedRows, AreAsAReaderExpects) {
     expectStores(
-        "rowscape(processing=grid) header(text(text=Debts width=900)) column(name=name) "
+        "rowscape(processing=grid) header(text(text=Debts width=900) compute(value=name x=300)) column(name=name "
+        "value(show=Nut data=Bolt)) "
         "column(name=total type=decimal format='0.00;[RED]-0.00') column(name=note width=100 edit.multiline=yes) "
         "footer(height=300 compute(value='Sum(total)') graph(graph.title=Above x=0 y=30 width=300 height=250))",
         {{"store.ImportString(\"Bolt~t-12.5~tone two three four five six seven eight nine ten eleven twelve\")\n"
@@ -48,6 +50,7 @@ TEST_F(PrintedRows, AreAsAReaderExpects) {
     EXPECT_EQ(words.find("<page"), words.rfind("<page")) << words;
     EXPECT_GT(topOf("-12.50"), topOf("seven")) << words;
     EXPECT_LT(topOf("-12.50"), topOf("Above")) << words;
+    EXPECT_EQ(words.find(">Bolt<"), words.npos) << words;
     EXPECT_NE(words.find("...<"), words.npos) << words;
 
     const std::string pixels = ofDocument("pdftoppm -r 50");

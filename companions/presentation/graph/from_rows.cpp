@@ -148,8 +148,16 @@ private:
                                       {presentation_.session, !presentation_.comesFromFile}, mistake);
     }
 
-    uint32_t seriesFor(const std::string& name, bool isAverage) {
-        const auto [found, isNew] = seriesNumbers_.try_emplace(name, 0);
+    // What stands at a value: of a column with values to choose from the chosen one.
+    std::string nameOf(const Expression& expression, const Value& value) const {
+        const uint32_t column = expression.column();
+        const bool isChosen = column && !value.isNull && !choicesOf(presentation_, column).empty();
+        return isChosen ? shownText(presentation_, column, value) : typedText(value);
+    }
+
+    // Two customers of the same name are two series, and two categories.
+    uint32_t seriesFor(const std::string& key, const std::string& name, bool isAverage) {
+        const auto [found, isNew] = seriesNumbers_.try_emplace(key, 0);
         if (isNew) {
             found->second = graph_.insertSeries(name);
             counts_.emplace_back();
@@ -161,7 +169,9 @@ private:
     uint32_t categoryFor(const Value& value) {
         const auto [found, isNew] = categoryNumbers_.try_emplace(typedText(value), 0);
         if (isNew) {
-            graph_.categories.push_back({found->first, value.type == Type::text ? Value() : value});
+            const std::string name = category_ ? nameOf(*category_, value) : found->first;
+            const bool isOther = value.type == Type::text || name != found->first;
+            graph_.categories.push_back({name, isOther ? Value() : value});
             found->second = static_cast<uint32_t>(graph_.categories.size());
         }
         return found->second;
@@ -169,7 +179,12 @@ private:
 
     void addRow(const Moment& moment) {
         std::string memory;
-        const std::string series = series_ ? typedText(series_->value(moment)) : "";
+        std::string key, series;
+        if (series_) {
+            const Value value = series_->value(moment);
+            key = typedText(value);
+            series = nameOf(*series_, value);
+        }
         double across = 0;
         uint32_t category = 0;
         if (graph_.isScatter()) {
@@ -181,9 +196,8 @@ private:
             category = categoryFor(category_ ? category_->value(moment) : Value::of(int64_t{moment.row}));
         }
         for (const Measured& each : measured_) {
-            std::string name = series;
-            if (name.empty() || measured_.size() > 1) name += (name.empty() ? "" : ", ") + each.name;
-            const uint32_t number = seriesFor(name, each.summary == Summary::average);
+            const std::string measure = key.empty() ? each.name : measured_.size() > 1 ? ", " + each.name : "";
+            const uint32_t number = seriesFor(key + measure, series + measure, each.summary == Summary::average);
             const Value it = each.expression->value(moment);
             const std::optional<Value> real =
                 each.summary == Summary::count ? Value::of(it.isNull ? 0.0 : 1.0) : converted(it, Type::real, memory);

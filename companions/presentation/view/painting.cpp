@@ -56,6 +56,8 @@ namespace {
 
 bool isComputedNumber(const Presentation& presentation, const Part& part) {
     if (part.kind != PartKind::compute || isGiven(part, "alignment")) return false;
+    if (const uint32_t column = presentation.description.findColumn(part.value))
+        return presentation.description.columnPart(column).alignment == Align::right;
     std::string mistake;
     const auto expression = compile(part.value, presentation.description, rightsOf(presentation), mistake);
     return expression && isNumber(expression->type());
