@@ -73,6 +73,14 @@ TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
     EXPECT_EQ(osImagePrint(image, small.context, 0, 0), 1);
     EXPECT_EQ(small.text(), "rryy\nrryy\nggbb\nggbb\n");
     osImageDestroy(image);
+    image = load(gif);
+    ASSERT_TRUE(image);
+    image->flags |= picture_has_transparent_color;
+    image->transparentColor = RGB(255, 0, 0);   // on paper white shows through
+    EXPECT_EQ(osImagePrint(image, canvas.context, 0, 0), 1);
+    EXPECT_EQ(canvas.at(0, 0), 0xFFFFFFu);
+    EXPECT_EQ(canvas.at(2, 0), 0x00FF00u);
+    osImageDestroy(image);
     const std::string older = bitmap.substr(14);   // its head as it stands in the file
     osPicturePrint(small.context, 0, 0, 2, 2, older.data() + 12,
                    reinterpret_cast<const BITMAPINFOHEADER*>(older.data()));

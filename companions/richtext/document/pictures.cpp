@@ -92,14 +92,19 @@ std::string bitmapFileOfPng(std::string_view png) {
     return file;
 }
 
-std::string pngOf(HBITMAP bitmap, int32_t width, int32_t height) {
+std::string pngOf(OS_PICTURE& image) {
+    const int32_t width = image.naturalWidth, height = image.naturalHeight;
+    const HDC screen = GetDC(0), memory = CreateCompatibleDC(screen);
+    const HBITMAP bitmap = CreateCompatibleBitmap(screen, width, height);
+    const HGDIOBJ before = SelectObject(memory, bitmap);
+    osImagePrint(&image, memory, 0, 0);   // with white where it is transparent
+    SelectObject(memory, before);
+    DeleteDC(memory);
     std::string png;
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height);
     if (unsigned char* rows = cairo_image_surface_get_data(surface)) {
         BITMAPINFOHEADER header{sizeof header, width, -height, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
-        const HDC screen = GetDC(0);
         GetDIBits(screen, bitmap, 0, static_cast<uint32_t>(height), rows, &header, DIB_RGB_COLORS);
-        ReleaseDC(0, screen);
         cairo_surface_mark_dirty(surface);
         cairo_surface_write_to_png_stream(
             surface,
@@ -110,6 +115,8 @@ std::string pngOf(HBITMAP bitmap, int32_t width, int32_t height) {
             &png);
     }
     cairo_surface_destroy(surface);
+    DeleteObject(bitmap);
+    ReleaseDC(0, screen);
     return png;
 }
 
@@ -136,7 +143,7 @@ std::shared_ptr<const Picture> Picture::ofFile(std::string bytes) {
     STG_CONTEXT* memory = nullptr;
     OS_PICTURE* image = load(bytes, memory);
     std::string converted;
-    if (image && image->bitmap) converted = pngOf(image->bitmap, image->naturalWidth, image->naturalHeight);
+    if (image && image->bitmap) converted = pngOf(*image);
     if (image) osImageDestroy(image);
     if (memory) kzstg_end(memory);
     return converted.empty() ? nullptr : std::make_shared<Picture>(png, std::move(converted));

@@ -1,5 +1,8 @@
 // Drawing pictures at any size, with a transparent colour, on paper, and step by step.
 
+#include <algorithm>
+#include <vector>
+
 #include "controls/pictures/on_bitmap.h"
 #include "controls/pictures/picture.h"
 #include "platform/within_memory.h"
@@ -40,6 +43,17 @@ SIZE sizeOfCheckBox(HBITMAP strip) {
 int32_t drawMetafile(const OS_PICTURE& image, HDC context, int32_t x, int32_t y) {
     if (image.metafile) osMetafileDraw(image.metafile, context, x, y, image.width, image.height);
     return 0;
+}
+
+// The head and the colours of its rows, with white for the colour that is none.
+std::vector<uint8_t> headOnWhite(const OS_PICTURE& image) {
+    const BITMAPINFOHEADER& header = *image.header;
+    const uint32_t most = 1u << header.bitCount, colors = header.colorsUsed ? std::min(header.colorsUsed, most) : most;
+    const auto* begin = reinterpret_cast<const uint8_t*>(image.header);
+    std::vector<uint8_t> head(begin, begin + header.size + colors * 4);
+    for (size_t at = header.size; at < head.size(); at += 4)
+        if (RGB(head[at + 2], head[at + 1], head[at]) == image.transparentColor) std::fill_n(&head[at], 3, 0xFF);
+    return head;
 }
 
 }   // namespace
@@ -121,9 +135,14 @@ int32_t osImageDraw(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
 int32_t osImagePrint(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
     if (!image) return 0;
     if (!image->bitmap || !image->bits || !image->header) return drawMetafile(*image, context, x, y);
-    const WithPalette palette(context, image->palette);
-    osPicturePrint(context, x, y, image->width, image->height, image->bits, image->header);
-    return 1;
+    return withinMemory(0, [&] {
+        const WithPalette palette(context, image->palette);
+        const bool hasOpenPlaces = image->flags & picture_has_transparent_color && image->header->bitCount <= 8;
+        const std::vector<uint8_t> head = hasOpenPlaces ? headOnWhite(*image) : std::vector<uint8_t>();
+        osPicturePrint(context, x, y, image->width, image->height, image->bits,
+                       hasOpenPlaces ? reinterpret_cast<const BITMAPINFOHEADER*>(head.data()) : image->header);
+        return 1;
+    });
 }
 
 HBITMAP osLoadCheckBoxBitmap(uint32_t cell, COLORREF color, int32_t) {
