@@ -263,6 +263,9 @@ TEST_F(Stores, CrossAsBytes) {
         {"string form, style\n Modify(\"total.edit.password=yes\")\n GenerateHTMLForm(form, style, \"\", 2, 2)\n"
          " return String(Pos(form, \"=~\"7\")) + String(SetHTMLAction(\"\", \"2.total=\")) + GetItemString(2, 3)",
          "017"},
+        {"Modify(\"total.edit.style=check\")\n SetValue(\"total\", 1, \"yes~t1\")\n SetValue(\"total\", 2, \"no~t0\")\n"
+         " return String(SetHTMLAction(\"\", \"2.total=no\")) + GetItemString(2, 3)",
+         "10"},
         {"Modify(\"total.visible=no\")\n return String(SetHTMLAction(\"\", \"2.total=9999&1.customer=B\")) + "
          "GetItemString(1, 2) + GetItemString(2, 3)",
          "1B7"},
