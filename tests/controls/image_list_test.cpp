@@ -90,6 +90,16 @@ TEST_F(ImageList, GrowsShrinksAndTakesIcons) {
     EXPECT_EQ(drawn(0, 0), "yyyy");
 }
 
+// A bitmap has room for 32767 pixels side by side.
+TEST_F(ImageList, TakesMorePicturesThanStandInARow) {
+    KZImageList_SetIconSize(list, 8192, 2);
+    for (const char* rows : {"r./..", "g./..", "b./..", "r#/..", "g#/.."}) ASSERT_GE(add(8192, rows), 0);
+    KZImageList_Remove(list, 1);
+    KZImageList_SetBkColor(list, blue);
+    EXPECT_EQ(drawn(0, 0) + drawn(1, 0) + drawn(2, 0) + drawn(3, 0), "rbbbbbbbr#bbg#bb");
+    EXPECT_EQ(drawn(3, ILD_TRANSPARENT), "g#yy");
+}
+
 TEST_F(ImageList, MergesAtAnyDistance) {
     add(4, "rrgg/rrgg");
     KZ_BITMAPLIST* merged = KZImageList_Merge(list, 0, list, 1, -1, 1);

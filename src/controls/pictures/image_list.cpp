@@ -27,8 +27,13 @@ struct KZ_BITMAPLIST {
 
     bool hasMasks() const { return flags & ILC_MASK; }
     bool has(int32_t index) const { return index >= 0 && index < count; }
-    int32_t placeOf(int32_t index) const { return index * width; }
-    int32_t mostPictures() const { return INT16_MAX / width - 1; }   // side by side in one bitmap
+    // Side by side, and in more rows once a bitmap can't be wider. Where a picture stands doesn't depend on their number.
+    int32_t inRow() const { return INT16_MAX / width; }
+    POINT placeOf(int32_t index) const { return {index % inRow() * width, index / inRow() * height}; }
+    SIZE sizeFor(int32_t pictures) const {
+        return {std::min(pictures, inRow()) * width, (pictures + inRow() - 1) / inRow() * height};
+    }
+    int32_t mostPictures() const { return inRow() * (INT16_MAX / height) - 1; }
 
     KZ_BITMAPLIST(int32_t width, int32_t height, uint32_t flags, int32_t grow)
         : width(width), height(height), flags(flags), grow(std::max(grow, 1)) {}
@@ -49,11 +54,11 @@ struct KZ_BITMAPLIST {
     // False when there is no memory; nothing has changed then.
     bool reserve(int32_t wanted) {
         if (imageContext && wanted <= capacity) return true;
-        if (width <= 0 || height <= 0 || wanted > mostPictures()) return false;
-        const int32_t newWidth = (wanted + 1) * width;
+        if (width <= 0 || height <= 0 || width > INT16_MAX || wanted > mostPictures()) return false;
+        const SIZE size = sizeFor(wanted + 1);
         const HDC screen = GetDC(0);
-        const HBITMAP newImages = CreateCompatibleBitmap(screen, newWidth, height),
-                      newMasks = hasMasks() ? CreateBitmap(newWidth, height, 1, 1, nullptr) : 0;
+        const HBITMAP newImages = CreateCompatibleBitmap(screen, size.cx, size.cy),
+                      newMasks = hasMasks() ? CreateBitmap(size.cx, size.cy, 1, 1, nullptr) : 0;
         const HDC newImageContext = CreateCompatibleDC(screen),
                   newMaskContext = hasMasks() ? CreateCompatibleDC(screen) : 0;
         ReleaseDC(0, screen);
@@ -67,8 +72,9 @@ struct KZ_BITMAPLIST {
         SelectObject(newImageContext, newImages);
         if (newMaskContext) SelectObject(newMaskContext, newMasks);
         if (count) {
-            BitBlt(newImageContext, 0, 0, placeOf(count), height, imageContext, 0, 0, SRCCOPY);
-            if (newMaskContext) BitBlt(newMaskContext, 0, 0, placeOf(count), height, maskContext, 0, 0, SRCCOPY);
+            const auto [filledWidth, filledHeight] = sizeFor(count);
+            BitBlt(newImageContext, 0, 0, filledWidth, filledHeight, imageContext, 0, 0, SRCCOPY);
+            if (newMaskContext) BitBlt(newMaskContext, 0, 0, filledWidth, filledHeight, maskContext, 0, 0, SRCCOPY);
         }
         drop();
         images = newImages;
@@ -113,10 +119,16 @@ SIZE sizeOf(HBITMAP bitmap) {
 }
 
 // Mixes a mask into a picture, with this colour where the mask is 1.
-void mixMask(const KZ_BITMAPLIST& list, int32_t to, int32_t from, int32_t width, uint32_t operation, COLORREF color) {
+void mixMask(const KZ_BITMAPLIST& list, POINT to, POINT from, uint32_t operation, COLORREF color) {
     const COLORREF before = SetBkColor(list.imageContext, color);
-    BitBlt(list.imageContext, to, 0, width, list.height, list.maskContext, from, 0, operation);
+    BitBlt(list.imageContext, to.x, to.y, list.width, list.height, list.maskContext, from.x, from.y, operation);
     SetBkColor(list.imageContext, before);
+}
+
+// What is transparent has the list's background colour.
+void fillTransparent(const KZ_BITMAPLIST& list, POINT place) {
+    mixMask(list, place, place, d_without_s, 0xFFFFFF);
+    mixMask(list, place, place, SRCPAINT, orBlack(list.background));
 }
 
 // ---- drawing
@@ -143,7 +155,7 @@ private:
 };
 
 struct Prepared {
-    int32_t place;   // in the bitmaps
+    POINT place;   // in the bitmaps
     bool isOpaque;
 };
 
@@ -158,42 +170,43 @@ Prepared prepare(KZ_BITMAPLIST& list, int32_t index, COLORREF background, COLORR
     const COLORREF ground = style & ILD_IMAGE ? list.background : style & ILD_TRANSPARENT ? CLR_NONE : background;
     uint32_t overlay = (style & ILD_OVERLAYMASK) >> 8;
     if (overlay > KZ_BITMAPLIST::overlay_count) overlay = 0;
-    const int32_t own = list.placeOf(index);
+    const POINT own = list.placeOf(index);
     if (!list.hasMasks() || (!blends && !overlay && ground == list.background))
         return {own, !list.hasMasks() || !(style & ILD_TRANSPARENT)};
 
-    const int32_t spare = list.placeOf(list.capacity), width = list.width, height = list.height;
-    const int32_t over = overlay ? list.placeOf(list.overlays[overlay - 1]) : 0;
+    const int32_t width = list.width, height = list.height;
+    const POINT spare = list.placeOf(list.capacity),
+                over = overlay ? list.placeOf(list.overlays[overlay - 1]) : POINT{};
     const HBRUSH brush = blends ? patternOf(style & ILD_BLEND50) : 0;
     if (ground == CLR_NONE || style & ILD_MASK) {
-        BitBlt(list.maskContext, spare, 0, width, height, list.maskContext, own, 0, SRCCOPY);
+        BitBlt(list.maskContext, spare.x, spare.y, width, height, list.maskContext, own.x, own.y, SRCCOPY);
         if (blends && foreground == CLR_NONE) {
             const WithBrush with(list.maskContext, brush);
-            PatBlt(list.maskContext, spare, 0, width, height, d_or_p);
+            PatBlt(list.maskContext, spare.x, spare.y, width, height, d_or_p);
         }
-        if (overlay) BitBlt(list.maskContext, spare, 0, width, height, list.maskContext, over, 0, SRCAND);
+        if (overlay) BitBlt(list.maskContext, spare.x, spare.y, width, height, list.maskContext, over.x, over.y, SRCAND);
     }
-    BitBlt(list.imageContext, spare, 0, width, height, list.imageContext, own, 0, SRCCOPY);
+    BitBlt(list.imageContext, spare.x, spare.y, width, height, list.imageContext, own.x, own.y, SRCCOPY);
     if (blends) {
         {
             const WithBrush with(list.imageContext, brush);
-            PatBlt(list.imageContext, spare, 0, width, height, d_without_p);
+            PatBlt(list.imageContext, spare.x, spare.y, width, height, d_without_p);
             if (orBlack(foreground)) {
                 const COLORREF before = SetBkColor(list.imageContext, foreground);
-                PatBlt(list.imageContext, spare, 0, width, height, d_or_p);
+                PatBlt(list.imageContext, spare.x, spare.y, width, height, d_or_p);
                 SetBkColor(list.imageContext, before);
             }
         }
-        mixMask(list, spare, own, width, d_without_s, 0xFFFFFF);
-        if (orBlack(ground)) mixMask(list, spare, own, width, SRCINVERT, ground);
+        mixMask(list, spare, own, d_without_s, 0xFFFFFF);
+        if (orBlack(ground)) mixMask(list, spare, own, SRCINVERT, ground);
         DeleteObject(brush);
     } else if (ground != list.background) {
-        mixMask(list, spare, own, width, SRCINVERT, orBlack(list.background) ^ orBlack(ground));
+        mixMask(list, spare, own, SRCINVERT, orBlack(list.background) ^ orBlack(ground));
     }
     if (overlay) {
-        mixMask(list, spare, over, width, SRCAND, 0xFFFFFF);
-        BitBlt(list.imageContext, spare, 0, width, height, list.imageContext, over, 0, SRCINVERT);
-        if (orBlack(list.background)) mixMask(list, spare, over, width, SRCINVERT, list.background);
+        mixMask(list, spare, over, SRCAND, 0xFFFFFF);
+        BitBlt(list.imageContext, spare.x, spare.y, width, height, list.imageContext, over.x, over.y, SRCINVERT);
+        if (orBlack(list.background)) mixMask(list, spare, over, SRCINVERT, list.background);
     }
     return {spare, ground != CLR_NONE};
 }
@@ -203,10 +216,10 @@ void draw(KZ_BITMAPLIST& list, const Prepared& prepared, HDC context, int32_t x,
     const auto [place, isOpaque] = prepared;
     const COLORREF back = SetBkColor(context, 0xFFFFFF), text = SetTextColor(context, 0);
     if (list.hasMasks() && style & ILD_MASK) {
-        BitBlt(context, x, y, width, height, list.maskContext, place, 0, isOpaque ? SRCCOPY : SRCAND);
+        BitBlt(context, x, y, width, height, list.maskContext, place.x, place.y, isOpaque ? SRCCOPY : SRCAND);
     } else {
-        if (!isOpaque) BitBlt(context, x, y, width, height, list.maskContext, place, 0, SRCAND);
-        BitBlt(context, x, y, width, height, list.imageContext, place, 0, isOpaque ? SRCCOPY : SRCPAINT);
+        if (!isOpaque) BitBlt(context, x, y, width, height, list.maskContext, place.x, place.y, SRCAND);
+        BitBlt(context, x, y, width, height, list.imageContext, place.x, place.y, isOpaque ? SRCCOPY : SRCPAINT);
     }
     SetBkColor(context, back);
     SetTextColor(context, text);
@@ -260,16 +273,19 @@ int32_t KZImageList_Add(KZ_BITMAPLIST* list, HBITMAP bitmap, HBITMAP mask) {
 
 int32_t KZImageList_Replace(KZ_BITMAPLIST* list, int32_t index, HBITMAP bitmap, HBITMAP mask) {
     if (!isList(list) || !list->has(index)) return 0;
-    const int32_t place = list->placeOf(index);
-    const int32_t width = std::min(sizeOf(bitmap).cx / list->width * list->width, list->placeOf(list->count) - place);
-    BitBlt(list->imageContext, place, 0, width, list->height, OnBitmap(bitmap), 0, 0, SRCCOPY);
-    if (!list->hasMasks()) return 1;
-    if (mask)
-        BitBlt(list->maskContext, place, 0, width, list->height, OnBitmap(mask), 0, 0, SRCCOPY);
-    else
-        PatBlt(list->maskContext, place, 0, width, list->height, BLACKNESS);
-    mixMask(*list, place, place, width, d_without_s, 0xFFFFFF);
-    mixMask(*list, place, place, width, SRCPAINT, orBlack(list->background));
+    const OnBitmap pictures(bitmap), masks(mask);
+    const int32_t width = list->width, height = list->height,
+                  replaced = std::min(sizeOf(bitmap).cx / width, list->count - index);
+    for (int32_t each = 0; each < replaced; ++each) {
+        const POINT place = list->placeOf(index + each);
+        BitBlt(list->imageContext, place.x, place.y, width, height, pictures, each * width, 0, SRCCOPY);
+        if (!list->hasMasks()) continue;
+        if (mask)
+            BitBlt(list->maskContext, place.x, place.y, width, height, masks, each * width, 0, SRCCOPY);
+        else
+            PatBlt(list->maskContext, place.x, place.y, width, height, BLACKNESS);
+        fillTransparent(*list, place);
+    }
     return 1;
 }
 
@@ -308,20 +324,21 @@ int32_t KZImageList_Remove(KZ_BITMAPLIST* list, int32_t index) {
     if (!isList(list)) return 0;
     if (index == -1) return list->count = 0, 1;
     if (!list->has(index)) return 0;
-    const int32_t to = list->placeOf(index), width = list->placeOf(--list->count) - to;
-    for (const HDC context : {list->imageContext, list->maskContext})
-        if (context && width) BitBlt(context, to, 0, width, list->height, context, to + list->width, 0, SRCCOPY);
+    --list->count;
+    for (; index < list->count; ++index) {
+        const POINT to = list->placeOf(index), from = list->placeOf(index + 1);
+        for (const HDC context : {list->imageContext, list->maskContext})
+            if (context) BitBlt(context, to.x, to.y, list->width, list->height, context, from.x, from.y, SRCCOPY);
+    }
     return 1;
 }
 
 COLORREF KZImageList_SetBkColor(KZ_BITMAPLIST* list, COLORREF color) {
     if (!isList(list)) return CLR_NONE;
-    const int32_t width = list->placeOf(list->count);
-    if (list->hasMasks() && width) {
-        mixMask(*list, 0, 0, width, d_without_s, 0xFFFFFF);
-        mixMask(*list, 0, 0, width, SRCPAINT, orBlack(color));
-    }
-    return std::exchange(list->background, color);
+    const COLORREF before = std::exchange(list->background, color);
+    for (int32_t index = 0; list->hasMasks() && index < list->count; ++index)
+        fillTransparent(*list, list->placeOf(index));
+    return before;
 }
 COLORREF KZImageList_GetBkColor(const KZ_BITMAPLIST* list) {
     return isList(list) ? list->background : CLR_NONE;
@@ -350,8 +367,8 @@ int32_t KZImageList_SetIconSize(KZ_BITMAPLIST* list, int32_t width, int32_t heig
 
 int32_t KZImageList_GetImageInfo(const KZ_BITMAPLIST* list, int32_t index, IMAGEINFO* info) {
     if (!isList(list) || !list->has(index)) return 0;
-    const int32_t place = list->placeOf(index);
-    *info = {list->images, list->masks, {}, {place, 0, place + list->width, list->height}};
+    const auto [left, top] = list->placeOf(index);
+    *info = {list->images, list->masks, {}, {left, top, left + list->width, top + list->height}};
     return 1;
 }
 
@@ -379,9 +396,9 @@ HICON KZImageList_GetIcon(KZ_BITMAPLIST* list, int32_t index, uint32_t style) {
     ReleaseDC(0, screen);
     if (!color || !mask) return 0;
     const bool showsMask = list->hasMasks() && style & ILD_MASK;
-    BitBlt(OnBitmap(color), 0, 0, list->width, list->height, showsMask ? list->maskContext : list->imageContext, place,
-           0, SRCCOPY);
-    if (!isOpaque) BitBlt(OnBitmap(mask), 0, 0, list->width, list->height, list->maskContext, place, 0, SRCCOPY);
+    BitBlt(OnBitmap(color), 0, 0, list->width, list->height, showsMask ? list->maskContext : list->imageContext,
+           place.x, place.y, SRCCOPY);
+    if (!isOpaque) BitBlt(OnBitmap(mask), 0, 0, list->width, list->height, list->maskContext, place.x, place.y, SRCCOPY);
     const ICONINFO icon{1, 0, 0, mask, color};
     return CreateIconIndirect(&icon);
 }
@@ -426,15 +443,15 @@ KZ_BITMAPLIST* KZImageList_Merge(KZ_BITMAPLIST* one, int32_t index, KZ_BITMAPLIS
     PatBlt(merged->imageContext, 0, 0, merged->width, merged->height, BLACKNESS);
     const auto add = [&](KZ_BITMAPLIST* list, int32_t from, POINT place, uint32_t style) {
         KZImageList_Draw(list, from, merged->imageContext, place.x, place.y, style);
+        const POINT own = list->placeOf(from);
         if (list->hasMasks())
-            BitBlt(merged->maskContext, place.x, place.y, list->width, list->height, list->maskContext,
-                   list->placeOf(from), 0, SRCAND);
+            BitBlt(merged->maskContext, place.x, place.y, list->width, list->height, list->maskContext, own.x, own.y,
+                   SRCAND);
         else
             PatBlt(merged->maskContext, place.x, place.y, list->width, list->height, BLACKNESS);
     };
     add(one, index, first, ILD_NORMAL);
     add(other, otherIndex, second, ILD_TRANSPARENT);
-    mixMask(*merged, 0, 0, merged->width, d_without_s, 0xFFFFFF);
-    mixMask(*merged, 0, 0, merged->width, SRCPAINT, orBlack(merged->background));
+    fillTransparent(*merged, {});
     return merged;
 }

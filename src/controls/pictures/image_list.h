@@ -1,6 +1,7 @@
 // Lists of small pictures of one size, as lists, trees and tabs show them, and pictures that are dragged.
 //
-// All pictures of a list stand side by side in one bitmap; with ILC_MASK a second one says where each of them is transparent.
+// All pictures of a list stand side by side in one bitmap, in several rows when there are very many; with ILC_MASK a second one
+// says where each of them is transparent.
 // Indexes count from 0. Drawing mixes a picture with a colour, lays another one over it, or gives it a ground, by its style.
 
 #pragma once

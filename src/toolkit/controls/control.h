@@ -57,7 +57,7 @@ inline HFONT fontOf(HWND window) {
 }
 
 inline void redraw(HWND window) {
-    InvalidateRect(window, nullptr, 0);
+    InvalidateRect(window, nullptr, 1);   // an owner that draws it may need a ground
 }
 
 // What controls that show a text do alike: a new font, a new text, being enabled. The rest goes to the system.

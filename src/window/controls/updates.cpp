@@ -213,7 +213,7 @@ void FN_UpdText(obThis* session, FN_CTLDATA* control, uint32_t field) {
 
 void FN_UpdTextColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
     control->textColor = colorOf(session, *control, field);
-    updates::redraw(control->window, false);
+    updates::redraw(control->window, true);
 }
 
 void FN_UpdBackColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
@@ -221,11 +221,10 @@ void FN_UpdBackColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlResBrush(session, control);
     const bool holdsControls = control->type() == class_window || control->type() == class_user_object;
     for (const FN_CTLDATA* child = holdsControls ? control->firstChild : nullptr; child; child = child->nextSibling) {
-        if (child->type() == class_push_button ||
-            child->type() == class_picture_button)   // they show what is behind them
-            InvalidateRect(child->window, nullptr, 0);
-        else if (child->kind() == kind_drop_down)
+        if (child->kind() == kind_drop_down)
             InvalidateRect(child->window, nullptr, (child->style & 3) == CBS_SIMPLE);
+        else if (!child->background)   // it shows what is behind it
+            InvalidateRect(child->window, nullptr, 1);
     }
     updates::redraw(control->window, true);
 }

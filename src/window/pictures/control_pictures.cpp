@@ -207,7 +207,7 @@ void picture(obThis* session, FN_CTLDATA* control, uint32_t) {
     const int32_t edges = isButton ? button_edges : 0;
     if (keepsSize && image)
         SetWindowPos(window, 0, 0, 0, image->width + edges, image->height + edges, SWP_NOMOVE | SWP_NOZORDER);
-    updates::redraw(window, false);
+    updates::redraw(window, true);
 }
 
 }   // namespace

@@ -63,7 +63,7 @@ SYSTEM_FUNCTION(fnSetPicture) {
     data.picture = nullptr;
     if (data.keepsSize)
         SetWindowPos(window, 0, 0, 0, image->width, image->height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-    InvalidateRect(window, nullptr, 0);
+    InvalidateRect(window, nullptr, 1);
     UpdateWindow(window);
     return giveInteger(session, 1);
 }

@@ -1,0 +1,93 @@
+// What shows through: controls without a ground of their own, over whatever lies behind them.
+
+#include <fstream>
+
+#include "fixture.h"
+#include "platform/testing.h"
+
+namespace {
+
+const std::string clear_gif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF!\xF9\4\1\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2\x44\1\0;",
+                            43);
+
+// A window in which everything changes and changes back; then each pixel is as it was.
+constexpr char window_source[] = R"(
+global type main from Window
+   integer Width = 3000, Height = 1800
+   long BackColor = 65280
+end type
+type one from panel within main
+   integer X = 1000, Y = 100
+   long BackColor = 255
+end type
+type two from panel within main
+   integer X = 1000, Y = 600
+   long BackColor = 536870912
+end type
+type stripe from RectangleShape within main
+   integer X = 100, Y = 130, Width = 500, Height = 30
+   long FillColor = 16711680
+end type
+type name from clearlabel within main
+   integer X = 200, Y = 650
+end type
+type photo from PictureBox within main
+   integer X = 100, Y = 600, Width = 300, Height = 300
+end type
+type total from clearlabel within main
+   integer X = 100, Y = 100
+end type
+public subroutine Write (string value, boolean isusual)
+   total.Text = value
+   name.Text = value
+   one.total.Text = value
+   two.total.Text = value
+   name.Enabled = isusual
+end subroutine
+public function string Change ()
+   Write("8", false)
+   photo.PictureName = "Error!"
+   total.TextColor = 255
+   BackColor = 255
+   return ""
+end function
+public function string Restore ()
+   BackColor = 65280
+   total.TextColor = 0
+   Write("1111", true)
+   photo.PictureName = Tag
+   return ""
+end function
+)";
+
+TEST(BackgroundsTest, WhatChangesLeavesNothingBehind) {
+    const TemporaryFolder folder;
+    const std::string clear = folder.path() + "/clear.gif";
+    std::ofstream(clear) << clear_gif;
+    Application application({{"test.sra",
+                              "global type test from Application\nend type\n"
+                              "event Open ()\n Open(main)\n main.Tag = \"" +
+                                  clear + "\"\n main.Restore()\nend event\n"},
+                             {"clearlabel.sru",
+                              "global type clearlabel from Label\n long BackColor = 536870912\n long TextColor = 0\n"
+                              " integer Width = 400, Height = 80\n boolean EngravedDisabled = true\nend type\n"},
+                             {"panel.sru",
+                              "global type panel from UserObject\n integer Width = 600, Height = 400\nend type\n"
+                              "type total from clearlabel within panel\n integer X = 50, Y = 50\nend type\n"},
+                             {"main.srw", window_source}});
+    application.run({[&] {
+        const HWND main = application.window("main");
+        const auto shown = [&] {
+            serveMessages();
+            return shotOf(main);
+        };
+        const Shot before = shown();
+        application.call("main", "Change");
+        EXPECT_NE(shown().pixels, before.pixels);
+        application.call("main", "Restore");
+        EXPECT_EQ(shown().pixels, before.pixels);
+        SendMessageA(main, WM_CLOSE, 0, 0);
+    }});
+}
+
+}   // namespace
