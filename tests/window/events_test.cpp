@@ -729,6 +729,25 @@ end event
     }});
 }
 
+// Some changes make a control's window anew, also before the keyboard has got there.
+TEST(EventsTest, AControlThatIsMadeAnewHasTheKeyboard) {
+    for (const std::string around : {"main", "panel"}) {
+        const std::string
+            names = "type names from DropDownList within " + around +
+                    "\n integer Width = 400, Height = 300\n string Items[] = {\"Berg\", \"Adam\"}\nend type\n",
+            panel = "global type panel from UserObject\n integer Width = 600, Height = 400\nend type\n";
+        const bool isWithin = around == "panel";
+        Events events("global type main from Window\nend type\n" +
+                          (isWithin ? "type box from panel within main\nend type\n" : names) + "event Open ()\n " +
+                          (isWithin ? "box." : "") + "names.Sorted = true\nend event\n",
+                      {{"panel.sru", panel + (isWithin ? names : "")}});
+        events.run({[&] {
+            EXPECT_EQ(events.nameOf(GetFocus()), "names") << around;
+            events.close();
+        }});
+    }
+}
+
 TEST(EventsTest, FocusLeavesAHiddenFieldOnce) {
     Events events(R"(
 global type main from Window
