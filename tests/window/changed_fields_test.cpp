@@ -241,18 +241,38 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
     }});
 }
 
+// A page that the source or the event Open has hidden stays so in front, and no key gets there; a script that selects it shows it.
 TEST(ChangedFieldsTest, OnePageIsInFrontWhateverWasChosen) {
-    for (const char* chosen : {"0", "2", "9"}) {
+    const struct {
+        const char *chosen, *open, *selected, *visible;
+    } cases[] = {
+        {"0", "", "1", "a"},
+        {"2", "", "2", "b"},
+        {"9", "", "1", "a"},
+        {"0", "tabs.a.Visible = false", "1", ""},
+        {"2", "tabs.b.Visible = false", "2", ""},
+        {"2", "tabs.b.Visible = false\n tabs.b.Visible = true", "2", "b"},
+        {"0", "tabs.a.Visible = false\n tabs.SelectTab(2)", "2", "b"},
+        {"0", "tabs.b.Visible = false\n tabs.SelectTab(2)", "2", "b"},
+    };
+    for (const auto& [chosen, open, selected, visible] : cases) {
+        SCOPED_TRACE(std::string(chosen) + " " + open);
         Application application(
             withMain("type tabs from TabControl within main\n integer SelectedTab = " + std::string(chosen) +
                          "\nend type\ntype a from UserObject within tabs\nend type\n"
-                         "type b from UserObject within tabs\nend type\n",
-                     function("Selected", "return String(tabs.SelectedTab)")));
+                         "type ina from TextField within a\nend type\n"
+                         "type b from UserObject within tabs\nend type\n"
+                         "type inb from TextField within b\nend type\n",
+                     "event Open ()\n " + std::string(open) + "\nend event\n" +
+                         function("Selected", "return String(tabs.SelectedTab)")));
         application.run({[&] {
-            const bool isSecond = *chosen == '2';
-            EXPECT_EQ(application.call("main", "Selected"), isSecond ? "2" : "1") << chosen;
-            EXPECT_EQ(IsWindowVisible(application.window("a")), !isSecond) << chosen;
-            EXPECT_EQ(IsWindowVisible(application.window("b")), isSecond) << chosen;
+            EXPECT_EQ(application.call("main", "Selected"), selected);
+            const std::string shown(visible);
+            for (const char* page : {"a", "b"}) EXPECT_EQ(IsWindowVisible(application.window(page)), shown == page);
+            SetFocus(application.window("tabs"));
+            typeKey(VK_TAB);
+            serveMessages();
+            EXPECT_EQ(GetFocus(), application.window(shown.empty() ? "tabs" : "in" + shown));
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         }});
     }
