@@ -100,4 +100,39 @@ TEST(FrameTest, TheSheetThatWasOpenedLastIsInFront) {
     });
 }
 
+// In a window with toolbars the keyboard comes to its field a little later.
+TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
+    const auto sheet = [](const std::string& name) {
+        return "global type " + name + " from Window\n string Title = \"" + name + "\"\nend type\n" + "type first" +
+               name + " from TextField within " + name + "\n integer TabOrder = 10\nend type\n" + "type second" + name +
+               " from TextField within " + name + "\n integer TabOrder = 20\nend type\n" +
+               "event Open ()\n post Choose()\nend event\n" + "public subroutine Choose ()\n second" + name +
+               ".SetFocus()\nend subroutine\n";
+    };
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\n"
+          "event Open ()\n Open(desk)\n OpenSheet(one, desk)\nend event\n"},
+         {"desk_menu.srm",
+          "global type desk_menu from Menu\nend type\ntype jobs from Menu within desk_menu\n"
+          " string Text = \"Jobs\"\nend type\ntype job from Menu within jobs\n string Text = \"Job\"\n"
+          " string ToolbarPicture = \"New!\"\nend type\n"},
+         {"one.srw", sheet("one")},
+         {"two.srw", sheet("two")},
+         {"desk.srw",
+          "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+          " string MenuName = \"desk_menu\"\nend type\n"
+          "public function string More ()\n OpenSheet(two, this)\n return \"\"\nend function\n"}});
+    application.run({
+        [] {},
+        [&] { EXPECT_EQ(GetFocus(), application.window("secondone")); },
+        [&] { application.call("desk", "More"); },
+        [] {},
+        [&] {
+            EXPECT_EQ(GetFocus(), application.window("secondtwo"));
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 }   // namespace

@@ -100,4 +100,36 @@ TEST(OpenFunctionsTest, AWindowIsPrintedAndWaitsForTheEnd) {
               "1 1 1 -1 0 1 ");
 }
 
+TEST(OpenFunctionsTest, TheKeyboardComesBackAfterPrinting) {
+    answerPrinterSettings(9, 600);
+    const std::string fields =
+        "type first from TextField within main\n integer TabOrder = 10\nend type\n"
+        "type box from UserObject within main\n integer TabOrder = 20\nend type\n"
+        "type second from DropDownList within box\n boolean AllowEditing = true\nend type\n"
+        "public function string PrintIt ()\n SetupPrinter()\n long job = PrintOpen(\"x\")\n"
+        " string lost = String(IsNull(GetFocus()))\n return lost + String(PrintClose(job))\n"
+        "end function\n";
+    for (const char* opens : {"Open(main)", "Open(desk)\n OpenSheet(main, desk)"}) {
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nevent Open ()\n " + std::string(opens) + "\nend event\n"},
+             {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"},
+             {"main.srw", "global type main from Window\nend type\n" + fields}});
+        HWND focus = 0;
+        application.run({
+            [&] { SetFocus(application.window("second")); },
+            [&] {
+                focus = GetFocus();
+                EXPECT_TRUE(IsChild(application.window("second"), focus));
+                EXPECT_EQ(application.call("main", "PrintIt"), "true1");
+            },
+            [&] {
+                EXPECT_EQ(GetFocus(), focus) << opens;
+                for (const char* each : {"main", "desk"})
+                    if (application.control(each)) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
+            },
+        });
+    }
+}
+
 }   // namespace
