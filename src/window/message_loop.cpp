@@ -22,11 +22,17 @@ bool isInput(uint32_t message) {
     return (message >= WM_KEYDOWN && message <= 0x108) || (message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK);
 }
 
+// It writes a tab there: Tab alone leads to the next control, and from sheet to sheet Ctrl+F6 leads as well.
+bool isTabInLetter(const MSG& message) {
+    const FN_CTLDATA* control = message.word == VK_TAB ? FN_CtlFromHwnd(message.window) : nullptr;
+    return control && control->type() == class_rich_text;
+}
+
 // The keys of the active window's menu, and those with which people go from sheet to sheet.
 bool isMenuKey(const FN_RUNTIME_DATA& data, MSG& message) {
     if (data.activeWindow && data.accelerators && TranslateAcceleratorA(data.activeWindow, data.accelerators, &message))
         return true;
-    return data.sheetArea && TranslateMDISysAccel(data.sheetArea, &message);
+    return data.sheetArea && !isTabInLetter(message) && TranslateMDISysAccel(data.sheetArea, &message);
 }
 
 }   // namespace

@@ -368,6 +368,54 @@ TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
                  });
 }
 
+// Beside other sheets, too, although Ctrl+Tab leads from one to the next elsewhere.
+TEST(LetterTest, ATabIsTypedWithControl) {
+    const std::string sheet = " from Window\nend type\ntype ";
+    for (const char* others : {"", "OpenSheet(list, desk)\n "}) {
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\n " +
+                              std::string(others) + "OpenSheet(main, desk)\nend event\n"},
+             {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"},
+             {"list.srw", "global type list" + sheet + "name from TextField within list\nend type\n"},
+             {"main.srw", "global type main" + sheet + "letter from RichTextControl within main\nend type\n"}});
+        application.run({
+            [&] {
+                SetFocus(application.window("letter"));
+                typeText("a");
+                pressKey(VK_CONTROL);
+                pressKey(VK_TAB, "\t");
+                releaseKey(VK_TAB);
+                releaseKey(VK_CONTROL);
+                typeText("b");
+            },
+            [&] {
+                EXPECT_EQ(application.text("letter"), "a\tb");
+                SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+            },
+        });
+    }
+}
+
+// In the toolbar: Enter takes it, and leads back to the text.
+TEST(LetterTest, ASizeIsTyped) {
+    expectLetter({}, " boolean ToolBar = TRUE\n", [&](Application& application) {
+        const HWND letter = application.window("letter");
+        HWND sizes = GetDlgItem(letter, 12);
+        SetForegroundWindow(application.window("main"));
+        SetFocus(GetWindow(sizes, GW_CHILD));
+        SendMessageA(GetFocus(), EM_SETSEL, 0, -1);
+        typeText("13,5");
+        typeKey(VK_RETURN);
+        typeText("x");
+        serveMessages();
+        EXPECT_EQ(application.text("letter"), "x");
+        FNX_CHARFORMAT format{};
+        format.size = sizeof format;
+        EXPECT_EQ(FNX_RteGetCharFormat(letter, &format), 1);
+        EXPECT_EQ(format.height, 270);
+    });
+}
+
 TEST(LetterTest, KeysAndClicksGoWhereHebrewIsSeen) {
     expectLetter({}, "", [&](Application& application) {
         const HWND letter = application.window("letter");

@@ -11,7 +11,7 @@ const std::string clear_gif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF!\xF9\4\1\0
                             43);
 
 // A window in which everything changes and changes back; then each pixel is as it was.
-constexpr char window_source[] = R"(
+const std::string window_source = R"(
 global type main from Window
    integer Width = 3000, Height = 1800
    long BackColor = 65280
@@ -58,6 +58,18 @@ public function string Restore ()
    photo.PictureName = Tag
    return ""
 end function
+public function string ShowOwn ()
+   blob data
+   integer number = FileOpen(")"
+                               TEST_DATA R"(/parcel.bmp", ByStream)
+   FileRead(number, data)
+   FileClose(number)
+   return String(photo.SetPicture(data))
+end function
+public function string ShowNone ()
+   photo.PictureName = ""
+   return ""
+end function
 )";
 
 TEST(BackgroundsTest, WhatChangesLeavesNothingBehind) {
@@ -86,6 +98,13 @@ TEST(BackgroundsTest, WhatChangesLeavesNothingBehind) {
         EXPECT_NE(shown().pixels, before.pixels);
         application.call("main", "Restore");
         EXPECT_EQ(shown().pixels, before.pixels);
+
+        application.call("main", "ShowNone");
+        const Shot without = shown();
+        EXPECT_EQ(application.call("main", "ShowOwn"), "1");
+        EXPECT_NE(shown().pixels, without.pixels);
+        application.call("main", "ShowNone");
+        EXPECT_EQ(shown().pixels, without.pixels);
         SendMessageA(main, WM_CLOSE, 0, 0);
     }});
 }

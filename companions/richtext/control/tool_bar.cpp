@@ -1,6 +1,8 @@
 #include "control/tool_bar.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <set>
 #include <utility>
 
@@ -203,6 +205,7 @@ intptr_t ToolBar::command(uint32_t control, uint32_t notification) {
             SendMessageA(sizes_, CB_GETLBTEXT, static_cast<uintptr_t>(item), reinterpret_cast<intptr_t>(text));
         else
             GetWindowTextA(sizes_, text, sizeof text);
+        std::replace(std::begin(text), std::end(text), ',', '.');
         const double points = std::atof(text);
         constexpr double largest = 800;
         const auto halfPoints = static_cast<uint16_t>(points * 2);
