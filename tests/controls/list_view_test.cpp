@@ -629,7 +629,7 @@ TEST_F(ListViews, FollowTheirHeadings) {
 // ---- pictures -------------------------------------------------------------------------------------------------------
 
 TEST_F(ListViews, ShowSelectionByTheFocus) {
-    makeView(report | LVS_NOCOLUMNHEADER | LVS_SHOWSELALWAYS);
+    makeView(report | LVS_NOCOLUMNHEADER | LVS_SHOWSELALWAYS | LVS_EDITLABELS);
     addColumn(0, "A", 100);
     addColumn(1, "B", 60);
     add("selected");
@@ -642,6 +642,16 @@ TEST_F(ListViews, ShowSelectionByTheFocus) {
     for (int32_t y = label.top; y < label.bottom; ++y) EXPECT_EQ(pixelAt(161, y), pixelOf(COLOR_WINDOW));   // cut
     send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_FULLROWSELECT);
     EXPECT_EQ(pixelAt(102, label.top + 2), pixelOf(COLOR_HIGHLIGHT));
+    const auto hasWhiteText = [&] {
+        uint32_t brightest = 0;   // the ground has no red
+        for (int32_t x = 104; x < 158; ++x)
+            for (int32_t y = label.top + 3; y < label.bottom - 3; ++y)
+                brightest = std::max(brightest, pixelAt(x, y) & 0xFF0000);
+        return brightest > 0xA00000;
+    };
+    EXPECT_TRUE(hasWhiteText());
+    EXPECT_NE(send(LVM_EDITLABELA, 0), 0);
+    EXPECT_TRUE(hasWhiteText()) << "beside the edited label";
     SetFocus(parent);
     EXPECT_EQ(ground(), pixelOf(COLOR_INACTIVECAPTION));
     SetWindowLongA(control, GWL_STYLE, GetWindowLongA(control, GWL_STYLE) & ~LVS_SHOWSELALWAYS);
