@@ -60,8 +60,7 @@ public function string Restore ()
 end function
 public function string ShowOwn ()
    blob data
-   integer number = FileOpen(")"
-                               TEST_DATA R"(/parcel.bmp", ByStream)
+   integer number = FileOpen(")" TEST_DATA R"(/parcel.bmp", ByStream)
    FileRead(number, data)
    FileClose(number)
    return String(photo.SetPicture(data))

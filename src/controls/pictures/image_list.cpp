@@ -184,7 +184,8 @@ Prepared prepare(KZ_BITMAPLIST& list, int32_t index, COLORREF background, COLORR
             const WithBrush with(list.maskContext, brush);
             PatBlt(list.maskContext, spare.x, spare.y, width, height, d_or_p);
         }
-        if (overlay) BitBlt(list.maskContext, spare.x, spare.y, width, height, list.maskContext, over.x, over.y, SRCAND);
+        if (overlay)
+            BitBlt(list.maskContext, spare.x, spare.y, width, height, list.maskContext, over.x, over.y, SRCAND);
     }
     BitBlt(list.imageContext, spare.x, spare.y, width, height, list.imageContext, own.x, own.y, SRCCOPY);
     if (blends) {
@@ -398,7 +399,8 @@ HICON KZImageList_GetIcon(KZ_BITMAPLIST* list, int32_t index, uint32_t style) {
     const bool showsMask = list->hasMasks() && style & ILD_MASK;
     BitBlt(OnBitmap(color), 0, 0, list->width, list->height, showsMask ? list->maskContext : list->imageContext,
            place.x, place.y, SRCCOPY);
-    if (!isOpaque) BitBlt(OnBitmap(mask), 0, 0, list->width, list->height, list->maskContext, place.x, place.y, SRCCOPY);
+    if (!isOpaque)
+        BitBlt(OnBitmap(mask), 0, 0, list->width, list->height, list->maskContext, place.x, place.y, SRCCOPY);
     const ICONINFO icon{1, 0, 0, mask, color};
     return CreateIconIndirect(&icon);
 }

@@ -141,9 +141,7 @@ CONTROL_PROCEDURE(FN_StaticTextWnd) {
         return copied;
     }
     case WM_GETTEXTLENGTH: return static_cast<intptr_t>(std::strlen(text()));
-    case WM_ERASEBKGND:
-        eraseLayer(message.window, static_cast<HDC>(message.word));
-        return 1;
+    case WM_ERASEBKGND: eraseLayer(message.window, static_cast<HDC>(message.word)); return 1;
     case WM_NCPAINT: {
         const intptr_t answer = message.byEvent(FN_BmToToken);
         if ((control = message.control())) paintBorder(*control);
