@@ -42,20 +42,6 @@ Reference<reflection::XIdlField2> fieldOf(Office& office, const Target& object, 
     return {};
 }
 
-// What stands for the object: its value, or with arguments one of its items.
-DISPID defaultMember(Office& office, const Target& object, bool hasArguments) {
-    OUString name = hasArguments ? OUString("Item") : OUString("Value");
-    if (hasArguments) {
-        if (const Reference<script::XDefaultMethod> chosen(object.object, uno::UNO_QUERY); chosen.is())
-            name = chosen->getDefaultMethodName();
-    } else if (const Reference<script::XDefaultProperty> chosen(object.object, uno::UNO_QUERY); chosen.is()) {
-        name = chosen->getDefaultPropertyName();
-    }
-    const DISPID id = findMember(office, object, name);
-    if (!id) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
-    return id;
-}
-
 }   // namespace
 
 Target office::objectIn(const Any& value) {
@@ -82,6 +68,26 @@ DISPID office::findMember(Office& office, const Target& object, const OUString& 
     }
     kind.members.push_back(member);
     return kind.ids[name] = static_cast<DISPID>(kind.members.size());
+}
+
+DISPID office::defaultMember(Office& office, const Target& object, bool hasArguments) {
+    Kind& kind = office.kindOf(object);
+    DISPID& known = hasArguments ? kind.item : kind.value;
+    if (known) return known;
+    OUString name = hasArguments ? OUString("Item") : OUString("Value");
+    if (hasArguments) {
+        if (const Reference<script::XDefaultMethod> chosen(object.object, uno::UNO_QUERY); chosen.is())
+            name = chosen->getDefaultMethodName();
+    } else if (const Reference<script::XDefaultProperty> chosen(object.object, uno::UNO_QUERY); chosen.is()) {
+        name = chosen->getDefaultPropertyName();
+    }
+    known = findMember(office, object, name);
+    if (!known) throw Refusal{DISP_E_MEMBERNOTFOUND, {}};
+    return known;
+}
+
+OUString office::nameOf(Office& office, const Target& object, DISPID member) {
+    return memberOf(office, object, member).name;
 }
 
 Any office::use(Office& office, const Target& object, DISPID id, Arguments arguments) {

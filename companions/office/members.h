@@ -11,6 +11,9 @@ namespace office {
 using Arguments = std::span<const Any>;   // the first one first
 
 DISPID findMember(Office& office, const Target& object, const OUString& name);   // 0 for none
+// What stands for the object: its value, or with arguments one of its items.
+DISPID defaultMember(Office& office, const Target& object, bool hasArguments);
+OUString nameOf(Office& office, const Target& object, DISPID member);   // as the office writes it
 // Calls a method or reads a property. DISPID_VALUE is the object's default member.
 Any use(Office& office, const Target& object, DISPID member, Arguments arguments);
 void put(Office& office, const Target& object, DISPID member, const Any& value);

@@ -16,8 +16,12 @@ public:
 
 class Object final : public automation::CountedObject<Object, IDispatch, IPersistFile, OfficeObject> {
 public:
-    Object(std::shared_ptr<Office> office, Reference<uno::XInterface> target)
-        : office_(std::move(office)), target_(target) {}
+    Object(std::shared_ptr<Office> office, const Reference<uno::XInterface>& target,
+           const Reference<uno::XInterface>& from = {})
+        : office_(std::move(office)), target_(target) {
+        target_.from = from;
+        target_.endings = office_->endings;
+    }
 
     HRESULT QueryInterface(const GUID& id, void** out) override;
 

@@ -69,7 +69,7 @@ public:
     // `declared` has the types for it at a position; null when they make no difference.
     bool add(VARIANT* value, const DeclaredArguments* declared, uint32_t position) {
         if (!add(value, declared && declared->isBlob(position))) return false;
-        if (declared) declared->settle(session_, cells_[count_ - 1], position);
+        if (declared) declared->settle(session_, cells_[count_ - 1], position, &groups_[count_ - 1]);
         return true;
     }
     bool add(VARIANT* value, bool asBlob) {
@@ -282,24 +282,25 @@ private:
         obThis* session = subject_.session();
         VARIANT value = {};
         if (VariantCopyInd(&value, &use.given.arguments[0]) < 0) return problem(use, Problem::notConverted);
+        if (member.hasAccessors) {
+            const HRESULT answer = member.writer.empty() ? DISP_E_MEMBERNOTFOUND
+                                   : use.given.count > 1
+                                       ? DISP_E_BADPARAMCOUNT
+                                       : callRoutine(member.writer, nullptr, &value, 1, use,
+                                                     [](const OB_DATA_NODE&, uint16_t) { return true; });
+            VariantClear(&value);
+            return answer;
+        }
         std::optional<DeclaredArguments> declared;
-        if (DeclaredArguments::matterFor(value))
-            declared = member.hasAccessors ? DeclaredArguments(session, subject_.instance(), member.writer.c_str(), 1)
-                                           : DeclaredArguments(references::declarationOf(subject_.instance(), field));
+        const OB_DATA_NODE declaration = references::declarationOf(subject_.instance(), field);
+        if (DeclaredArguments::matterFor(value) || isClass(declaration.type))
+            declared.emplace(declaration, ob_get_obinst_group_hndl(session, subject_.instance()));
         Arguments arguments(session, 1);
         const bool isConverted = arguments.add(&value, declared ? &*declared : nullptr, 0);
         VariantClear(&value);
         if (!isConverted) return problem(use, Problem::notConverted);
 
         ScriptError error;
-        if (member.hasAccessors) {
-            if (member.writer.empty()) return DISP_E_MEMBERNOTFOUND;
-            if (use.given.count > 1) return DISP_E_BADPARAMCOUNT;
-            arguments.wasRun = true;
-            const int32_t status = subject_.call(member.writer.c_str(), arguments.cells(), arguments.groups(), 1,
-                                                 nullptr, &error, [](const OB_DATA_NODE&, uint16_t) { return true; });
-            return answerFor(status, error, use);
-        }
         bool isSet = false;
         if (use.given.count > 1) {
             const OB_DATA_NODE* cell = ob_get_field_data(session, subject_.instance(), static_cast<uint32_t>(field));
@@ -353,23 +354,31 @@ private:
     // ---- functions
 
     HRESULT callFunction(const Member& member, const Use& use) {
+        return callRoutine(member.name, &member.repeated, use.given.arguments, use.given.count, use, takeInto(use));
+    }
+
+    // Most values fit as they are, so what the routine declares is looked up only for others. `given` has the last one first.
+    template <class Take>
+    HRESULT callRoutine(const std::string& name, calls::RepeatedCall* repeated, VARIANT* given, uint32_t count,
+                        const Use& use, Take take) {
         obThis* session = subject_.session();
-        const uint32_t count = use.given.count;
-        VARIANT* const given = use.given.arguments;
         std::optional<DeclaredArguments> declared;
         if (std::any_of(given, given + count, DeclaredArguments::matterFor))
-            declared.emplace(session, subject_.instance(), member.name.c_str(), count);
-
-        Arguments arguments(session, count);
-        for (uint32_t i = 0; i < count; ++i)
-            if (!arguments.add(&given[count - 1 - i], declared ? &*declared : nullptr, i))
-                return problem(use, Problem::notConverted);
-        arguments.generalizeNulls();
-        arguments.wasRun = true;
-        ScriptError error;
-        const int32_t status = subject_.call(member.name.c_str(), arguments.cells(), arguments.groups(),
-                                             arguments.count(), &member.repeated, &error, takeInto(use));
-        return answerFor(status, error, use);
+            declared.emplace(session, subject_.instance(), name.c_str(), count);
+        while (true) {
+            Arguments arguments(session, count);
+            for (uint32_t i = 0; i < count; ++i)
+                if (!arguments.add(&given[count - 1 - i], declared ? &*declared : nullptr, i))
+                    return problem(use, Problem::notConverted);
+            arguments.generalizeNulls();
+            arguments.wasRun = true;
+            ScriptError error;
+            const int32_t status = subject_.call(name.c_str(), arguments.cells(), arguments.groups(), arguments.count(),
+                                                 repeated, &error, take);
+            if (declared || !count || (status != call_nothing_ran && status != call_bad_arguments))
+                return answerFor(status, error, use);
+            declared.emplace(session, subject_.instance(), name.c_str(), count);
+        }
     }
 
     const Counted<IUnknown> server_;

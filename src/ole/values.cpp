@@ -6,11 +6,13 @@
 #include <span>
 
 #include "engine/calls/routine_execution.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_conversions.h"
 #include "objmgr/values/array_values.h"
+#include "objmgr/values/conversion.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
@@ -56,11 +58,17 @@ int32_t convertIn(obThis* session, const VARIANT& value, OB_DATA_NODE* cell, boo
     return type.take ? type.take(session, value, cell) : int32_t{unsupported_value};
 }
 
+// A variable rounds what is stored in it, unless it has all places.
+void keepPlaces(OB_DATA_NODE& variable) {
+    if (variable.type == type_decimal) variable.flags |= all_places << 1;
+}
+
 // A variable for the length of a call, and the argument by which a function writes to it.
 int32_t makeReference(obThis* session, OB_DATA_NODE* cell) {
     auto* variable = static_cast<OB_DATA_NODE*>(kzstg_alc(session->heap, sizeof(OB_DATA_NODE), session->lvalue_pool));
     if (variable) {
         *variable = *cell;
+        keepPlaces(*variable);
         if (variable->holdsObject() && variable->instance)
             ob_insert_instance_ref(session, variable->instance, &variable->instance);
         const RT_REFERENCE_TARGET target = {nullptr, variable};
@@ -324,7 +332,7 @@ uint16_t typeOf(const OB_DATA_NODE& declared) {
 
 }   // namespace
 
-DeclaredArguments::DeclaredArguments(const OB_DATA_NODE& field) : types_{{typeOf(field)}} {}
+DeclaredArguments::DeclaredArguments(const OB_DATA_NODE& field, uint16_t group) : types_{{{typeOf(field), group}}} {}
 
 DeclaredArguments::DeclaredArguments(obThis* session, ob_obinst* instance, const char* function, uint32_t count)
     : types_(count) {
@@ -334,19 +342,38 @@ DeclaredArguments::DeclaredArguments(obThis* session, ob_obinst* instance, const
         RT_ROUTINE_INFO info;
         if (!rtRoutineInfo(session, no_class_id, instance, class_of_instance, 0, ob_vtable_id{row}, &info)) continue;
         if (!info.isEvent && info.argumentCount == count && _stricmp(info.name, function) == 0)
-            for (uint32_t i = 0; i < count; ++i) types_[i].push_back(typeOf(info.arguments[i]));
+            for (uint32_t i = 0; i < count; ++i) types_[i].push_back({typeOf(info.arguments[i]), info.groupId});
         rt_free_call_info_values(session, &info);
     }
 }
 
 bool DeclaredArguments::isBlob(uint32_t position) const {
-    return types_[position].size() == 1 && types_[position][0] == type_blob;
+    return types_[position].size() == 1 && types_[position][0].type == type_blob;
 }
 
-void DeclaredArguments::settle(obThis* session, OB_DATA_NODE& cell, uint32_t position) const {
-    const auto has = [&](uint16_t type) { return std::ranges::find(types_[position], type) != types_[position].end(); };
-    if (has(type_datetime) || has(type_any)) return;
-    if (has(type_date) || has(type_time)) settleMoment(session, cell, has(type_date) ? type_date : type_time);
+void DeclaredArguments::settle(obThis* session, OB_DATA_NODE& cell, uint32_t position, uint16_t* group) const {
+    const std::vector<Type>& types = types_[position];
+    const auto has = [&](uint16_t type) { return std::ranges::find(types, type, &Type::type) != types.end(); };
+    if (!has(type_datetime) && !has(type_any) && (has(type_date) || has(type_time)))
+        settleMoment(session, cell, has(type_date) ? type_date : type_time);
+
+    OB_DATA_NODE* value = resolved(session, &cell);
+    if (types.size() != 1 || !value || value->isNull() || value->isArray() || !types::isNumeric(value->type)) return;
+    const auto [type, typeGroup] = types[0];
+    const bool isItem = isClass(type) && ob_is_class_enum(session, {typeGroup, type});
+    if (!isItem && !(type == type_decimal && cell.isReference())) return;
+    const OB_DATA_NODE old = *value;
+    const uint16_t wanted = isItem ? uint16_t{type_integer} : type;
+    if (value->type != wanted) {
+        const OT_CONVERTER convert = ot_conversion_matrix[value->type][wanted];
+        if (!convert || !convert(session, value)) return;
+        ot_free_val_ptr(session, const_cast<OB_DATA_NODE*>(&old));
+    }
+    keepPlaces(*value);
+    if (isItem) value->set(value->unsignedInteger, short_flags | cell_enum, type);
+    if (isItem && group) *group = typeGroup;
+    if (cell.isReference()) cell.reference->type = type;
+    if (cell.isReference() && isItem) cell.reference->group = typeGroup;
 }
 
 bool DeclaredArguments::matterFor(const VARIANT& value) {

@@ -57,16 +57,22 @@ void settleMoment(obThis* session, OB_DATA_NODE& cell, uint16_t declared);
 // What the functions of that name and count of an object of a script declare, or a field of one, for values of others.
 class DeclaredArguments {
 public:
-    explicit DeclaredArguments(const OB_DATA_NODE& field);
+    DeclaredArguments(const OB_DATA_NODE& field, uint16_t group);
     DeclaredArguments(obThis* session, ob_obinst* instance, const char* function, uint32_t count);
-    bool isBlob(uint32_t position) const;                                        // from 0, the first argument first
-    void settle(obThis* session, OB_DATA_NODE& cell, uint32_t position) const;   // as `settleMoment`
+    bool isBlob(uint32_t position) const;   // from 0, the first argument first
+    // Others have no enumerations, and write decimals as doubles. The cell, or the variable that it refers to, becomes what is declared.
+    // So do dates, as in `settleMoment`. *group, unless null, becomes that of
+    // the enumeration.
+    void settle(obThis* session, OB_DATA_NODE& cell, uint32_t position, uint16_t* group) const;
 
-    // Whether it makes a difference for the value.
+    // Whether it makes a difference for a value that would find its function without.
     static bool matterFor(const VARIANT& value);
 
 private:
-    std::vector<std::vector<uint16_t>> types_;   // of each argument, in all these functions
+    struct Type {
+        uint16_t type, group;
+    };
+    std::vector<std::vector<Type>> types_;   // of each argument, in all these functions
 };
 
 // What a declared type is for scripts. Out-parameters may be null.

@@ -36,6 +36,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | ::(Control|FromFile|NewObject)Page::  # pages of "Insert Object": InsertPage calls them
     | ::BlocksOfOthers::                    # what other programs offer: transferred data ask it
     | richtext::Control::                   # a text's window hears of changes by those who make them
+    | \(office::Use\ const&\)$              # uses of an office's members: Office::call catches all
     | automation::Caller<|\(automation::Call&\)$   # functions that objects list: their Invoke calls them
     | \(cdrStream&|::ThrownException::|::ServedObject::_dispatch   # the object request broker catches what it calls
     | security::\(anonymous\ namespace\)::(CertificateObject|SessionInfo|Provider)::   # the client library's own objects: so do their streams

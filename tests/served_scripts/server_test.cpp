@@ -141,6 +141,10 @@ end function
 public subroutine Postpone (ref date day)
    day = RelativeDate(day, 1)
 end subroutine
+public function string Pack (Size size, ErrorAction how, ref decimal weight)
+   weight = weight * 2
+   return String(size = Large) + String(how = ErrorRetry) + String(Mood = how)
+end function
 public function double Sum (double numbers[])
    long i
    double all
@@ -165,11 +169,13 @@ event long Constructor ()
 end event
 )";
 
+constexpr const char* sizes = "global type Size enumeration\n   Small\n   Large\nend type\n";
+
 // Compiled once, before the first session of a program.
 const std::string& stockLibrary() {
     static const testing_platform::TemporaryFolder folder;
     static const std::string file = [] {
-        Compiled application(Compiled::Sources{{"n_stock.sru", stock}, {"n_broken.sru", broken}});
+        Compiled application(Compiled::Sources{{"n_stock.sru", stock}, {"n_broken.sru", broken}, {"Size.sru", sizes}});
         EXPECT_EQ(application.messages, "");
         std::filesystem::copy_file(application.library(), folder.path() + "/stock.kzl");
         return folder.path() + "/stock.kzl";
@@ -263,6 +269,22 @@ TEST_F(Server, DatesFitWhatIsDeclared) {
     reference.variant = &variable;
     object.call("Postpone", reference);
     EXPECT_EQ(variable.as<Date>().days, day + 1);
+}
+
+// Other programs have only numbers for enumerations, and scripts write decimals as doubles.
+TEST_F(Server, NumbersFitWhatIsDeclared) {
+    object.set("Mood", 2);
+    EXPECT_EQ(object.get("Mood").as<int32_t>(), 2);
+    const std::string client =
+        "OleObject application, other\ndecimal weight = 1.25\napplication = create OleObject\n"
+        "application.NewObject(\"Velmorandine.Application\")\napplication.LibraryList = \"" +
+        stockLibrary() + "\"\nother = application.CreateObject(\"n_stock\")\n";
+    EXPECT_EQ(run(client + "other.Mood = ErrorRetry\n"
+                           "return other.Pack(1, ErrorRetry, ref weight) + String(weight = 2.5)"),
+              "truetruetruetrue");
+    EXPECT_EQ(run(client + "weight = 1234567890123456.25\n"
+                           "return other.Pack(0, 1, ref weight) + String(weight)"),
+              "falsefalsefalse2469135780246912.5");
 }
 
 TEST_F(Server, ArraysWithNullsFitTypedOnes) {

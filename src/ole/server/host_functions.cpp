@@ -75,15 +75,14 @@ HRESULT KZOLE_InvokeKZFunction(obThis* session, ob_obinst* instance, int32_t, in
             bool isSound = true;
             for (uint32_t i = 0; i < static_cast<uint32_t>(count); ++i) cells[i] = null_any;
             std::optional<ole::DeclaredArguments> declared;
-            if (!isEvent && std::any_of(items, items + passed, ole::DeclaredArguments::matterFor))
-                declared.emplace(session, instance, function.c_str(), static_cast<uint32_t>(count));
+            if (!isEvent) declared.emplace(session, instance, function.c_str(), static_cast<uint32_t>(count));
             uint32_t converted = 0;
             for (; converted < passed && isSound; ++converted) {
                 references[converted].type = VT_BYREF | VT_VARIANT;
                 references[converted].variant = &items[converted];
                 const VARIANT& given = items[converted].type & VT_BYREF ? items[converted] : references[converted];
                 isSound = !KZOLE_VariantToObData(session, &given, &cells[converted], 0);
-                if (isSound && declared) declared->settle(session, cells[converted], converted);
+                if (isSound && declared) declared->settle(session, cells[converted], converted, nullptr);
             }
             int32_t status = call_failed;
             if (isSound) {
