@@ -247,6 +247,11 @@ TEST_F(EditControl, SharesTheClipboard) {
     press("ctrl+v");
     EXPECT_EQ(shown(), "one twoone twoon|");
     EXPECT_EQ(notified, (std::vector<uint16_t>{EN_UPDATE, EN_CHANGE, EN_MAXTEXT}));
+    SendMessageA(edit, EM_LIMITTEXT, 10, 0);   // characters, not bytes
+    press("ctrl+a");
+    typeText("Grüßeüber12");
+    serveMessages();
+    EXPECT_EQ(shown(), "Grüßeüber1|");
     DestroyWindow(parent);
     DeleteObject(font);
     make(ES_AUTOHSCROLL | ES_PASSWORD, "secret");

@@ -141,19 +141,70 @@ TEST(PersonAtARowscape, MayEndTheApplicationWithinAnEvent) {
     application.run({[&] { dragToRow(1); }});
 }
 
-// No old part of a date decides which digits of the new one are taken.
+// No old part of a date decides which digits of the new one are taken, and no setting of the machine what an old one is.
 TEST(PersonAtARowscape, TypesADateOverAnother) {
-    Application application(windowWith(
-        columns + " column(name=due type=date edit(style=mask mask=~\"dd.mm.yyyy~\"))",
-        "event Open ()\n list.SetItem(1, 6, Date(2026, 2, 28))\n list.SetColumn(5)\nend event\n"
-        "public function string Due ()\n return String(list.GetItemDate(1, 6), \"yyyy-mm-dd\")\nend function\n"));
+    Application application(
+        windowWith(columns + " column(name=due type=date edit(style=mask mask=~\"dd.mm.yyyy~\"))"
+                             " column(name=paid type=date edit(style=mask mask=~\"dd.mm.yy~\"))",
+                   "event Open ()\n list.SetItem(1, 6, Date(2026, 2, 28))\n list.SetItem(1, 7, Date(2026, 12, 10))\n"
+                   " list.SetColumn(5)\nend event\n"
+                   "public function string Due ()\n list.AcceptText()\n return list.GetItemString(1, 6) + \" \" + "
+                   "list.GetItemString(1, 7)\n"
+                   "end function\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
+        press({VK_TAB, VK_TAB, VK_HOME});
+        type("11");
+        EXPECT_EQ(application.call("main", "Due"), "2026-02-28 2026-12-11");
+        pressKey(VK_SHIFT);
         press({VK_TAB});
-        type("31012026");
-        press({VK_RETURN});
-        EXPECT_EQ(application.call("main", "Due"), "2026-01-31");
+        releaseKey(VK_SHIFT);
+        for (const auto& [typed, isDate] : {std::pair{"31011926", true}, {"31042026", false}, {"0504", false}}) {
+            type(typed);
+            EXPECT_EQ(application.call("main", "Due"), "1926-01-31 2026-12-11") << typed;
+            EXPECT_EQ(testing_platform::takeBoxes().empty(), isDate) << typed;
+            press({VK_ESCAPE});
+        }
+        close(application);
+    }});
+}
+
+// Not its text, which several may have, nor its place, which may be that of another one meanwhile.
+TEST(PersonAtARowscape, ChoosesAValue) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns +
+            " column(name=buyer type=long value(show=Berg data=1) value(show=Berg data=2) value(show=Chan data=3))"
+            " column(name=rate type=decimal edit.editable=yes value(show='19 %' data=0.19) value(show='7 %' "
+            "data=0.07))",
+        "event Open ()\n list.SetItem(1, 6, 1)\n list.SetItem(1, 7, 0)\n list.SetColumn(6)\nend event\n"
+        "public function string Chosen ()\n"
+        " return list.GetItemString(1, 6) + \" \" + list.GetItemString(1, 7)\nend function\n"
+        "public function string Change ()\n list.SetRow(1)\n list.SetColumn(6)\n list.SetValue(6, 1, \"Ahorn~t9\")\n "
+        "return \"\"\n"
+        "end function\n"));
+    application.run({[&] {
+        const auto open = [] {
+            pressKey(VK_MENU);
+            press({VK_DOWN});
+            releaseKey(VK_MENU);
+        };
+        const auto chosen = [&] { return application.call("main", "Chosen"); };
+        SetFocus(application.window("list"));
+        serveMessages();
+        open();
+        press({VK_DOWN, VK_TAB});
+        EXPECT_EQ(chosen(), "2 0");
+        open();
+        press({VK_DOWN, VK_TAB});
+        EXPECT_EQ(chosen(), "2 0.19");
+        application.call("main", "Change");
+        open();
+        press({VK_UP, VK_TAB});
+        EXPECT_EQ(chosen(), "9 0.19");
+        type("0.16");
+        press({VK_TAB});
+        EXPECT_EQ(chosen(), "9 0.16");
         close(application);
     }});
 }
@@ -282,6 +333,7 @@ TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
         "button(name=drop text=~\"&Delete~\" action=DeleteRow x=70 width=60)) " +
             columns,
         "event list.Clicked ()\n main.Tag += \"click \" + String(row) + \";\"\nend event\n"
+        "event list.DoubleClicked ()\n main.Tag += \"double \" + String(row) + \";\"\nend event\n"
         "event list.ButtonClicked ()\n main.Tag += \"button \" + String(actionreturncode) + \";\"\nend event\n"));
     application.run({[&] {
         const auto call = [&](const char* function) { return application.call("main", function); };
@@ -316,6 +368,10 @@ TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
         releaseKey(VK_MENU);
         serveMessages();
         EXPECT_EQ(call("Place"), "4,2 of 4");
+        call("Told");
+        clickIn(110, 50 + 5);   // the first click opens a field where the second one comes
+        clickIn(110, 50 + 5);
+        EXPECT_EQ(call("Told"), "click 1;double 1;");
         close(application);
     }});
 }

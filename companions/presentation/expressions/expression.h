@@ -34,8 +34,7 @@ struct Moment {
     uint32_t firstOfGroup = 1, lastOfGroup = UINT32_MAX;   // rows that Sum and its kin count
     bool countsFiltered = false;                           // they also count those that a filter keeps back
     int32_t page = 0, pageCount = 0;                       // while printing
-    const std::string* typed =
-        nullptr;   // of a validation: what stands in the field, in place of the column `typedColumn`
+    const Value* typed = nullptr;                          // of a validation: what the column `typedColumn` is to get
     uint32_t typedColumn = 0;
 };
 

@@ -33,8 +33,7 @@ public:
     ColumnExpression(uint32_t column, Type type) : column_(column), type_(type) {}
 
     Value value(const Moment& moment) override {
-        if (moment.typed && moment.typedColumn == column_)
-            return typedValue(*moment.typed, type_).value_or(Value::null(type_));
+        if (moment.typed && moment.typedColumn == column_) return *moment.typed;
         if (!moment.rows) return Value::null(type_);
         const Place place = moment.place != no_place ? moment.place : moment.rows->placeOf(moment.row);
         const Value item = moment.rows->item(place, column_);

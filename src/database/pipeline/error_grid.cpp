@@ -108,9 +108,8 @@ std::string shownValue(const void* data, int32_t length, int32_t kind) {
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind) {
     if (const DateForm* form = dateForm(kind)) return momentTyped(text, *form);
     if (kind == dbi_char || kind == dbi_timestamp) return text;
-    if (!shHasWholeGroups(text.c_str())) return std::nullopt;
     std::string digits = text;
-    shNormalizeReal(digits.data(), text.c_str());
+    if (!shNormalizeTypedReal(digits.data(), text.c_str())) return std::nullopt;
     digits.resize(std::strlen(digits.c_str()));
     double number = 0;
     const char* const end = digits.data() + digits.size();

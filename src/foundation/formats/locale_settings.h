@@ -49,13 +49,14 @@ const LocaleSettings& localeSettings();
 
 KZ_API int32_t kzshr_intl();   // reads the settings anew
 KZ_API int32_t shIsValidReal(const char* text);
-// Not for "22,5" where a comma stands between thousands: it was meant as another number than the one that remains without it.
-KZ_API int32_t shHasWholeGroups(const char* text);
 
 // The output may be the text itself.
 KZ_API void shNormalizeRealbyLocale(char* out, const char* text);   // without thousands separators
 KZ_API void shNormalizeReal(char* out, const char* text);           // and with "." for the decimal separator
-KZ_API int32_t shIsCharRTL(uint32_t character);                     // given by its number in Unicode
+// The same for values that are kept. 0 for "22,5" where a comma stands between thousands: another number was meant than the one that
+// remains without it.
+KZ_API int32_t shNormalizeTypedReal(char* out, const char* text);
+KZ_API int32_t shIsCharRTL(uint32_t character);   // given by its number in Unicode
 KZ_API int32_t shIsCharHebrew(uint32_t character);
 KZ_API int32_t shIsCharArabic(uint32_t character);
 KZ_API int32_t shMakeMenuRtoL(uint32_t menu, int32_t unused);

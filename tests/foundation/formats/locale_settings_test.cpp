@@ -53,10 +53,25 @@ TEST_F(LocaleSettingsTest, BringsNumbersToThePlainForm) {
     EXPECT_STREQ(kept, "-1234567,5");
     shNormalizeReal(text, text);
     EXPECT_STREQ(text, "-1234567.5");
-    for (const char* whole : {"41,75", "1.234,5", "41.750", "12.345.678"})
-        EXPECT_EQ(shHasWholeGroups(whole), 1) << whole;
-    for (const char* other : {"41.75", "1.2345", "4.", "1,234.567"}) EXPECT_EQ(shHasWholeGroups(other), 0) << other;
+    struct Case {
+        const char *typed, *plain;   // empty: another number was meant
+    };
+    const auto expectPlain = [&](std::initializer_list<Case> cases) {
+        for (const auto& [typed, plain] : cases) {
+            kept[0] = 0;
+            EXPECT_EQ(shNormalizeTypedReal(kept, typed), *plain != 0) << typed;
+            EXPECT_STREQ(kept, plain);
+        }
+    };
+    expectPlain({{"41,75", "41.75"},
+                 {"1.234,5", "1234.5"},
+                 {"-12.345.678", "-12345678"},
+                 {"41.75", ""},
+                 {"0.185", ""},
+                 {"1234.567", ""},
+                 {"1.2345", ""},
+                 {"4.", ""},
+                 {"1,234.567", ""}});
     set({{"sDecimal", ","}, {"sThousand", "\" \""}});
-    for (const char* whole : {" 41,75 ", "-1 234,5", "  12 345 "}) EXPECT_EQ(shHasWholeGroups(whole), 1) << whole;
-    EXPECT_EQ(shHasWholeGroups("41 75"), 0);
+    expectPlain({{" 41,75 ", "41.75"}, {"-1 234,5", "-1234.5"}, {"  12 345 ", "12345"}, {"41 75", ""}});
 }
