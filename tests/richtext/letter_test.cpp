@@ -377,7 +377,13 @@ TEST(LetterTest, ATabIsTypedWithControl) {
                               std::string(others) + "OpenSheet(main, desk)\nend event\n"},
              {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"},
              {"list.srw", "global type list" + sheet + "name from TextField within list\nend type\n"},
-             {"main.srw", "global type main" + sheet + "letter from RichTextControl within main\nend type\n"}});
+             {"main.srw",
+              "global type main" + sheet +
+                  "letter from RichTextControl within main\nend type\n"
+                  "type pages from TabControl within main\nend type\n"
+                  "type one from UserObject within pages\nend type\n"
+                  "type two from UserObject within pages\nend type\n"
+                  "public function string Selected ()\n return String(pages.SelectedTab)\nend function\n"}});
         application.run({
             [&] {
                 SetFocus(application.window("letter"));
@@ -390,6 +396,7 @@ TEST(LetterTest, ATabIsTypedWithControl) {
             },
             [&] {
                 EXPECT_EQ(application.text("letter"), "a\tb");
+                EXPECT_EQ(application.call("main", "Selected"), "1");
                 SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
             },
         });

@@ -734,6 +734,34 @@ end event
     }});
 }
 
+// A key turns a page or writes a tab, never both.
+TEST(EventsTest, ControlAndTabTurnAPage) {
+    for (const bool hasPages : {true, false}) {
+        std::string pages;
+        for (const char* page : {"one", "two"})
+            if (hasPages) pages += std::string("type ") + page + " from UserObject within pages\nend type\n";
+        Events events(
+            "global type main from Window\n integer Width = 2000, Height = 1500\nend type\n"
+            "type notes from TextArea within main\n integer Width = 400, Height = 300\nend type\n"
+            "type pages from TabControl within main\n integer X = 600, Width = 800, Height = 600\nend type\n" +
+            pages + "public function string Selected ()\n return String(pages.SelectedTab)\nend function\n");
+        events.run({
+            [&] {
+                SetFocus(events.window("notes"));
+                pressKey(VK_CONTROL);
+                pressKey(VK_TAB, "\t");
+                releaseKey(VK_TAB);
+                releaseKey(VK_CONTROL);
+            },
+            [&] {
+                EXPECT_EQ(events.text("notes"), hasPages ? "" : "\t");
+                EXPECT_EQ(events.call("main", "Selected"), hasPages ? "2" : "1");
+                events.close();
+            },
+        });
+    }
+}
+
 // Some changes make a control's window anew, also before the keyboard has got there.
 TEST(EventsTest, AControlThatIsMadeAnewHasTheKeyboard) {
     for (const std::string around : {"main", "panel"}) {

@@ -114,10 +114,15 @@ bool canBeChosen(HWND tabControl, intptr_t tab) {
            item.visible && !item.disabled;
 }
 
+// For Ctrl+Tab, which writes a tab in a letter and elsewhere only where there is no page to turn.
 bool turnPage(HWND window) {
+    const FN_CTLDATA* typedInto = FN_CtlFromHwnd(window);
+    if (typedInto && typedInto->type() == class_rich_text) return false;
     FN_CTLDATA* control = tabControlFor(window);
     const intptr_t count = control ? SendMessageA(control->window, TCM_GETITEMCOUNT, 0, 0) : 0;
     if (count < 2) return false;
+    MSG character;
+    PeekMessageA(&character, window, WM_CHAR, WM_CHAR, PM_REMOVE);
     const intptr_t step = isDown(VK_SHIFT) ? count - 1 : 1;
     intptr_t tab = SendMessageA(control->window, TCM_GETCURSEL, 0, 0);
     for (intptr_t i = 0; i < count; ++i) {
