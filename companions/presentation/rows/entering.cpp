@@ -11,11 +11,17 @@ namespace presentation {
 
 namespace {
 
-// The data of the value that the text shows; the text itself for others where any may be typed.
+// The data of the value that the text shows; the text itself for others where any may be typed. Nothing for a name that several values
+// have: it must be chosen from the list.
 std::optional<std::string> dataOf(const Part& part, const std::vector<Choice>& choices, const std::string& text) {
-    if (choices.empty() || part.edit.style == EditStyle::check) return text;
-    for (const Choice& choice : choices)
-        if (choice.show == text) return choice.data;
+    if (choices.empty()) return text;
+    const Choice* named = nullptr;
+    for (const Choice& choice : choices) {
+        if (choice.show != text) continue;
+        if (named && named->data != choice.data) return {};
+        named = &choice;
+    }
+    if (named) return named->data;
     const bool isData =
         std::any_of(choices.begin(), choices.end(), [&](const Choice& choice) { return choice.data == text; });
     return isData || part.edit.editable || text.empty() ? std::optional(text) : std::nullopt;

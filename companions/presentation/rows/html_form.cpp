@@ -149,12 +149,9 @@ bool takeForm(Presentation& presentation, std::string_view posted) {
         if (part && !part->visible) continue;   // no form has it
         if (part && part->edit.password && value.empty()) continue;
         if (part && isUntouched(textToEdit(presentation, presentation.rows->placeOf(row), column), value)) continue;
-        View::Typed typed = {value, value};
-        if (part)   // of a check box, too, whose values nobody types
-            for (const Choice& choice : part->values)
-                if (!typed.data && choice.show == value) typed.data = choice.data;
         std::string message;
-        const Entered entered = enterText(presentation, presentation.rows->placeOf(row), column, typed, message);
+        const Entered entered =
+            enterText(presentation, presentation.rows->placeOf(row), column, {value, value}, message);
         if (entered == Entered::refused || entered == Entered::gone) return false;
     }
     return true;
