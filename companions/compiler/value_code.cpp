@@ -81,16 +81,7 @@ uint16_t conversionOfAny(uint16_t type) {
 }
 
 bool hasDataOfItsOwn(const ValueType& type) {
-    if (type.isArray) return true;
-    switch (type.code) {
-    case type_string:
-    case type_blob:
-    case type_date:
-    case type_time:
-    case type_datetime:
-    case type_any: return true;
-    default: return false;
-    }
+    return types::mustBeFreed(type.code, type.isArray);
 }
 
 // Operators on any values free their operands.

@@ -6,6 +6,15 @@
 namespace {
 
 constexpr Body bodies[] = {
+    {"a result whose entry lies over that of the routine", R"(
+        string s
+        decimal amount = 12.25
+        double part = 0.5
+        Kept = amount
+        s = String(Within("s", 1))
+        Kept = part
+        return s + " " + String(Within("s", 1)))",
+     "-46 1"},
     {"whole numbers", R"(
         any a, b
         integer small = 32767
@@ -366,6 +375,13 @@ public function string Kind (any a)
 end function
 public function any Given (any a)
    return a
+end function
+public function any Doubled (readonly string s, long a, long b)
+   long c, d, e, f, g, h
+   return Kept * 2
+end function
+public function double Within (string s, long m)
+   return m + 2 * (m - Doubled(s + "x", m, m))
 end function
 public function any Exchanged (any a, any b)
    any c

@@ -59,6 +59,12 @@ end function
 public function long Shown (readonly long a[])
    return Changed(a) * 100 + Sum(a)
 end function
+public function long Scaled (readonly long a[], long factor, long more)
+   return Sum(a) * factor + more
+end function
+public function long HandedOn (ref long a[], long n)
+   return Scaled(a, n * 2, n + 1)
+end function
 public function long Beside (long a[], ref long b[])
    b[1] = 50
    return a[1]
@@ -106,6 +112,10 @@ constexpr Body bodies[] = {
         long a[] = {1, 2}, b[] = {3}
         return Beside(a, a) * 100 + Item(b[1], b) * 10 + a[1])",
      "180"},
+    {"handed on by reference, beside what is worked out", R"(
+        long a[] = {1, 2}
+        return HandedOn(a, 7))",
+     "50"},
     {"that of the object, which changes it", R"(
         Kept[1] = 7
         return Own(Kept) * 100 + Kept[1])",

@@ -102,6 +102,12 @@ end function
 constexpr char stock[] = R"(global type n_stock from NonVisualObject
    long Had = 5
 end type
+public function any Nothing ()
+   n_stock none
+   any value
+   value = none
+   return value
+end function
 public function long Count (long more)
    return Had + more
 end function
@@ -141,12 +147,15 @@ constexpr Body bodies[] = {
      "28"},
     {"no object is one for a call by name", R"(
         NonVisualObject o
-        any first, second
+        any first, second, third
         first = dynamic Has(o)
         SetNull(o)
         second = dynamic Has(o)
-        return String(first) + String(second))",
-     "nonull"},
+        One = create n_stock
+        third = One.Nothing()
+        third = dynamic Has(third)
+        return String(first) + String(second) + String(third))",
+     "nonullno"},
     {"a null is of any class", "NonVisualObject o\nSetNull(o)\nreturn Absent(o)", "true"},
 };
 

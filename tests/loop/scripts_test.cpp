@@ -143,6 +143,18 @@ constexpr Body bodies[] = {
         end try
         return s)",
      "fc"},
+    {"replaced in a finally block", R"(
+        string s
+        long i
+        for i = 1 to 3
+            try
+                Replaced()
+            catch (DivideByZeroError e)
+                s += "z"
+            end try
+        end for
+        return s)",
+     "zzz"},
     {"thrown in a catch clause", R"(
         string s
         try
@@ -982,6 +994,13 @@ end function
 public subroutine Fail ()
    long a[]
    a[1] = a[9]
+end subroutine
+public subroutine Replaced ()
+   try
+      Fail()
+   finally
+      throw create DivideByZeroError
+   end try
 end subroutine
 public function long Again (long n)
    return Again(n + 1) + 1

@@ -9,6 +9,7 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
    s_point Place
    s_point Places[]
    s_list Lists[]
+   s_note Noted
 end type
 public function double Length (s_point p)
    return p.x + p.y
@@ -131,6 +132,44 @@ public function double AnyPoint (any a)
    p = a
    p.x++
    return p.x
+end function
+public function any Handed (any a)
+   return a
+end function
+public function any OfField (any a)
+   s_note note
+   note.what = Handed(a)
+   return note.what
+end function
+public function any Read (readonly any a)
+   return a
+end function
+public function any ByName (string name)
+   s_point p
+   p.name = name
+   return dynamic Read(p)
+end function
+public function any OfItem (any a)
+   any items[]
+   items[2] = a
+   return items[2]
+end function
+public function any OfReference (ref any a)
+   return a
+end function
+public function any Taken ()
+   s_point other
+   any old
+   old = Noted.what
+   Noted.what = other
+   SetNull(other)
+   SetNull(old)
+   return 1
+end function
+public function string Beside (readonly any a, any b)
+   s_point p
+   p = a
+   return p.name + String(p.marks[2])
 end function
 )";
 
@@ -314,6 +353,34 @@ constexpr Body bodies[] = {
         p.x = 1
         return AnyPoint(p) * 10 + p.x)",
      "21"},
+    {"as a value of any type, which its last holder gives on", R"(
+        s_point p, q
+        any a
+        string s
+        long i
+        p.name = "a name with a block of its own "
+        for i = 1 to 3
+            p.marks[2] = i
+            a = OfField(p)
+            q = Handed(OfItem(a))
+            s = q.name + String(q.marks[2])
+            a = OfReference(a)
+            q = OfField(a)
+            s += String(q.marks[2])
+            Noted.what = p
+            s += Beside(Noted.what, Taken())
+            q = ByName("!")
+            s += q.name
+        end for
+        SetNull(Noted.what)
+        return s + p.name)",
+     "a name with a block of its own 33a name with a block of its own 3!a name with a block of its own "},
+    {"which come to be within one that does", R"(
+        s_year years[]
+        years[2].months[2].x = 5
+        years[3].months[1].marks[2]++
+        return years[2].months[2].x * 10 + UpperBound(years))",
+     "53"},
     {"null", R"(
         s_point p
         SetNull(p)
@@ -348,6 +415,7 @@ TEST(Structures, AreCopiedAsFarAsAnybodyCanTell) {
          {"s_point.srs",
           "global type s_point structure\n double x\n double y\n string name\n long marks[]\nend type\n"},
          {"s_list.srs", "global type s_list structure\n s_point points[]\n string names[2]\n date day\nend type\n"},
+         {"s_year.srs", "global type s_year structure\n s_point months[2]\nend type\n"},
          {"s_note.srs", "global type s_note structure\n any what\nend type\n"},
          {"s_line.srs", "global type s_line structure\n s_point start\n s_point finish\nend type\n"},
          {"n_log.sru", "global type n_log from NonVisualObject\n long Ended\nend type\n"},

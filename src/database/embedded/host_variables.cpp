@@ -226,8 +226,15 @@ void Outputs::setTypes(DBI_SELECT_ITEM* items) const {
 
 namespace {
 
+// Whether a number would lose something of the text: the zeros in front of a postal code.
+bool isCode(const char* text) {
+    const char* digits = text + (*text == '-');
+    return *digits == '0' && digits[1] >= '0' && digits[1] <= '9';
+}
+
 // What a variable of any type gets: a text, but a number when it held one and the text is a number, too.
-OB_DATA_NODE anyValue(obThis* session, const char* text, bool isNumber) {
+OB_DATA_NODE anyValue(obThis* session, const char* text, bool heldNumber) {
+    const bool isNumber = heldNumber && !isCode(text);
     OB_DATA_NODE value = {};
     const char* end = text + std::strlen(text);
     int32_t whole = 0;

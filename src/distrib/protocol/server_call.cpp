@@ -256,7 +256,15 @@ bool ServerCall::bind(OB_DATA_NODE* cells, const std::vector<uint16_t>& groups) 
         session_calls::typeNull(session(), cell, *group_, formal);
         calls::OB_ARG_OWNED owner;
         if (!calls::bind(session(), cell, groups[i], {group_, &formal}, &owner)) return false;
-        if (packet && !cell.isReference()) references::release(session(), packet);   // a value was wanted
+        if (!packet || cell.isReference()) continue;
+        // A value was wanted. The variable keeps its own until the reply has it.
+        if (owner == calls::arg_untouched) {
+            const uint16_t passing = cell.flags & cell_passing;
+            cell.flags &= static_cast<uint16_t>(~cell_passing);
+            ot_copy_value(session(), groups[i], &cell, 1, 0, 0);
+            cell.flags |= passing;
+        }
+        references::release(session(), packet);
     }
     return true;
 }

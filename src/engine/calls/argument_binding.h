@@ -16,7 +16,8 @@
 namespace calls {
 
 // The class, array and bounds of what a cell holds now. `group` is that in which the cell's own type is valid.
-OB_ACTUAL_ARG describe(obThis* session, const OB_DATA_NODE& cell, uint16_t group);
+// With `emptyFitsAll`, a variable without an object fits each class.
+OB_ACTUAL_ARG describe(obThis* session, const OB_DATA_NODE& cell, uint16_t group, bool emptyFitsAll = false);
 
 struct Formal {
     OB_GROUP* group;   // in which the type is valid

@@ -288,25 +288,36 @@ bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const cha
         return true;
     }
 
-    for (int32_t isEvent = selector == events_only; isEvent <= (selector != functions_only); ++isEvent) {
-        OB_GROUP* foundGroup = group;
-        ob_class_hndl foundType = type;
-        uint16_t returnType, index = no_symbol;
-        int32_t kind, status = match_no_name;
-        const char* library;
-        ob_vtable_id row = ob_vtable_id::none;
-        ob_type_proto_ref(session, &foundGroup, &foundType, name, isEvent, relation_unchecked, actual, argumentCount,
-                          &returnType, &kind, &library, &index, &row, &status);
-        out->isEvent = isEvent;
-        if (status == match_found && row != ob_vtable_id::none) {
-            ob_class_entry* entry = ob_get_class_entry(session, &foundGroup, foundType);
-            *out = {foundGroup, foundType, row, entry ? entry->protos + index : nullptr, isEvent != 0, match_found};
-            break;
+    const auto search = [&] {
+        for (int32_t isEvent = selector == events_only; isEvent <= (selector != functions_only); ++isEvent) {
+            OB_GROUP* foundGroup = group;
+            ob_class_hndl foundType = type;
+            uint16_t returnType, index = no_symbol;
+            int32_t kind, status = match_no_name;
+            const char* library;
+            ob_vtable_id row = ob_vtable_id::none;
+            ob_type_proto_ref(session, &foundGroup, &foundType, name, isEvent, relation_unchecked, actual,
+                              argumentCount, &returnType, &kind, &library, &index, &row, &status);
+            out->isEvent = isEvent;
+            if (status == match_found && row != ob_vtable_id::none) {
+                ob_class_entry* entry = ob_get_class_entry(session, &foundGroup, foundType);
+                *out = {foundGroup, foundType, row, entry ? entry->protos + index : nullptr, isEvent != 0, match_found};
+                return;
+            }
+            out->status = out->status == match_no_name ? status : ob_proto_error_upgrade(session, out->status, status);
         }
-        out->status = out->status == match_no_name ? status : ob_proto_error_upgrade(session, out->status, status);
+    };
+    search();
+    if (canRemember && out->prototype) FoundRoutines::keep(sought, *out);
+    // A variable without an object may be an `any`, which doesn't know the class that it had.
+    if (!out->prototype && out->status != match_no_name) {
+        for (uint32_t i = 0; i < argumentCount; ++i)
+            actual[i] = describe(session, arguments[i], groups ? groups[i] : group->id, true);
+        const int32_t status = out->status;
+        search();
+        if (!out->prototype) out->status = status;
     }
     if (actual != few) kzstg_fee(session->heap, actual);
-    if (canRemember && out->prototype) FoundRoutines::keep(sought, *out);
     return out->prototype != nullptr;
 }
 

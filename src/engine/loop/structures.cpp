@@ -44,9 +44,9 @@ bool structures::pass(const frames::RoutineCode& code, uint32_t argument, OB_DAT
     return true;
 }
 
-bool structures::end(OB_DATA_NODE& variable) {
-    OB_OBJECT_LOCAL* object =
-        variable.flags & cell_autoinstantiate && !(variable.flags & cell_passing) ? valueIn(variable) : nullptr;
+bool structures::end(const OB_DATA_NODE& declared, OB_DATA_NODE& variable) {
+    const bool isOwn = declared.flags & cell_autoinstantiate && !(variable.flags & cell_passing);
+    OB_OBJECT_LOCAL* object = isOwn ? valueIn(variable) : nullptr;
     if (!object || (object->holders.count() == 1 && !object->isSilent(class_no_destructor))) return false;
     const bool isHolder = object->holders.remove(&variable.instance);
     variable.value = 0;

@@ -65,8 +65,8 @@ bool replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value);
 // A variable, a field or an item with a flat structure gets another one, or what is in the fields of that when somebody holds
 // it. False for all else.
 bool assign(OB_DATA_NODE& variable, const OB_DATA_NODE& value);
-// The variable ends. False when it holds no such structure.
-bool end(OB_DATA_NODE& variable);
+// The variable ends. False when it is declared otherwise, or holds no such structure: stacks may have what an `any` holds.
+bool end(const OB_DATA_NODE& declared, OB_DATA_NODE& variable);
 
 }   // namespace structures
 

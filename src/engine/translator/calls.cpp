@@ -569,7 +569,8 @@ void Translator::returnValue() {
             const bool isInEntry = !isSimple || value.kind == in_place;   // else that shows what has been there before
             emit(do_release, entry(isInEntry ? stack_.size() : index));
         }
-        if (isTaken) value.isWhole = false;   // nothing but its cell is needed
+        if (isTaken) value.isWhole = false;    // nothing but its cell is needed
+        if (value.isAny) bring(index, true);   // what an operator has made may lie there, and goes with it
         const uint16_t from = read(index);
         const int operation = value.form == number    ? do_returnNumber
                               : value.form == decimal ? do_returnDecimal

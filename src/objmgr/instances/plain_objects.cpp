@@ -156,11 +156,12 @@ void OB_OBJECT_LOCAL::leaveLists() {
 }
 
 // The object that the field had, when it is to end. No stack has a structure that is a part of another one, unless it was
-// copied.
+// copied. But one in a field of any type is shared.
 ob_obinst* OB_OBJECT_LOCAL::letGo(OB_DATA_NODE& field) {
     ob_obinst* held = field.instance;
     OB_OBJECT* object = baseOf(held);
-    const bool isPart = field.flags & cell_autoinstantiate && object->type && object->type->has(class_is_data);
+    const bool isPart = field.flags & cell_autoinstantiate && object->type && object->type->has(class_is_data) &&
+                        type->image[&field - cells.get()].type != type_any;
     const bool hasHeld = object->holders.remove(&field.instance);
     field.value = 0;
     if (object->holders.count()) return nullptr;

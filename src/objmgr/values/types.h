@@ -50,6 +50,19 @@ inline OB_TYPE_ATTRIBUTE attributeOf(uint16_t type) {
 inline bool isNumeric(uint16_t type) {
     return attributeOf(type) == attribute_numeric;
 }
+// Whether a value on a stack has data that somebody must free. A double and a decimal lie in their entries. An object
+// belongs to nobody, and structures are told by their class.
+constexpr bool mustBeFreed(uint16_t type, bool isArray) {
+    switch (type) {
+    case type_string:
+    case type_blob:
+    case type_date:
+    case type_time:
+    case type_datetime:
+    case type_any: return true;
+    default: return isArray;
+    }
+}
 // Whether the word of the cell is an address, a constant's position or 0.
 inline bool hasData(const OB_DATA_NODE& cell) {
     if (cell.isArray()) return true;

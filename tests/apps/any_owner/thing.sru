@@ -125,3 +125,40 @@ end function
 protected function long Guarded ()
    return Unseen
 end function
+
+public function any Moods (mood last)
+   mood list[] = {Sad}
+   list[2] = last
+   return list
+end function
+
+public function mood FirstOf (readonly mood list[])
+   return list[1]
+end function
+
+public function string Told (any all[])
+   price cost
+   mood felt
+   felt = all[1]
+   cost = all[2]
+   return String(felt = Glad) + cost.Currency
+end function
+
+public subroutine Fill (ref long count)
+   count = 70000
+end subroutine
+
+// By name, the argument is what it was declared as.
+public function string Filled (long count)
+   dynamic this.Fill(count)
+   return String(count)
+end function
+
+public function boolean IsNothing (thing one)
+   return IsNull(one)
+end function
+
+public subroutine Clear (ref double part, ref decimal amount)
+   SetNull(part)
+   SetNull(amount)
+end subroutine

@@ -87,6 +87,8 @@ public subroutine Kinds ()
    print("characters " + String(n) + " " + four + " " + String(UpperBound(four)) + " " + String(UpperBound(many) > 4))
    select l into :one from v where id = 1;
    print(ClassName(one) + " " + String(one))
+   select '01234' into :one from v where id = 1;
+   print(ClassName(one) + " " + String(one))
    select s into :one from v where id = 1;
    print(ClassName(one) + " " + Left(String(one), 7))
    one = numbers
