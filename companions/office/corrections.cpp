@@ -58,13 +58,16 @@ constexpr Correction corrections[] = {
     {"ScVbaRange", "End", findEdge, nullptr},
     // Tells another cell for the last one, or an error.
     {"ScVbaRange", "SpecialCells", findSpecialCells, nullptr},
-    // Gives lines no width, so that there are none.
+    // Gives lines no width, so that there are none, and can't take them away.
     {"ScVbaBorder ScVbaBorders", "LineStyle", nullptr, drawLines},
+    // Ignores angles.
+    {"ScVbaRange", "Orientation", nullptr, turnText},
     // Takes columns for bars, and bars for columns.
     {"ScVbaChart", "ChartType", readChartType, writeChartType},
     // Prints "&P" in place of the page's number.
     {"ScVbaPageSetup", "LeftHeader CenterHeader RightHeader LeftFooter CenterFooter RightFooter", nullptr, writeHeader},
-    // Forgets them.
+    // Forgets these.
+    {"ScVbaPageSetup", "PrintGridlines", readGridlines, writeGridlines},
     {"ScVbaPageSetup", "PrintTitleRows PrintTitleColumns", nullptr, writeTitles},
     // Forgets the number of pages when there shall be no zoom.
     {"ScVbaPageSetup", "Zoom", nullptr, writeZoom},
@@ -78,6 +81,12 @@ constexpr Correction corrections[] = {
     {"SwVbaSelection", "HomeKey", goToStart, nullptr},
     // Stays in a table's last cell, so that the next text replaces what is there.
     {"SwVbaSelection", "MoveRight", goRight, nullptr},
+    // Makes double lines four times as high.
+    {"SwVbaParagraphFormat", "LineSpacingRule", nullptr, doubleSpacing},
+    // Ignores it in rows that are as high as their text.
+    {"SwVbaRow SwVbaRows", "Height", nullptr, allowHeight},
+    // Keeps stops at usual distances before it.
+    {"SwVbaTabStops", "Add", addTabStop, nullptr},
     // Puts the break before the whole paragraph.
     {"SwVbaSelection", "InsertBreak", insertBreak, nullptr},
     // Drops the letter before a line's end that is no "\r\n".
@@ -145,6 +154,11 @@ OUString Use::text(size_t argument) const {
 sal_Int32 Use::number(size_t argument, sal_Int32 otherwise) const {
     const OUString digits = text(argument);
     return digits.isEmpty() ? otherwise : digits.toInt32();
+}
+
+bool Use::isTrue() const {
+    sal_Int32 number = 0;
+    return value == Any(true) || ((value >>= number) && number);
 }
 
 Any office::useCorrected(Office& office, const Target& object, DISPID member, Arguments arguments) {

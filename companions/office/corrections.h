@@ -26,6 +26,7 @@ struct Use {
     // What an argument says. The number may be a text.
     sal_Int32 number(size_t argument, sal_Int32 otherwise) const;
     OUString text(size_t argument) const;
+    bool isTrue() const;   // what is written; scripts write numbers, too
 };
 
 // Uses the member as scripts expect it, whatever that takes.

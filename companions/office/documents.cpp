@@ -138,10 +138,7 @@ bool office::tellVisible(const Use& use) {
 }
 
 bool office::show(const Use& use) {
-    bool isVisible = false;
-    sal_Int32 number = 0;
-    if (!(use.value >>= isVisible)) isVisible = (use.value >>= number) && number;
-    use.office.show(isVisible);
+    use.office.show(use.isTrue());
     return true;
 }
 

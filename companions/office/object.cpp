@@ -67,9 +67,11 @@ HRESULT Object::Invoke(DISPID member, const GUID& reserved, LCID, uint16_t flags
             }
             const Any made = useCorrected(*office_, target_, member, given);
             if (!result) return;
+            sal_Int32 number = 0;
+            if (given.size() == 1) given[0] >>= number;
             Value value = fromOffice(made, [&](const Reference<uno::XInterface>& object) {
                 automation::Counted<IDispatch> wrapped;
-                if (object.is()) *wrapped.out() = new Object(office_, object, target_.object);
+                if (object.is()) *wrapped.out() = new Object(office_, object, target_.object, number);
                 return automation::Object(wrapped.get());
             });
             std::swap(*result, static_cast<VARIANT&>(value));

@@ -17,9 +17,10 @@ public:
 class Object final : public automation::CountedObject<Object, IDispatch, IPersistFile, OfficeObject> {
 public:
     Object(std::shared_ptr<Office> office, const Reference<uno::XInterface>& target,
-           const Reference<uno::XInterface>& from = {})
+           const Reference<uno::XInterface>& from = {}, sal_Int32 number = 0)
         : office_(std::move(office)), target_(target) {
         target_.from = from;
+        target_.number = number;
         target_.endings = office_->endings;
     }
 

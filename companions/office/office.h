@@ -53,6 +53,7 @@ struct Target {
     Target(const Reference<uno::XInterface>& object = {}) : object(object) {}
     Reference<uno::XInterface> object;
     Reference<uno::XInterface> from;   // the object that gave it, if a script has asked for it
+    sal_Int32 number = 0;              // by which it was asked for, or 0
     uint32_t endings = 0;              // how often documents had ended when it was last known to have one
     mutable Kind* kind = nullptr;
 };
