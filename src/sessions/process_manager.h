@@ -52,8 +52,8 @@ KZ_API int32_t ob_register_runtime_thread(obThis* session);
 
 inline namespace sessions {
 
-HRESULT endApplication(
-    obThis* session);   // ends the sessions that were made for this one. Nothing for others than main ones
+// Ends the sessions that were made for this one. Nothing for others than main ones.
+HRESULT endApplication(obThis* session);
 
 }   // namespace sessions
 

@@ -47,4 +47,16 @@ TEST(WindowsTest, MistakesAreTold) {
     }
 }
 
+// A class knows its own object by the same name.
+TEST(WindowsTest, ADescendantsObjectHasWhatThatHasAdded) {
+    Compiled application(Compiled::Sources{
+        {"u_base.sru",
+         "global type u_base from UserObject\nend type\ntype part from UserObject within u_base\nend type\n"
+         "public function string f (u_more more)\nreturn more.part.ok.Text\nend function\n"},
+        {"u_more.sru",
+         "global type u_more from u_base\nend type\ntype part within u_more\nend type\n"
+         "type ok from PushButton within part\nend type\n"}});
+    EXPECT_EQ(application.messages, "");
+}
+
 }   // namespace

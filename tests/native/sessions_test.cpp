@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "fixture.h"
+#include "sessions/process_manager.h"
 #include "velmorandine/definitions.h"
 #include "velmorandine/sessions.h"
 
@@ -33,6 +34,24 @@ TEST_F(NativeSessions, KeepTheOneThatWasCurrent) {
     }
     EXPECT_EQ(rt_get_current_this(), first);
     rt_add_task(nullptr);
+}
+
+// Hosts know the process manager's operations by their places.
+TEST_F(NativeSessions, AreMadeAndEndedByTheProcessManager) {
+    obThis *first = nullptr, *before = rt_get_current_this();
+    ob_process_mgr* manager = nullptr;
+    ob_session_object* made = nullptr;
+    ASSERT_EQ(session->GetRuntime(&first), 0);
+    ASSERT_EQ(ob_get_process_mgr(&manager), 0);
+    rt_add_task(first);
+    void* const* operations = *reinterpret_cast<void***>(manager);
+    ASSERT_EQ(reinterpret_cast<HRESULT (*)(ob_process_mgr*, ob_session_object**)>(operations[4])(manager, &made), 0);
+    EXPECT_EQ(made->getSession()->parent, first);
+    EXPECT_EQ(made->activate(), 0);
+    EXPECT_EQ(reinterpret_cast<HRESULT (*)(ob_process_mgr*)>(operations[8])(manager), 0);
+    EXPECT_EQ(made->getSession(), nullptr);
+    made->Release();
+    rt_add_task(before);
 }
 
 // Each has its own names for them.
