@@ -48,8 +48,7 @@ public subroutine TakeBack ()
    rows = create DataStore
    rows.Create("update(table=counted) column(name=id type=long key=yes) column(name=state)", error)
    rows.SetTransObject(sqlca)
-   rows.InsertRow(0)
-   rows.SetItem(1, "state", "again")
+   rows.ImportString("~tagain")
    saved = rows.Update(true, false)
    rollback;
    insert into counted (state) values ('other');
