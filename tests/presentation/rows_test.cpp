@@ -322,15 +322,17 @@ TEST_F(Stores, CrossAsBytes) {
          " return String(Pos(form, \"=~\"7\")) + String(SetHTMLAction(\"\", \"2.total=\")) + GetItemString(2, 3)",
          "017"},
         // Nor can it be guessed from what the page tells of its row.
-        {"string form, style, other\n Modify(\"total.edit.password=yes\")\n GenerateHTMLForm(form, style, \"\", 2, 2)\n"
-         " SetItem(2, 3, 8)\n GenerateHTMLForm(other, style, \"\", 2, 2)\n return String(form = other)",
+        {"string form, style, later\n Modify(\"total.edit.password=yes\")\n GenerateHTMLForm(form, style, \"\", 2, 2)\n"
+         " SetItem(2, 3, 8)\n GenerateHTMLForm(later, style, \"\", 2, 2)\n return String(form = later)",
          "true"},
         // Each of two choices with one name can be chosen. A line that has a line break comes back without it, and stays.
         {"string form, style\n SetValue(\"total\", 1, \"Berg~t7\")\n SetValue(\"total\", 2, \"Berg~t8\")\n"
          " SetItem(2, 2, \"a~nb\")\n GenerateHTMLForm(form, style, \"\", 2, 2)\n"
          " return String(Pos(form, \"<option value=~\"Berg~t8~\">Berg</option>\") > 0) + "
-         "String(SetHTMLAction(\"\", \"2.customer=ab&2.total=Berg%098\")) + GetItemString(2, 2) + GetItemString(2, 3)",
-         "true1a\nb8"},
+         "String(SetHTMLAction(\"\", \"1.total=Berg\")) + String(SetHTMLAction(\"\", "
+         "\"2.customer=ab&2.total=Berg%098\")) + "
+         "GetItemString(2, 2) + GetItemString(2, 3)",
+         "true-11a\nb8"},
         {"Modify(\"total.edit.style=check\")\n SetValue(\"total\", 1, \"yes~t1\")\n SetValue(\"total\", 2, \"no~t0\")\n"
          " return String(SetHTMLAction(\"\", \"2.total=no\")) + String(SetHTMLAction(\"\", \"2.total=5\")) + "
          "GetItemString(2, 3)",
