@@ -325,6 +325,11 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
              "store.Create(t.SyntaxFromSQL(\"select total as amount from orders\", \"\", error))\n"
              "store.SetTransObject(t)\n return String(store.Retrieve()) + store.GetItemString(1, 1) + error",
              "112.25"},
+            // What is only called like a column is never written there.
+            {"string error\n store.Create(t.SyntaxFromSQL(\"select id, total * 2 as total from orders\", \"\", "
+             "error))\n"
+             " return store.Describe(\"id.update\") + store.Describe(\"total.update\") + error",
+             "yesno"},
             {"string error\n t.SyntaxFromSQL(\"select id from orders\", \"colour=1\", error)\n return error",
              "Line 1, place 10: There is no attribute \"rowscape.colour\" here"},
         });

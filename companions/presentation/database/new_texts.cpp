@@ -103,6 +103,7 @@ class NewText {
 public:
     NewText(DBI_TRANS_BLOCK* block, const std::string& select) : block_(block), select_(select) {}
     ~NewText() {
+        DBI_FreeColBlkList(block_, items_);
         DBI_CleanUpColumnList(block_);
         DBI_DeleteDir(block_->storage, tables_);
     }
@@ -114,13 +115,15 @@ public:
 private:
     void findTable(const char* select);
     std::string argumentsFor(const std::string& marked, const std::vector<std::string>& markers);
-    std::string column(const DBI_COLUMN& column, std::set<std::string>& names) const;
+    bool isOther(uint32_t number, const std::string& described) const;
+    std::string column(const DBI_COLUMN& column, uint32_t number, std::set<std::string>& names) const;
 
     DBI_TRANS_BLOCK* block_;
     std::string select_;
     SH_LIST* tables_ = nullptr;
     DBI_TABLE* table_ = nullptr;   // when it has only one
     std::string schema_;           // when the statement names it
+    SH_LIST* items_ = nullptr;     // of the statement, one for each result unless it has a star
 };
 
 void NewText::findTable(const char* select) {
@@ -136,19 +139,28 @@ void NewText::findTable(const char* select) {
     table_ = tables_ ? static_cast<DBI_TABLE*>(shlist_get_first(tables_)) : nullptr;
     DBI_FreeFromList(block_, named);
     if (!table_) return;
+    DBI_ParseColList(block_, select, nullptr, 0, &items_);
     SH_LIST* const described = block_->columns;   // the next request puts others there
     block_->columns = nullptr;
     DBI_TableExplode(block_, table_, 1);
     block_->columns = described;
 }
 
-std::string NewText::column(const DBI_COLUMN& column, std::set<std::string>& names) const {
+// `price * 2 as price` has the name of a column, and must not be written there.
+bool NewText::isOther(uint32_t number, const std::string& described) const {
+    if (shlist_get_count(items_) != shlist_get_count(block_->columns)) return false;
+    for (const auto* each : itemsOf<DBI_COLUMN_ITEM>(items_))
+        if (!--number) return each->isExpression || !isSameName(each->name, described);
+    return false;
+}
+
+std::string NewText::column(const DBI_COLUMN& column, uint32_t number, std::set<std::string>& names) const {
     const std::string described = textOr(column.name, "column");
     const std::string name = nameFor(described, names);
     const DBI_COLUMN* inTable = nullptr;
     int32_t position = 0;
     bool isKey = false;
-    for (auto* each : itemsOf<DBI_COLUMN>(table_ ? table_->columns : nullptr)) {
+    for (auto* each : itemsOf<DBI_COLUMN>(table_ && !isOther(number, described) ? table_->columns : nullptr)) {
         ++position;
         if (!isSameName(textOr(each->name), described)) continue;
         inTable = each;
@@ -221,7 +233,8 @@ std::string NewText::write(const std::string& style) {
     out += "retrieve(statement=" + quoted(select_) + arguments + ")\n";
     if (table_) out += "update(table=" + quoted((schema_.empty() ? "" : schema_ + ".") + table_->name) + ")\n";
     std::set<std::string> names;
-    for (auto* each : itemsOf<DBI_COLUMN>(block_->columns)) out += column(*each, names);
+    uint32_t number = 0;
+    for (auto* each : itemsOf<DBI_COLUMN>(block_->columns)) out += column(*each, ++number, names);
     return out;
 }
 
