@@ -146,10 +146,11 @@ private:
     bool hasExponent_ = false;
 };
 
-// Numbers with a sign between them, such as 2024-05-06; false when something else stands there.
+// Numbers with a sign between them, such as 2024-05-06; false when something else stands there. Times may lack their seconds.
 bool readNumbers(const char*& at, char sign, int32_t (&numbers)[3]) {
     const char* place = at;
     for (int32_t i = 0; i < 3; ++i) {
+        if (i == 2 && sign == ':' && *place != sign) break;
         if (i && *place++ != sign) return false;
         const char* begin = place;
         for (numbers[i] = 0; *place >= '0' && *place <= '9' && place - begin < 5; ++place)
