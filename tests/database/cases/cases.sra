@@ -91,6 +91,9 @@ public subroutine Kinds ()
    print(ClassName(one) + " " + String(one))
    select s into :one from v where id = 1;
    print(ClassName(one) + " " + Left(String(one), 7))
+   time at
+   select '09:30' into :at from v where id = 1;
+   print("time " + String(at, "hh:mm:ss"))
    one = numbers
    delete from v where id = :one;
    Tell("an array")
