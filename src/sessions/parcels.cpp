@@ -17,6 +17,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/array_conversions.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
@@ -537,9 +538,15 @@ bool conform(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& 
 HRESULT writeBack(obThis* session, const OB_DATA_NODE* reference, OB_DATA_NODE* value) {
     OT_REFPAK* packet = reference->reference;
     const int32_t null = value->isNull();
-    if (value->isArray() && reference->isArray())
+    if (value->isArray() && reference->isArray()) {
+        // Its items are named as in their own class's group, those of the variable as in the caller's.
+        if (!null && packet->group != no_group &&
+            !values::settle(session, value->array, {packet->group, packet->type})) {
+            ot_free_out_node(session, value);
+            return E_FAIL;
+        }
         ot_assign_ref_array(session, packet, value->array, null, value->type);
-    else if (value->holdsObject() && isClass(packet->type))
+    } else if (value->holdsObject() && isClass(packet->type))
         ot_assign_ref_obinst(session, packet, null ? nullptr : value->instance.get(), null, value->type);
     else if (value->isClassType() && value->style() != ptr_style && isClass(packet->type))
         ot_assign_ref_enum(session, packet, value->unsignedInteger, null, value->type);

@@ -18,7 +18,7 @@ KINDS = {
     'item': ('Other', '', 'TheOthers[2].{}'), 'overridden': ('Other', 'Base', 'TheBase.{}'), 'ancestor': ('Base', 'Cases', 'super.{}'),
     'event': ('Cases', '', 'event {}'), 'event of other': ('Other', '', 'event TheOther.{}'),
     'dynamic': ('Other', '', 'dynamic TheBase.{}'), 'dynamic event': ('Other', '', 'dynamic event TheBase.{}'),
-    'posted': ('Cases', '', 'post {}'), 'posted event': ('Cases', '', 'post event {}'),
+    'shared': ('Shared', '', 'TheShared.{}'), 'posted': ('Cases', '', 'post {}'), 'posted event': ('Cases', '', 'post event {}'),
 }
 
 # What stands beside the argument: its type, how it is passed, the variable that it needs, the argument, what the routine shows.
@@ -291,6 +291,8 @@ def is_possible(choice):
         or is_posted and (changes_references or choice['context'] != 'statement' or action == 'fail')
         or is_posted and kind is THING and action != 'read'   # it changes when all else has been shown
         or is_dynamic and choice['context'] == 'argument'
+        # A shared object has a session of its own, where other global variables are.
+        or choice['kind'] == 'shared' and ('Thing' in all_parts([kind]) or action in ('keep', 'change behind', 'fail'))
         or choice['before'] and choice['before'] == choice['after'] and 'changed' in choice['before'])
 
 
@@ -298,7 +300,7 @@ class Program:
     def __init__(self, seed, count):
         self.dice = random.Random(seed)
         self.printed, self.printed_later, self.used, self.globals = [], [], [Array(LONG), RICH, THING], {}
-        self.classes, self.events, self.files = {'Base': [], 'Cases': [], 'Other': []}, {'Base': [], 'Cases': [], 'Other': []}, {}
+        self.classes, self.files = {'Base': [], 'Cases': [], 'Other': [], 'Shared': []}, {}
         chooser = Chooser(self.dice, DIMENSIONS, is_possible)
         for number in range(1, count + 1):
             Case(self, number, chooser.choose())
@@ -330,11 +332,13 @@ class Program:
         fields = [f'   {kind.declared(name + code)}\n' for code, kind in types.items() for name in ('Field', 'Result')]
         for name, routines in self.classes.items():
             events = [f'   {one.splitlines()[0]}\n' for one in routines if one.startswith('event')]
-            head = f'global type {name} from {"NonVisualObject" if name == "Base" else "Base"}\npublic:\n'
+            ancestor = 'Base' if name in ('Cases', 'Other') else 'NonVisualObject'
+            head = f'global type {name} from {ancestor}\npublic:\n'
             self.files[f'{name}.sru'] = head + ''.join((fields if name == 'Base' else []) + events) + 'end type\n' + ''.join(routines)
         lines = ['TheCases = create Cases', 'TheOther = create Other', 'TheOthers[2] = TheOther', 'TheBase = TheOther', 'long round']
+        lines += ['SharedObjectRegister("Shared", "shared")', 'SharedObjectGet("shared", TheShared)']
         lines += [f'for round = 1 to {ROUNDS}'] + [f'   TheCases.Case{i + 1}()' for i in range(count)] + ['end for']
-        known = ['Cases TheCases', 'Other TheOther', 'Other TheOthers[]', 'Base TheBase']
+        known = ['Cases TheCases', 'Other TheOther', 'Other TheOthers[]', 'Base TheBase', 'Shared TheShared']
         self.files.update(application('calls', known + variables(types), lines))
 
 

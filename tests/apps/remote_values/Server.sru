@@ -17,6 +17,7 @@ public:
    subroutine Grow (ref long a[])
    function string ReadBox (Box b)
    subroutine ChangeBox (ref Box b)
+   subroutine AddBox (ref Box b[])
    function Box MakeBox ()
    function Item Make (string label)
    function boolean IsMine (Item i)
@@ -54,6 +55,9 @@ public subroutine ChangeBox (ref Box b)
    b.X = 99
    b.Name = "changed"
    b.Parts[5] = 5
+end subroutine
+public subroutine AddBox (ref Box b[])
+   b[UpperBound(b) + 1].Name = "added"
 end subroutine
 public function Box MakeBox ()
    Box b

@@ -40,6 +40,11 @@ event long Open (string commandline)
    print("box " + b.Name + String(b.X) + String(UpperBound(b.Parts)))
    b = c.MakeBox()
    print("box " + b.Name + String(b.X))
+   Box boxes[]
+   boxes[1] = b
+   c.AddBox(boxes)
+   boxes[1] = c.MakeBox()       // those that came back are as good as others
+   print("boxes " + boxes[1].Name + boxes[2].Name)
    i = c.Make("first")
    print(i.Tell())
    print("mine " + String(c.IsMine(i)))
