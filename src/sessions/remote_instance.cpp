@@ -118,7 +118,13 @@ bool mayCross(ob_session_link* link, obThis* session, const OB_DATA_NODE& argume
 }
 
 // The other side gets the name of an item's enumeration. The type code of that counts where the item goes, not in the code that runs.
-void declareItem(OB_DATA_NODE& item, ob_group_class_id type) {
+// And a variable of any type takes any value back, whatever it holds now.
+void declare(OB_DATA_NODE& item, ob_group_class_id type, bool isArray = false) {
+    if (item.isReference() && item.reference && type.handle == type_any && !isArray) {
+        item.reference->type = type_any;
+        item.reference->group = no_group;
+        item.flags &= ~cell_array;
+    }
     if (item.isReference() || !types::isUsersItem(item) || !isClass(type.handle)) return;
     item.set(item.unsignedInteger, item.flags, type.handle);
     types::noteGroup(item, type.group);
@@ -132,7 +138,7 @@ public:
         : session_(proxy.session), type_(proxy.type), row_(row) {
         for (int32_t i = 0; i < count; ++i)
             cells_.push_back(given ? given[i] : (session_->expr_top - count + i)->value);
-        declareItems();
+        declareAll();
         for (const OB_DATA_NODE& cell : cells_) {
             if (!mayCross(proxy.link, session_, cell)) refuse(error_visual_object);
             if (isPosted && cell.isReference()) refuse(error_reference_posted);
@@ -152,8 +158,9 @@ public:
     }
 
 private:
-    void declareItems() {
-        if (std::ranges::none_of(cells_, types::isUsersItem)) return;
+    void declareAll() {
+        const auto matters = [](const OB_DATA_NODE& cell) { return cell.isReference() || types::isUsersItem(cell); };
+        if (std::ranges::none_of(cells_, matters)) return;
         if (row_ == ob_vtable_id::none) {
             for (OB_DATA_NODE& cell : cells_)
                 if (!cell.isReference() && session_->current_group) types::noteGroup(cell, session_->current_group->id);
@@ -165,7 +172,7 @@ private:
         const size_t count = known ? std::min<size_t>(known->proto->argumentCount(), cells_.size()) : 0;
         const OB_PROTO_ARG* formals =
             count ? group->types->argumentTexts->at<OB_PROTO_ARG>(known->proto->arg_descs) : nullptr;
-        for (size_t i = 0; i < count; ++i) declareItem(cells_[i], {group->id, formals[i].type});
+        for (size_t i = 0; i < count; ++i) declare(cells_[i], {group->id, formals[i].type}, formals[i].isArray());
     }
     void refuse(int32_t error) {
         isAllowed_ = false;
@@ -509,7 +516,7 @@ HRESULT OB_OBJECT_REMOTE::store(uint32_t index, const OB_DATA_NODE& source) {
     Sent sent(*this);
     if (!sent) return E_FAIL;
     OB_DATA_NODE value = source, none;
-    if (index < type->imageCount) declareItem(value, {type->group->id, type->image[index].type});
+    if (index < type->imageCount) declare(value, {type->group->id, type->image[index].type});
     sent->setPropertyIndex(static_cast<uint16_t>(index));
     sent->setArguments(1, &value);
     const HRESULT result = sent.run(call_set_property);

@@ -18,6 +18,7 @@ public:
    function string ReadBox (Box b)
    subroutine ChangeBox (ref Box b)
    subroutine AddBox (ref Box b[])
+   subroutine Hold (ref any v)
    function Box MakeBox ()
    function Item Make (string label)
    function boolean IsMine (Item i)
@@ -58,6 +59,9 @@ public subroutine ChangeBox (ref Box b)
 end subroutine
 public subroutine AddBox (ref Box b[])
    b[UpperBound(b) + 1].Name = "added"
+end subroutine
+public subroutine Hold (ref any v)
+   v = MakeBox()
 end subroutine
 public function Box MakeBox ()
    Box b

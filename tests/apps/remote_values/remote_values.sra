@@ -45,6 +45,10 @@ event long Open (string commandline)
    c.AddBox(boxes)
    boxes[1] = c.MakeBox()       // those that came back are as good as others
    print("boxes " + boxes[1].Name + boxes[2].Name)
+   any held = 5
+   c.Hold(held)
+   c.Hold(held)                 // also when it has a structure already
+   print("held " + ClassName(held))
    i = c.Make("first")
    print(i.Tell())
    print("mine " + String(c.IsMine(i)))
