@@ -69,6 +69,13 @@ for tax in 19 7; do
     [ "$(shared/shop.exe)$(shared/till.exe)" = $tax$tax ]
 done
 
+# Both can be built at once.
+rm -r shared
+"$kz" build shop -o shared/shop >output &
+"$kz" build till -o shared/till >other
+wait $!
+[ "$(shared/shop.exe)$(shared/till.exe)" = 77 ]
+
 # Another version of the run time takes the place of the old one, whichever file was written later.
 echo >>built/vezuv80.dll
 "$kz" build demo -o built/demo >output 2>&1
