@@ -326,10 +326,12 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
              "store.SetTransObject(t)\n return String(store.Retrieve()) + store.GetItemString(1, 1) + error",
              "112.25"},
             // What is only called like a column is never written there.
-            {"string error\n store.Create(t.SyntaxFromSQL(\"select id, total * 2 as total from orders\", \"\", "
+            {"string error\n store.Create(t.SyntaxFromSQL(\"select id, total * 2 as total, id as TOTAL from orders\", "
+             "\"\", "
              "error))\n"
-             " return store.Describe(\"id.update\") + store.Describe(\"total.update\") + error",
-             "yesno"},
+             " return store.Describe(\"id.update\") + store.Describe(\"total.update\") + "
+             "store.Describe(\"total_2.update\") + error",
+             "yesnono"},
             {"string error\n t.SyntaxFromSQL(\"select id from orders\", \"colour=1\", error)\n return error",
              "Line 1, place 10: There is no attribute \"rowscape.colour\" here"},
         });

@@ -30,9 +30,8 @@ private:
     const testing_platform::TemporaryFolder folder_;
 };
 
-// A title with more room than the paper has makes no sheet of its own; the sum stands above the graph, not behind it; a debt is red; and a
-// text that has no room for all of its lines says so. A value
-// to choose has its name everywhere.
+// A title with more room than the paper has makes no sheet of its own; the sum stands above the graph, not behind it; a debt is red; a
+// text that has no room for all of its lines says so; and a value to choose has its name everywhere.
 TEST_F(PrintedRows, AreAsAReaderExpects) {
     expectStores(
         "rowscape(processing=grid) header(text(text=Debts width=900) compute(value=name x=300)) column(name=name "

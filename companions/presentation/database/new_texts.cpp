@@ -60,7 +60,8 @@ std::string nameFor(const std::string& described, std::set<std::string>& taken) 
     if (name.find_first_not_of('_') == name.npos || std::isdigit(static_cast<uint8_t>(name[0])))
         name = "column_" + name;
     std::string free = name;
-    for (int number = 2; taken.count(free); ++number) free = name + "_" + std::to_string(number);
+    const auto isTaken = [&](const std::string& other) { return isSameName(other, free); };
+    for (int number = 2; std::ranges::any_of(taken, isTaken); ++number) free = name + "_" + std::to_string(number);
     taken.insert(free);
     return free;
 }
