@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <functional>
+#include <thread>
 
 #include "control_fixture.h"
 #include "controls/printing/printers.h"
@@ -50,6 +51,21 @@ TEST(Printers, AreListedAsFarAsThereIsRoom) {
     EXPECT_EQ(PRP_GetPrinters(room, static_cast<int32_t>(first) + 1), 1);
     EXPECT_EQ(room, all.substr(0, first));
     EXPECT_EQ(PRP_GetPrinters(nullptr, 0), 0);
+}
+
+// Sessions of a server print at the same time.
+TEST(Printers, LeaveSettingsAloneThatAnotherThreadReads) {
+    const auto store = [](const char* device) {
+        DEVMODEA mode{};
+        mode.size = sizeof mode;
+        std::snprintf(mode.deviceName, sizeof mode.deviceName, "%s", device);
+        return PRP_SetDevMode(&mode);
+    };
+    const DEVMODEA* read = store("first");
+    std::thread([&] { EXPECT_STREQ(store("second")->deviceName, "second"); }).join();
+    EXPECT_STREQ(read->deviceName, "first");
+    EXPECT_STREQ(PRP_GetDevMode()->deviceName, "second");
+    EXPECT_EQ(PRP_SetDevMode(nullptr), nullptr);
 }
 
 }   // namespace

@@ -16,7 +16,8 @@ KZ_API int32_t PRP_GetPrinterInfoEx(char** driver, char** device, char** port, c
 KZ_API void PRP_GetPrinterAsIs(char* buffer);
 KZ_API void PRP_SetPrinterAsIs(const char* text);
 
-// Settings that count for the printer whose name they bear. The stored copy, or null for none.
+// Settings that count for the printer whose name they bear. The stored copy, or null for none: it is good until the same thread asks
+// for it or stores another one.
 KZ_API DEVMODEA* PRP_GetDevMode();
 KZ_API DEVMODEA* PRP_SetDevMode(const DEVMODEA* mode);
 
