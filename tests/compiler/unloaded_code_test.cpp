@@ -1,8 +1,15 @@
 // Machine code ends with the classes that it was made for: a process that has had many sessions still has room for more.
 
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+#include <thread>
+
 #include "engine/machine/code_memory.h"
 #include "engine/machine/machine.h"
 #include "fixture.h"
+#include "platform/near_stack.h"
 
 namespace {
 
@@ -28,6 +35,65 @@ TEST(UnloadedCode, GivesItsPlaceBack) {
     if (!machine::warmth) GTEST_SKIP() << "no machine code in this form";
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT((codeGivesItsPlaceBack(), std::exit(testing::Test::HasFailure())), testing::ExitedWithCode(0), "");
+}
+
+// What scripts remember of other classes holds for all sessions of a server: also for one that has never asked for them itself, and
+// still needs them when the one that did has ended.
+TEST(UnloadedCode, StaysWhileAnotherSessionRunsIt) {
+    const std::string waiting = R"( function string Waiting (string begun, string goes_on, long n)
+   CreateDirectory(begun)
+   while not FileExists(goes_on)
+   end while
+   if n > 0 then return "waited " + Waiting(begun, goes_on, n - 1)
+   return "to the end"
+end function
+)";
+    const std::pair<std::string, std::string> cases[] = {// a call, and the ancestor of the class that makes it
+                                                         {"Waiting", "NonVisualObject"},
+                                                         {"this.Waiting", "n_base"},
+                                                         {"other.Waiting", "NonVisualObject"}};
+    for (const auto& [call, ancestor] : cases) {
+        SCOPED_TRACE(call);
+        const testing_platform::TemporaryFolder folder;
+        const std::string begun = folder.path() + "/begun", goesOn = folder.path() + "/goes on";
+        const Compiled::Sources sources = {
+            {"waiting.srf", "global" + waiting},
+            {"n_base.sru", "global type n_base from NonVisualObject\nend type\npublic" + waiting},
+            {"n_other.sru", "global type n_other from NonVisualObject\nend type\npublic" + waiting},
+            {"n_test.sru",
+             "global type n_test from " + ancestor +
+                 "\nend type\n"
+                 "public function long Ready ()\n   return 1\nend function\n"
+                 "public function string Run ()\n   n_other other\n   other = create n_other\n   return " +
+                 call + "(\"" + begun + "\", \"" + goesOn + "\", 3)\nend function\n"}};
+        Compiled application(sources);
+        ASSERT_EQ(application.messages, "");
+        const int32_t usual = std::exchange(TestSession::usual_mode, mode_deployed);
+        auto first = std::make_unique<Compiled>(Compiled::already, application.library());
+        std::ofstream(goesOn).put('1');
+        std::atomic<bool> isReady = false, isRemembered = false;
+        std::string result;
+        std::thread other([&] {
+            onNearStack([&] {
+                Compiled second(Compiled::already, application.library());
+                second.call("n_test", "Ready");
+                isReady = true;
+                while (!isRemembered) std::this_thread::yield();
+                result = second.call("n_test", "Run");
+            });
+        });
+        while (!isReady) std::this_thread::yield();
+        EXPECT_EQ(first->call("n_test", "Run"), "waited waited waited to the end");
+        std::filesystem::remove(goesOn);
+        std::filesystem::remove(begun);
+        isRemembered = true;
+        while (!std::filesystem::exists(begun)) std::this_thread::yield();
+        first.reset();
+        std::ofstream(goesOn).put('1');
+        other.join();
+        TestSession::usual_mode = usual;
+        EXPECT_EQ(result, "waited waited waited to the end");
+    }
 }
 
 }   // namespace
