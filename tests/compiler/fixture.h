@@ -23,6 +23,12 @@
 #include "objmgr/values/values.h"
 #include "platform/module.h"
 
+// Its scripts are a stranger's from now on.
+inline void beSecured(obThis* session) {
+    session->design_time = 0;   // while an application is developed, it is trusted
+    session->secured = secured_plugin;
+}
+
 class Compiled {
 public:
     using Sources = std::vector<std::pair<std::string, std::string>>;   // name of the entry, text

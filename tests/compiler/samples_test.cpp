@@ -6,6 +6,7 @@
 
 #include "fixture.h"
 #include "objmgr/groups/group_changes.h"
+#include "strict_check.h"
 
 namespace {
 
@@ -34,10 +35,15 @@ Compiled::Sources sourcesIn(const fs::path& folder) {
 
 TEST(SamplesTest, Compile) {
     const fs::path root = fs::path(TEST_DATA) / "../..";
-    for (const char* where : {"samples", "bench/programs/velmorandine"})
+    for (const char* where : {"samples", "bench/programs/velmorandine", "tests/apps"})
         for (const fs::path& folder : applicationsIn(root / where)) {
             Compiled::sourceFolder = folder;
-            EXPECT_EQ(Compiled(sourcesIn(folder)).messages, "") << folder;
+            const Compiled::Sources sources = sourcesIn(folder);
+            Compiled application(sources);
+            const bool isPart = std::string_view(where) == "tests/apps" && !application.messages.empty();
+            if (isPart) continue;   // it needs classes of others
+            EXPECT_EQ(application.messages, "") << folder;
+            EXPECT_EQ(refusedStrictly(application.library(), sources), "") << folder;
         }
     Compiled::sourceFolder = "";
 }

@@ -23,13 +23,15 @@ namespace {
 struct Way {
     const char* name;
     bool onlyPlain, hasMachineCode, isEarly;
-    bool isTraced = false;   // a trace file gets calls, lines and objects
+    bool isTraced = false;    // a trace file gets calls, lines and objects
+    bool isSecured = false;   // as a stranger's, whose code is checked strictly: nothing sound may be refused
 };
 constexpr Way ways[] = {{"plain", true, false, false},
                         {"loop", false, false, false},
                         {"machine code", false, true, true},
                         {"late machine code", false, true, false},
-                        {"traced machine code", false, true, true, true}};
+                        {"traced machine code", false, true, true, true},
+                        {"secured machine code", false, true, true, false, true}};
 
 constexpr unsigned seconds_for_a_run = 8;
 
@@ -44,6 +46,7 @@ std::vector<std::string> runFrom(Compiled& application, const Way& way, size_t f
         interpreter::onlyPlain = way.onlyPlain;
         machine::warmth = !way.hasMachineCode ? 0 : way.isEarly ? 1 : calls / 2;
         testing_platform::TemporaryFolder folder;
+        if (way.isSecured) beSecured(application.session());
         if (way.isTraced) {
             obThis* session = application.session();
             ob_open_trace(session, (folder.path() + "/cases.trace").c_str(), tracing::timer_none);
@@ -144,7 +147,10 @@ int work(int count, char** words) {
                     continue;
                 }
                 for (size_t i = 0; i < cases.size(); ++i) {
-                    if (results[i] == wanted[i] || !told.insert(i).second) continue;
+                    if (results[i] == wanted[i]) continue;
+                    // Functions of other libraries are refused when they are called.
+                    if (way.isSecured && results[i].find("error 70") != std::string::npos) continue;
+                    if (!told.insert(i).second) continue;
                     ++different;
                     std::printf("---- seed %u, %s\n%splain: %s\n  now: %s\n", seed, way.name, cases[i].text.c_str(),
                                 wanted[i].c_str(), results[i].c_str());

@@ -1,5 +1,5 @@
-// Damages compiled classes, then runs them or reads what they declare: one number of a group as it is stored, or one word of a
-// routine's code.
+// Damages compiled classes, then runs them or reads what they declare: a number or a few of a group as it is stored, words of
+// routines, or whole instructions. Every other application is a stranger's, in a secured session.
 //
 //   fuzz_groups ROUNDS [SEED [DAMAGES]]   each round takes another application, and damages it in so many ways
 //   fuzz_groups show SEED NUMBER          one of them, in this process; tells what it damages
@@ -66,15 +66,49 @@ std::vector<ob_pcode_blk*> routinesOf(obThis* session) {
     return all;
 }
 
+// Where the instructions of a routine begin.
+std::vector<uint16_t*> instructionsOf(const ob_pcode_blk& code) {
+    std::vector<uint16_t*> all;
+    for (uint16_t* word = code.code; word < code.code + code.codeLength / sizeof(uint16_t);) {
+        if (*word >= opcode_count) break;   // damaged before
+        all.push_back(word);
+        word += 1 + opcode::operand_words[*word];
+    }
+    return all;
+}
+
+// An instruction of any routine takes the place of one that is as long, mostly of one that is like it: so it does another thing
+// with what it finds, which more rules let pass than a number that makes no sense.
+void replaceInstruction(const std::vector<ob_pcode_blk*>& all) {
+    const auto any = [&]() -> uint16_t* {
+        const std::vector<uint16_t*> instructions = instructionsOf(*all[upTo(all.size())]);
+        return instructions.empty() ? nullptr : instructions[upTo(instructions.size())];
+    };
+    uint16_t* const damaged = any();
+    const bool isLike = upTo(3);
+    for (uint32_t tries = 1000; damaged && --tries;) {
+        const uint16_t* other = any();
+        if (!other || opcode::operand_words[*other] != opcode::operand_words[*damaged]) continue;
+        if (isLike && std::strcmp(opcode::entries[*other], opcode::entries[*damaged]) != 0) continue;
+        if (std::equal(other, opcode::next(other), damaged)) continue;
+        std::fprintf(stderr, "%s becomes %s\n", rt_pcode_name_index(*damaged), rt_pcode_name_index(*other));
+        std::copy(other, opcode::next(other), damaged);
+        return;
+    }
+}
+
 void damageCode(obThis* session) {
     const std::vector<ob_pcode_blk*> all = routinesOf(session);
     if (all.empty()) return;
+    if (upTo(2)) return replaceInstruction(all);
     const ob_pcode_blk& code = *all[upTo(all.size())];
     const uint32_t length = code.codeLength / sizeof(uint16_t);
     const uint32_t at = upTo(length);
     const uint16_t before = code.code[at];
     uint32_t begin = 0;   // of the instruction in which the word lies
-    for (uint32_t next = 0; next <= at; next += 1 + opcode::operand_words[code.code[next]]) begin = next;
+    for (uint32_t next = 0; next <= at && code.code[next] < opcode_count;
+         next += 1 + opcode::operand_words[code.code[next]])
+        begin = next;
     code.code[at] = strange(before, code.code, length);
     std::fprintf(stderr, "word %u of %u, operand %u of %s: %u becomes %u\n", at, length, at - begin,
                  rt_pcode_name_index(at == begin ? before : code.code[begin]), before, code.code[at]);
@@ -204,10 +238,14 @@ void lookAtAll(const std::string& library, const std::vector<std::string>& entri
     }
 }
 
-void listAll(obThis* session, const std::vector<std::string>& entries) {
+void loadAll(obThis* session, const std::vector<std::string>& entries) {
     uint16_t group = 0;
-    for (const std::string& entry : entries)   // loads it
+    for (const std::string& entry : entries)
         ob_search_class_in_liblist(session, entry.substr(0, entry.find('.')).c_str(), &group);
+}
+
+void listAll(obThis* session, const std::vector<std::string>& entries) {
+    loadAll(session, entries);
     for (uint32_t id = 1; id < session->group_count; ++id) {
         OB_GROUP* group = groupOf(session, static_cast<uint16_t>(id));
         if (!group || !group->types) continue;
@@ -232,26 +270,40 @@ struct Application {
     std::vector<std::string> entries;   // of compiled groups
     std::string bytes;                  // of the library
     testing_platform::TemporaryFolder folder;
+    const bool isSecured;   // every other one runs as a stranger's
 
-    explicit Application(const Sources& sources) : compiled(sources) {
+    explicit Application(uint32_t seed) : Application(makeScripts(seed), seed % 2) {}
+
+private:
+    Application(Sources sources, bool isStrangers) : compiled(silent(sources, isStrangers)), isSecured(isStrangers) {
         for (const auto& [name, text] : sources) entries.push_back(Compiled::compiledName(name));
         std::ifstream file(compiled.library(), std::ios::binary);
         bytes.assign(std::istreambuf_iterator<char>(file), {});
     }
+    // A secured session would end with the first line that is printed, since that calls another library.
+    static const Sources& silent(Sources& sources, bool isStrangers) {
+        for (auto& [name, text] : sources)
+            for (size_t at; isStrangers && (at = text.find("\n      print(")) != text.npos;)
+                text.erase(at, text.find('\n', at + 1) - at);
+        return sources;
+    }
 };
 
 void runDamaged(Application& application, uint32_t number) {
-    const int32_t isDeveloped = upTo(2);   // deployed applications rely on more of what the file says
+    const bool isSecured = application.isSecured;
+    const int32_t isDeveloped = !isSecured && upTo(2);   // deployed applications rely on more of what the file says
+    const uint32_t damages = upTo(3) ? 1 : 2 + upTo(3);
     if (number % 3 == 0) {
         obThis* session = application.compiled.session();
-        damageCode(session);
+        for (uint32_t i = 0; i < damages; ++i) damageCode(session);
         session->design_time = isDeveloped;
+        if (isSecured) beSecured(session);
         application.compiled.call("n_test", "run");
         return;
     }
     const std::string library = application.folder.path() + "/damaged.kzl";
     std::ofstream(library, std::ios::binary) << application.bytes;
-    damageGroup(library, application.entries[upTo(application.entries.size())]);
+    for (uint32_t i = 0; i < damages; ++i) damageGroup(library, application.entries[upTo(application.entries.size())]);
     if (number % 3 == 1) {
         lookAtAll(library, application.entries);
         listAll(Compiled(Compiled::already, library).session(), application.entries);
@@ -259,6 +311,11 @@ void runDamaged(Application& application, uint32_t number) {
     }
     TestSession::usual_mode = isDeveloped ? mode_idle : mode_deployed;
     Compiled damaged(Compiled::already, library);
+    if (upTo(2)) {   // what the file says of names, and the code that relies on it
+        loadAll(damaged.session(), application.entries);
+        damageCode(damaged.session());
+    }
+    if (isSecured) beSecured(damaged.session());
     damaged.call("n_test", "run");
 }
 
@@ -291,7 +348,7 @@ int work(int count, char** words) {
     const std::string first = count > 1 ? words[1] : "20";
     uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
     if (first == "show") {
-        Application application(makeScripts(seed));
+        Application application(seed);
         const auto number = static_cast<uint32_t>(std::atoi(words[3]));
         dice.seed(seed * 1000 + number);
         runDamaged(application, number);
@@ -300,7 +357,7 @@ int work(int count, char** words) {
     const uint32_t damages = count > 3 ? static_cast<uint32_t>(std::atoi(words[3])) : usual_damages;
     uint32_t inputs = 0, crashes = 0;
     for (int left = std::stoi(first); left > 0; ++seed) {
-        Application application(makeScripts(seed));
+        Application application(seed);
         if (!application.compiled.messages.empty()) continue;   // some have numbers that are too large
         --left;
         for (uint32_t number = 0; number < damages; ++number, ++inputs)

@@ -10,6 +10,7 @@
 #include <chrono>
 #include <fstream>
 
+#include "../compiler/strict_check.h"
 #include "../loop/bodies.h"
 #include "engine/loop/interpreter.h"
 #include "engine/machine/machine.h"
@@ -89,6 +90,8 @@ struct Difference {
 Difference compare(const Sources& sources, bool shows = false, const std::string& known = "") {
     Compiled application(sources);
     if (!application.messages.empty()) return {"", application.messages};
+    const std::string refused = refusedStrictly(application.library(), sources);
+    if (!refused.empty()) return {"refused in a secured session", refused};
     std::string first;
     Difference found;
     for (const Way& way : ways) {

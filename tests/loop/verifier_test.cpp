@@ -6,7 +6,9 @@
 
 #include "bodies.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/groups/constant_pool.h"
+#include "objmgr/groups/group_changes.h"
 #include "objmgr/groups/stored_values.h"
 #include "script.h"
 
@@ -177,6 +179,39 @@ end function
     EXPECT_EQ(application.call("n_test", "Test"), "22");
 }
 
+// Sessions share code. What an ordinary one has found good enough, and remembers of calls, counts for nobody else.
+TEST(Verifier, ChecksWhatOthersHaveRunAgainForSecuredSessions) {
+    Compiled application(Compiled::Sources{{"n_one.sru", "global type n_one from NonVisualObject\nend type\n"},
+                                           {"n_two.sru", "global type n_two from NonVisualObject\nend type\n"},
+                                           {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function long Confused ()
+   n_one one
+   n_two two
+   n_one copy
+   two = create n_two
+   copy = one
+   return 5
+end function
+public function long Test ()
+   try
+      return Confused()
+   catch (RuntimeError e)
+      return e.Number
+   end try
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    const int32_t usual = std::exchange(TestSession::usual_mode, mode_deployed);
+    Compiled ordinary(Compiled::already, application.library()), secured(Compiled::already, application.library());
+    TestSession::usual_mode = usual;
+    beSecured(secured.session());
+    swapVariables(ordinary.session(), "Confused");
+    EXPECT_EQ(ordinary.call("n_test", "Test"), "5");
+    EXPECT_EQ(secured.call("n_test", "Test"), "11");
+    EXPECT_EQ(ordinary.call("n_test", "Test"), "5");
+}
+
 TEST(Verifier, LeavesFunctionsThatAreNotLinkedYetToTheirCall) {
     Compiled application(Compiled::Sources{{"n_app.sra", R"(global type n_app from Application
 end type
@@ -218,6 +253,110 @@ TEST(Verifier, RefusesStoredArraysThatWouldLeaveObjectsBehind) {
     EXPECT_TRUE(stored_values::areSound(*group));
     group->constants->at<ob_narray>(places.value & position_bits)->flags = 0;
     EXPECT_FALSE(stored_values::areSound(*group));
+}
+
+// Lets each access of a global variable mean the one that the first access of the routine means.
+void takeFirstGlobal(obThis* session, const char* name) {
+    const std::span<uint16_t> code = codeOf(session, "n_test", name);
+    const uint16_t* first = nullptr;
+    uint32_t taken = 0;
+    for (uint16_t* words = code.data(); words < code.data() + code.size(); words += 1 + opcode::operand_words[*words]) {
+        const std::string_view entries = opcode::entries[*words];
+        if (!entries.starts_with("=G")) continue;
+        if (first) words[1] = first[1], ++taken;
+        if (!first) first = words;
+    }
+    ASSERT_TRUE(taken) << name;
+}
+
+// What the variable is can be known only when the code runs.
+TEST(Verifier, ChecksGlobalVariablesWhenTheyAreUsed) {
+    Compiled application(Compiled::Sources{{"n_app.sra", R"(global variables
+   any Anything
+   string Texts[]
+   long Numbers[]
+end variables
+global type n_app from Application
+end type
+)"},
+                                           {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function long Stored ()
+   long given[] = {5, 6}
+   Anything = given
+   Texts[1] = "long enough to have a block of its own"
+   Texts[1] = "another text that is long enough for a block"
+   return 0
+end function
+public function long Test ()
+   try
+      return Stored()
+   catch (RuntimeError e)
+      return e.Number
+   end try
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    takeFirstGlobal(application.session(), "Stored");
+    EXPECT_EQ(application.call("n_test", "Test"), "11");
+}
+
+// A forged class says of what it inherits something else than the ancestor, whose scripts and callers go by their own word.
+TEST(Verifier, LetsClassesInheritWhatTheirAncestorsHave) {
+    Compiled application(Compiled::Sources{{"n_base.sru", R"(global type n_base from NonVisualObject
+   string Text = "long enough to have a block of its own"
+   long Number = 77
+end type
+public function long Taken (long n)
+   return n
+end function
+)"},
+                                           {"n_child.sru", R"(global type n_child from n_base
+end type
+public function long Measured (string text)
+   return Len(text)
+end function
+)"},
+                                           {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function string Test ()
+   n_base object
+   object = create n_base
+   object = create n_child
+   try
+      return object.Text + String(object.Taken(5))
+   catch (RuntimeError e)
+      return String(e.Number)
+   end try
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    const std::string library = application.library();
+    const auto childIn = [](obThis* session) {
+        uint16_t groupId = no_group;
+        const ob_class_hndl handle = ob_search_class_in_liblist(session, "n_child", &groupId);
+        OB_GROUP* group = groupOf(session, groupId);
+        return ob_get_class_entry(session, &group, handle);
+    };
+    {
+        TestSession forging({library});
+        const std::string classes = platform::programFolder() + "../system_classes.kzl";
+        ASSERT_TRUE(ob_open_typedef_group(forging, classes.c_str(), "_typedef.grp", 1));
+        const ob_class_entry* child = childIn(forging);
+        OB_DATA_NODE* end = child->image + child->definition->imageCount;
+        std::swap(end[-1], end[-2]);
+        ASSERT_EQ(ob_group_save(forging, child->runtimeClass->group->id, library.c_str(), ""), 1);
+    }
+    const int32_t usual = std::exchange(TestSession::usual_mode, mode_deployed);
+    Compiled delivered(Compiled::already, library);
+    TestSession::usual_mode = usual;
+    beSecured(delivered.session());
+    EXPECT_EQ(delivered.call("n_test", "Test"), "long enough to have a block of its own5");
+    const ob_class_entry* child = childIn(delivered.session());
+    ob_vtable_row* rows = child->functionTable;
+    rows[child->definition->rowCount - 2] = rows[child->definition->rowCount - 1];   // Measured in place of Taken
+    ++codeGeneration;
+    EXPECT_EQ(delivered.call("n_test", "Test"), "11");
 }
 
 // Names another field, with the constant that the other access of the routine has.

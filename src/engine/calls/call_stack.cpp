@@ -42,7 +42,8 @@ int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* e
     if (!routine || !routine->header->hasBody) return 0;
     frames::RoutineCode* code = frames::codeOf(session, group, entry, prototype->vtable_id, routine);
     if (!code) {
-        if (!opcode::bindMembers(session, *group, *routine) || !opcode::isSound(session, *group, *entry, *routine))
+        if (!opcode::bindMembers(session, *group, *routine) ||
+            !opcode::isSound(session, *group, *entry, *routine, opcode::rulesFor(session)))
             _rt_formatted_error(session, error_out_of_date, group->nameText());
         return 0;
     }

@@ -7,6 +7,7 @@
 #include "engine/calls/routine_execution.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/verifier.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
@@ -53,7 +54,9 @@ bool RepeatedCall::isKnown(obThis* session, ob_obinst* instance, const char* nam
                            int32_t count) {
     const OB_RUNTIME_CLASS* type = instance ? ob_get_obinst_runtime_class(instance) : nullptr;
     if (!type || isTraceHeard() || session->tracing) return false;
-    if (generation_ == codeGeneration && isTheSame(type, arguments, count)) return true;
+    const bool isSecured = opcode::rulesFor(session) == opcode::strict;   // the host may have changed that
+    if (generation_ == codeGeneration && isTheSame(type, arguments, count) && code_->isSecured == isSecured)
+        return true;
     if (std::exchange(generation_, codeGeneration) != codeGeneration) searches_ = 0;
     return searches_++ < most_searches && find(session, instance, name, arguments, count);
 }

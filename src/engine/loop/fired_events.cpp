@@ -110,7 +110,9 @@ frames::RoutineCode* eventNamed(obThis* session, OB_DATA_NODE* registers, const 
     KnownEvent* known = placeOf(name, nearAddress(type));
     if (!known) return nullptr;
     const uint32_t generation = codeGeneration;
-    if (known->type != nearAddress(type) || known->generation != generation || !(known->name == name)) {
+    const bool isSecured = frames::headOf(registers).code->isSecured;   // another session of the thread may not be
+    if (known->type != nearAddress(type) || known->generation != generation || !(known->name == name) ||
+        known->code->isSecured != isSecured) {
         if (isMachineCode) return nullptr;
         OB_GROUP* group = frames::headOf(registers).code->group;
         frames::RoutineCode* code =

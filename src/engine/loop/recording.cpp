@@ -72,16 +72,19 @@ RoutineCode* recording::inForm(RoutineCode* code, Recording form) {
 }
 
 void recording::forget(RoutineCode& usual) {
-    for (uint32_t& place : usual.recorded) {
+    const auto forgetForm = [](uint32_t& place) {
         auto* code = nearPointer<RoutineCode>(std::exchange(place, 0));
-        if (!code) continue;
+        if (!code) return;
+        if (code->isSecured && !code->recording) forget(*code);
         if (code->start) {
             auto* translation = const_cast<interpreter::Translation*>(&interpreter::translationOf(code->start));
             machine::forget(*translation);
             KzHeap_free(translation);
         }
         KzHeap_free(code);
-    }
+    };
+    forgetForm(usual.secured);
+    std::ranges::for_each(usual.recorded, forgetForm);
 }
 
 // ---- calls within the loop

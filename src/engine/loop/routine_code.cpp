@@ -193,17 +193,49 @@ const void* frames::constantOf(const OB_GROUP& group, const ob_routine& routine,
     return pool ? pool->at<void>(position) : nullptr;
 }
 
-RoutineCode* frames::codeOf(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
-                            ob_routine* routine) {
+namespace {
+
+RoutineCode* usualCodeOf(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
+                         ob_routine* routine) {
     void** place = &routine->pcode->owned[0];
     void* code = __atomic_load_n(place, __ATOMIC_ACQUIRE);
     if (code) return static_cast<RoutineCode*>(code);
     std::vector<opcode::FieldUse> uses;
-    if (!opcode::bindMembers(session, *group, *routine) || !opcode::isSound(session, *group, *entry, *routine, &uses))
+    if (!opcode::bindMembers(session, *group, *routine) ||
+        !opcode::isSound(session, *group, *entry, *routine, opcode::usual, &uses))
         return nullptr;
     RoutineCode* made = makeCode(group, entry, row, routine, uses);
     if (!made) return nullptr;
     if (__atomic_compare_exchange_n(place, &code, made, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE)) return made;
     KzHeap_free(made);
     return static_cast<RoutineCode*>(code);
+}
+
+// It shares what hangs on the usual form, which it goes with (recording::forget).
+RoutineCode* securedCodeOf(obThis* session, const ob_class_entry& entry, RoutineCode& usual) {
+    uint32_t known = __atomic_load_n(&usual.secured, __ATOMIC_ACQUIRE);
+    if (known) return nearPointer<RoutineCode>(known);
+    if (!opcode::isSound(session, *usual.group, entry, *usual.routine, opcode::strict)) return nullptr;
+    void* block = KzHeap_malloc(sizeof(RoutineCode));
+    if (!block) return nullptr;
+    auto* made = new (block) RoutineCode(usual);
+    made->start = nullptr;
+    made->machineCode = 0;
+    made->isPlain = false;
+    std::ranges::fill(made->recorded, 0u);
+    made->secured = 0;
+    made->isSecured = true;
+    const uint32_t address = nearAddress(made);
+    if (__atomic_compare_exchange_n(&usual.secured, &known, address, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE))
+        return made;
+    KzHeap_free(made);
+    return nearPointer<RoutineCode>(known);
+}
+
+}   // namespace
+
+RoutineCode* frames::codeOf(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
+                            ob_routine* routine) {
+    RoutineCode* usual = usualCodeOf(session, group, entry, row, routine);
+    return usual && opcode::rulesFor(session) == opcode::strict ? securedCodeOf(session, *entry, *usual) : usual;
 }

@@ -347,7 +347,8 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
         KzHeap_free(block);
         return true;
     }
-    if (!code->recording) code->routine->pcode->owned[1] = block;   // the others are found through their routine
+    if (!code->recording && !code->isSecured)
+        code->routine->pcode->owned[1] = block;   // the others are found through their routine
     writeShared(start, nearAddress(made));
     return true;
 }

@@ -159,7 +159,7 @@ void complete(obThis* session, OB_GROUP* group, const char* entry, const char* l
     ob_bind_machine_code(session, group, entry, library);
     const bool runs =
         session->mode == mode_running || session->mode == mode_deployed || session->mode == mode_debugging;
-    if (runs && descendsFromOtherLibrary(session, group)) {
+    if (runs && (descendsFromOtherLibrary(session, group) || !hasFieldsOfAncestors(session, group))) {
         if (!buildUponAncestors(session, group)) {
             if (!session->linking) raiseAfterLoad(session, error_out_of_date, group->nameText());
             return drop(session, id);

@@ -125,6 +125,24 @@ private:
     ClassPlace above_;
 };
 
+bool beginsLikeAncestor(obThis* session, ClassPlace place) {
+    const ClassPlace above = ancestorOf(session, place);
+    const ob_class_entry &own = *entryOf(place), *ancestor = entryOf(above);
+    if (!ancestor || !ancestor->definition || !ancestor->image) return true;
+    const uint16_t count = ancestor->definition->imageCount;
+    if (!own.definition || own.definition->imageCount < count) return false;
+    const auto isSameType = [&](const OB_DATA_NODE& cell, const OB_DATA_NODE& inherited) {
+        constexpr uint16_t kind = cell_array | cell_enum | cell_autoinstantiate;
+        if ((cell.flags ^ inherited.flags) & kind) return false;
+        if (!isClass(cell.type) || !isClass(inherited.type) || scopeOf(cell.type) == scope_system)
+            return cell.type == inherited.type;
+        const char* type = ot_get_class_name(session, place.group, cell.type);
+        const char* other = ot_get_class_name(session, above.group, inherited.type);
+        return type && other && !std::strcmp(type, other);
+    };
+    return std::equal(own.image, own.image + count, ancestor->image, isSameType);
+}
+
 // Whether the routines of a class still do for those of its ancestors.
 bool overridesWell(obThis* session, ClassPlace place) {
     ob_group_class_id ancestor = {no_group, no_class};
@@ -140,12 +158,17 @@ bool groups::descendsFromOtherLibrary(obThis* session, OB_GROUP* group) {
     return !forEachClass(group, [&](ClassPlace place) { return !isOfOtherLibrary(session, group, place); });
 }
 
+bool groups::hasFieldsOfAncestors(obThis* session, OB_GROUP* group) {
+    return forEachClass(group, [&](ClassPlace place) { return beginsLikeAncestor(session, place); });
+}
+
 bool groups::buildUponAncestors(obThis* session, OB_GROUP* group) {
     // Classes that come with an ancestor lead the way to the ancestors of others.
     if (ob_resolve_external_classes(session, group) != 1) return false;
-    const bool isBuilt = forEachClass(group, [&](ClassPlace place) {
-        return StoredClass(session, place).fits() && ob_build_class_vtable_map(session, group, entryOf(place)) == 1;
-    });
+    const bool isBuilt =
+        hasFieldsOfAncestors(session, group) && forEachClass(group, [&](ClassPlace place) {
+            return StoredClass(session, place).fits() && ob_build_class_vtable_map(session, group, entryOf(place)) == 1;
+        });
     return isBuilt || (ob_build_typedef_tables(session, group) == 1 &&
                        forEachClass(group, [&](ClassPlace place) { return overridesWell(session, place); }));
 }

@@ -12,6 +12,9 @@ struct obThis;
 inline namespace groups {
 
 bool descendsFromOtherLibrary(obThis* session, OB_GROUP* group);
+// Whether objects begin with fields as their ancestors declare them: code that knows the ancestor alone relies on it. A damaged file may
+// say otherwise of classes that stand in the same library, too.
+bool hasFieldsOfAncestors(obThis* session, OB_GROUP* group);
 // Makes the tables of such a group. False when an ancestor is missing, or declares a routine now that a class has with another result or
 // other ways of passing arguments.
 bool buildUponAncestors(obThis* session, OB_GROUP* group);
