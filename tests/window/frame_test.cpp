@@ -112,7 +112,7 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
     Application application(
         {{"test.sra",
           "global type test from Application\nend type\n"
-          "event Open ()\n Open(desk)\n OpenSheet(one, desk)\nend event\n"},
+          "event Open ()\n Open(desk)\nend event\n"},
          {"desk_menu.srm",
           "global type desk_menu from Menu\nend type\ntype jobs from Menu within desk_menu\n"
           " string Text = \"Jobs\"\nend type\ntype job from Menu within jobs\n string Text = \"Job\"\n"
@@ -122,6 +122,7 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
          {"desk.srw",
           "global type desk from Window\n WindowType WindowType = WindowFrame\n"
           " string MenuName = \"desk_menu\"\nend type\n"
+          "event Open ()\n OpenSheet(one, this)\nend event\n"
           "public function string More ()\n OpenSheet(two, this)\n return \"\"\nend function\n"}});
     application.run({
         [] {},
