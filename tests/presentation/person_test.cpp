@@ -329,7 +329,7 @@ TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
 
 TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
     Application application(windowWith(
-        "rowscape(processing=grid) header(height=50 button(name=add text=~\"&New~\" action=InsertRow x=0 width=60) "
+        "rowscape(processing=grid) header(height=50 button(text=~\"&New~\" action=InsertRow x=0 width=60) "
         "button(name=drop text=~\"&Delete~\" action=DeleteRow x=70 width=60)) " +
             columns,
         "event list.Clicked ()\n main.Tag += \"click \" + String(row) + \";\"\nend event\n"

@@ -15,6 +15,7 @@
 
 namespace presentation {
 
+struct Part;
 struct Presentation;
 
 // Send RowChanging, RowChanged and ItemChangeFocus, and take over what was typed before. 1, or -1 when it is refused.
@@ -32,8 +33,8 @@ std::string typedIn(Presentation& presentation);                      // what th
 HWND fieldWindow(const Presentation& presentation);                   // the control over it; 0 for none
 
 // Selects no row, or one of them, in place of the others.
-void selectRow(Presentation& presentation, uint32_t row, bool isSelected);         // 0 for all
-bool press(Presentation& presentation, const std::string& button, uint32_t row);   // false when a script stops it
+void selectRow(Presentation& presentation, uint32_t row, bool isSelected);   // 0 for all
+bool press(Presentation& presentation, const Part& button, uint32_t row);    // false when a script stops it
 
 // By a number of rows, or by pages. The new current row, or -1.
 int32_t scrollRows(Presentation& presentation, int64_t rows);

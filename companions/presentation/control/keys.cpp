@@ -144,7 +144,7 @@ bool pressLetter(Presentation& presentation, uint32_t letter) {
             if (*text != '&') continue;
             if (*++text == '&') continue;
             if (*text && platform::lowerCode(platform::characterAt(text).code) == wanted) {
-                press(presentation, part.name, presentation.view.row);
+                press(presentation, part, presentation.view.row);
                 return true;
             }
             if (!*text) break;

@@ -141,9 +141,10 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
         SetCapture(presentation.window);
         return go_on;
     }
-    const Part* const part = presentation.description.findPart(name);
+    // A script may have changed the text meanwhile. A button may have no name.
+    const Part* const part = name.empty() ? hitAt(presentation, point).part : presentation.description.findPart(name);
     if (part && part->kind == PartKind::button) {
-        press(presentation, name, row);
+        press(presentation, *part, row);
         return go_on;
     }
     const uint32_t now = presentation.rows->rowOf(place);
@@ -206,18 +207,16 @@ void sortBy(Presentation& presentation, const Part& part) {
     ensureVisible(presentation, presentation.view.row, presentation.view.column);
 }
 
-bool press(Presentation& presentation, const std::string& button, uint32_t row) {
+bool press(Presentation& presentation, const Part& button, uint32_t row) {
     const Held held = presentation.shared_from_this();
-    const Part* const part = presentation.description.findPart(button);
-    if (!part || part->kind != PartKind::button) return false;
-    const std::string action = part->action;
+    const std::string name = button.name, action = button.action;
     if (acceptText(presentation) < 0) return false;
-    if (notify(presentation, Event::button_clicking,
-               {EventArgument::of(int64_t{row}), EventArgument::ofPart(button)}) != go_on)
+    if (notify(presentation, Event::button_clicking, {EventArgument::of(int64_t{row}), EventArgument::ofPart(name)}) !=
+        go_on)
         return false;
     const int32_t answer = action.empty() ? 0 : runAction(presentation, action);
     notify(presentation, Event::button_clicked,
-           {EventArgument::of(int64_t{row}), EventArgument::of(int64_t{answer}), EventArgument::ofPart(button)});
+           {EventArgument::of(int64_t{row}), EventArgument::of(int64_t{answer}), EventArgument::ofPart(name)});
     return true;
 }
 
