@@ -170,6 +170,20 @@ TEST(PersonAtARowscape, TypesADateOverAnother) {
     }});
 }
 
+// Not to the row that was the current one until then.
+TEST(PersonAtARowscape, ClicksOnAButtonThatBelongsToARow) {
+    Application application(
+        windowWith("rowscape(processing=grid) button(text=drop action=DeleteRow width=60) " + columns, ""));
+    application.run({[&] {
+        POINT second{30, 55};
+        ClientToScreen(application.window("list"), &second);
+        click(second);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "First") + application.call("main", "Second"), "name 3|1.5|Oname 1|4.5|O");
+        close(application);
+    }});
+}
+
 // Not its text, which several may have, nor its place, which may be that of another one meanwhile.
 TEST(PersonAtARowscape, ChoosesAValue) {
     Application application(windowWith(

@@ -115,7 +115,7 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     view.clickedRow = hit.row;
     view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
     const std::string name = hit.part ? hit.part->name : "", edge = hit.edgeOf ? hit.edgeOf->name : "";
-    const bool isHeading = hit.isHeading;
+    const bool isHeading = hit.isHeading, isOfRow = hit.band == presentation.description.bandOf(BandKind::detail);
     const uint32_t row = hit.row;
     const Place place = presentation.rows->placeOf(row);
     if (hit.isRowEdge) {
@@ -144,7 +144,9 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     // A script may have changed the text meanwhile. A button may have no name.
     const Part* const part = name.empty() ? hitAt(presentation, point).part : presentation.description.findPart(name);
     if (part && part->kind == PartKind::button) {
-        press(presentation, *part, row);
+        const Part button = *part;
+        if (isOfRow && goToRow(presentation, presentation.rows->rowOf(place)) < 0) return stop;   // the one to delete
+        press(presentation, button, isOfRow ? view.row : row);
         return go_on;
     }
     const uint32_t now = presentation.rows->rowOf(place);
