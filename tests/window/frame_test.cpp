@@ -100,6 +100,35 @@ TEST(FrameTest, TheSheetThatWasOpenedLastIsInFront) {
     });
 }
 
+// It says so once, and not each time its window tries to leave it.
+TEST(FrameTest, AFieldThatRefusesToBeLeftGoesWithItsSheet) {
+    const auto sheet = [](const std::string& name) {
+        return "global type " + name + " from Window\nend type\ntype price from TextField within " + name +
+               "\nend type\n";
+    };
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\n"
+          "event Open ()\n Open(desk)\n OpenSheet(one, desk)\n OpenSheet(two, desk)\nend event\n"},
+         {"one.srw", sheet("one")},
+         {"two.srw",
+          sheet("two") + "event price.FocusLost ()\n MessageBox(\"Shop\", \"No\")\n SetFocus()\nend event\n"},
+         {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"}});
+    application.run({
+        [] {},
+        [&] {
+            testing_platform::takeBoxes();
+            SendMessageA(application.window("two"), WM_CLOSE, 0, 0);
+        },
+        [] {},
+        [&] {
+            EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+            EXPECT_EQ(application.control("two"), nullptr);
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 // In a window with toolbars the keyboard comes to its field a little later.
 TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
     const auto sheet = [](const std::string& name) {

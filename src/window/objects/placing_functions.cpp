@@ -198,6 +198,9 @@ SYSTEM_FUNCTION(fnSetFocus) {
     FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
     const HWND window = control->window;
+    // A field that refuses to be left would get the keyboard, lose it and say so again, until its window is gone.
+    const WindowState* around = windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(window)));
+    if (around && around->isClosing) return giveInteger(session, -1);
     if (WindowState* parent = windowStateOf(FN_CtlFromHwnd(control->parent))) parent->controlToFocus = window;
     SetFocus(window);
     return giveInteger(session, hasFocus(window) ? 1 : -1);
