@@ -29,6 +29,8 @@ constexpr Correction corrections[] = {
     {applications, "Quit", quit, nullptr},
     // Shows each new document at once, and changes nothing of that.
     {applications, "Visible", tellVisible, show},
+    // Fails without a document, and stops the pages of one from being laid out.
+    {applications, "ScreenUpdating", tellUpdating, keepUpdating},
     // Takes no path of ours, and shows the document.
     {collections, "Open", openFile, nullptr},
     // Opens a template itself, or leaves the workbook empty, and shows the document.
@@ -50,27 +52,38 @@ constexpr Correction corrections[] = {
     {"ScVbaRange", "Value", readCells, writeCells},
     // Gives all cells the formula of the first one.
     {"ScVbaRange", "Formula", nullptr, writeFormula},
-    // Fills the first cells of a larger range.
+    // Fills the first cells of a larger range, and stays in its own workbook.
     {"ScVbaRange", "Copy", copyCells, nullptr},
+    // Moves the cells below, for which those below whole columns have no room.
+    {"ScVbaRange", "Insert", insertCells, nullptr},
     // Makes columns so narrow that dates are printed as "###".
     {"ScVbaRange", "Autofit", fitColumns, nullptr},
     // Looks in the active workbook.
     {"ScVbaRange", "End", findEdge, nullptr},
     // Tells another cell for the last one, or an error.
     {"ScVbaRange", "SpecialCells", findSpecialCells, nullptr},
-    // Gives lines no width, so that there are none, and can't take them away.
-    {"ScVbaBorder ScVbaBorders", "LineStyle", nullptr, drawLines},
+    // Draws solid lines alone, without a width, and can't take them away.
+    {"ScVbaBorder ScVbaBorders", "LineStyle", readLines, drawLines},
+    // Makes dashed lines solid, and takes double ones away.
+    {"ScVbaBorder ScVbaBorders", "Color ColorIndex", nullptr, writeLineColor},
+    {"ScVbaBorder ScVbaBorders", "Weight", readWeight, writeWeight},
+    // Tells nothing of cells whose values decide it.
+    {"ScVbaRange", "HorizontalAlignment", readHorizontal, nullptr},
     // Ignores angles.
-    {"ScVbaRange", "Orientation", nullptr, turnText},
+    {"ScVbaRange", "Orientation", readAngle, turnText},
+    // Keeps the old name when it can't take the new one.
+    {"ScVbaWorksheet", "Name", nullptr, renameSheet},
+    // Takes names for values.
+    {"ScVbaChart", "setSourceData", chooseData, nullptr},
     // Takes columns for bars, and bars for columns.
     {"ScVbaChart", "ChartType", readChartType, writeChartType},
     // Prints "&P" in place of the page's number.
     {"ScVbaPageSetup", "LeftHeader CenterHeader RightHeader LeftFooter CenterFooter RightFooter", nullptr, writeHeader},
     // Forgets these.
     {"ScVbaPageSetup", "PrintGridlines", readGridlines, writeGridlines},
-    {"ScVbaPageSetup", "PrintTitleRows PrintTitleColumns", nullptr, writeTitles},
+    {"ScVbaPageSetup", "PrintTitleRows PrintTitleColumns", readTitles, writeTitles},
     // Forgets the number of pages when there shall be no zoom.
-    {"ScVbaPageSetup", "Zoom", nullptr, writeZoom},
+    {"ScVbaPageSetup", "Zoom", readZoom, writeZoom},
     // Leaves the rows hidden.
     {"ScVbaWorksheet", "AutoFilterMode", nullptr, endFilter},
     // Splits the window in its middle.
@@ -83,6 +96,12 @@ constexpr Correction corrections[] = {
     {"SwVbaSelection", "MoveRight", goRight, nullptr},
     // Makes double lines four times as high.
     {"SwVbaParagraphFormat", "LineSpacingRule", nullptr, doubleSpacing},
+    // Tells that all are on the left.
+    {"SwVbaParagraphFormat", "Alignment", readAlignment, nullptr},
+    // Marks only the place where the text begins.
+    {"SwVbaBookmarks", "Add", addBookmark, nullptr},
+    // Takes shares of the page for points.
+    {"SwVbaColumn SwVbaColumns", "Width", readWidth, writeWidth},
     // Ignores it in rows that are as high as their text.
     {"SwVbaRow SwVbaRows", "Height", nullptr, allowHeight},
     // Keeps stops at usual distances before it.
@@ -91,6 +110,8 @@ constexpr Correction corrections[] = {
     {"SwVbaSelection", "InsertBreak", insertBreak, nullptr},
     // Drops the letter before a line's end that is no "\r\n".
     {"SwVbaSelection", "TypeText", typeText, nullptr},
+    // Forgets what the next letters shall look like.
+    {"SwVbaSelection", "TypeParagraph", typeParagraph, nullptr},
     {"SwVbaRange SwVbaSelection", "Text", nullptr, writeText},
     // Makes another one each time, which knows nothing of what the last one was told.
     {"SwVbaSelection", "Find", keepFind, nullptr},
@@ -175,6 +196,7 @@ void office::putCorrected(Office& office, const Target& object, DISPID member, c
     Use use{office, object, member, nameOf(office, object, member)};
     use.value = toCells(value);
     use.written = &value;
+    if (office.kindOf(object).name == "SwVbaFont") office.isFontNew = true;
     const Correction* const correction = correctionFor(use);
     if (correction && correction->put && correction->put(use)) return;
     put(office, object, member, fitting(use, asMacros(use.value)));

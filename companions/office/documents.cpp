@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "platform/path.h"
+#include "sheets.h"
 
 using namespace office;
 using namespace com::sun::star;
@@ -53,6 +54,14 @@ OUString addressOf(const OUString& path) {
     return address;
 }
 
+OUString addressOfFile(const OUString& path) {
+    const OUString address = addressOf(path);
+    osl::DirectoryItem item;
+    if (osl::DirectoryItem::get(address, item) != osl::FileBase::E_None)
+        throw Refusal{DISP_E_EXCEPTION, "There is no file " + path + "."};
+    return address;
+}
+
 // By its path or, while it has none, by its title: files in two folders may have the same title.
 OUString fullName(Office& office, const Target& document) {
     const OUString folder = use(office, Any(document.object), "Path").get<OUString>();
@@ -91,10 +100,13 @@ void saveTo(const Use& use, bool isCopy) {
         filter.realloc(2);   // commas, quotes, UTF-8: otherwise letters that Western Europe doesn't have become "?"
         filter.getArray()[1] = property("FilterOptions", Any(OUString("44,34,76,1,,0,false,true")));
     }
+    const OUString address = addressOf(path), folder = address.copy(0, address.lastIndexOf('/'));
+    if (osl::Directory(folder).open() != osl::FileBase::E_None)   // the office would make it, or crash
+        throw Refusal{DISP_E_EXCEPTION, "There is no folder for " + path + "."};
     if (isCopy || found->isCopy || !use.office.isOwn())   // whoever has the office goes on with his own file
-        document->storeToURL(addressOf(path), filter);
+        document->storeToURL(address, filter);
     else
-        document->storeAsURL(addressOf(path), filter);
+        document->storeAsURL(address, filter);
 }
 
 }   // namespace
@@ -142,9 +154,19 @@ bool office::show(const Use& use) {
     return true;
 }
 
+bool office::tellUpdating(const Use& use) {
+    *use.result <<= use.office.isUpdating;
+    return true;
+}
+
+bool office::keepUpdating(const Use& use) {
+    use.office.isUpdating = use.isTrue();
+    return true;
+}
+
 bool office::openFile(const Use& use) {
     std::vector<Any> changed(use.arguments.begin(), use.arguments.end());
-    if (!use.text(0).isEmpty()) changed[0] <<= addressOf(use.text(0));
+    if (!use.text(0).isEmpty()) changed[0] <<= addressOfFile(use.text(0));
     *use.result = office::use(use.office, use.object, use.member, changed);
     use.office.hideNewWindows();
     return true;
@@ -153,11 +175,12 @@ bool office::openFile(const Use& use) {
 bool office::add(const Use& use) {
     if (use.text(0).isEmpty()) {
         *use.result = use.asUsual();
+        if (use.office.kindOf(use.object).name == "ScVbaWorkbooks") clearMargins(use.office, *use.result);
     } else {
         const beans::PropertyValue asTemplate = property("AsTemplate", Any(true));
         const Document made(
             Reference<frame::XComponentLoader>(use.office.desktop(), uno::UNO_QUERY_THROW)
-                ->loadComponentFromURL(addressOf(use.text(0)), "_blank", 0, uno::Sequence(&asTemplate, 1)),
+                ->loadComponentFromURL(addressOfFile(use.text(0)), "_blank", 0, uno::Sequence(&asTemplate, 1)),
             uno::UNO_QUERY);
         if (!made.is()) throw Refusal{DISP_E_EXCEPTION, "The template can't be opened."};
         *use.result = office::use(use.office, office::use(use.office, use.self(), "Application"),

@@ -18,6 +18,8 @@ Any open(Office& office, const Target& application, const OUString& path);
 bool quit(const Use& use);
 bool tellVisible(const Use& use);
 bool show(const Use& use);
+bool tellUpdating(const Use& use);
+bool keepUpdating(const Use& use);
 bool openFile(const Use& use);
 bool add(const Use& use);
 bool save(const Use& use);

@@ -88,9 +88,11 @@ public:
     bool quit();             // false for one that a person sees: it asks itself whether to save
     void hideNewWindows();   // a new document has a window at once
 
-    Any find;               // what letters are searched with; remembers what for
-    Any tables;             // what adds tables to any letter
-    uint32_t endings = 0;   // of documents and parts of them
+    Any find;                 // what letters are searched with; remembers what for
+    bool isFontNew = false;   // since the last line end in a letter
+    bool isUpdating = true;   // the screen, as scripts have it
+    Any tables;               // what adds tables to any letter
+    uint32_t endings = 0;     // of documents and parts of them
 
 private:
     void reach();
