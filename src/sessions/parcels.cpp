@@ -400,7 +400,8 @@ bool Unpacking::array(const Parcel& parcel, OB_DATA_NODE& out) {
         ob_narray_free_with_values(session_, array);
         return false;
     }
-    out.set(nearAddress(array), array_flags, type.handle);
+    const uint16_t places = type.handle == type_decimal ? flags & cell_qualifier : 0;
+    out.set(nearAddress(array), array_flags | places, type.handle);
     return true;
 }
 

@@ -18,8 +18,15 @@ KINDS = {
     'item': ('Other', '', 'TheOthers[2].{}'), 'overridden': ('Other', 'Base', 'TheBase.{}'), 'ancestor': ('Base', 'Cases', 'super.{}'),
     'event': ('Cases', '', 'event {}'), 'event of other': ('Other', '', 'event TheOther.{}'),
     'dynamic': ('Other', '', 'dynamic TheBase.{}'), 'dynamic event': ('Other', '', 'dynamic event TheBase.{}'),
-    'shared': ('Shared', '', 'TheShared.{}'), 'posted': ('Cases', '', 'post {}'), 'posted event': ('Cases', '', 'post event {}'),
+    'shared': ('Shared', '', 'TheShared.{}'), 'served': ('Shared', '', 'TheServed.{}'),
+    'posted': ('Cases', '', 'post {}'), 'posted event': ('Cases', '', 'post event {}'),
 }
+
+# The application serves itself, so that a client of its own has an object over a connection.
+SERVING = '''event AccessRight ConnectionBegin (string userid, string password, string connectstring)
+   return ConnectAsAdministrator
+end event
+'''
 
 # What stands beside the argument: its type, how it is passed, the variable that it needs, the argument, what the routine shows.
 BESIDE = {
@@ -291,8 +298,8 @@ def is_possible(choice):
         or is_posted and (changes_references or choice['context'] != 'statement' or action == 'fail')
         or is_posted and kind is THING and action != 'read'   # it changes when all else has been shown
         or is_dynamic and choice['context'] == 'argument'
-        # A shared object has a session of its own, where other global variables are.
-        or choice['kind'] == 'shared' and ('Thing' in all_parts([kind]) or action in ('keep', 'change behind', 'fail'))
+        # Shared and served objects have sessions of their own, where other global variables are.
+        or choice['kind'] in ('shared', 'served') and ('Thing' in all_parts([kind]) or action in ('keep', 'change behind', 'fail'))
         or choice['before'] and choice['before'] == choice['after'] and 'changed' in choice['before'])
 
 
@@ -335,11 +342,16 @@ class Program:
             ancestor = 'Base' if name in ('Cases', 'Other') else 'NonVisualObject'
             head = f'global type {name} from {ancestor}\npublic:\n'
             self.files[f'{name}.sru'] = head + ''.join((fields if name == 'Base' else []) + events) + 'end type\n' + ''.join(routines)
-        lines = ['TheCases = create Cases', 'TheOther = create Other', 'TheOthers[2] = TheOther', 'TheBase = TheOther', 'long round']
-        lines += ['SharedObjectRegister("Shared", "shared")', 'SharedObjectGet("shared", TheShared)']
-        lines += [f'for round = 1 to {ROUNDS}'] + [f'   TheCases.Case{i + 1}()' for i in range(count)] + ['end for']
-        known = ['Cases TheCases', 'Other TheOther', 'Other TheOthers[]', 'Base TheBase', 'Shared TheShared']
-        self.files.update(application('calls', known + variables(types), lines))
+        lines = ['TheCases = create Cases', 'TheOther = create Other', 'TheOthers[2] = TheOther', 'TheBase = TheOther']
+        lines += ['SharedObjectRegister("Shared", "shared")', 'SharedObjectGet("shared", TheShared)', 'TheDoor = create TransportListener']
+        lines += ['TheDoor.DriverName = "Inproc"', 'TheDoor.ApplicationName = "here"', 'post Run()']   # it listens when this has ended
+        run = ['TheServer = create Connection', 'TheServer.DriverName = "Inproc"', 'TheServer.ApplicationName = "here"']
+        run += ['TheServer.ConnectToRemote()', 'TheServer.CreateInstance(TheServed)', 'long round', f'for round = 1 to {ROUNDS}']
+        run += [f'   TheCases.Case{i + 1}()' for i in range(count)] + ['end for', 'post Leave()']
+        more = SERVING + routine('public subroutine', 'Run', [], run) + routine('public subroutine', 'Leave', [], ['halt'])
+        known = ['Cases TheCases', 'Base TheBase', 'Other TheOther', 'Other TheOthers[]', 'Shared TheShared', 'Shared TheServed']
+        known += ['TransportListener TheDoor', 'Connection TheServer']
+        self.files.update(application('calls', known + variables(types), lines, more))
 
 
 def make(seed):

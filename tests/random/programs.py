@@ -15,8 +15,9 @@ import tempfile
 FORMS = {'PLAIN_FORM': '1'}, {'MACHINE_CODE': '0'}, {'MACHINE_CODE': '1'}
 
 
-def application(name, variables, lines):
-    """The files of an application with these global variables, whose Open event runs these lines. `say` prints a text."""
+def application(name, variables, lines, more=''):
+    """The files of an application with these global variables, whose Open event runs these lines. `say` prints a text, and `more` are other
+    events and functions of the application."""
     declared = ''.join(f'   {one}\n' for one in variables)
     body = ''.join(f'   {line}\n' for line in lines)
     return {
@@ -36,7 +37,7 @@ global variables
 event long Open (string commandline)
 {body}   return 0
 end event
-'''
+{more}'''
     }
 
 

@@ -18,6 +18,7 @@ public:
    function string ReadBox (Box b)
    subroutine ChangeBox (ref Box b)
    subroutine AddBox (ref Box b[])
+   subroutine Renew (ref decimal(2) prices[])
    subroutine Hold (ref any v)
    function Box MakeBox ()
    function Item Make (string label)
@@ -59,6 +60,11 @@ public subroutine ChangeBox (ref Box b)
 end subroutine
 public subroutine AddBox (ref Box b[])
    b[UpperBound(b) + 1].Name = "added"
+end subroutine
+public subroutine Renew (ref decimal(2) prices[])
+   decimal(2) others[]
+   prices = others
+   prices[1] = 1.25
 end subroutine
 public subroutine Hold (ref any v)
    v = MakeBox()

@@ -45,6 +45,9 @@ event long Open (string commandline)
    c.AddBox(boxes)
    boxes[1] = c.MakeBox()       // those that came back are as good as others
    print("boxes " + boxes[1].Name + boxes[2].Name)
+   decimal(2) prices[]
+   c.Renew(prices)
+   print("price " + String(prices[1]))
    any held = 5
    c.Hold(held)
    c.Hold(held)                 // also when it has a structure already
