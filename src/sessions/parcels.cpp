@@ -510,7 +510,7 @@ Place Place::of(OB_GROUP* group, const OB_DATA_NODE& variable) {
     return place;
 }
 
-bool conform(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& place) {
+static bool takes(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& place) {
     if (value.isReference()) return false;
     if (place.type == type_any && !place.isArray) {
         types::noteGroup(value, group);
@@ -534,6 +534,12 @@ bool conform(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& 
     OB_PROTO_ARG declared = {no_position, no_position, place.type, place.isArray};
     bool replaced = false;
     return calls::convert(session, value, group, {place.group, &declared}, true, &replaced);
+}
+
+bool conform(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& place) {
+    if (!takes(session, value, group, place)) return false;
+    const bool hasItems = place.isArray && place.group && value.isArray() && !value.isNull() && value.array;
+    return !hasItems || values::settle(session, value.array, {place.group->id, place.type});
 }
 
 HRESULT writeBack(obThis* session, const OB_DATA_NODE* reference, OB_DATA_NODE* value) {

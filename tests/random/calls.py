@@ -6,7 +6,7 @@ show what they have then. The model works while the case is written: what a line
 
 import random
 
-from programs import Chooser, application, check
+from programs import Chooser, application_with_others, check
 from values import (BOOLEAN, DECIMAL, DOUBLE, INTEGER, LONG, RICH, SINGLE, TEXT, THING, Any, Array, Object, Simple, Structure, all_parts,
                     copied, routine, sources, variables)
 
@@ -18,15 +18,9 @@ KINDS = {
     'item': ('Other', '', 'TheOthers[2].{}'), 'overridden': ('Other', 'Base', 'TheBase.{}'), 'ancestor': ('Base', 'Cases', 'super.{}'),
     'event': ('Cases', '', 'event {}'), 'event of other': ('Other', '', 'event TheOther.{}'),
     'dynamic': ('Other', '', 'dynamic TheBase.{}'), 'dynamic event': ('Other', '', 'dynamic event TheBase.{}'),
-    'shared': ('Shared', '', 'TheShared.{}'), 'served': ('Shared', '', 'TheServed.{}'),
+    'shared': ('Far', '', 'TheShared.{}'), 'served': ('Far', '', 'TheServed.{}'),
     'posted': ('Cases', '', 'post {}'), 'posted event': ('Cases', '', 'post event {}'),
 }
-
-# The application serves itself, so that a client of its own has an object over a connection.
-SERVING = '''event AccessRight ConnectionBegin (string userid, string password, string connectstring)
-   return ConnectAsAdministrator
-end event
-'''
 
 # What stands beside the argument: its type, how it is passed, the variable that it needs, the argument, what the routine shows.
 BESIDE = {
@@ -307,7 +301,7 @@ class Program:
     def __init__(self, seed, count):
         self.dice = random.Random(seed)
         self.printed, self.printed_later, self.used, self.globals = [], [], [Array(LONG), RICH, THING], {}
-        self.classes, self.files = {'Base': [], 'Cases': [], 'Other': [], 'Shared': []}, {}
+        self.classes, self.files = {'Base': [], 'Cases': [], 'Other': [], 'Far': []}, {}
         chooser = Chooser(self.dice, DIMENSIONS, is_possible)
         for number in range(1, count + 1):
             Case(self, number, chooser.choose())
@@ -342,16 +336,10 @@ class Program:
             ancestor = 'Base' if name in ('Cases', 'Other') else 'NonVisualObject'
             head = f'global type {name} from {ancestor}\npublic:\n'
             self.files[f'{name}.sru'] = head + ''.join((fields if name == 'Base' else []) + events) + 'end type\n' + ''.join(routines)
-        lines = ['TheCases = create Cases', 'TheOther = create Other', 'TheOthers[2] = TheOther', 'TheBase = TheOther']
-        lines += ['SharedObjectRegister("Shared", "shared")', 'SharedObjectGet("shared", TheShared)', 'TheDoor = create TransportListener']
-        lines += ['TheDoor.DriverName = "Inproc"', 'TheDoor.ApplicationName = "here"', 'post Run()']   # it listens when this has ended
-        run = ['TheServer = create Connection', 'TheServer.DriverName = "Inproc"', 'TheServer.ApplicationName = "here"']
-        run += ['TheServer.ConnectToRemote()', 'TheServer.CreateInstance(TheServed)', 'long round', f'for round = 1 to {ROUNDS}']
-        run += [f'   TheCases.Case{i + 1}()' for i in range(count)] + ['end for', 'post Leave()']
-        more = SERVING + routine('public subroutine', 'Run', [], run) + routine('public subroutine', 'Leave', [], ['halt'])
-        known = ['Cases TheCases', 'Base TheBase', 'Other TheOther', 'Other TheOthers[]', 'Shared TheShared', 'Shared TheServed']
-        known += ['TransportListener TheDoor', 'Connection TheServer']
-        self.files.update(application('calls', known + variables(types), lines, more))
+        lines = ['TheCases = create Cases', 'TheOther = create Other', 'TheOthers[2] = TheOther', 'TheBase = TheOther', 'long round']
+        lines += [f'for round = 1 to {ROUNDS}'] + [f'   TheCases.Case{i + 1}()' for i in range(count)] + ['end for']
+        known = ['Cases TheCases', 'Base TheBase', 'Other TheOther', 'Other TheOthers[]']
+        self.files.update(application_with_others('calls', known + variables(types), lines, 'Far'))
 
 
 def make(seed):

@@ -7,14 +7,14 @@ reference, which stands for another one that the case knows as well."""
 
 import random
 
-from programs import application, check
+from programs import application_with_others, check
 from values import (BYTES, COLOR, DATE, DECIMAL, DOUBLE, INTEGER, LONG, PRICE, TEXT, Any, Array, Simple, Structure, all_parts, copied,
                     routine, sources, variables)
 
 MONTH = Structure('Month', Sum=LONG, Name=TEXT, Days=Array(LONG), Best=Array(PRICE, 2), Note=Any(TEXT), Data=BYTES)
 YEAR = Structure('Year', First=MONTH, Months=Array(MONTH, 2), Others=Array(MONTH), Kept=Any(MONTH), Start=DATE, Color=COLOR)
 ROOTS = [LONG, INTEGER, TEXT, DOUBLE, DECIMAL, Any(LONG), MONTH, YEAR, Array(LONG), Array(LONG, 3), Array(TEXT), Array(MONTH), Array(YEAR)]
-SCOPES = {'local': 'Local{}', 'global': 'Global{}', 'field': 'Field{}', 'other': 'TheOther.Field{}'}
+SCOPES = ['Local{}', 'Global{}', 'Field{}', 'TheOther.Field{}', 'TheShared.Field{}', 'TheServed.Field{}']
 WIDER = {(DECIMAL, LONG), (DOUBLE, LONG), (LONG, INTEGER), (DECIMAL, INTEGER)}
 
 
@@ -37,12 +37,13 @@ class Case:
         self.dice, self.number, self.changed = dice, number, {}
         self.lines = ['long one = 1']
         self.roots = {}
-        for name in SCOPES:
+        for scope in SCOPES:
             for kind in ROOTS:
-                text = SCOPES[name].format(kind)
+                text = scope.format(kind)
                 self.roots[text] = Place(kind, text, [kind.value(1)], 0)
-                self.lines += [kind.declared(text)] * (name == 'local') + kind.filling(text, 1)
-        self.alias = self.dice.choice([one for one in self.roots.values() if not one.text.startswith('Local')])
+                self.lines += [kind.declared(text)] * scope.startswith('Local') + kind.filling(text, 1)
+        passed = [one for one in self.roots.values() if not one.text.startswith(('Local', 'TheShared', 'TheServed'))]
+        self.alias = self.dice.choice(passed)
         self.roots['Reference'] = Place(self.alias.kind, 'Reference', self.alias.holder, 0)
         self.printed = [f'# {number}']
         for _ in range(12):
@@ -131,7 +132,7 @@ def make(seed):
     for one in cases:
         argument = one.alias.text.replace('Field', 'TheCases.Field') if one.alias.text.startswith('Field') else one.alias.text
         lines += [f'   say("# {one.number}")', f'   TheCases.Case{one.number}({argument})']
-    files.update(application('places', ['Cases TheCases', 'Cases TheOther'] + variables(types), lines + ['end for']))
+    files.update(application_with_others('places', ['Cases TheCases', 'Cases TheOther'] + variables(types), lines + ['end for'], 'Cases'))
     return files, [line for one in cases for line in one.printed] * 2
 
 

@@ -15,9 +15,8 @@ import tempfile
 FORMS = {'PLAIN_FORM': '1'}, {'MACHINE_CODE': '0'}, {'MACHINE_CODE': '1'}
 
 
-def application(name, variables, lines, more=''):
-    """The files of an application with these global variables, whose Open event runs these lines. `say` prints a text, and `more` are other
-    events and functions of the application."""
+def application(name, variables, lines, events=''):
+    """The files of an application with these global variables, whose Open event runs these lines. `say` prints a text."""
     declared = ''.join(f'   {one}\n' for one in variables)
     body = ''.join(f'   {line}\n' for line in lines)
     return {
@@ -37,8 +36,35 @@ global variables
 event long Open (string commandline)
 {body}   return 0
 end event
-{more}'''
+{events}'''
     }
+
+
+def application_with_others(name, variables, lines, far):
+    """The same with two objects of the class `far` elsewhere: TheShared in another session, and TheServed behind a connection. For that the
+    application serves itself, which begins when its Open event has ended; so the lines run later."""
+    variables = [f'{far} TheShared', f'{far} TheServed', 'TransportListener TheDoor', 'Connection TheServer'] + variables
+    body = ''.join(f'   {line}\n' for line in lines)
+    opening = [
+        f'SharedObjectRegister("{far}", "shared")', 'SharedObjectGet("shared", TheShared)', 'TheDoor = create TransportListener',
+        'TheDoor.DriverName = "Inproc"', 'TheDoor.ApplicationName = "here"', 'post Run()'
+    ]
+    return application(
+        name, variables, opening, f'''event AccessRight ConnectionBegin (string userid, string password, string connectstring)
+   return ConnectAsAdministrator
+end event
+public subroutine Run ()
+   TheServer = create Connection
+   TheServer.DriverName = "Inproc"
+   TheServer.ApplicationName = "here"
+   TheServer.ConnectToRemote()
+   TheServer.CreateInstance(TheServed)
+{body}   post Leave()
+end subroutine
+public subroutine Leave ()
+   halt
+end subroutine
+''')
 
 
 class Chooser:

@@ -6,6 +6,7 @@ public:
    decimal(2) Price
    date Day
    long Numbers[]
+   Box Boxes[]
    any Thing
    event long Asked (long n)
 end type

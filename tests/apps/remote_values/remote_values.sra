@@ -45,6 +45,8 @@ event long Open (string commandline)
    c.AddBox(boxes)
    boxes[1] = c.MakeBox()       // those that came back are as good as others
    print("boxes " + boxes[1].Name + boxes[2].Name)
+   c.Boxes[2] = b
+   print("its own " + String(UpperBound(c.Boxes)) + c.Boxes[2].Name)
    decimal(2) prices[]
    c.Renew(prices)
    print("price " + String(prices[1]))
