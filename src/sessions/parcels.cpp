@@ -523,13 +523,17 @@ static bool takes(obThis* session, OB_DATA_NODE& value, uint16_t group, const Pl
     }
     if (!place.bounds.empty()) {
         ob_narray* array = value.isArray() ? value.array.get() : nullptr;
+        // Enumerations have no descendants.
+        const auto isOfClass = [&](ob_group_class_id declared, ob_group_class_id type) {
+            return ot_class_compare(session, declared, type) || ob_is_class_descendant(session, declared, type);
+        };
         const auto isEqual = [](OB_ARRAY_DIM a, OB_ARRAY_DIM b) { return a.lower == b.lower && a.upper == b.upper; };
         return array && array->isBounded() &&
                std::equal(place.bounds.begin(), place.bounds.end(), array->bounds(),
                           array->bounds() + array->dimensions, isEqual) &&
-               (isClass(place.type) ? isClass(array->type.handle) &&
-                                          ob_is_class_descendant(session, {place.group->id, place.type}, array->type)
-                                    : array->type.handle == place.type);
+               (isClass(place.type)
+                    ? isClass(array->type.handle) && isOfClass({place.group->id, place.type}, array->type)
+                    : array->type.handle == place.type);
     }
     OB_PROTO_ARG declared = {no_position, no_position, place.type, place.isArray};
     bool replaced = false;

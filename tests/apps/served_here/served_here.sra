@@ -35,6 +35,9 @@ public subroutine Visit ()
    print(String(server.CreateInstance(goods)))
    slip = create paper
    print(String(goods.Sell(number, slip)) + " " + String(number) + " " + slip.Text)
+   shade sides[2]
+   goods.Paint(sides)
+   if sides[2] = Dark then print("painted")
    goods.Bolts = 50
    print(String(goods.Bolts) + " " + goods.Name)
    print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))

@@ -11,6 +11,10 @@ public function long Sell (ref long number, paper slip)
    return Bolts
 end function
 
+public subroutine Paint (ref shade sides[2])
+   sides[2] = Dark
+end subroutine
+
 public subroutine Take (long number)
    Bolts -= number
 end subroutine
