@@ -140,11 +140,13 @@ HRESULT KZROIDISPATCHER::idOf(const char* name, DISPID* out) {
     return result;
 }
 
-std::shared_ptr<KZROIDISPATCHER::Member> KZROIDISPATCHER::findMember(const char* name) {
+std::shared_ptr<KZROIDISPATCHER::Member> KZROIDISPATCHER::findMember(const char* name, bool* isGone) {
     if (const auto found = members_.find(std::string_view(name)); found != members_.end()) return found->second;
     const Counted<IDispatch> asked = dispatch_;
     DISPID id;
-    if (idOf(name, &id) < 0 || dispatch_.get() != asked.get()) return nullptr;
+    const HRESULT result = idOf(name, &id);
+    *isGone = result == RPC_E_SERVER_DIED;
+    if (result < 0 || dispatch_.get() != asked.get()) return nullptr;
     return members_.emplace(name, std::make_shared<Member>(Member{id, false, {}, {}})).first->second;
 }
 
@@ -233,8 +235,9 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
     if (!isConnected()) return not_connected;
     if (!use.name) return method_without_name;
     if (!use.arguments && !use.cells) return no_argument_array;
-    const std::shared_ptr<Member> member = findMember(use.name);
-    if (!member) return method_unknown;
+    bool isGone = false;
+    const std::shared_ptr<Member> member = findMember(use.name, &isGone);
+    if (!member) return isGone ? method_failed : method_unknown;
 
     // Arguments at the end that are left out aren't passed at all.
     auto count = use.cells ? static_cast<uint32_t>(use.cells->size()) : ot_array_num_items(session_, use.arguments);
@@ -279,8 +282,9 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
 int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
     if (!isConnected()) return not_connected;
     if (!use.name) return get_without_name;
-    const std::shared_ptr<Member> member = findMember(use.name);
-    if (!member) return get_unknown;
+    bool isGone = false;
+    const std::shared_ptr<Member> member = findMember(use.name, &isGone);
+    if (!member) return isGone ? get_failed : get_unknown;
     ArgumentList list(static_cast<uint32_t>(use.subscripts.size()));
     for (uint32_t i = 0; i < list.count(); ++i) {
         list.value(i).type = VT_I4;
@@ -301,8 +305,9 @@ int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
 int32_t KZROIDISPATCHER::setProperty(const MemberUse& use) {
     if (!isConnected()) return not_connected;
     if (!use.name) return put_without_name;
-    const std::shared_ptr<Member> member = findMember(use.name);
-    if (!member) return put_unknown;
+    bool isGone = false;
+    const std::shared_ptr<Member> member = findMember(use.name, &isGone);
+    if (!member) return isGone ? put_failed : put_unknown;
     ArgumentList list(static_cast<uint32_t>(use.subscripts.size()) + 1);
     for (uint32_t i = 0; i < use.subscripts.size(); ++i) {
         list.value(i).type = VT_I4;

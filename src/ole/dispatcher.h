@@ -96,7 +96,8 @@ private:
     int32_t connect(platform::Counted<IUnknown> object, int32_t failure);
     bool isOfTransaction() const;   // of the class OleTransaction
     HRESULT idOf(const char* name, DISPID* out);
-    std::shared_ptr<Member> findMember(const char* name);   // null for none
+    // Null for none, and when the object itself is gone.
+    std::shared_ptr<Member> findMember(const char* name, bool* isGone);
     void describe(Member& member);
     HRESULT invoke(DISPID member, uint16_t flags, DISPPARAMS& arguments, VARIANT* result, EXCEPINFO* error);
     // The same in one of several forms, until one fits, and with the event ExternalException.

@@ -60,9 +60,8 @@ public:
     DeclaredArguments(const OB_DATA_NODE& field, uint16_t group);
     DeclaredArguments(obThis* session, ob_obinst* instance, const char* function, uint32_t count);
     bool isBlob(uint32_t position) const;   // from 0, the first argument first
-    // Others have no enumerations, and write decimals as doubles. The cell, or the variable that it refers to, becomes what is declared.
-    // So do dates, as in `settleMoment`. *group, unless null, becomes that of
-    // the enumeration.
+    // Others have no enumerations, and write decimals as doubles. The cell, or the variable that it refers to, becomes what is declared. So
+    // do dates, as in `settleMoment`. *group, unless null, becomes that of the enumeration.
     void settle(obThis* session, OB_DATA_NODE& cell, uint32_t position, uint16_t* group) const;
 
     // Whether it makes a difference for a value that would find its function without.

@@ -375,9 +375,11 @@ TEST_F(OfficeTest, AnOfficeThatIsKilledOrStoppedGivesAnError) {
         EXPECT_EQ(drive("book.SaveAs(\"" + folder() +
                         "/ready\")\nexcel.SetAutomationTimeOut(1000)\n"
                         "try\nwhile true\nsheet.Cells(1, 1).Value = 1\nend while\ncatch (OLERuntimeError e)\nend try\n"
+                        "string told\ntry\nsheet.Visible = true\ncatch (OLERuntimeError gone)\n"
+                        "told = Left(gone.GetText(), 5)\nend try\n"
                         "excel.SetAutomationTimeOut(0)\n"
-                        "return String(excel.NewObject(\"Excel.Application\")) + String(excel.Workbooks.Count)"),
-                  "00");
+                        "return told + String(excel.NewObject(\"Excel.Application\")) + String(excel.Workbooks.Count)"),
+                  "Error00");
         isDone = true;
         other.join();
         std::filesystem::remove(folder() + "/ready");
