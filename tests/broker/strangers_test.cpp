@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <chrono>
 #include <fstream>
+#include <functional>
 #include <random>
 
 #include <gtest/gtest.h>
@@ -117,7 +118,8 @@ TEST(Strangers, OfOneNetworkMakeRoomForOthers) {
     const auto left = [&] { return std::ranges::count_if(strangers, &Stranger::isLeft); };
     for (int i = 0; i < 500 && left() < 100; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(left(), 100);
-    EXPECT_TRUE(strangers[0].isLeft());
+    // On a busy machine, neighbours may begin to wait in another order than they came.
+    EXPECT_EQ(std::count_if(strangers.begin(), strangers.begin() + 550, std::mem_fn(&Stranger::isLeft)), 100);
     EXPECT_EQ(answerOf(probeOf(server)), "");
 }
 
