@@ -513,6 +513,7 @@ Place Place::of(OB_GROUP* group, const OB_DATA_NODE& variable) {
 static bool takes(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& place) {
     if (value.isReference()) return false;
     if (place.type == type_any && !place.isArray) {
+        if (value.isNull() && value.type == no_class) value = null_any;   // an item whose enumeration nobody has named
         types::noteGroup(value, group);
         return true;
     }

@@ -38,6 +38,11 @@ public subroutine Visit ()
    shade sides[2]
    goods.Paint(sides)
    if sides[2] = Dark then print("painted")
+   any mixed
+   SetNull(sides[1])
+   mixed = sides[1]
+   mixed = goods.Same(mixed)
+   print("null " + String(IsNull(mixed)))
    goods.Bolts = 50
    print(String(goods.Bolts) + " " + goods.Name)
    print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))

@@ -15,6 +15,10 @@ public subroutine Paint (ref shade sides[2])
    sides[2] = Dark
 end subroutine
 
+public function any Same (any v)
+   return v
+end function
+
 public subroutine Take (long number)
    Bolts -= number
 end subroutine
