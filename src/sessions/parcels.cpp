@@ -412,6 +412,10 @@ bool Unpacking::reference(const Parcel& parcel, OB_DATA_NODE& out) {
     uint16_t group = no_group;
     OB_DATA_NODE value = {};
     if (!cell(parcel.details->items[0], value, &group)) return false;
+    if (group == no_group && value.isArray() && !value.isNull() && value.array)
+        group = value.array->type.group;
+    else if (group == no_group && parcel.details->items[0].kind == Parcel::copied_object)
+        group = ob_get_obinst_runtime_class(value.instance)->group->id;
     // What may be stored there is for the declaration to say, not for the value that it has now.
     const ob_group_class_id declared = classOf(*parcel.details);
     if (declared.handle != no_class) {

@@ -19,6 +19,8 @@ KINDS = {
     'event': ('Cases', '', 'event {}'), 'event of other': ('Other', '', 'event TheOther.{}'),
     'dynamic': ('Other', '', 'dynamic TheBase.{}'), 'dynamic event': ('Other', '', 'dynamic event TheBase.{}'),
     'shared': ('Far', '', 'TheShared.{}'), 'served': ('Far', '', 'TheServed.{}'),
+    'shared event': ('Far', '', 'event TheShared.{}'), 'served event': ('Far', '', 'event TheServed.{}'),
+    'dynamic shared': ('Far', '', 'dynamic TheShared.{}'), 'dynamic served': ('Far', '', 'dynamic TheServed.{}'),
     'posted': ('Cases', '', 'post {}'), 'posted event': ('Cases', '', 'post event {}'),
 }
 
@@ -292,9 +294,9 @@ def is_possible(choice):
         or is_posted and (changes_references or choice['context'] != 'statement' or action == 'fail')
         or is_posted and kind is THING and action != 'read'   # it changes when all else has been shown
         or is_dynamic and choice['context'] == 'argument'
-        or choice['kind'] == 'served' and str(kind) in ('Color', 'ColorAny') and choice['sample'] == 3   # such a null has no type there
+        or 'served' in choice['kind'] and str(kind) in ('Color', 'ColorAny') and choice['sample'] == 3   # such a null has no type there
         # Shared and served objects have sessions of their own, where other global variables are.
-        or choice['kind'] in ('shared', 'served') and ('Thing' in all_parts([kind]) or action in ('keep', 'change behind', 'fail'))
+        or ('shared' in choice['kind'] or 'served' in choice['kind']) and ('Thing' in all_parts([kind]) or action in ('keep', 'change behind', 'fail'))
         or choice['before'] and choice['before'] == choice['after'] and 'changed' in choice['before'])
 
 

@@ -264,6 +264,8 @@ bool ServerCall::bind(OB_DATA_NODE* cells, const std::vector<uint16_t>& groups) 
             ot_copy_value(session(), groups[i], &cell, 1, 0, 0);
             cell.flags |= passing;
         }
+        // Like all arguments with an object (session_calls::freeArguments).
+        if (cell.holdsObject() && cell.instance) ob_insert_instance_ref(session(), cell.instance, &cell.instance);
         references::release(session(), packet);
     }
     return true;

@@ -43,6 +43,10 @@ public subroutine Visit ()
    mixed = sides[1]
    mixed = goods.Same(mixed)
    print("null " + String(IsNull(mixed)))
+   crate c
+   c.Label = " nuts"
+   mixed = dynamic goods.Read(c)
+   print(String(mixed) + String(c.Count))
    goods.Bolts = 50
    print(String(goods.Bolts) + " " + goods.Name)
    print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))

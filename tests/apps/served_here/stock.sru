@@ -19,6 +19,11 @@ public function any Same (any v)
    return v
 end function
 
+public function string Read (crate c)
+   c.Count++
+   return String(c.Count) + c.Label
+end function
+
 public subroutine Take (long number)
    Bolts -= number
 end subroutine
