@@ -159,8 +159,13 @@ public:
     // Without an array they lie on the expression stack. A row of `none` is for a call by name.
     CallArguments(const OB_OBJECT_REMOTE& proxy, ob_vtable_id row, int32_t count, OB_DATA_NODE* given, bool isPosted)
         : session_(proxy.session), type_(proxy.type), row_(row) {
-        for (int32_t i = 0; i < count; ++i)
-            cells_.push_back(given ? given[i] : (session_->expr_top - count + i)->value);
+        for (int32_t i = 0; i < count; ++i) {
+            const EXPR_STACK_NODE* entry = session_->expr_top - count + i;
+            cells_.push_back(given ? given[i] : entry->value);
+            // The result of a function has its enumeration's type code there.
+            if (!given && row == ob_vtable_id::none && !cells_.back().isReference())
+                types::noteGroup(cells_.back(), entry->group);
+        }
         declareAll();
         for (const OB_DATA_NODE& cell : cells_) {
             if (!mayCross(proxy.link, session_, cell)) refuse(error_visual_object);

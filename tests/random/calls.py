@@ -278,6 +278,7 @@ def is_possible(choice):
     holds_any = isinstance(kind, Any) or kind.is_array and isinstance(kind.item, Any)
     has_no_name = source in ('constant', 'made')
     is_posted, is_dynamic = choice['kind'].startswith('posted'), 'dynamic' in choice['kind']
+    is_elsewhere = 'shared' in choice['kind'] or 'served' in choice['kind']
     changes_references = way == 'ref ' or 'changed' in choice['before'] + choice['after']
     return not (
         kind.is_array and ('item' in source or source == 'made' or action == 'return')
@@ -296,7 +297,7 @@ def is_possible(choice):
         or is_dynamic and choice['context'] == 'argument'
         or 'served' in choice['kind'] and str(kind) in ('Color', 'ColorAny') and choice['sample'] == 3   # such a null has no type there
         # Shared and served objects have sessions of their own, where other global variables are.
-        or ('shared' in choice['kind'] or 'served' in choice['kind']) and ('Thing' in all_parts([kind]) or action in ('keep', 'change behind', 'fail'))
+        or is_elsewhere and ('Thing' in all_parts([kind]) or action in ('keep', 'change behind', 'fail'))
         or choice['before'] and choice['before'] == choice['after'] and 'changed' in choice['before'])
 
 
