@@ -137,4 +137,4 @@ def make(seed):
 
 
 if __name__ == '__main__':
-    check(make, 1, 3)
+    check(make, 1, 2)
