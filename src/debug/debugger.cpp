@@ -24,6 +24,7 @@
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/arguments.h"
+#include "objmgr/values/references.h"
 #include "sessions/lifetime.h"
 
 using classes::ClassPlace;
@@ -188,6 +189,16 @@ const OB_DATA_NODE* frameOf(const obThis* session, const OB_DATA_NODE* cell) {
     return registers;
 }
 
+// What an argument by reference stands for may end before its routine, or move: so the argument itself is watched.
+OB_DATA_NODE* watchedCell(obThis* session, const OB_VAR_INFO& variable) {
+    OB_DATA_NODE* frame = session->interpreter ? session->interpreter->viewed : nullptr;
+    if (!frame) return variable.cell;
+    OB_DATA_NODE* own = frames::viewedVariable(session, &frames::headOf(frame).code->routine->names, variable.index);
+    const bool isArgument =
+        own && own->isReference() && own->reference && references::target(session, own->reference) == variable.cell;
+    return isArgument ? own : variable.cell;
+}
+
 }   // namespace
 
 RT_WATCHPOINT* rt_create_watchpoint(obThis* session, OB_VAR_INFO* variable, int32_t kind, int32_t remoteExtra,
@@ -199,8 +210,8 @@ RT_WATCHPOINT* rt_create_watchpoint(obThis* session, OB_VAR_INFO* variable, int3
     if (!debugger.watchpoints || variable->attributes & refused) return nullptr;
     OB_DATA_NODE* cell = debugger.isRemote ? &variable->value
                          : isField         ? ob_get_field_data(session, variable->instance, variable->index)
-                                           : variable->cell;
-    if (!cell || (variable->watchesItem && !cell->isArray())) return nullptr;
+                                           : watchedCell(session, *variable);
+    if (!cell || (variable->watchesItem && !variable->value.isArray())) return nullptr;
     auto* watch = newRecord<RT_WATCHPOINT>(session->heap, session->work_pool);
     if (!watch) return nullptr;
     watch->cell = cell;

@@ -9,6 +9,7 @@
 #include "objmgr/classes/array_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/values/comparison.h"
+#include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
 
@@ -75,17 +76,20 @@ bool hasLostFrame(const obThis* session, const RT_WATCHPOINT& watch) {
 
 }   // namespace
 
-const OB_DATA_NODE* watchpoints::valueOf(const obThis* session, const RT_WATCHPOINT& watch) {
+const OB_DATA_NODE* watchpoints::valueOf(obThis* session, const RT_WATCHPOINT& watch) {
     if (!watch.cell || hasLostFrame(session, watch)) return nullptr;
-    if (!watch.item) return watch.cell;
     static const OB_DATA_NODE nothing = {{0}, cell_null, type_void};
-    ob_narray* array = watch.cell->isArray() ? watch.cell->array.get() : nullptr;
+    const OB_DATA_NODE* cell = watch.cell;
+    if (cell->isReference()) cell = cell->reference ? references::target(session, cell->reference) : nullptr;
+    if (!cell) return &nothing;
+    if (!watch.item) return cell;
+    ob_narray* array = cell->isArray() ? cell->array.get() : nullptr;
     return array && array->holdsCells && watch.item <= array->itemCount() ? array->cellAt(watch.item - 1) : &nothing;
 }
 
 RT_WATCHPOINT* watchpoints::find(obThis* session, const OB_DATA_NODE* cell) {
     for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints))
-        if (cell && watch->cell == cell && !watch->item) return watch;
+        if (cell && !watch->item && valueOf(session, *watch) == cell) return watch;
     return nullptr;
 }
 

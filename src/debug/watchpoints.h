@@ -12,8 +12,9 @@ KZ_API void rt_watchpoints_leave_scope(obThis* session);
 
 namespace watchpoints {
 
-// What is watched, now. Null when its routine has ended; a void cell for an item that the array hasn't got any more.
-const OB_DATA_NODE* valueOf(const obThis* session, const RT_WATCHPOINT& watch);
+// What is watched, now. Null when its routine has ended; a void cell for an item that the array hasn't got any more, and
+// for an argument whose variable has gone.
+const OB_DATA_NODE* valueOf(obThis* session, const RT_WATCHPOINT& watch);
 void takeSnapshot(obThis* session, RT_WATCHPOINT* watch);
 RT_WATCHPOINT* find(obThis* session, const OB_DATA_NODE* cell);   // on the cell itself; null for none
 

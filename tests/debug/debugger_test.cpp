@@ -89,6 +89,17 @@ public function long Stops ()
    n = 3
    return n
 end function
+public subroutine Raise (ref long n)
+   DebugBreak()
+   n++
+   n = n
+end subroutine
+public function long Lent ()
+   n_late other
+   other = create n_late
+   Raise(other.Own)
+   return other.Own
+end function
 )";
 
 std::function<void()> arrive;   // what the function does that they call
@@ -294,6 +305,19 @@ TEST_F(Debugger, NoticesThatAWatchedRoutineHasEnded) {
     };
     EXPECT_EQ(application_.call("n_late", "Run"), "12");
     EXPECT_EQ(lines, "end4 ");
+}
+
+// The field that it stands for ends with its object.
+TEST_F(Debugger, WatchesAnArgumentByReferenceUntilItsRoutineEnds) {
+    attach([&](RT_DEBUG_LOCATION& stop) {
+        if (stop.owner) return answer_go_on;
+        OB_VAR_INFO* n = ob_named_local_var_info(session, "n");
+        EXPECT_NE(rt_create_watchpoint(session, n, watch_everywhere, 0, 5), nullptr);
+        ob_free_memory(session, n);
+        return answer_go_on;
+    });
+    EXPECT_EQ(application_.call("n_late", "Lent"), "8");
+    EXPECT_EQ(lines, "34 36 end5 ");
 }
 
 TEST_F(Debugger, WatchesAFieldUntilItsObjectIsDestroyed) {
