@@ -8,10 +8,13 @@
 #include "engine/opcodes/verifier.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/members.h"
+#include "objmgr/classes/work_text.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
+#include "objmgr/values/types.h"
 
 // ---- routines
 
@@ -31,6 +34,22 @@ const ob_proto* prototypeOf(const ob_class_entry* entry, uint16_t module) {
     return prototype->routine_id == ob_routine_id::none ? nullptr : prototype;
 }
 
+// `changed` is what the routine uses of another library, which no longer has it so.
+void raiseOutOfDate(obThis* session, OB_GROUP& group, const OB_MEMBER* changed) {
+    classes::WorkText text(session, group.nameText());
+    if (changed) {
+        const bool isGlobal = changed->kind == member_function || changed->kind == member_variable;
+        const char* type = isGlobal ? nullptr : ot_get_class_name(session, &group, changed->type);
+        const char* name = group.constants->textAt(changed->name);
+        text.add(" (");
+        text.addClass(type ? type : "");
+        text.add(type ? "." : "");
+        text.add(*name == '+' ? name + 1 : name);
+        text.add(" has changed or is gone)");
+    }
+    _rt_formatted_error(session, error_out_of_date, static_cast<const char*>(text));
+}
+
 }   // namespace
 
 int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* entry, uint16_t module,
@@ -42,9 +61,10 @@ int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* e
     if (!routine || !routine->header->hasBody) return 0;
     frames::RoutineCode* code = frames::codeOf(session, group, entry, prototype->vtable_id, routine);
     if (!code) {
-        if (!opcode::bindMembers(session, *group, *routine) ||
+        const OB_MEMBER* changed = nullptr;
+        if (!opcode::bindMembers(session, *group, *routine, &changed) ||
             !opcode::isSound(session, *group, *entry, *routine, opcode::rulesFor(session)))
-            _rt_formatted_error(session, error_out_of_date, group->nameText());
+            raiseOutOfDate(session, *group, changed);
         return 0;
     }
     TRACE(20, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n", group->id, entry->slot->handle, module);

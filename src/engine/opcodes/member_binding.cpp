@@ -132,7 +132,7 @@ private:
 
 }   // namespace
 
-bool opcode::bindMembers(obThis* session, OB_GROUP& group, const ob_routine& routine) {
+bool opcode::bindMembers(obThis* session, OB_GROUP& group, const ob_routine& routine, const OB_MEMBER** changed) {
     const OB_CONPOOL* constants = routine.constants;
     if (!constants || !constants->mapUsed) return true;
     const OB_CONPOOL_MAP *begin = constants->map, *end = begin + constants->mapUsed / sizeof *begin;
@@ -145,6 +145,8 @@ bool opcode::bindMembers(obThis* session, OB_GROUP& group, const ob_routine& rou
     Binding binding(session, group, routine);
     return std::all_of(begin, end, [&](const OB_CONPOOL_MAP& one) {
         const auto* member = isMember(one) ? constantOf<OB_MEMBER>(constants, one.position, constant_member) : nullptr;
-        return !isMember(one) || (member && binding.bind(*member));
+        if (!isMember(one) || (member && binding.bind(*member))) return true;
+        if (changed && member && (member->name & position_bits) < group.constants->dataUsed) *changed = member;
+        return false;
     });
 }

@@ -5,12 +5,14 @@
 
 #include "objmgr/classes/class_records.h"
 
+struct OB_MEMBER;
 struct obThis;
 
 namespace opcode {
 
 // Loads the classes whose members the routine uses. One that isn't there is an error only where the code needs it. False when a member
 // is missing, or has another type or other arguments than those that the code was compiled for: the routine must not run.
-bool bindMembers(obThis* session, OB_GROUP& group, const ob_routine& routine);
+// `changed` is that member then.
+bool bindMembers(obThis* session, OB_GROUP& group, const ob_routine& routine, const OB_MEMBER** changed = nullptr);
 
 }   // namespace opcode

@@ -30,6 +30,11 @@ ClassPlace ancestorOf(obThis* session, ClassPlace place) {
     return hasAncestor(place) ? definitionOf(session, place.group, entryOf(place)->definition->super) : no_place;
 }
 
+uint16_t formOf(const OB_GROUP* group, ob_class_hndl type) {
+    const OB_LOOKUP_ENTRY* symbol = group->types->types.at(typeIndexOf(type));
+    return symbol ? symbol->cell.flags & (symbol_external | symbol_inherited) : 0;
+}
+
 ob_class_entry* entryOf(ClassPlace place) {
     if (!place.group || !place.group->types) return nullptr;
     const OB_LOOKUP_ENTRY* symbol = place.group->types->types.at(typeIndexOf(place.type));

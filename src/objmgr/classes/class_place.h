@@ -32,6 +32,9 @@ ClassPlace definitionOf(obThis* session, ob_group_class_id type);
 ClassPlace ancestorOf(obThis* session, ClassPlace place);   // no place at the end, and for one that is missing
 bool hasAncestor(ClassPlace place);                         // also one that is missing
 
+// How the group's own table names a type: 0, `symbol_external` or `symbol_inherited`.
+uint16_t formOf(const OB_GROUP* group, ob_class_hndl type);
+
 // Of a definition. Null when the type was deleted.
 ob_class_entry* entryOf(ClassPlace place);
 const char* nameOf(ClassPlace place);   // the class tables'

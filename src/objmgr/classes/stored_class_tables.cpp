@@ -199,7 +199,9 @@ private:
 
 // A control that the ancestor of its window no longer has: nobody can make one.
 bool isLeftOver(obThis* session, ClassPlace place) {
-    return entryOf(place)->definition->nested != no_class && hasAncestor(place) && !ancestorOf(session, place);
+    const ob_class_def& definition = *entryOf(place)->definition;
+    return definition.nested != no_class && hasAncestor(place) &&
+           formOf(place.group, definition.super) == symbol_inherited && !ancestorOf(session, place);
 }
 
 int32_t rebuildClass(obThis* session, OB_GROUP* group, uint32_t index) {

@@ -2,6 +2,7 @@
 
 #include "objmgr/classes/work_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <utility>
@@ -28,6 +29,12 @@ void WorkText::add(std::string_view part) {
     std::memcpy(text_ + length_, part.data(), part.size());
     length_ = length;
     text_[length_] = 0;
+}
+
+void WorkText::addClass(std::string_view name) {
+    const uint32_t begin = length_;
+    add(name);
+    if (text_) std::replace(text_ + begin, text_ + length_, '`', '.');
 }
 
 void WorkText::addNumber(int32_t number) {

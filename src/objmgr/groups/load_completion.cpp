@@ -17,6 +17,7 @@
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/native_methods.h"
 #include "objmgr/classes/prototypes.h"
+#include "objmgr/classes/work_text.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_image.h"
 #include "objmgr/groups/group_loader.h"
@@ -26,6 +27,7 @@
 #include "objmgr/groups/other_ancestors.h"
 #include "objmgr/interpreter.h"
 #include "objmgr/upper_layers.h"
+#include "objmgr/values/types.h"
 #include "platform/module.h"
 
 namespace {
@@ -150,6 +152,23 @@ bool hasIncompleteAncestor(obThis* session, OB_GROUP* group) {
     });
 }
 
+// Its name, and which ancestor it misses.
+void raiseOutOfDate(obThis* session, OB_GROUP* group) {
+    classes::WorkText text(session, group->nameText());
+    forEachType(group, slot_class, [&](uint32_t i) {
+        const ob_class_entry& entry = *entryAt(group, i);
+        const ob_class_hndl ancestor = entry.definition ? entry.definition->super : no_class;
+        if (!isClass(ancestor) || classes::definitionOf(session, group, ancestor)) return true;
+        const char* name = ot_get_class_name(session, group, ancestor);
+        if (!name || !*name) return true;
+        text.add(" (");
+        text.addClass(name);
+        text.add(" is gone)");
+        return false;
+    });
+    raiseAfterLoad(session, error_out_of_date, text);
+}
+
 void complete(obThis* session, OB_GROUP* group, const char* entry, const char* library) {
     const uint16_t id = group->id;
     const bool checks = session->runtime->design_time && group != session->typedef_group &&
@@ -161,7 +180,7 @@ void complete(obThis* session, OB_GROUP* group, const char* entry, const char* l
         session->mode == mode_running || session->mode == mode_deployed || session->mode == mode_debugging;
     if (runs && (descendsFromOtherLibrary(session, group) || !hasFieldsOfAncestors(session, group))) {
         if (!buildUponAncestors(session, group)) {
-            if (!session->linking) raiseAfterLoad(session, error_out_of_date, group->nameText());
+            if (!session->linking) raiseOutOfDate(session, group);
             return drop(session, id);
         }
     } else if (!checks) {
