@@ -569,6 +569,20 @@ def missAnAncestor(work):
     return good
 
 
+def removeWhatWasInterrupted(work):
+    """Another build may be at work: here it is this process."""
+    target = work / 'bare' / 'built'
+    target.mkdir(parents=True)
+    left, used = (target / f'money.{process}.new.kzd' for process in (999999999, os.getpid()))
+    left.touch()
+    used.touch()
+    build(work, 'bare', bare, kept)
+    good = used.exists() and not left.exists()
+    if not good:
+        print('a build removes the wrong files of others')
+    return good
+
+
 work = pathlib.Path(tempfile.mkdtemp())
 os.environ['VELMORANDINE_HOME'] = str(work / 'settings')
 good = True
@@ -596,6 +610,7 @@ try:
         good &= showWindows(work)
         good &= containBoxes(work)
         good &= missAnAncestor(work)
+        good &= removeWhatWasInterrupted(work)
 finally:
     shutil.rmtree(work)
 sys.exit(not good)

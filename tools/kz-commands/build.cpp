@@ -3,10 +3,13 @@
 
 #include "commands.h"
 
+#include <signal.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <regex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -56,6 +59,18 @@ private:
     }
     fs::path file_, made_;
 };
+
+// What an interrupted build has left would be delivered, too. Others may be at work.
+void removeLeftovers(const fs::path& folder) {
+    static const std::regex made(R"(.*\.(\d{1,9})\.new(\..*)?)");
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator(folder)) {
+        const std::string name = entry.path().filename();
+        std::smatch parts;
+        if (std::regex_match(name, parts, made) && kill(std::stoi(parts[1]), 0) != 0 && errno == ESRCH)
+            fs::remove(entry.path(), none);
+    }
+}
 
 void tellErrors(obThis* session) {
     for (const char* text : itemsOf<char>(ob_get_link_error_list(session))) failed(shown(text));
@@ -156,6 +171,7 @@ int build(const project::Project& application, const fs::path& target) {
     std::error_code failure;
     fs::create_directories(folder, failure);
     if (failure) return failed("The folder " + inQuotes(folder) + " cannot be made: " + failure.message() + ".");
+    removeLeftovers(folder);
     if (!NewFile(target).begin()) return 1;
 
     const std::vector<std::string> libraries = project::filesOf(application);
