@@ -213,6 +213,7 @@ private:
     static HRESULT disconnectAll(obThis* main, const Sessions& sessions) {
         const auto left = std::make_shared<std::atomic<int32_t>>(0);
         for (const auto& session : sessions) {
+            if (!hasThread(session.get())) continue;   // a host has never activated it
             const platform::Counted<ob_request> request(new (std::nothrow) DisconnectRequest(session, left));
             if (request) session->postRequest(request.get());
         }

@@ -19,6 +19,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
@@ -231,6 +232,12 @@ public:
         posting_ -= isElsewhere;
         return result;
     }
+    bool hasThread() {
+        Locked locked(lock_);
+        if (!session_) return false;
+        SessionLocked sessionLocked(session_);
+        return session_->thread_id != -1;
+    }
     // The session's queue goes. Returns when no other thread is adding to it.
     void close() {
         for (;;) {
@@ -436,6 +443,10 @@ void SessionObject::sessionEnded() {
 
 void sessions::closeToOthers(ob_session_object* object) {
     static_cast<SessionObject*>(object)->close();
+}
+
+bool sessions::hasThread(ob_session_object* object) {
+    return static_cast<SessionObject*>(object)->hasThread();
 }
 
 ob_session_object* ob_get_session_object(obThis* session) {

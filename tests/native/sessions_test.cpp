@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "fixture.h"
+#include "platform/testing.h"
 #include "sessions/process_manager.h"
 #include "velmorandine/definitions.h"
 #include "velmorandine/sessions.h"
@@ -49,6 +50,14 @@ TEST_F(NativeSessions, AreMadeAndEndedByTheProcessManager) {
     EXPECT_EQ(made->getSession()->parent, first);
     EXPECT_EQ(made->activate(), 0);
     EXPECT_EQ(reinterpret_cast<HRESULT (*)(ob_process_mgr*)>(operations[8])(manager), 0);
+    EXPECT_EQ(made->getSession(), nullptr);
+    made->Release();
+
+    // One without a thread answers nobody, so nobody waits for it: that would take for ever here.
+    ASSERT_EQ(manager->createSession(&made), 0);
+    testing_platform::setClock(2026, 1, 1);
+    EXPECT_EQ(manager->shutdown(), 0);
+    testing_platform::releaseClock();
     EXPECT_EQ(made->getSession(), nullptr);
     made->Release();
     rt_add_task(before);
