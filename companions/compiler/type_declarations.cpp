@@ -86,10 +86,25 @@ void Declarations::declareInherited(const std::string& name) {
     declareName(type, underWay);
 }
 
+// Whether the object around this one has it from its class, which lies in another file. Then no type stands for it here.
+bool Declarations::isPartOfAncestor(const Type& type) {
+    OB_GROUP* group = group_;
+    const ob_class_hndl outer = ob_type_reference(session_, group_, lowerCase(type.within).c_str());
+    const ob_class_entry* entry = outer == no_class ? nullptr : ob_get_class_entry(session_, &group, outer);
+    ob_class_hndl ancestor = entry && entry->definition ? entry->definition->super : no_class;
+    return ob_class_indirect(session_, &group, &ancestor) == 1 && group != group_ &&
+           ob_type_reference(session_, group, lowerCase(type.name).c_str()) != no_class;
+}
+
 // Of an object that an ancestor of the class around it has.
 ob_class_hndl Declarations::inheritedAncestor(const Type& type) {
     const ob_class_entry* entry = inheritedClass(lowerCase(type.name));
     const std::string where = type.within.empty() ? "" : " within " + type.within;
+    if (!entry && isPartOfAncestor(type)) {
+        names_.report(type.at, "The object " + type.name + " within " + type.within +
+                                   " can be changed by scripts, or in a class of its own");
+        return no_class;
+    }
     if (!entry) {
         names_.report(type.at, "Expected 'from' and the ancestor of the type " + type.name +
                                    (where.empty() ? where : ": nothing" + where + " has this name yet"));

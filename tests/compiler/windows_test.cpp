@@ -34,6 +34,8 @@ TEST(WindowsTest, MistakesAreTold) {
         {"global type w_test from w_base\nend type\ntype ok within other\n" + end +
              "type other from TabControl within w_test\n" + end,
          "3: the object ok lies within w_test, not within other\n"},
+        {window + "type box from u_box within w_test\n" + end + "type go within box\n" + end,
+         "5: the object go within box can be changed by scripts, or in a class of its own\n"},
     };
     for (const auto& [source, messages] : cases) {
         std::string expected;
@@ -42,6 +44,8 @@ TEST(WindowsTest, MistakesAreTold) {
         Compiled application(Compiled::Sources{
             {"w_base.srw",
              "global type w_base from Window\nend type\ntype ok from PushButton within w_base\nend type\n"},
+            {"u_box.sru",
+             "global type u_box from UserObject\nend type\ntype go from PushButton within u_box\nend type\n"},
             {"w_test.srw", source}});
         EXPECT_EQ(application.messages, expected) << source;
     }
