@@ -22,6 +22,7 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/session/session_state.h"
@@ -83,6 +84,14 @@ Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference)
     return target;
 }
 
+// One that was copied by half can be opened.
+bool isWhole(obThis* session, const char* file) {
+    LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, file);
+    const bool isSound = LMI_CheckLibrary(library, nullptr, nullptr) == 0;
+    if (library) LMI_CloseLibrary(library);
+    return isSound;
+}
+
 // With the libraries that may be the reason: "bolt (stock.kzd is missing)". Empty without memory.
 std::string withReason(obThis* session, const char* name) try {
     std::string text;
@@ -91,9 +100,11 @@ std::string withReason(obThis* session, const char* name) try {
         const bool isThere = osFileExists(listed->name);
         if (session->loader) session->loader->GetLibrary(listed->name, &library, 0);
         const bool isOther = isThere && library && wasReplaced(session, *library);
-        if (isThere && !isOther) continue;
+        if (isThere && !isOther && isWhole(session, listed->name)) continue;
         text += (text.empty() ? " (" : ", ") + std::string(paths::lastName(listed->name)) +
-                (isOther ? " has been replaced since the application began" : " is missing");
+                (isOther   ? " has been replaced since the application began"
+                 : isThere ? " is damaged"
+                           : " is missing");
     }
     return text.empty() ? name : name + text + ")";
 } catch (const std::exception&) {
