@@ -15,6 +15,18 @@ constexpr Body bodies[] = {
         Kept = part
         return s + " " + String(Within("s", 1)))",
      "-46 1"},
+    {"a null where a text and a number are wanted", R"(
+        n_keeper k
+        string text
+        long number
+        k = create n_keeper
+        SetNull(text)
+        SetNull(number)
+        k.Kept = text
+        text = k.Told(k.Kept)
+        k.Kept = number
+        return text + k.Counted(k.Kept))",
+     "no text, no number"},
     {"whole numbers", R"(
         any a, b
         integer small = 32767
@@ -415,6 +427,14 @@ end type
 event Doubled ()
    Kept = Kept * 2
 end event
+public function string Told (string text)
+   if IsNull(text) then return "no text, "
+   return text
+end function
+public function string Counted (long number)
+   if IsNull(number) then return "no number"
+   return String(number)
+end function
 public function any Given (n_test object)
    return object
 end function

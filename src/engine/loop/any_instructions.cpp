@@ -102,6 +102,21 @@ bool giveCopy(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from,
     return true;
 }
 
+// What is in an entry goes to another place. A number or a short text that lies there moves along.
+void moveValue(OB_DATA_NODE& to, const OB_DATA_NODE& from) {
+    const uint64_t cell = load(from);
+    if (!liesBehind(from) || cell & null_bit)
+        store(to, cell);
+    else if (isDouble(cell))
+        storeNumber(&to, 0, numberAt(from.data));
+    else if (from.type == type_decimal)
+        storeDecimal(&to, 0, from.data);
+    else if (isMoment(cell))
+        putMoment(to, headLike(from), from.time);
+    else
+        store(to, text_head | nearAddress(putBehind(to, fewIn(from, wholeTextOf(from)))));
+}
+
 // ---- the handler's way
 
 // Each operand gets an entry, and the handler leaves the result in the first one.
@@ -129,6 +144,8 @@ int32_t byHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* i
     const bool goesOn = !session->exception || (record && record->state >= in_finally);
     if (result == 1 && goesOn && instruction->b != to_entry)
         handText(session, registers[instruction->a], registers[site.first], instruction->b);
+    else if (result == 1 && goesOn && instruction->a != site.first)   // an argument, where the called routine has it
+        moveValue(registers[instruction->a], registers[site.first]);
     return ended(session, result);
 }
 
@@ -278,21 +295,6 @@ int32_t interpreter::ownAny(obThis* session, OB_DATA_NODE* registers, const Inst
 }
 
 namespace {
-
-// What is in an entry goes to another place. A number or a short text that lies there moves along.
-void moveValue(OB_DATA_NODE& to, const OB_DATA_NODE& from) {
-    const uint64_t cell = load(from);
-    if (!liesBehind(from) || cell & null_bit)
-        store(to, cell);
-    else if (isDouble(cell))
-        storeNumber(&to, 0, numberAt(from.data));
-    else if (from.type == type_decimal)
-        storeDecimal(&to, 0, from.data);
-    else if (isMoment(cell))
-        putMoment(to, headLike(from), from.time);
-    else
-        store(to, text_head | nearAddress(putBehind(to, fewIn(from, wholeTextOf(from)))));
-}
 
 // A copy of what a variable or an item has. A short text, a date or a time lies beside it.
 bool copyValue(obThis* session, OB_DATA_NODE& to, const OB_DATA_NODE& from) {
