@@ -201,7 +201,10 @@ bool bind(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& for
         // A constant is named by its position in a pool. And any values share their structures, but that of a variable may
         // change, or end.
         const bool isVariables = packet->type != type_any && cell.holdsObject() && cell.flags & cell_autoinstantiate;
-        isCopy = cell.style() == const_style || (isVariables && formal.argument->type == type_any);
+        // The same holds for the records of their numbers.
+        const bool isRecord =
+            (cell.type == type_decimal || cell.type == type_double) && !cell.isArray() && !cell.isNull();
+        isCopy = cell.style() == const_style || ((isVariables || isRecord) && formal.argument->type == type_any);
     }
     if (!isPlain && (wantsOwn || isCopy)) {
         setPassing(cell, 0);
