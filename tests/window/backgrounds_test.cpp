@@ -37,6 +37,14 @@ end type
 type total from clearlabel within main
    integer X = 100, Y = 100
 end type
+type visitor from PictureBox within main
+   integer X = 2000, Y = 600, Width = 300, Height = 300
+   string PictureName = "Error!"
+end type
+type box from GroupFrame within main
+   integer X = 100, Y = 1000, Width = 600, Height = 300
+   long BackColor = 536870912
+end type
 public subroutine Write (string value, boolean isusual)
    total.Text = value
    name.Text = value
@@ -49,6 +57,8 @@ public function string Change ()
    photo.PictureName = "Error!"
    total.TextColor = 255
    BackColor = 255
+   stripe.FillColor = 255
+   visitor.X = 400
    return ""
 end function
 public function string Restore ()
@@ -56,6 +66,8 @@ public function string Restore ()
    total.TextColor = 0
    Write("1111", true)
    photo.PictureName = Tag
+   visitor.X = 2000
+   stripe.FillColor = 16711680
    return ""
 end function
 public function string ShowOwn ()
@@ -93,6 +105,10 @@ TEST(BackgroundsTest, WhatChangesLeavesNothingBehind) {
             return shotOf(main);
         };
         const Shot before = shown();
+        RECT box;
+        GetWindowRect(application.window("box"), &box);
+        MapWindowPoints(0, main, reinterpret_cast<POINT*>(&box), 2);
+        EXPECT_EQ(before.at(box.right - 10, box.bottom - 10), before.at(box.right + 10, box.bottom + 10));
         application.call("main", "Change");
         EXPECT_NE(shown().pixels, before.pixels);
         application.call("main", "Restore");

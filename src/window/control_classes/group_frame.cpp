@@ -47,6 +47,7 @@ static_assert(control_classes::haveRows<GroupFrame, changes>());
 
 CONTROL_PROCEDURE(FN_GroupBoxWnd) {
     const HWND window = message.window;
+    if (answerAsLayer(window, message.number, message.word)) return 1;
     switch (message.number) {
     case WM_MOVE:
     case WM_SIZE: {
@@ -56,9 +57,6 @@ CONTROL_PROCEDURE(FN_GroupBoxWnd) {
     }
     case WM_SETFOCUS: FN_GroupBoxFocus(window); break;
     case WM_ENABLE: InvalidateRect(window, nullptr, 1); return 1;
-    case WM_ERASEBKGND:
-        if (FN_CtlEraseBkgnd(window, static_cast<HDC>(message.word))) return 1;
-        break;
     case WM_NCHITTEST: {   // so that it gets the mouse's messages
         const intptr_t hit = message.byEvent(tokenOf("nchittest"));
         return hit == HTTRANSPARENT ? HTCLIENT : hit;

@@ -118,6 +118,7 @@ void paintBorder(const FN_CTLDATA& label) {
 CONTROL_PROCEDURE(FN_StaticTextWnd) {
     buttons::tellFocus(message);
     if (followLink(message)) return 0;
+    if (answerAsLayer(message.window, message.number, message.word)) return 1;
     if (!believed_values::canBePassedOn(message.window, message.number, message.value)) return buttons::answer(message);
     FN_CTLDATA* control = message.control();
     const auto text = [&]() -> const char* {
@@ -141,7 +142,6 @@ CONTROL_PROCEDURE(FN_StaticTextWnd) {
         return copied;
     }
     case WM_GETTEXTLENGTH: return static_cast<intptr_t>(std::strlen(text()));
-    case WM_ERASEBKGND: eraseLayer(message.window, static_cast<HDC>(message.word)); return 1;
     case WM_NCPAINT: {
         const intptr_t answer = message.byEvent(FN_BmToToken);
         if ((control = message.control())) paintBorder(*control);

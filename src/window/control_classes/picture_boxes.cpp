@@ -72,10 +72,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
 
 CONTROL_PROCEDURE(FN_PictureWnd) {
     buttons::tellFocus(message);
-    if (message.number == WM_ERASEBKGND) {
-        eraseLayer(message.window, static_cast<HDC>(message.word));
-        return 1;
-    }
+    if (answerAsLayer(message.window, message.number, message.word)) return 1;
     return animate(message) || followLink(message) ? 0 : buttons::answer(message);
 }
 

@@ -13,6 +13,7 @@
 #include "window/controls/updates.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
+#include "window/windows/opening.h"
 
 using namespace updates;
 using filling::Fields;
@@ -168,6 +169,7 @@ void invalidate(FN_CTLDATA& shape, bool erase) {
         place.bottom += half == 0;
     }
     InvalidateRect(shape.window, &place, erase);
+    redrawLayers(shape.window, place);
 }
 
 void setFields(obThis* session, const FN_CTLDATA& shape, uint32_t field, int32_t across, int32_t down) {

@@ -53,7 +53,10 @@ void FN_WndScrollRange(HWND window);   // after it was sized
 
 int32_t FN_WndEraseBkgnd(obThis* session, FN_CTLDATA* control, HDC context);   // 1 when it painted
 int32_t FN_CtlEraseBkgnd(HWND window, HDC context);
-void eraseLayer(HWND control, HDC context);   // of a label or a picture, which may lie over others
+// For labels, pictures and frames, which may lie over each other. True when there is nothing left to do.
+bool answerAsLayer(HWND control, uint32_t message, uintptr_t word);
+// Those in front of a place that has changed, as far as they show what lies behind; all, or those in front of one.
+void redrawLayers(HWND parent, const RECT& place, HWND behind = 0);
 int32_t FN_WndSetCursor(HWND window, int32_t hit);
 void FN_WndPaintIcon(HWND window, HDC context);
 
