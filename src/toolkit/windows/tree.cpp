@@ -75,6 +75,17 @@ std::vector<HWND> platform::windows::windowsAt(POINT point, HWND top) {
     });
 }
 
+std::vector<HWND> platform::windows::childrenAt(HWND parent, const RECT& part) {
+    return withinMemory(std::vector<HWND>(), [&] {
+        std::vector<HWND> found;
+        Locked guard(tables_lock);
+        const Window* above = find(parent);
+        for (const Window* child = above ? above->front : nullptr; child; child = child->below)
+            if (child->isVisible() && !child->place.within(part).isEmpty()) found.push_back(child->handle);
+        return found;
+    });
+}
+
 HWND GetDesktopWindow() {
     return desktop_window;
 }

@@ -1,4 +1,4 @@
-// Windows under a point.
+// Windows under a point, or in a part of another one.
 
 #pragma once
 
@@ -13,5 +13,8 @@ namespace platform::windows {
 // parents, front ones before those behind. Hidden ones and disabled children are passed over. `top` limits it to one
 // top-level window; 0 is all.
 std::vector<HWND> windowsAt(POINT point, HWND top = 0);
+
+// The visible children that touch a part of their parent's client area, from the front on.
+std::vector<HWND> childrenAt(HWND parent, const RECT& part);
 
 }   // namespace platform::windows

@@ -68,12 +68,12 @@ bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         const ListState& state = stateOf<ListState>(control);
         const ListMessages& messages = control.kind() == kind_drop_down ? drop_down_messages : list_messages;
         const bool isRightToLeft = control.extendedStyle & WS_EX_RIGHT, isSelected = item.state & ODS_SELECTED;
-        const bool isDisabled = item.state & ODS_DISABLED;
-        const COLORREF ground = isSelected ? GetSysColor(COLOR_HIGHLIGHT)
-                                : isDisabled && control.kind() == kind_drop_down
-                                    ? GetSysColor(COLOR_BTNFACE)
-                                    : colorOr(control.backColor, COLOR_WINDOW);
-        const COLORREF ink = isSelected   ? GetSysColor(COLOR_HIGHLIGHTTEXT)
+        const bool isDisabled = item.state & ODS_DISABLED, isDropDown = control.kind() == kind_drop_down;
+        const bool isBright = isSelected && (isDropDown || GetFocus() == control.window);
+        const COLORREF ground = isSelected ? GetSysColor(isBright ? COLOR_HIGHLIGHT : COLOR_INACTIVECAPTION)
+                                : isDisabled && isDropDown ? GetSysColor(COLOR_BTNFACE)
+                                                           : colorOr(control.backColor, COLOR_WINDOW);
+        const COLORREF ink = isBright     ? GetSysColor(COLOR_HIGHLIGHTTEXT)
                              : isDisabled ? GetSysColor(COLOR_GRAYTEXT)
                                           : colorOr(control.textColor, COLOR_WINDOWTEXT);
         const int32_t level = SaveDC(item.context);
