@@ -9,6 +9,10 @@ namespace {
 
 const std::string clear_gif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF!\xF9\4\1\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2\x44\1\0;",
                             43);
+// A black picture, half a second later a white one.
+const std::string moving_gif = std::string("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF", 19) +
+                               std::string("!\xF9\4\0\x32\0\0\0,\0\0\0\0\1\0\1\0\0\2\2\x44\1\0", 23) +
+                               std::string("!\xF9\4\0\x32\0\0\0,\0\0\0\0\1\0\1\0\0\2\2\x4C\1\0;", 24);
 
 // A window in which everything changes and changes back; then each pixel is as it was.
 const std::string window_source = R"(
@@ -105,9 +109,13 @@ TEST(BackgroundsTest, WhatChangesLeavesNothingBehind) {
             return shotOf(main);
         };
         const Shot before = shown();
-        RECT box;
-        GetWindowRect(application.window("box"), &box);
-        MapWindowPoints(0, main, reinterpret_cast<POINT*>(&box), 2);
+        const auto placeOf = [&](const char* control) {
+            RECT place;
+            GetWindowRect(application.window(control), &place);
+            MapWindowPoints(0, main, reinterpret_cast<POINT*>(&place), 2);
+            return place;
+        };
+        const RECT box = placeOf("box");
         EXPECT_EQ(before.at(box.right - 10, box.bottom - 10), before.at(box.right + 10, box.bottom + 10));
         application.call("main", "Change");
         EXPECT_NE(shown().pixels, before.pixels);
@@ -120,6 +128,17 @@ TEST(BackgroundsTest, WhatChangesLeavesNothingBehind) {
         EXPECT_NE(shown().pixels, without.pixels);
         application.call("main", "ShowNone");
         EXPECT_EQ(shown().pixels, without.pixels);
+
+        std::ofstream(clear) << moving_gif;
+        application.call("main", "Restore");
+        const RECT name = placeOf("name");
+        for (const uint32_t color : {0u, 0xFFFFFFu}) {
+            const Shot moving = shown();
+            EXPECT_EQ(moving.at(name.left - 3, name.bottom - 2), color);
+            EXPECT_EQ(moving.at(name.left + 1, name.bottom - 2), color);
+            constexpr uintptr_t next_picture = 13;
+            SendMessageA(application.window("photo"), WM_TIMER, next_picture, 0);
+        }
         SendMessageA(main, WM_CLOSE, 0, 0);
     }});
 }

@@ -131,6 +131,7 @@ void FN_AnimPictureTick(FN_CTLDATA* control) {
     osAnimatedPictureNext(state.image);
     const int32_t inset = control->type() == class_picture_button ? button_edge : 0;
     osAnimatedPictureDraw(state.image, control->window, inset, inset);
+    redrawLayersOver(control->window);
     setTimer(*control);
 }
 

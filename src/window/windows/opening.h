@@ -57,6 +57,7 @@ int32_t FN_CtlEraseBkgnd(HWND window, HDC context);
 bool answerAsLayer(HWND control, uint32_t message, uintptr_t word);
 // Those in front of a place that has changed, as far as they show what lies behind; all, or those in front of one.
 void redrawLayers(HWND parent, const RECT& place, HWND behind = 0);
+void redrawLayersOver(HWND control);
 int32_t FN_WndSetCursor(HWND window, int32_t hit);
 void FN_WndPaintIcon(HWND window, HDC context);
 
