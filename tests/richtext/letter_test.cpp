@@ -403,23 +403,26 @@ TEST(LetterTest, ATabIsTypedWithControl) {
     }
 }
 
-// In the toolbar: Enter takes it, and leads back to the text.
+// In the toolbar: Enter or Tab takes it, and leads back to the text.
 TEST(LetterTest, ASizeIsTyped) {
     expectLetter({}, " boolean ToolBar = TRUE\n", [&](Application& application) {
-        const HWND letter = application.window("letter");
-        HWND sizes = GetDlgItem(letter, 12);
+        const HWND letter = application.window("letter"), sizes = GetDlgItem(letter, 12);
         SetForegroundWindow(application.window("main"));
-        SetFocus(GetWindow(sizes, GW_CHILD));
-        SendMessageA(GetFocus(), EM_SETSEL, 0, -1);
-        typeText("13,5");
-        typeKey(VK_RETURN);
-        typeText("x");
-        serveMessages();
-        EXPECT_EQ(application.text("letter"), "x");
-        FNX_CHARFORMAT format{};
-        format.size = sizeof format;
-        EXPECT_EQ(FNX_RteGetCharFormat(letter, &format), 1);
-        EXPECT_EQ(format.height, 270);
+        const auto heightAfter = [&](const char* size, int32_t key) {
+            SetFocus(GetWindow(sizes, GW_CHILD));
+            SendMessageA(GetFocus(), EM_SETSEL, 0, -1);
+            typeText(size);
+            typeKey(key);
+            typeText("x");
+            serveMessages();
+            FNX_CHARFORMAT format{};
+            format.size = sizeof format;
+            EXPECT_EQ(FNX_RteGetCharFormat(letter, &format), 1);
+            return format.height;
+        };
+        EXPECT_EQ(heightAfter("13,5", VK_RETURN), 270);
+        EXPECT_EQ(heightAfter("20", VK_TAB), 400);
+        EXPECT_EQ(application.text("letter"), "xx");
     });
 }
 
