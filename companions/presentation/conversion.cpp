@@ -51,8 +51,11 @@ double realOf(const Value& value) {
 
 std::optional<Value> numberOf(std::string_view text, Type type) {
     const char* const last = text.data() + text.size();
+    std::string_view digits = text.substr(text.starts_with('-') || text.starts_with('+'));
+    digits.remove_prefix(digits.starts_with('.'));
+    if (digits.empty() || digits[0] < '0' || digits[0] > '9') return {};   // "-" alone isn't 0
     if (text.starts_with('+')) text.remove_prefix(1);
-    if (type == Type::decimal) return text.empty() ? std::nullopt : decimalOf(text);
+    if (type == Type::decimal) return decimalOf(text);
     int64_t whole = 0;
     if (type == Type::whole) {
         const auto [end, error] = std::from_chars(text.data(), last, whole);
@@ -158,8 +161,11 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
         if (shdtParseInOrder(&time, copy.c_str(), kind, order)) return plainTime(text, type);
         return time.year == no_year ? std::nullopt : std::optional(Value::of(time, type));
     }
-    // 12,50 isn't 1250.
-    return shNormalizeTypedReal(copy.data(), copy.c_str()) ? numberOf(copy.c_str(), type) : std::nullopt;
+    if (!shNormalizeTypedReal(copy.data(), copy.c_str())) return {};   // 12,50 isn't 1250
+    const std::optional<Value> value = numberOf(copy.c_str(), type);
+    if (type != Type::whole || !value) return value;
+    const std::optional<Value> exact = numberOf(copy.c_str(), Type::decimal);
+    return exact && !sameValue(*value, *exact) ? std::nullopt : value;   // nor is 2.5 3
 }
 
 std::string typedText(const Value& value) {
@@ -185,6 +191,10 @@ std::string typedText(const Value& value) {
     return out;
 }
 
+char pointOfCountry() {
+    return typedText(Value::of(0.5))[1];
+}
+
 std::string plainText(const Value& value) {
     if (value.isNull) return "";
     char out[64];
@@ -194,7 +204,13 @@ std::string plainText(const Value& value) {
     case Type::whole:
     case Type::truth: return std::to_string(value.whole);
     case Type::decimal: return ConvDecimalToAscii(out, &value.decimal) ? out : "";
-    case Type::real: return {out, std::to_chars(out, out + sizeof out, value.real).ptr};
+    case Type::real: {   // 1000000, and not 1e+06
+        const double size = std::abs(value.real);
+        const bool isPlain = size == 0 || (size >= 1e-6 && size < 1e15);
+        return {out, std::to_chars(out, out + sizeof out, value.real,
+                                   isPlain ? std::chars_format::fixed : std::chars_format::scientific)
+                         .ptr};
+    }
     case Type::date:
     case Type::time:
     case Type::datetime: return plainTime(value.time, value.type);

@@ -286,6 +286,48 @@ TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
     }});
 }
 
+// It has no place for more digits, and none for a comma.
+TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
+    const auto masked = [](const std::string& mask) {
+        return " column(name=" + mask.substr(0, mask.find(' ')) + " type=decimal edit(style=mask mask=~\"" +
+               mask.substr(mask.find(' ') + 1) + "~\"))";
+    };
+    Application application(windowWith(
+        columns + masked("amount #,##0.00") + masked("share 0.0 %") + masked("places 000.00"),
+        "public function string Again (string column)\n list.SetColumn(2)\n list.SetItem(1, column, 0)\n"
+        " list.SetColumn(column)\n return \"\"\nend function\n"
+        "public function string Amount ()\n return Again(\"amount\")\nend function\n"
+        "public function string Share ()\n return Again(\"share\")\nend function\n"
+        "public function string Places ()\n return Again(\"places\")\nend function\n"
+        "public function string Taken ()\n list.AcceptText()\n return list.GetItemString(1, list.GetColumn())\n"
+        "end function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        for (const auto& [column, typed, item] : {std::tuple{"Amount", "1,234.56", "1234.56"},
+                                                  {"Amount", "99999.99", ""},
+                                                  {"Amount", "12345", ""},
+                                                  {"Amount", "7,5", ""},
+                                                  {"Amount", "-7.5", "-7.50"},
+                                                  {"Share", "7.5", "0.075"},
+                                                  {"Share", "0.075", ""},
+                                                  {"Places", "12345", "123.45"},
+                                                  {"Places", "123456", ""}}) {
+            application.call("main", column);
+            type(typed);
+            EXPECT_EQ(application.call("main", "Taken"), *item ? item : "0") << typed;
+            EXPECT_EQ(testing_platform::takeBoxes().empty(), *item != 0) << typed;
+            press({VK_ESCAPE});
+        }
+        application.call("main", "Amount");
+        type("12345");
+        press({VK_BACK});   // who changes it has seen what is left
+        EXPECT_NE(application.call("main", "Taken"), "0");
+        testing_platform::takeBoxes();
+        close(application);
+    }});
+}
+
 // The dark pixels of a stretch of lines, at 96 dots per inch.
 struct Ink {
     int32_t left = 10000, right = 0, count = 0;
