@@ -61,7 +61,9 @@ void Declarations::declare() {
     for (const Routine& routine : file_.routines) {
         if (routine.head.isGlobal) continue;
         auto isOwner = [&](const Declared& one) { return belongsTo(routine, lowerCase(one.type->name)); };
-        auto isNamed = [&](const Type& type) { return lowerCase(type.name) == lowerCase(routine.owner); };
+        const std::string owner = lowerCase(routine.owner.empty() ? group_->nameText() : routine.owner);
+        const bool isTold = !routine.owner.empty() || !isDeclared(owner);   // what is wrong with a type of that name
+        auto isNamed = [&](const Type& type) { return isTold && lowerCase(type.name) == owner; };
         if (std::none_of(declared_.begin(), declared_.end(), isOwner) && std::ranges::none_of(file_.types, isNamed))
             names_.report(routine.head.at, routine.owner.empty() ? "There is no type in this file to which " +
                                                                        routine.head.name + " could belong"

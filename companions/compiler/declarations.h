@@ -7,6 +7,7 @@
 #pragma once
 
 #include <deque>
+#include <set>
 
 #include "checker.h"
 #include "life_events.h"
@@ -75,6 +76,7 @@ private:
     SourceFile& file_;
     std::deque<Type> added_;   // types within others that the file needs without declaring them
     std::vector<Declared> declared_;
+    std::set<const Type*> tried_;   // also those that couldn't be declared
     std::vector<Body> bodies_;
     ob_class_hndl functionClass_ = no_class;   // of a global function
 };

@@ -130,8 +130,11 @@ void Declarations::declareName(Type& type, std::vector<const Type*>& underWay) {
             (lowerCase(other.name) == lowerCase(type.ancestor.name) || lowerCase(other.name) == lowerCase(type.within)))
             declareName(other, underWay);
     underWay.pop_back();
+    if (!tried_.insert(&type).second) return;   // its fault has been told
 
-    const std::string name = lowerCase(type.name);
+    const std::string name = lowerCase(type.name), outer = lowerCase(type.within);
+    const auto isOuter = [&](const Type* other) { return other != &type && lowerCase(other->name) == outer; };
+    if (std::ranges::any_of(tried_, isOuter) && !isDeclared(outer)) return;   // nor can what lies within it
     if (isDeclared(name)) return names_.report(type.at, "There are two types " + type.name);
     const bool isEnumeration = type.kind == TypeKind::enumeration;
     ob_class_hndl ancestor = no_class, within = no_class;

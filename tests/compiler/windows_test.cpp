@@ -13,6 +13,9 @@ TEST(WindowsTest, MistakesAreTold) {
          "3: expected 'from' and the ancestor of the type ok: nothing within w_test has this name yet\n"},
         {window + "type ok from Buton within w_test\n" + end + "event ok.Clicked ()\nend event\n",
          "3: the class Buton is unknown\n"},
+        {"global type w_test from w_bas\nend type\ntype ok within w_test\n" + end +
+             "type no from PushButton within w_test\n" + end + "subroutine s ()\nend subroutine\n",
+         "1: the class w_bas is unknown\n"},
         {window + "type ok from PushButton within w_test\ntype no from PushButton within w_test\n" + end,
          "4: expected 'end type' for line 3, found 'type'\n"},
         {window + "type ok from PushButton within w_test\n" + end + "event ok.Clickd ()\nend event\n",
