@@ -237,6 +237,10 @@ TEST_F(Stores, MoveAndCopyRows) {
              "String(other.ModifiedCount()) + other.GetItemString(3, 2)",
              "44alpha"},
             {"store.RowsCopy(1, 1, BufferMain, store, 0, BufferMain)\n return store.GetItemString(5, 2)", "Beta"},
+            {"other.Create(\"column(name=id) column(name=name type=long)\")\n return String(store.RowsMove(1, 1, "
+             "BufferMain, other, 1, BufferMain)) + String(store.RowsCopy(1, 1, BufferMain, other, 1, BufferMain)) + "
+             "String(store.RowCount()) + String(other.RowCount())",
+             "-1-140"},   // a name is no number
             {"store.DeleteRow(1)\n store.RowsMove(1, 1, BufferDeleted, store, 1, BufferMain)\n return "
              "store.GetItemString(1, 1) + String(store.DeletedCount())",
              "30"},

@@ -418,9 +418,22 @@ void Rows::copyRow(Place from, Rows& to, Place place, bool withStates) const {
     if (withStates) to.states_[place] = states_[from];
 }
 
+// "abc" has no place in a column of numbers. When rows are moved, it would be gone.
+bool Rows::canCopy(const std::vector<Place>& places, const Rows& to) const {
+    std::string memory;
+    return std::ranges::all_of(places, [&](Place place) {
+        for (uint32_t column = 1; column <= std::min(columnCount(), to.columnCount()); ++column)
+            if (to.types_[column - 1].type != types_[column - 1].type &&
+                !converted(item(place, column), to.types_[column - 1].type, memory))
+                return false;
+        return true;
+    });
+}
+
 bool Rows::copy(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer) {
     const std::vector<Place> places = list(from);   // `to` may be these rows
     if (first == 0 || first > last || last > places.size()) return false;
+    if (!canCopy({places.begin() + first - 1, places.begin() + last}, to)) return false;
     const uint32_t at = to.insert(before, last - first + 1, buffer);
     for (uint32_t row = first; row <= last; ++row)
         copyRow(places[row - 1], to, to.placeOf(at + row - first, buffer), false);
@@ -431,6 +444,7 @@ bool Rows::move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t b
     const std::vector<Place> places = list(from);
     if (first == 0 || first > last || last > places.size()) return false;
     if (&to != this) {
+        if (!canCopy({places.begin() + first - 1, places.begin() + last}, to)) return false;
         const uint32_t at = to.insert(before, last - first + 1, buffer);
         for (uint32_t row = first; row <= last; ++row)
             copyRow(places[row - 1], to, to.placeOf(at + row - first, buffer), true);
