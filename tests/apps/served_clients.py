@@ -86,7 +86,9 @@ public function long Leave ()
 end function
 public function long Deep (long depth, caller one)
    if depth > 0 then return one.Back(depth, this)
-   usleep(5000000)
+   while not FileExists("''' + str(folder / 'sent_away') + '''")
+      usleep(10000)
+   end while
    return 0
 end function
 public function long Ask ()
@@ -363,6 +365,7 @@ def sent_away(port):
    server.GetConnectionInfo(list)
    print(String(server.RemoteServerStopUserConnection(list[2].ConnectionName)))
 '''), port).end('0\n')
+    (folder / 'sent_away').touch()   # the call itself goes on until then
     calling.end('calls\nended\n0\n')
     server.process.terminate()
     same(server.process.wait(60), 0)
