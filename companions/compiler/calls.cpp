@@ -8,6 +8,7 @@
 #include "checker.h"
 #include "class_fields.h"
 #include "engine/calls/script_calls.h"
+#include "engine/calls/system_functions.h"
 #include "literals.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
@@ -350,7 +351,8 @@ ValuePtr Checker::complete(Position at, const Call& call, const Found& found, Ca
     }
     if (!known) return unknown(at);
     target.row = found.row;
-    target.isSystem = found.group == session_->typedef_group && !prototype.isEvent();
+    target.runsScripts = found.group != session_->typedef_group || prototype.alias == no_position ||
+                         !worksAlone(found.group->types->classTexts->textAt(prototype.alias));
     if (found.group != session_->typedef_group) {
         target.declaredName = found.group->types->classTexts->textAt(prototype.name);
         target.signature = found.group->types->argumentTexts->textAt(prototype.signature);

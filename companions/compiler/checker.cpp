@@ -500,7 +500,6 @@ ValuePtr Checker::namedCall(Position at, const Call& call, ValuePtr object, Argu
     ValuePtr result = objectCall(at, invoke, std::move(object), std::move(arguments));
     if (!result->call) return result;
     result->call->namesIn = type;
-    result->call->isSystem = false;   // the object may call scripts
     return result;
 }
 

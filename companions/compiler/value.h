@@ -68,7 +68,7 @@ struct CallTarget {
     std::string declaredName, signature;
     uint16_t flags = 0;   // call_posted and the like
     std::vector<OB_PASS_MODE> passing;
-    bool isSystem = false;   // no script runs for it
+    bool runsScripts = true;   // or may: an event, a destructor
     // Of a function that reads a field: it stands for the field, and this one writes it. Empty when none does.
     bool readsField = false;
     std::string writer;

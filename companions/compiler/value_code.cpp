@@ -97,7 +97,7 @@ bool onlyLooks(uint16_t opcode) {
 bool mayChangeVariables(const Value& value) {
     if (value.kind == ValueKind::creation || value.kind == ValueKind::creationFrom) return true;
     if (value.kind == ValueKind::call) {
-        if (!value.call->isSystem) return true;
+        if (value.call->runsScripts) return true;
         for (OB_PASS_MODE mode : value.call->passing)
             if (mode == pass_reference) return true;
     }
@@ -644,13 +644,13 @@ Holds ValueCode::pushCall(const Value& value) {
             Holds holds = push(argument);
             // Any values share their structures, which never change. That of a variable may.
             const ValueType& type = asItLies(argument).type;
-            if (argument.type.isAny() && type.isObject() && type.isCopied && !call.isSystem) {
+            if (argument.type.isAny() && type.isObject() && type.isCopied && call.runsScripts) {
                 own(argument, holds);
                 holds = Holds::temporary;
             }
             // A script may change the variable whose text it reads. Arrays are kept by the call.
             const bool isOwnVariable = argument.kind == ValueKind::variable && argument.storage == Storage::local;
-            if (holds == Holds::borrowed && !argument.type.isArray && !call.isSystem &&
+            if (holds == Holds::borrowed && !argument.type.isArray && call.runsScripts &&
                 (!isOwnVariable || std::ranges::find(call.passing, pass_reference) != call.passing.end())) {
                 own(argument, holds);
                 holds = Holds::temporary;

@@ -40,6 +40,12 @@ constexpr Body bodies[] = {
         answer = o.TriggerEvent("Tick")
         return String(sum) + " " + String(o.Count) + " " + String(known) + " " + String(answer) + " " + o.Text + names[1])",
      "14 15 false 1 TickTick"},
+    {"that change what an expression has read already", R"(
+        n_test o
+        o = create n_test
+        o.Texts[1] = "the first text, " + "which is long enough for a block"
+        return o.Texts[1] + String(o.TriggerEvent("Emptied")))",
+     "the first text, which is long enough for a block1"},
     {"that fail", R"(
         n_test o
         long i, n
@@ -62,10 +68,17 @@ global type n_test from NonVisualObject
    event string Named ()
    event long Taking (long n)
    event long Failing ()
+   event long Emptied ()
 public:
    long Count
-   string Text
+   string Text, Texts[]
 end type
+event long Emptied ()
+   string none[]
+   Texts = none
+   Text = "another text, " + "which is long enough for a block"
+   return 0
+end event
 event long Tick ()
    Count++
    return Count

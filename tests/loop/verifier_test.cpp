@@ -5,6 +5,8 @@
 #include <span>
 
 #include "bodies.h"
+#include "engine/embedded_sql_records.h"
+#include "engine/opcodes/verifier.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/code_generation.h"
 #include "objmgr/groups/constant_pool.h"
@@ -403,6 +405,159 @@ end function
     Compiled later(Compiled::already, application->library());
     takeOtherField(later.session(), "Returned");
     EXPECT_EQ(later.call("n_test", "Test"), "11");
+}
+
+// What only strict rules see: the types of objects, of items and of what is still shown of a variable.
+TEST(Verifier, KeepsStrangersToTheTypesOfTheirValues) {
+    Compiled application(
+        Compiled::Sources{{"n_other.sru", "global type n_other from NonVisualObject\n   string Text\nend type\n"},
+                          {"n_test.sru", R"(global type n_test from NonVisualObject
+   long Number
+end type
+public function long Read (ref n_other other)
+   return Len(other.Text)
+end function
+public function n_other Returned ()
+   n_test own
+   n_other other
+   return other
+end function
+public function long Handed ()
+   n_test own
+   n_other other
+   return Read(other)
+end function
+public function long Listed ()
+   n_test own
+   n_other other
+   n_other all[]
+   all = {other}
+   return UpperBound(all)
+end function
+public subroutine Written ()
+   string text = "a text"
+   string texts[]
+   long numbers[]
+   any value
+   RuntimeError thrown
+   n_test own
+   text = text + "a" + "b" + "c" + "d" + "e" + "f"
+end subroutine
+)"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    beSecured(session);
+    uint16_t groupId = no_group;
+    const ob_class_hndl handle = ob_search_class_in_liblist(session, "n_test", &groupId);
+    OB_GROUP* group = groupOf(session, groupId);
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, handle);
+    const auto isSound = [&](std::span<const uint16_t> code) {
+        const auto* routines = entry->routines;
+        const auto* found =
+            std::find_if(routines->routines, routines->routines + routines->used,
+                         [&](const ob_routine& one) { return one.pcode && one.pcode->code == code.data(); });
+        found->pcode->maximumStack = 16;
+        return opcode::isSound(session, *group, *entry, *found, opcode::strict);
+    };
+
+    // The first variable in place of the second one.
+    for (const char* name : {"Returned", "Handed", "Listed"}) {
+        const std::span<uint16_t> code = codeOf(session, "n_test", name);
+        EXPECT_TRUE(isSound(code)) << name;
+        bool isChanged = false;
+        for (uint16_t* words = code.data(); words < code.data() + code.size() && !isChanged;
+             words += 1 + opcode::operand_words[*words])
+            if ((*words == SM_PUSH_LOCAL_VAR || *words == SM_PUSH_LOCAL_VAR_RP) && words[1] == 1)
+                words[1] = 0, isChanged = true;
+        EXPECT_TRUE(isChanged && !isSound(code)) << name;
+    }
+
+    enum Variable { text, texts, numbers, value, thrown, own };
+    const std::span<uint16_t> code = codeOf(session, "n_test", "Written");
+    const Words word(std::vector<uint16_t>(std::ranges::find(code, SM_PUSH_CONST_STRING),
+                                           std::ranges::find(code, SM_PUSH_CONST_STRING) + 3));
+    const struct {
+        const char* name;
+        std::vector<Words> sound, forged;
+    } cases[] = {
+        {"the text of a place that is freed",
+         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 0, SM_POP, SM_POP},
+         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 1, SM_POP, SM_POP}},
+        {"an array as a text",
+         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 0, SM_POP, SM_POP},
+         {SM_PUSH_LOCAL_VAR_LV, texts, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 0, SM_POP, SM_POP}},
+        {"an address as a value",
+         {SM_PUSH_LOCAL_VAR, text, SM_COPY_LVALUE_ANY, 1, SM_FREE},
+         {SM_PUSH_LOCAL_VAR_LV, text, SM_COPY_LVALUE_ANY, 1, SM_FREE}},
+        {"an array that is a place",
+         {SM_PUSH_LOCAL_VAR, texts, SM_UPPERBOUND, 1, SM_POP},
+         {SM_PUSH_LOCAL_VAR_LV, texts, SM_UPPERBOUND, 1, SM_POP}},
+        {"any value as an array",
+         {SM_PUSH_LOCAL_VAR, texts, SM_PUSH_LOCAL_VAR, texts, SM_EQ_ARRAY, SM_POP},
+         {SM_PUSH_LOCAL_VAR, texts, SM_PUSH_LOCAL_VAR_ANY, value, SM_EQ_ARRAY, SM_POP}},
+        {"numbers as texts",
+         {SM_PUSH_LOCAL_VAR_LV, texts, SM_PUSH_LOCAL_VAR, texts, SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED, type_string,
+          SM_ASSIGN_ARRAY, 0},
+         {SM_PUSH_LOCAL_VAR_LV, texts, SM_PUSH_LOCAL_VAR, numbers, SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED, type_long,
+          SM_ASSIGN_ARRAY, 0}},
+        {"a text that its variable has no more",
+         {SM_PUSH_LOCAL_VAR, text, SM_COPY_LVALUE_STRING, 1, SM_PUSH_LOCAL_VAR_LV, text, word, SM_LOWER, 0,
+          SM_ASSIGN_STRING, 0, SM_LEN_STRING, 1, SM_POP},
+         {SM_PUSH_LOCAL_VAR, text, SM_PUSH_LOCAL_VAR_LV, text, word, SM_LOWER, 0, SM_ASSIGN_STRING, 0, SM_LEN_STRING, 0,
+          SM_POP}},
+        {"what is no exception",
+         {SM_PUSH_LOCAL_VAR, thrown, SM_THROW_EXCEPTION},
+         {SM_PUSH_LOCAL_VAR, own, SM_THROW_EXCEPTION}},
+        {"constants of another group", {word, SM_POP}, {SM_ENTER_EMBEDDED, 0x8001, word, SM_POP}},
+    };
+    ob_pcode_blk* block = nullptr;
+    for (uint32_t i = 0; i < entry->routines->used; ++i)
+        if (const ob_routine& one = entry->routines->routines[i]; one.pcode && one.pcode->code == code.data())
+            block = one.pcode;
+    const auto isSoundAs = [&](const std::vector<Words>& parts) {
+        std::vector<uint16_t> words;
+        for (const Words& part : parts) words.insert(words.end(), part.words.begin(), part.words.end());
+        EXPECT_LE(words.size(), code.size());
+        std::ranges::copy(words, code.begin());
+        block->codeLength = static_cast<uint32_t>(words.size() * sizeof(uint16_t));
+        return isSound(code);
+    };
+    for (const auto& one : cases) {
+        EXPECT_TRUE(isSoundAs(one.sound)) << one.name;
+        EXPECT_FALSE(isSoundAs(one.forged)) << one.name;
+    }
+}
+
+// The records of embedded SQL name positions, and an address that only copies of them have.
+TEST(Verifier, RefusesStatementsThatLeadElsewhere) {
+    Compiled application(Compiled::Sources{{"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public subroutine Selected ()
+   string text
+   Transaction source
+   select name into :text from people where name = :text using source;
+end subroutine
+)"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    uint16_t groupId = no_group;
+    const ob_class_hndl handle = ob_search_class_in_liblist(session, "n_test", &groupId);
+    OB_GROUP* group = groupOf(session, groupId);
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, handle);
+    const std::span<uint16_t> code = codeOf(session, "n_test", "Selected");
+    const ob_routine* routine = entry->routines->routines;
+    while (!routine->pcode || routine->pcode->code != code.data()) ++routine;
+    const uint16_t* select = std::ranges::find(code, SM_DBSELECT).base();
+    auto* result = group->constants->at<RTDB_RESULT>(opcode::wideOperand(select, 1) & position_bits);
+    auto* statement = group->constants->at<RTDB_STATEMENT>(result->statement & position_bits);
+    const auto isSound = [&] { return opcode::isSound(session, *group, *entry, *routine, opcode::usual); };
+    EXPECT_TRUE(isSound());
+    for (uint32_t* word : {&statement->group, &statement->text, &statement->placeholders, &result->flags}) {
+        const uint32_t before = std::exchange(*word, 0x00414141);
+        EXPECT_FALSE(isSound());
+        *word = before;
+    }
+    EXPECT_TRUE(isSound());
 }
 
 }   // namespace

@@ -83,6 +83,9 @@ TEST_F(Stores, HaveNamesBehindTheirParts) {
              "store.Parts.id.data[store.InsertRow(1) + 1] += 10\n return store.Describe(\"id.width\") + "
              "String(store.GetItemNumber(2, 1)) + String(store.RowCount())",
              "41153"},
+            // A function that takes any number of arguments isn't told their types.
+            {"try\n store.ImportString(77)\n catch (RuntimeError e)\n return \"refused\"\n end try\n return \"\"",
+             "refused"},
         });
 }
 

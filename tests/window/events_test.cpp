@@ -563,7 +563,9 @@ event second.Own ()
    story += "own "
 end event
 event Open ()
-   story += "open" + String(pages.TabTriggerEvent("Own", 1, 2)) + String(pages.TabTriggerEvent("None")) + " "
+   string answers
+   answers = String(pages.TabTriggerEvent("Own", 1, 2)) + String(pages.TabTriggerEvent("None"))
+   story += "open" + answers + " "
 end event
 event pages.Constructor ()
    story += "pages "

@@ -8,7 +8,9 @@
 
 #include "foundation/export.h"
 
+#include <algorithm>
 #include <cstdint>
+#include <string_view>
 
 struct obThis;
 
@@ -27,6 +29,14 @@ struct obThis;
     X(fnRandomize) X(fnReplaceW) X(fnRightC) X(fnRightTrimW) X(fnRightW) X(fnRound) X(fnSign) X(fnSin) X(fnSpace) \
     X(fnSqrt) X(fnTan) X(fnToday) X(fnTrimW) X(fnTruncate)
 // clang-format on
+
+// Whether a function is in one of the lists, by the name that its declaration gives it.
+inline bool worksAlone(std::string_view function) {
+#define NAME(name) #name,
+    static constexpr std::string_view names[] = {FUNCTIONS_ONLY_READ(NAME) FUNCTIONS_MAY_KEEP(NAME)};
+#undef NAME
+    return std::ranges::find(names, function) != std::end(names);
+}
 
 #define DECLARE(name) KZ_API int32_t name(obThis* session, int32_t argumentCount);
 FUNCTIONS_ONLY_READ(DECLARE)

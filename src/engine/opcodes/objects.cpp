@@ -4,6 +4,7 @@
 #include "engine/opcodes/handlers.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/values/assignment.h"
 #include "objmgr/values/operators.h"
 
 using namespace interpreter;
@@ -42,6 +43,9 @@ HANDLER(createNamed) {
     OB_DATA_NODE object = no_object;
     const char* name = session->current_group->constants->textAt(type->name);
     if (ob_create_object_using(session, &object, session->current_instance, name) < 0) return 0;
+    // Code goes by the type. A damaged file may name another class.
+    if (object.instance && !ot_check_obinst_assignable(session, object.instance, currentGroup(session), type->type))
+        return 0;
     pushObject(session, object);
     return 1;
 }

@@ -7,6 +7,7 @@
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/texts.h"
+#include "objmgr/values/types.h"
 
 namespace sysfunc {
 
@@ -33,8 +34,20 @@ void* newData(obThis* session, size_t size) {
 
 // ---- arguments
 
+// A function that takes any number of arguments gets them as they are: an address is read only of what has one.
+void* Arguments::data(uint16_t type) {
+    OB_DATA_NODE* cell = ot_get_next_evaled_arg(session_);
+    null_ = !cell || cell->isNull();
+    if (null_) return nullptr;
+    if (cell->type == type && !cell->isArray() && !cell->isReference()) return ot_get_valptr(session_, cell);
+    null_ = 1;
+    _rt_formatted_error(session_, error_argument_list,
+                        ot_get_class_name(session_, session_->current_group, cell->type));
+    return nullptr;
+}
+
 const char* Arguments::textOrNull() {
-    return read(static_cast<const char*>(ot_get_valptr_arg(session_, &null_)));
+    return read(static_cast<const char*>(data(type_string)));
 }
 
 std::string_view Arguments::text() {
@@ -44,7 +57,7 @@ std::string_view Arguments::text() {
 }
 
 OB_BLOB* Arguments::blob() {
-    return read(static_cast<OB_BLOB*>(ot_get_valptr_arg(session_, &null_)));
+    return read(static_cast<OB_BLOB*>(data(type_blob)));
 }
 
 double Arguments::real() {

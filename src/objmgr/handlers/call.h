@@ -87,6 +87,8 @@ public:
     OT_REFPAK* variable();          // of an argument by reference; null when it is none
 
 private:
+    void* data(uint16_t type);   // of the next argument; null, with an error, for another type
+
     template <class Value>
     Value read(Value value) {
         ++read_;

@@ -109,7 +109,7 @@ int32_t ot_get_simple_longarg(obThis* session, int32_t* null) {
 
 ob_obinst** ot_get_obinstarg(obThis* session, ob_obinst** out, int32_t* null) {
     OB_DATA_NODE* cell = next(session, null);
-    *out = cell ? cell->instance.get() : nullptr;
+    *out = cell && cell->holdsObject() ? cell->instance.get() : nullptr;
     return out;
 }
 
