@@ -96,4 +96,37 @@ end function
     }
 }
 
+// Visitors of a server come and go while others make objects of the same classes. Each class here lies in a file of its own.
+TEST(UnloadedCode, LeavesClassesToTheSessionsThatMakeTheirObjects) {
+    const Compiled application(
+        Compiled::Sources{{"n_base.sru", "global type n_base from NonVisualObject\n   long Number = 7\nend type\n"},
+                          {"n_heir.sru", "global type n_heir from n_base\n   string Text\nend type\n"},
+                          {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function long Run ()
+   long i, sum
+   n_heir heir
+   for i = 1 to 50
+      heir = create n_heir
+      sum += heir.Number
+   end for
+   return sum
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    const int32_t usual = std::exchange(TestSession::usual_mode, mode_deployed);
+    std::atomic<int> wrong = 0;
+    std::vector<std::thread> visitors;
+    for (int i = 0; i < 8; ++i)
+        visitors.emplace_back([&] {
+            onNearStack([&] {
+                for (int visit = 0; visit < 500; ++visit)
+                    wrong += Compiled(Compiled::already, application.library()).call("n_test", "Run") != "350";
+            });
+        });
+    for (std::thread& visitor : visitors) visitor.join();
+    TestSession::usual_mode = usual;
+    EXPECT_EQ(wrong, 0);
+}
+
 }   // namespace

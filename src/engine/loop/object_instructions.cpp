@@ -10,6 +10,7 @@
 #include "engine/loop/interpreter.h"
 #include "engine/loop/registers.h"
 #include "engine/opcodes/handlers.h"
+#include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
@@ -31,14 +32,15 @@ EXPR_STACK_NODE& entryOf(OB_DATA_NODE* registers, const Instruction* create) {
     return entryAt(registers, create->a)[-1];
 }
 
-// The site remembers the class, and its constructor when that is a script.
-void learn(obThis* session, CallSite& site, const ob_obinst* made) {
+// The site remembers the class, and its constructor when that is a script. Other sessions go by that without loading the class.
+void learn(obThis* session, const OB_GROUP* creator, CallSite& site, const ob_obinst* made) {
     OB_RUNTIME_CLASS* type = static_cast<const OB_OBJECT*>(made)->type;
     const frames::RoutineCode* constructor = nullptr;
     if (!type->has(class_no_constructor)) {
         constructor = scriptOf(session, type->group, type->handle, constructor_row);
         if (!constructor || constructor->argumentCount) return;
     }
+    if (!keepCalledGroup(session, creator, type->group)) return;
     writeShared(site.found[0], nearAddress(type) | static_cast<uint64_t>(nearAddress(constructor)) << 32);
     site.setCurrent(codeGeneration);
 }
@@ -73,7 +75,7 @@ int32_t interpreter::createByHandler(obThis* session, OB_DATA_NODE* registers, c
     const uint16_t* words = site.words;
     const int32_t result = runOpcode(session, words);
     if (result == 1 && !session->exception && !entry.value.isNull() && entry.value.value)
-        learn(session, site, entry.value.instance);
+        learn(session, frames::headOf(registers).code->group, site, entry.value.instance);
     return result;
 }
 

@@ -7,6 +7,7 @@
 
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session.h"
@@ -53,8 +54,10 @@ OB_RUNTIME_CLASS* ob_new_runtime_class(obThis* session, OB_GROUP* group, ob_clas
     ++depth;
     made->ancestor = ob_get_runtime_class(session, group, ancestor);
     --depth;
-    if (made->ancestor) made->depth = static_cast<uint16_t>(made->ancestor->depth + 1);
-    return made;
+    if (!made->ancestor) return made;
+    made->depth = static_cast<uint16_t>(made->ancestor->depth + 1);
+    return keepCalledGroup(session, group, made->ancestor->group) ? made
+                                                                  : nullptr;   // also for sessions that come later
 }
 
 int32_t ob_build_class_func_table(obThis* session, OB_GROUP* group, ob_class_entry* entry, OB_VTABLE_CLASS_INFO rows,
