@@ -9,7 +9,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
-#include <regex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -60,16 +59,20 @@ private:
     fs::path file_, made_;
 };
 
+// The process that writes a file of `NewFile`; 0 for others.
+pid_t writerOf(fs::path file) {
+    if (file.extension() != ".new") file = file.stem();   // before the last name's end
+    const std::string number = file.extension() == ".new" ? file.stem().extension().string() : "";
+    const bool isNumber = number.size() > 1 && number.find_first_not_of("0123456789", 1) == std::string::npos;
+    return isNumber ? std::atoi(&number[1]) : 0;
+}
+
 // What an interrupted build has left would be delivered, too. Others may be at work.
 void removeLeftovers(const fs::path& folder) {
-    static const std::regex made(R"(.*\.(\d{1,9})\.new(\..*)?)");
     std::error_code none;
-    for (const auto& entry : fs::directory_iterator(folder)) {
-        const std::string name = entry.path().filename();
-        std::smatch parts;
-        if (std::regex_match(name, parts, made) && kill(std::stoi(parts[1]), 0) != 0 && errno == ESRCH)
+    for (const auto& entry : fs::directory_iterator(folder))
+        if (const pid_t writer = writerOf(entry.path()); writer > 0 && kill(writer, 0) != 0 && errno == ESRCH)
             fs::remove(entry.path(), none);
-    }
 }
 
 void tellErrors(obThis* session) {
