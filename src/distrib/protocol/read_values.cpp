@@ -155,7 +155,7 @@ HRESULT Reader::simple(uint8_t tag, Parcel& out) {
     if (isPlainNumber(type)) return number(type, isNull, flagsOf(type, false), out.cell);
     if (type == type_any || type == type_void) {
         trace_.line(type == type_any ? "Read ANY: EMPTY" : "Read NO_TYPE:");
-        out.cell = type == type_any ? OB_DATA_NODE{{0}, 0, type_any} : OB_DATA_NODE{{0}, short_flags, type_void};
+        out.cell = {{0}, short_flags, type};
         if (isNull) out.cell.setNull(true);
         return S_OK;
     }

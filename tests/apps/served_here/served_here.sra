@@ -47,6 +47,12 @@ public subroutine Visit ()
    c.Label = " nuts"
    mixed = dynamic goods.Read(c)
    print(String(mixed) + String(c.Count))
+   goods.Spare[1] = c
+   stock shared
+   SharedObjectRegister("stock", "stock")
+   SharedObjectGet("stock", shared)
+   shared.Spare[1] = goods.Spare[1]   // with a field that has no value
+   print("spare" + shared.Spare[1].Label)
    goods.Bolts = 50
    print(String(goods.Bolts) + " " + goods.Name)
    print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))

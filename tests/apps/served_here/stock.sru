@@ -2,6 +2,7 @@ global type stock from NonVisualObject
 public:
    long Bolts = 10
    string Name = "Größe"
+   crate Spare[]
 end type
 
 public function long Sell (ref long number, paper slip)
