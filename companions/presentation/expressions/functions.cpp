@@ -214,7 +214,7 @@ private:
         }
         cells_[index].set(isNull ? 0 : nearAddress(place.block + before), stack_flags | (isNull ? cell_null : 0), type);
         if (isNull) return;
-        std::memcpy(place.block + before, data, size);
+        std::copy_n(static_cast<const char*>(data), size, place.block + before);   // without any, `data` may be null
         place.block[before + size] = '\0';
     }
 
