@@ -426,19 +426,21 @@ StructureCode write(obThis* session, const OB_RUNTIME_CLASS* type, const Parts& 
 
 const StructureCode* machine::structureCodeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
     static constinit CRITICAL_SECTION writing;
-    auto current = [type] {
-        const StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
-        return code && code->generation == patternGeneration ? code : nullptr;
+    if (!enter) return nullptr;   // before any routine has machine code
+    FieldPattern* fields = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
+    if (!fields) return nullptr;
+    auto current = [fields] {
+        const StructureCode* code = __atomic_load_n(&fields->code, __ATOMIC_ACQUIRE);
+        return code && __atomic_load_n(&code->generation, __ATOMIC_ACQUIRE) == patternGeneration ? code : nullptr;
     };
     auto result = [](const StructureCode* code) { return code && code->address ? code : nullptr; };
-    if (!enter || !type->fields) return nullptr;   // before any routine has machine code
     if (const StructureCode* code = current()) return result(code);
     Locked locked(writing);
     if (const StructureCode* code = current()) return result(code);
     const uint32_t generation = patternGeneration;
     Parts parts;
     parts.add(session, type);
-    StructureCode* older = type->fields->code;
+    StructureCode* older = fields->code;
     if (older && older->parts == parts.patterns) {   // some other class has changed
         __atomic_store_n(&older->generation, generation, __ATOMIC_RELEASE);
         return result(older);
@@ -449,7 +451,7 @@ const StructureCode* machine::structureCodeOf(obThis* session, const OB_RUNTIME_
     code->generation = generation;
     code->parts = parts.patterns;
     code->older = older;
-    __atomic_store_n(&type->fields->code, code, __ATOMIC_RELEASE);
+    __atomic_store_n(&fields->code, code, __ATOMIC_RELEASE);
     return result(code);
 }
 

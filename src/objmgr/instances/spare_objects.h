@@ -29,7 +29,8 @@ inline const machine::StructureCode* codeOf(obThis* session, const OB_RUNTIME_CL
     if (!pattern) [[unlikely]]
         return nullptr;
     const machine::StructureCode* code = __atomic_load_n(&pattern->code, __ATOMIC_ACQUIRE);
-    if (!code || code->generation != patternGeneration.load(std::memory_order_relaxed)) [[unlikely]]
+    if (!code || __atomic_load_n(&code->generation, __ATOMIC_ACQUIRE) !=
+                     patternGeneration.load(std::memory_order_relaxed)) [[unlikely]]
         return findCode(session, type, *pattern);
     return code->address ? code : nullptr;
 }
@@ -42,5 +43,5 @@ Function functionAt(uint32_t address) {
 
 inline bool OB_OBJECT_LOCAL::canRest() const {
     return type->spareList() && isSilent(class_no_destructor) && !isEnding && !nativeObject && !parent &&
-           session->running && cellCount == type->fields->fieldCount;
+           session->running && cellCount == __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE)->fieldCount;
 }
