@@ -24,6 +24,9 @@ select name into :name from customer join address using (id);
 select name into :name from customer join address using (id) using sqlca;
 select name /* it's; :no one */ into :name -- nor; it's :me
 from customer where due::date > '2024-01-01';
+select name // it's; :no one
+into :name, // nor :me
+:found from customer; // all
 insert into customer (id, name) values (:id, 'it''s: not :a variable');
 update customer set name = :name where id = :id;
 delete from customer where id = :id;

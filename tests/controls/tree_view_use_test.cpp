@@ -285,6 +285,12 @@ TEST_F(Trees, LetLabelsBeEdited) {
     send(TVM_ENDEDITLABELNOW, 1);
     EXPECT_EQ(take(), "focus edited:b=(null)");
     send(TVM_EDITLABELA, 0, named("b"));
+    typeText("mistaken");
+    take();
+    press({VK_ESCAPE});
+    EXPECT_EQ(editor(), 0u);
+    EXPECT_EQ(take(), "focus edited:b=(null)");
+    send(TVM_EDITLABELA, 0, named("b"));
     take();
     send(TVM_DELETEITEM, 0, named("b"));   // ends it first
     EXPECT_EQ(take(), "focus edited:b=b changing0:b>alt changed0:b>alt delete:b");

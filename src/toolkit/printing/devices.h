@@ -16,6 +16,7 @@ namespace platform::printing {
 struct Device {
     std::string name;
     std::string queue;   // empty for the one that writes files
+    std::string media = {};
 };
 std::vector<Device> listDevices();   // the usual one comes first
 std::optional<Device> findDevice(const char* name);
