@@ -130,6 +130,43 @@ TEST(ClosingTest, AScriptClosesItsWindowInAnyEvent) {
     }
 }
 
+// A shortcut closes what somebody still types into: on a window, and on a page.
+TEST(ClosingTest, WhatIsTypedIntoAUserObjectArrivesBeforeItCloses) {
+    const std::string typed = "type price from TextField within ",
+                      arrives = "event price.Modified ()\n main.Title += Text\n";
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"Card.sru",
+          "global type Card from UserObject\nend type\n" + typed + "Card\nend type\n" + arrives + "end event\n"},
+         {"main.srw",
+          "global type main from Window\n Card Placed\nend type\n"
+          "type pages from TabControl within main\n integer Width = 900, Height = 300\nend type\n"
+          "type other from UserObject within pages\nend type\n"
+          "forward prototypes\npublic:\n function string Place ()\n function string Page ()\n"
+          " function string Leave ()\nend prototypes\n"
+          "public function string Place ()\n return String(OpenUserObject(Placed, 900, 400))\nend function\n"
+          "public function string Page ()\n return String(pages.OpenTab(Placed, 0)) + String(pages.SelectTab(Placed))\n"
+          "end function\n"
+          "public function string Leave ()\n return String(CloseUserObject(Placed))\nend function\n"}});
+    Application::Steps steps;
+    for (const char* opened : {"Place", "Page"}) {
+        steps.push_back([&application, opened] {
+            application.call("main", opened);
+            SetFocus(application.window("price"));
+            typeText(opened);
+        });
+        steps.push_back([&application] {
+            EXPECT_EQ(application.call("main", "Leave"), "1");
+            EXPECT_EQ(application.control("price"), nullptr);
+        });
+    }
+    steps.push_back([&application] {
+        EXPECT_EQ(application.title("main"), "PlacePage");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    });
+    application.run(std::move(steps));
+}
+
 // A message box tells of it, and no window is left; with a SystemError event the application decides itself.
 TEST(ClosingTest, AnErrorInAnEventEndsTheApplication) {
     for (const bool isHandled : {false, true}) {
