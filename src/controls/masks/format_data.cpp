@@ -25,7 +25,8 @@ const CodeTable::Code* masks::codeOf(const Mask& mask, const CodeTable& codes, c
 KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const void* value) {
     if (!info) return nullptr;
     return withinMemory<KZE_FMTRESULT*>(nullptr, [&] {
-        const Mask mask(info->mask, info->type);
+        Mask mask(info->mask, info->type);
+        if (mask.isText() && value) mask = maskFor(static_cast<const char*>(value), mask);
         Shown shown = show(mask, value);
         if ((info->style & mask_spin) && (info->style & mask_uses_codes))
             useCode(mask, CodeTable(info->codes), value, shown);

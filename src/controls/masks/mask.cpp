@@ -269,6 +269,11 @@ bool Mask::has(Input input) const {
     return std::ranges::any_of(places_, [=](const Place& place) { return place.input == input; });
 }
 
+size_t Mask::nextInput(size_t place) const {
+    while (place < places_.size() && places_[place].input == Input::literal) ++place;
+    return place;
+}
+
 size_t Mask::length() const {
     if (!isNumber()) return places_.size();
     size_t length = 0;

@@ -38,6 +38,7 @@ public:
     // Of texts, dates and times.
     const std::vector<Place>& places() const { return places_; }
     Input inputAt(size_t place) const { return place < places_.size() ? places_[place].input : Input::literal; }
+    size_t nextInput(size_t place) const;   // the same one, or a later one that is no literal; behind all for none
     bool hasHalfDay() const { return hasHalfDay_; }   // AM or PM
     size_t halfDayPlace() const { return halfDayPlace_; }
     bool has(Input input) const;

@@ -1,0 +1,46 @@
+// The item in a field with a mask: how it is shown there, and what a person has made of it.
+//
+// The control has a value, and it has a text, which is what the person sees. Where the two differ, or where a digit found no place, the
+// whole is refused when the person leaves the field: nothing is cut, and nothing read as something else.
+
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "presentation.h"
+#include "rows/file_bytes.h"
+
+namespace presentation {
+
+std::string windowText(HWND window);
+
+class FieldMask {
+public:
+    HWND make(const Part& part, uint32_t extendedStyle, uint32_t style, HWND parent, uint32_t id);
+    void show(const Value& item, const std::string& text);   // the text is that of an item without a type of its own
+    View::Typed typed(const Value& item) const;
+
+    // Of each key, before the control gets it. Those that replace the whole item are kept beside what the mask makes of them. `isChanged`:
+    // something else was typed before.
+    void keepKey(uint32_t key, bool isChanged);
+    bool hasKeys() const;
+    void forgetKeys() { keys_.reset(); }
+
+private:
+    View::Typed asShown(const Value& item) const;
+    void showText(const std::string& text);
+    std::string text(const char* data) const;
+    bool shows(const SH_TIME* time) const;
+    bool takesLetters() const;
+    bool hasLostKeys(const View::Typed& kept) const;
+
+    ShortMemory memory_;   // of the control
+    HWND field_ = 0;
+    std::string mask_;
+    bool hasLiterals_ = false;   // the item, as its mask shows them
+    std::optional<std::string> keys_;
+};
+
+}   // namespace presentation

@@ -1,0 +1,213 @@
+// Dates and times as they are typed, with all their zeros or as on paper: 31052026, 1.6.26, 9:30.
+//
+// What is typed stands there, also 31 over the day of 28.02.2026, since the month may follow. Whether there is such a date is asked when it
+// is read as a whole.
+
+#include <algorithm>
+#include <array>
+
+#include "controls/masks/typing.h"
+#include "platform/text.h"
+
+namespace masks {
+
+namespace {
+
+int32_t highestOf(const Mask& mask, Input input) {   // 0: all digits
+    switch (input) {
+    case Input::day: return 31;
+    case Input::month: return 12;
+    case Input::dayOfYear: return 366;
+    case Input::hour: return mask.hasHalfDay() ? 12 : 23;
+    case Input::minute:
+    case Input::second: return 59;
+    default: return 0;
+    }
+}
+
+int32_t numberIn(const Letters& digits) {
+    int32_t number = 0;
+    for (const char32_t digit : digits) number = number * 10 + (isDigit(digit) ? static_cast<int32_t>(digit - '0') : 0);
+    return number;
+}
+
+Letters fullYear(const Letters& twoDigits) {
+    return (numberIn(twoDigits) < turn_of_century ? U"20" : U"19") + twoDigits;
+}
+
+class TimeKey {
+public:
+    TimeKey(const Mask& mask, const Edited& now, char32_t typed, TimeKeys& keys)
+        : mask_(mask), now_(now), typed_(typed), keys_(keys), next_(now) {}
+
+    Edited type() {
+        const auto& places = mask_.places();
+        const bool isWithin = !keys_.part.empty();
+        if (!isWithin) next_.caret = std::max(now_.caret, mask_.nextInput(0));
+        if (const auto letter = accepted(mask_, next_.caret, typed_)) {   // an X in the midst of a date
+            next_.text[next_.caret] = *letter;
+            return goOn(next_.caret + 1);
+        }
+        if (Letters(U"./-:, ").find(typed_) != Letters::npos) return endPart();
+        if (!isWithin && next_.caret >= places.size()) return now_;
+        const Place& part = places[next_.caret - isWithin];
+        switch (part.input) {
+        case Input::literal: return refuse();
+        case Input::halfDay: return typeName(part, std::array{region().morning, region().afternoon});
+        case Input::monthName: return typeName(part, monthNames());
+        default: return isDigit(typed_) ? typeDigit(part) : refuse();
+        }
+    }
+
+    // Of the part in which the caret stands.
+    Edited takeBack() {
+        const Place& part = mask_.places()[now_.caret - 1];
+        keys_.part.pop_back();
+        put(part, keys_.part.empty() ? Letters(part.runLength, '0') : whole(part));
+        if (keys_.part.empty()) next_.caret = part.runStart;
+        return next_;
+    }
+
+private:
+    Edited refuse() const { return {now_.text, now_.caret, Edited::refused}; }
+
+    Edited goOn(size_t place) {   // from the end of a part
+        keys_.isWhole = true;
+        keys_.part.clear();
+        next_.caret = mask_.nextInput(place);
+        if (next_.caret < mask_.places().size()) return next_;
+        next_.caret = std::min(place, next_.text.size());
+        next_.outcome = Edited::filled;
+        return next_;
+    }
+
+    void put(const Place& part, Letters with) {
+        with.resize(part.runLength, ' ');
+        next_.text.replace(part.runStart, part.runLength, with);
+    }
+
+    // ---- separators
+
+    Edited endPart() {
+        const size_t caret = now_.caret;
+        const auto isLiteral = [&](size_t place) { return mask_.inputAt(place) == Input::literal; };
+        if (keys_.part.empty()) {
+            if (caret == 0 || (!isLiteral(caret - 1) && !isLiteral(caret))) return refuse();
+            keys_.hasSeparators = true;
+            next_.caret = std::min(mask_.nextInput(caret), next_.text.size());
+            return next_;   // it stands there, and the caret may have passed it by itself
+        }
+        const Place& part = mask_.places()[caret - 1];
+        if (isDigit(keys_.part[0])) put(part, whole(part));
+        keys_.hasSeparators = true;
+        Edited next = goOn(part.runStart + part.runLength);
+        next.outcome = Edited::done;
+        return next;
+    }
+
+    // ---- digits
+
+    Edited typeDigit(const Place& part) {
+        const size_t end = part.runStart + part.runLength;
+        if (keys_.part.empty() && next_.caret != part.runStart) {   // one of the others is corrected
+            next_.text[next_.caret++] = typed_;
+            // Nothing follows that could make 29.02.1997 a date.
+            const bool isLast = next_.caret == mask_.places().size();
+            if (isLast && timeOf(mask_, now_.text) && !timeOf(mask_, next_.text)) return refuse();
+            return next_.caret == end ? goOn(end) : next_;
+        }
+        keys_.part += typed_;
+        const bool isShortYear = part.input == Input::year && part.runLength == 2;
+        if (isShortYear && keys_.part.size() > 2) return lengthenYear(part);
+        put(part, keys_.isWhole ? whole(part) : withOld(part));
+        const int32_t highest = highestOf(mask_, part.input);
+        const bool isFull = keys_.part.size() >= part.runLength || (highest && numberIn(keys_.part) * 10 > highest);
+        next_.caret = keys_.isWhole ? end : part.runStart + keys_.part.size();
+        if (!isFull) return next_;
+        const TimeKeys keys = keys_;
+        const Edited next = goOn(end);
+        const bool isLast = next.outcome == Edited::filled;
+        if (!isShortYear || (keys.part != U"19" && keys.part != U"20") || !(keys.hasSeparators || isLast)) return next;
+        keys_ = keys;   // more may follow: 2026 is 26 under DD.MM.YY
+        return {next.text, end, keys.hasSeparators ? Edited::done : Edited::filled};
+    }
+
+    // As if no more followed: 3 is 03, and 26 is 2026.
+    Letters whole(const Place& part) const {
+        const size_t typed = keys_.part.size(), missing = part.runLength - std::min(part.runLength, typed);
+        if (part.input == Input::fraction) return keys_.part + Letters(missing, '0');
+        if (part.input == Input::year && part.runLength == 4 && typed < 3)
+            return fullYear(Letters(2 - typed, '0') + keys_.part);
+        return Letters(missing, '0') + keys_.part;
+    }
+
+    // With the old digits behind them as long as these fit: a 3 makes 31 of 21, 30 of 25 and 03 of the month 12.
+    Letters withOld(const Place& part) {
+        const size_t typed = keys_.part.size(), left = part.runLength - typed;
+        const int32_t highest = highestOf(mask_, part.input);
+        // Who goes to the year 1931 and types 20 wants 2031, but 27 is 2027.
+        if (part.input == Input::year && typed == 2 && left && keys_.part != U"19" && keys_.part != U"20")
+            return fullYear(keys_.part);
+        const Letters all = keys_.part + now_.text.substr(part.runStart + typed, left);
+        if (!highest || !left || numberIn(all) <= highest) return all;
+        if (const Letters zeros = keys_.part + Letters(left, '0'); numberIn(zeros) <= highest) return zeros;
+        keys_.part.insert(0, 1, '0');
+        return withOld(part);
+    }
+
+    Edited lengthenYear(const Place& part) {
+        if (keys_.part.size() < 4) return next_;
+        const Letters year = keys_.part.substr(2);
+        if (fullYear(year) != keys_.part) {   // 1931 would be 2031
+            const Shown empty = show(mask_, nullptr);
+            return {empty.text, empty.caret, Edited::refused};
+        }
+        put(part, year);
+        return goOn(part.runStart + part.runLength);
+    }
+
+    // ---- names
+
+    // The letters so far choose the first name that begins with them.
+    template <class Names>
+    Edited typeName(const Place& part, const Names& names) {
+        const Letters typed = now_.text.substr(part.runStart, next_.caret - part.runStart) + typed_;
+        const std::string begin = bytesOf(typed);
+        const auto found = std::ranges::find_if(names, [&](const Letters& name) {
+            return _strnicmp(bytesOf(name).c_str(), begin.c_str(), static_cast<uint32_t>(begin.size())) == 0;
+        });
+        if (found == names.end()) return refuse();
+        put(part, *found);
+        keys_.part = typed;
+        return ++next_.caret < part.runStart + part.runLength ? next_ : goOn(next_.caret);
+    }
+
+    std::vector<Letters> monthNames() const {   // first those that have the day which is shown
+        const auto& places = mask_.places();
+        const auto place = std::ranges::find(places, Input::day, &Place::input);
+        const int32_t day = place == places.end() ? 0 : numberIn(now_.text.substr(place->runStart, 2));
+        std::vector<Letters> names;
+        for (const bool hasDay : {true, false})
+            for (int32_t month = 0; month < 12; ++month)
+                if ((day <= dates::daysInMonth(2000, month)) == hasDay) names.push_back(monthName(month));
+        return names;
+    }
+
+    const Mask& mask_;
+    const Edited& now_;
+    const char32_t typed_;
+    TimeKeys& keys_;
+    Edited next_;
+};
+
+}   // namespace
+
+Edited typeTime(const Mask& mask, const Edited& now, char32_t typed, TimeKeys& keys) {
+    return TimeKey(mask, now, typed, keys).type();
+}
+
+Edited takeBack(const Mask& mask, const Edited& now, TimeKeys& keys) {
+    return TimeKey(mask, now, 0, keys).takeBack();
+}
+
+}   // namespace masks
