@@ -2,6 +2,7 @@
 
 #include "../window/fixture.h"
 #include "engine/presentation_engine.h"
+#include "platform/module.h"
 #include "platform/testing.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
@@ -305,6 +306,11 @@ TEST(PersonAtARowscape, TypesOverATextInAMask) {
         pressKey(VK_SHIFT);
         press({VK_TAB});
         releaseKey(VK_SHIFT);
+        char shown[40] = "";   // in its row, too
+        const auto showItem = reinterpret_cast<int32_t (*)(uint32_t, int32_t, const char*, char*, uint32_t)>(
+            GetProcAddress(LoadLibraryA("vezuv80.dll"), "rsShownItem"));
+        showItem(application.window("list"), 1, "mobile", shown, sizeof shown);
+        EXPECT_STREQ(shown, "079 042 06 19");
         type("+41 44 042 06 18");   // has no place there
         EXPECT_EQ(application.call("main", "Numbers"), "044 042 06 19|0790420619");
         EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);

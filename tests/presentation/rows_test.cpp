@@ -174,7 +174,8 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
         " column(name=share type=decimal format='0.0 %') column(name=points type=decimal format='0.0 \"%\"')"
         " column(name=price type=decimal format='#,##0.00 \"€\"')"
         " column(name=balance type=decimal scale=2 format='#,##0.00 \"m2\";(#,##0.00 \"m2\")')"
-        " column(name=year type=date format='yy-mm-dd') column(name=call type=datetime format='hh:mm dd.mm.yyyy')";
+        " column(name=year type=date format='yy-mm-dd') column(name=due type=date format='yyyy-mm-dd') "
+        "column(name=call type=datetime format='hh:mm dd.mm.yyyy')";
     const auto typed = [](const std::string& column, const std::string& text, const std::string& item) {
         return Case{
             "store.InsertRow(0)\n store.SetItem(1, 4, 7)\n store.SetItem(1, 6, \"old\")\n"
@@ -201,7 +202,7 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                               typed("buyer", "Chan", "1 3"),
                               typed("buyer", "Berg", "null"),   // which one?
                               typed("share", "7.5+%25", "1 0.075"),
-                              typed("share", "0.075", "1 0.075"),
+                              typed("share", "7.5", "1 0.075"),
                               typed("points", "7.5+%25", "1 7.5"),   // it looks like that there
                               typed("points", "7.5+km", "null"),
                               typed("price", "1,200+€", "1 1200"),
@@ -213,7 +214,10 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                               typed("call", "05.04.2026", "1 2026-04-05 00:00:00"),
                           });
     separate(",", ".");
+    WriteProfileStringA("intl", "iDate", "1");
     expectStores(columns, {
+                              typed("due", "26-04-05", "1 2026-04-05"),
+                              typed("due", "5.4.26", "1 2026-04-05"),
                               typed("discount", "12,50", "1 12.50"),
                               typed("discount", "12.50", "-1 7"),
                               typed("rate", "0,16", "1 0.16"),
