@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "content.h"
+#include "platform/file_address.h"
 
 using namespace documents;
 
@@ -19,7 +20,7 @@ OwnWindow::OwnWindow(std::string file, const Content* content) : file_(std::move
             }
         }
         saved_ = std::filesystem::last_write_time(file_, failure);
-        return std::vector<std::string>{OFFICE_FOLDER "/program/soffice.bin", "-env:UserInstallation=file://" + folder,
+        return std::vector<std::string>{OFFICE_FOLDER "/program/soffice.bin", "-env:UserInstallation=" + platform::fileAddress(folder),
                                         "--norestore", "--nologo", file_};
     });
     process_->setSeen(true);

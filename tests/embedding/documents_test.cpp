@@ -183,7 +183,7 @@ protected:
     }
 
     testing_platform::TemporaryFolder folder_;
-    const std::string temporary_ = folder_.path() + "/temporary";
+    const std::string temporary_ = folder_.path() + "/a #1 für 100%";   // as people name folders
     Counted<Site> site_;
 };
 

@@ -21,6 +21,7 @@
 #include <vector>
 
 #include "platform/code_page.h"
+#include "platform/file_address.h"
 #include "platform/lasting.h"
 #include "platform/late/late.h"
 #include "platform/lock.h"
@@ -306,18 +307,6 @@ const Shown* unpack(const HelpFile& file, const std::string& path) {
     return isThere ? &files.all.emplace(path, std::move(shown)).first->second : nullptr;
 }
 
-std::string addressOf(const fs::path& file) {
-    std::string address = "file://";
-    for (const char each : file.string()) {
-        const bool isPlain = (each >= '0' && each <= '9') || (each >= 'A' && each <= 'Z') ||
-                             (each >= 'a' && each <= 'z') || std::strchr("/-._~", each);
-        char escape[4];
-        std::snprintf(escape, sizeof escape, "%%%02X", static_cast<uint8_t>(each));
-        address += isPlain ? std::string(1, each) : escape;
-    }
-    return address;
-}
-
 // Calls `use(file, path)` for a help file in the current folder, beside the program, or wherever its name says.
 template <class Result, class Use>
 Result withFile(const std::string& name, Result otherwise, Use use) {
@@ -343,7 +332,7 @@ bool showHelp(const std::string& name, const HelpTopic& topic) {
         const size_t mark = std::min(page.find('#'), page.size());   // a place within the page follows
         const Shown* const shown = unpack(file, path);
         const std::string found = shown ? shown->content.find(page.substr(0, mark)) : "";
-        return !found.empty() && openInBrowser((addressOf(shown->folder / found) + page.substr(mark)).c_str());
+        return !found.empty() && openInBrowser((platform::fileAddress((shown->folder / found).native()) + page.substr(mark)).c_str());
     });
 }
 
