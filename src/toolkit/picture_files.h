@@ -28,6 +28,8 @@ struct PictureRows {
 
 // False when nothing can be read; `problem` then tells why, in the words of the library.
 bool readJpeg(const void* bytes, size_t size, PictureRows& out, std::string& problem);
+// Pixels as screens have them, from the top row. Empty when it can't be done.
+std::vector<uint8_t> writeJpeg(const uint32_t* pixels, SIZE size);
 
 struct GifImage : PictureRows {
     uint32_t colorsUsed = 0;   // of the 256 that there is room for

@@ -202,6 +202,48 @@ TEST(Pages, LookLikeTheScreenAndKeepTheirTexts) {
     }
 }
 
+// A photograph takes as much room as a camera gives it; other pictures keep each pixel.
+TEST(Pages, TakePhotographsAsTheyComeFromCameras) {
+    TemporaryFolder folder;
+    const std::string file = folder.path() + "/x.pdf";
+    constexpr int32_t width = 1200, height = 900;
+    std::vector<uint32_t> pixels;
+    uint32_t chance = 1;
+    for (int32_t i = 0; i < width * height; ++i) {
+        chance = chance * 1664525 + 1013904223;   // the grain
+        const uint32_t light = static_cast<uint32_t>(i / width) / 4 + (chance >> 29);
+        pixels.push_back(light << 16 | light << 8 | (255 - light));
+    }
+    BITMAPINFOHEADER header{};
+    header.size = sizeof header;
+    header.width = width;
+    header.height = -height;
+    header.planes = 1;
+    header.bitCount = 32;
+    const HDC printer = CreateDCA(nullptr, "PDF", nullptr, nullptr);
+    const DOCINFOA info{sizeof info, "Photographs", file.c_str(), nullptr, 0};
+    ASSERT_GT(StartDocA(printer, &info), 0);
+    ASSERT_GT(StartPage(printer), 0);
+    const auto draw = [&](int32_t top) {
+        StretchDIBits(printer, 0, top, 2400, 1800, 0, 0, width, height, pixels.data(), &header, DIB_RGB_COLORS,
+                      SRCCOPY);
+    };
+    draw(0);
+    for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = i / 8 % 2 ? 0xFFFFFF : 0xC00000;   // a drawing
+    draw(2400);
+    ASSERT_GT(EndPage(printer), 0);
+    EXPECT_GT(EndDoc(printer), 0);
+    DeleteDC(printer);
+
+    EXPECT_EQ(outputOf("pdfimages -list '" + file + "' | awk 'NR > 2 { print $4, $9 }'"), "1200 jpeg\n1200 image\n");
+    EXPECT_LT(std::filesystem::file_size(file), pixels.size() / 2);
+    const Image page = pageOf(file, 1);
+    const auto top = page.meanOf(30, 26, 8), bottom = page.meanOf(30, 300, 8);
+    EXPECT_NEAR(top[0], 5, 8);
+    EXPECT_NEAR(top[2], 250, 8);
+    EXPECT_NEAR(bottom[0], 220, 12);
+}
+
 TEST(Pages, AreMeasuredInTheirOwnPixels) {
     const HDC printer = CreateDCA("pdf", "PDF", "FILE:", nullptr);
     ASSERT_TRUE(printer);

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <csetjmp>
 #include <cstdio>
+#include <cstdlib>
+#include <memory>
 
 #include <jpeglib.h>
 
@@ -17,12 +19,19 @@ struct Problems : jpeg_error_mgr {
     char text[JMSG_LENGTH_MAX] = "";
 };
 
-[[noreturn]] void leave(jpeg_common_struct* decoder) {
-    auto* problems = static_cast<Problems*>(decoder->err);
-    problems->format_message(decoder, problems->text);
+[[noreturn]] void leave(jpeg_common_struct* coder) {
+    auto* problems = static_cast<Problems*>(coder->err);
+    problems->format_message(coder, problems->text);
     std::longjmp(problems->back, 1);
 }
 void keepQuiet(jpeg_common_struct*, int) {}
+
+jpeg_error_mgr* begin(Problems& problems) {
+    jpeg_std_error(&problems);
+    problems.error_exit = leave;
+    problems.emit_message = keepQuiet;
+    return &problems;
+}
 
 // Four inks, which cameras' programs store inverted.
 void fromInks(const uint8_t* inks, uint8_t* pixel) {
@@ -64,6 +73,28 @@ bool decode(jpeg_decompress_struct& decoder, Problems& problems, const void* byt
     return true;
 }
 
+bool encode(jpeg_compress_struct& encoder, Problems& problems, const uint32_t* pixels, SIZE size, uint8_t** out,
+            unsigned long* length) {
+    if (setjmp(problems.back)) return false;
+    constexpr int quality = 90;   // nobody sees a difference on paper
+    jpeg_create_compress(&encoder);
+    jpeg_mem_dest(&encoder, out, length);
+    encoder.image_width = static_cast<JDIMENSION>(size.cx);
+    encoder.image_height = static_cast<JDIMENSION>(size.cy);
+    encoder.input_components = sizeof *pixels;
+    encoder.in_color_space = JCS_EXT_BGRX;
+    jpeg_set_defaults(&encoder);
+    jpeg_set_quality(&encoder, quality, TRUE);
+    jpeg_start_compress(&encoder, TRUE);
+    while (encoder.next_scanline < encoder.image_height) {
+        const uint32_t* const from = pixels + static_cast<size_t>(encoder.next_scanline) * encoder.image_width;
+        auto* row = reinterpret_cast<uint8_t*>(const_cast<uint32_t*>(from));   // which is only read
+        jpeg_write_scanlines(&encoder, &row, 1);
+    }
+    jpeg_finish_compress(&encoder);
+    return true;
+}
+
 }   // namespace
 
 bool readJpeg(const void* bytes, size_t size, PictureRows& out, std::string& problem) {
@@ -73,14 +104,25 @@ bool readJpeg(const void* bytes, size_t size, PictureRows& out, std::string& pro
     }
     jpeg_decompress_struct decoder{};
     Problems problems;
-    decoder.err = jpeg_std_error(&problems);
-    problems.error_exit = leave;
-    problems.emit_message = keepQuiet;
+    decoder.err = begin(problems);
     std::vector<uint8_t> row;
     const bool done = decode(decoder, problems, bytes, size, out, row);
     jpeg_destroy_decompress(&decoder);
     if (!done) problem = problems.text;
     return done;
+}
+
+std::vector<uint8_t> writeJpeg(const uint32_t* pixels, SIZE size) {
+    if (!libraryIsThere("libjpeg.so.62")) return {};
+    jpeg_compress_struct encoder{};
+    Problems problems;
+    encoder.err = begin(problems);
+    uint8_t* bytes = nullptr;
+    unsigned long length = 0;
+    const bool done = encode(encoder, problems, pixels, size, &bytes, &length);
+    jpeg_destroy_compress(&encoder);
+    const std::unique_ptr<uint8_t, decltype(&std::free)> held(bytes, std::free);
+    return done ? std::vector<uint8_t>(bytes, bytes + length) : std::vector<uint8_t>();
 }
 
 }   // namespace platform
