@@ -15,6 +15,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/call_frames.h"
+#include "objmgr/session/clients.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/values/values.h"
 #include "platform/memory.h"
@@ -174,6 +175,7 @@ int32_t CKZ_Object::begin() {
     takeThread(session, no_thread);
     const Taken taken(session);
     session->component_server = 1;
+    dedicateToClients(session);
     connection_ = Counted(makeComponentConnection(session_.get(), definition_.packageName()));
     if (!connection_) return corv_no_memory;
     if (corvane::isTracing) KZCorvLog("CKZ_Object::Initialize: Session created.");

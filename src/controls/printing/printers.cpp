@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "foundation/process/tasks.h"
+#include "objmgr/session/clients.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/profile.h"
@@ -17,13 +19,28 @@ namespace {
 using Settings = std::shared_ptr<std::vector<char>>;
 
 struct Current {
-    CRITICAL_SECTION lock;   // sessions of a server print at the same time
+    CRITICAL_SECTION lock;   // sessions print at the same time
     std::string text;        // empty until it is first needed
     Settings settings;       // null for none
 };
 
+struct Own {
+    std::unique_ptr<Current> printer;   // null before a server's session needs it
+};
+
 Current& current() {
-    return platform::lasting<Current>();
+    auto& ofProcess = platform::lasting<Current>();
+    obThis* session = rt_get_current_this();
+    if (!isForClients(session)) return ofProcess;
+    std::unique_ptr<Current>& own = partOf<Own>(session).printer;
+    if (!own) {
+        auto made = std::make_unique<Current>();
+        const Locked locked(ofProcess.lock);
+        made->text = ofProcess.text;
+        made->settings = ofProcess.settings;
+        own = std::move(made);
+    }
+    return *own;
 }
 
 std::string profile(const char* section, const char* key) {

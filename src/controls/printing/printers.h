@@ -1,4 +1,5 @@
-// The current printer: the one for all new print jobs of the process.
+// The current printer: the one for all new print jobs of the process. On a server each client has one of its own, which begins as the
+// server's.
 //
 // It is the person's usual one until a script or a dialog chooses another. Its text has the device, the driver and the port with
 // commas between; scripts get descriptions with tabs instead.

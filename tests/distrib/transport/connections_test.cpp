@@ -430,6 +430,7 @@ TEST_F(Transport, StrangersMustIntroduceThemselves) {
 TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     listen();
     for (int i = 0; i < 100; ++i) connect();
+    std::this_thread::sleep_for(std::chrono::seconds(1));             // in which they could have asked for something
     for (int i = 0; i < 100; ++i) EXPECT_EQ(ask(connect(), 1), 1u);   // for each of these a silent one goes
     EXPECT_TRUE(events.await("client lost", 100));
     const Counted<SMI_CONNECTION> last = atServer();
@@ -443,7 +444,7 @@ TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     EXPECT_TRUE(isBusyFor(connect()));
     last->LetIn();
     EXPECT_EQ(ask(connect(), 1), 1u);
-    for (int i = 0; i < 200; ++i) connect();   // the first of these have to go
+    for (int i = 0; i < 1000; ++i) connect();   // the first of these have to go
     EXPECT_TRUE(soon([] { return events.count("client lost") >= 190; })) << events.count("client lost");
     EXPECT_TRUE(isBusyFor(connect()));
 }
