@@ -164,6 +164,24 @@ TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
          {"letter.InsertDocument(\"" + folder.path() + "/none\", TRUE)", "-1"}});
 }
 
+// Other programs know a paragraph's format by its end, and begin a new one behind it.
+TEST(LetterTest, CopiedParagraphsHaveTheirEndsAndWordsHaveNone) {
+    for (const int32_t last : {4, 5})
+        expectLetter(
+            {{"letter.ReplaceText(\"one~r~nwords\")", "10"},
+             {"return String(letter.SelectText(1, 1, 2, " + std::to_string(last) + ") > 0) + String(letter.Copy() > 0)",
+              "truetrue"}},
+            "", [&](Application&) {
+                ASSERT_TRUE(OpenClipboard(0));
+                const HGLOBAL block = GetClipboardData(RegisterClipboardFormatA("Rich Text Format"));
+                const std::string text = static_cast<const char*>(GlobalLock(block));
+                GlobalUnlock(block);
+                CloseClipboard();
+                EXPECT_NE(text.find("one\\par"), std::string::npos) << text;
+                EXPECT_NE(text.find(last == 4 ? "word}" : "words\\par"), std::string::npos) << text;
+            });
+}
+
 // The engine never trusts a file: neither its ends nor its numbers.
 TEST(LetterTest, DamagedRtfDoesNoHarm) {
     expectLetter({}, "", [&](Application& application) {
