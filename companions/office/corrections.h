@@ -1,7 +1,7 @@
 // The uses of members that do something else in the office than scripts expect, mostly without an error.
 //
-// `corrections.cpp` has a table of them, with the reason of each. Their functions stand in documents.cpp, sheets.cpp and letters.cpp. All run
-// on the office's thread.
+// `corrections.cpp` has a table of them, with the reason of each. Their functions stand with what they are about: documents,
+// letters, sheets, charts … All run on the office's thread.
 
 #pragma once
 

@@ -9,7 +9,7 @@
 #include <algorithm>
 
 #include "platform/path.h"
-#include "sheets.h"
+#include "page_setup.h"
 
 using namespace office;
 using namespace com::sun::star;
