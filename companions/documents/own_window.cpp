@@ -20,8 +20,9 @@ OwnWindow::OwnWindow(std::string file, const Content* content) : file_(std::move
             }
         }
         saved_ = std::filesystem::last_write_time(file_, failure);
-        return std::vector<std::string>{OFFICE_FOLDER "/program/soffice.bin", "-env:UserInstallation=" + platform::fileAddress(folder),
-                                        "--norestore", "--nologo", file_};
+        return std::vector<std::string>{OFFICE_FOLDER "/program/soffice.bin",
+                                        "-env:UserInstallation=" + platform::fileAddress(folder), "--norestore",
+                                        "--nologo", file_};
     });
     process_->setSeen(true);
 }

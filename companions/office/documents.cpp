@@ -8,8 +8,8 @@
 
 #include <algorithm>
 
-#include "platform/path.h"
 #include "page_setup.h"
+#include "platform/path.h"
 
 using namespace office;
 using namespace com::sun::star;

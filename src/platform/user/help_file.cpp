@@ -332,7 +332,8 @@ bool showHelp(const std::string& name, const HelpTopic& topic) {
         const size_t mark = std::min(page.find('#'), page.size());   // a place within the page follows
         const Shown* const shown = unpack(file, path);
         const std::string found = shown ? shown->content.find(page.substr(0, mark)) : "";
-        return !found.empty() && openInBrowser((platform::fileAddress((shown->folder / found).native()) + page.substr(mark)).c_str());
+        return !found.empty() &&
+               openInBrowser((platform::fileAddress((shown->folder / found).native()) + page.substr(mark)).c_str());
     });
 }
 
