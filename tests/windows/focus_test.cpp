@@ -80,6 +80,18 @@ TEST_F(Focus, LeavesWhatIsDisabledHiddenOrGone) {
     EXPECT_EQ(GetForegroundWindow(), 0u);
 }
 
+// Typed on while the second one opened.
+TEST_F(Focus, KeysThatWaitForTwoWindowsLeaveItWhileOtherMessagesAreLookedFor) {
+    for (const HWND each : {first, second}) {
+        SetForegroundWindow(each);
+        testing_platform::typeKey('X');
+    }
+    MSG message;
+    const auto look = [&] { EXPECT_FALSE(PeekMessageA(&message, 0, WM_USER, WM_USER, PM_REMOVE)); };
+    EXPECT_EQ(messagesWhile(look, aside), "");
+    EXPECT_EQ(now(), "bb");
+}
+
 TEST_F(Focus, StaysWithTheOwnerOfADropDown) {
     SetFocus(field);
     const HWND list = make('l', first, WS_CHILD | WS_VISIBLE, {0, 0, 40, 200});

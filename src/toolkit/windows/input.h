@@ -17,8 +17,10 @@ struct WantedMessages {   // as `PeekMessageA` says it
     HWND window = 0;
     uint32_t first = 0, last = 0;
     bool admits(HWND target, uint32_t message) const {
-        return (window == 0 || window == target) &&
-               ((first == 0 && last == 0) || (first <= message && message <= last));
+        return (window == 0 || window == target) && admitsAny(message, message);
+    }
+    bool admitsAny(uint32_t from, uint32_t to) const {
+        return (first == 0 && last == 0) || (first <= to && from <= last);
     }
 };
 bool takeInput(const WantedMessages& wanted, bool remove, MSG* out);
