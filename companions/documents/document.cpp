@@ -142,6 +142,7 @@ void Document::take(Message& message) {
     case Kind::selection:
         if (inPlace) inPlace->take(message);
         break;
+    case Kind::leaving: UIDeactivate(); break;
     case Kind::answer:   // goes to who has asked, and the others to the office
     case Kind::open:
     case Kind::save:

@@ -268,10 +268,9 @@ bool InPlace::takeKey(const MSG& message) {
     }
     if (held == shift_key && key == VK_INSERT) return carryOut(paste_command), true;
     if (held == shift_key && key == VK_DELETE) return carryOut(cut_command), true;
-    const bool isTyping = caret_.width() >= 0;
-    const int32_t code = officeKey(key, held, document_.isSheet(), isTyping);
+    const int32_t code = officeKey(key, held, document_.isSheet());
     if (!code) return false;
-    if (code == key_escape && (!document_.isSheet() || !isTyping)) {   // nothing to give up: the person leaves
+    if (code == key_escape && !document_.isSheet()) {   // nothing to give up: the person leaves
         document_.UIDeactivate();
         return true;
     }

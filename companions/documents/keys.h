@@ -2,11 +2,12 @@
 
 #pragma once
 
+#include "messages.h"
 #include "toolkit/input.h"
 
 namespace documents {
 
-inline constexpr int32_t key_return = 1280, key_escape = 1281, key_back = 1283, key_delete = 1286;
+inline constexpr int32_t key_return = 1280;
 inline constexpr int32_t shift_key = 0x1000, control_key = 0x2000, alt_key = 0x4000;
 
 constexpr int32_t movement(int32_t key) {   // 0 for another one
@@ -27,14 +28,14 @@ constexpr bool isMovement(int32_t officeKey) {
 }
 
 // 0 for a key that types a character, and for one of the application. The office gets only keys whose commands need no dialog and no
-// window: `held` are the keys above that are down, `isTyping` tells whether there is a caret.
-constexpr int32_t officeKey(int32_t key, int32_t held, bool isSheet, bool isTyping) {
+// window: `held` are the keys above that are down.
+constexpr int32_t officeKey(int32_t key, int32_t held, bool isSheet) {
     if (held & alt_key) return 0;
     if (const int32_t found = movement(key)) return found;
     switch (key) {
     case VK_RETURN: return key_return;
     case VK_DELETE: return key_delete;
-    case VK_BACK: return isSheet && !isTyping && !held ? key_delete : key_back;   // it would ask what to delete
+    case VK_BACK: return key_back;
     case VK_ESCAPE: return held ? 0 : key_escape;
     case VK_TAB: return held & control_key ? 0 : 1282;
     case VK_F1 + 1:

@@ -18,6 +18,9 @@ namespace documents {
 inline constexpr int32_t twips_per_inch = 1440;
 inline constexpr int32_t most_pixels = 1 << 28;   // of one picture
 
+// Keys whose use in a sheet depends on what is being typed, which only the office knows in time. The others stand in keys.h.
+inline constexpr int32_t key_escape = 1281, key_back = 1283, key_delete = 1286;
+
 enum class Kind : uint32_t {
     // To the office. `open`, `save`, `convert`, `picture` and `copy` get an answer.
     // text: the file, and behind a zero the part that is meant. values: whether it is to become "document.ods" or ".odt" in the
@@ -41,6 +44,7 @@ enum class Kind : uint32_t {
     caret,       // values: left, top, width, height. A width of -1: none
     cellFrame,   // the same of the chosen cell
     selection,   // text: rectangles as numbers, four for each
+    leaving,     // Escape was pressed in a sheet where nothing was being typed
 };
 
 struct Head {

@@ -36,7 +36,7 @@ using platform::query;
 class Site final : public platform::CountedObject<Site, IOleClientSite, IOleInPlaceSite, IAdviseSink> {
 public:
     HWND window = 0;
-    bool isClosed = false, isActive = false;
+    bool isClosed = false, isActive = false, hasKeys = false;
     int32_t changes = 0;
 
     std::function<void()> save;   // null for a window that keeps nothing
@@ -52,7 +52,7 @@ public:
     HRESULT ContextSensitiveHelp(int32_t) override { return E_NOTIMPL; }
     HRESULT CanInPlaceActivate() override { return S_OK; }
     HRESULT OnInPlaceActivate() override { return isActive = true, S_OK; }
-    HRESULT OnUIActivate() override { return S_OK; }
+    HRESULT OnUIActivate() override { return hasKeys = true, S_OK; }
     HRESULT GetWindowContext(IOleInPlaceFrame** frame, IOleInPlaceUIWindow** document, RECT* position, RECT* visible,
                              OLEINPLACEFRAMEINFO*) override {
         *frame = nullptr;
@@ -61,7 +61,7 @@ public:
         return S_OK;
     }
     HRESULT Scroll(SIZE) override { return E_NOTIMPL; }
-    HRESULT OnUIDeactivate(int32_t) override { return S_OK; }
+    HRESULT OnUIDeactivate(int32_t) override { return hasKeys = false, S_OK; }
     HRESULT OnInPlaceDeactivate() override { return isActive = false, S_OK; }
     HRESULT DiscardUndoState() override { return E_NOTIMPL; }
     HRESULT DeactivateAndUndo() override { return E_NOTIMPL; }
@@ -271,6 +271,25 @@ TEST_F(Documents, SheetsTakeCellsOfOtherPrograms) {
     EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "Salt & <b>");
     EXPECT_EQ(cell(object.get(), 1, 2).get("Value").as<double>(), 1.5);
     EXPECT_EQ(cell(object.get(), 2, 1).get("Value").as<std::string>(), "Gr\u00FC\u00DFe");
+}
+
+// The keys come before the office has shown anything of what was typed.
+TEST_F(Documents, FastTypingIsCorrectedAndGivenUp) {
+    const Counted<IStorage> stored = storage();
+    Counted<IOleObject> object;
+    ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
+    ASSERT_EQ(edit(object.get()), S_OK);
+    type(object.get(), "Tead");
+    press(object.get(), VK_BACK);
+    type(object.get(), "s\nwrong");
+    press(object.get(), VK_ESCAPE);
+    type(object.get(), "right\n");
+    save(object.get(), stored.get());
+    EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "Teas");
+    EXPECT_EQ(cell(object.get(), 2, 1).get("Value").as<std::string>(), "right");
+    EXPECT_TRUE(site_->hasKeys);
+    press(object.get(), VK_ESCAPE);   // nothing is being typed
+    EXPECT_TRUE(waitUntil([&] { return !site_->hasKeys; }));
 }
 
 // All that would open a dialog or close the document belongs to the application, whose menu may have it.

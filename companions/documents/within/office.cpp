@@ -103,6 +103,7 @@ private:
     void save(uint32_t number);
     void convert(const Message& message);
     void picture(const Head& head);
+    void press(int kind, int character, int key);
     void paste(const std::string& text);
     void setView(const Head& head);
     void paint(const Pixels& pixels, const Area& part);
@@ -112,7 +113,7 @@ private:
 
     lok::Office* const office_;
     std::unique_ptr<lok::Document> document_;
-    bool isSheet_ = false, isMeasuring_ = false;
+    bool isSheet_ = false, isMeasuring_ = false, isTyping_ = false;
     enum class Found : uint8_t { nothing, cells, noCells, end } found_ = Found::nothing;   // while it measures
     std::string item_;                                                                     // the part that is meant
     bool isItemSheet_ = false;
@@ -267,15 +268,26 @@ void Document::carryOut(Message& message) {
     case Kind::changed:
     case Kind::caret:
     case Kind::cellFrame:
-    case Kind::selection: return;
+    case Kind::selection:
+    case Kind::leaving: return;
     }
+}
+
+void Document::press(int kind, int character, int key) {
+    const bool isAtCell = isSheet_ && !isTyping_;
+    if (isAtCell && key == key_escape) {   // nothing to give up
+        if (kind == LOK_KEYEVENT_KEYINPUT) send(connection, {Kind::leaving});
+        return;
+    }
+    if (isAtCell && key == key_back) key = key_delete;   // it would ask what to delete
+    document_->postKeyEvent(kind, character, key);
 }
 
 void Document::edit(const Message& message) {
     const Head& head = message.head;
     const auto& values = head.values;
     switch (head.kind) {
-    case Kind::key: return document_->postKeyEvent(values[0], values[1], values[2]);
+    case Kind::key: return press(values[0], values[1], values[2]);
     case Kind::mouse:
         return document_->postMouseEvent(values[0], values[1], values[2], values[3], values[4], values[5]);
     case Kind::command: return document_->postUnoCommand(message.text.c_str());
@@ -309,7 +321,8 @@ void Document::told(int kind, const char* text) {
     }
     case LOK_CALLBACK_CELL_SELECTION_AREA: cells_ = readArea(text, &area) ? area : Area{}; return;
     case LOK_CALLBACK_CURSOR_VISIBLE:
-        if (std::strcmp(text, "false") == 0) send(connection, {Kind::caret, 0, {0, 0, -1}});
+        isTyping_ = std::strcmp(text, "true") == 0;
+        if (!isTyping_) send(connection, {Kind::caret, 0, {0, 0, -1}});
         return;
     case LOK_CALLBACK_WINDOW: {   // nobody sees a dialog, and all else would wait for an answer. Some get their title later
         unsigned window;
