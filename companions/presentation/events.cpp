@@ -94,11 +94,12 @@ struct Notification {
     uint32_t* wordsForScript();
 };
 
+// Scripts ask for the name without a doubt. Beside all parts that is the name of the whole.
 ob_obinst* objectFor(const Presentation& presentation, std::string_view part) {
     obThis* session = presentation.session;
     ob_obinst* object = nullptr;
-    if (part.empty() || !session || !ob_instantiate_system_object(session, part_class, &object) || !object)
-        return nullptr;
+    if (part.empty()) part = "rowscape";
+    if (!session || !ob_instantiate_system_object(session, part_class, &object) || !object) return nullptr;
     const uint32_t storage =
         handles::addPart({const_cast<Presentation&>(presentation).weak_from_this(), std::string(part)});
     ob_set_long_field(session, object, field_of_storage, static_cast<int32_t>(storage));

@@ -81,6 +81,7 @@ bool findBand(const Description& description, std::string_view path, uint32_t& b
 }
 
 std::optional<std::string> describe(const Description& description, std::string_view path) {
+    if (isSameName(path, "rowscape.name")) return "rowscape";
     if (isSameName(path, "rowscape.syntax")) return written(description);
     if (isSameName(path, "rowscape.columns")) return std::to_string(description.columnCount());
     if (isSameName(path, "rowscape.parts")) {
