@@ -366,6 +366,7 @@ void Field::hear(uint16_t code) {
         PostMessageA(view.window, accept_message, 1, 0);
         return;
     }
+    if (const auto tooMuch = mask_ && code == EN_MAXTEXT ? mask_->typedTooMuch() : std::nullopt) view.typed = tooMuch;
     if (isList ? code != CBN_SELCHANGE && code != CBN_EDITCHANGE : code != EN_CHANGE) return;
     view.typed = typed();
     const std::string text = view.typed->text;

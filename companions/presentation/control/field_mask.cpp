@@ -132,28 +132,37 @@ View::Typed FieldMask::typed(const Value& item) const {
                                            : shown;
 }
 
+std::optional<View::Typed> FieldMask::typedTooMuch() const {
+    if (!keys_) return std::nullopt;
+    return View::Typed{.text = *keys_, .shown = *keys_, .data = {}, .isCut = true};
+}
+
+bool FieldMask::isOfTime() const {
+    const int32_t type = KZE_FmtGetDataType(field_);
+    return type == mask_date || type == mask_time || type == mask_datetime;
+}
+
 bool FieldMask::takesLetters() const {
     return KZE_FmtGetDataType(field_) == mask_string && mask_.find_first_of("aAxX!^") != mask_.npos;
 }
 
 bool FieldMask::hasKeys() const {
-    return keys_ && !signsOf(*keys_, takesLetters()).empty();
+    return keys_ && !isOfTime() && !signsOf(*keys_, takesLetters()).empty();
 }
 
 void FieldMask::keepKey(uint32_t key, bool isChanged) {
-    const int32_t type = KZE_FmtGetDataType(field_);
-    const bool isText = type == mask_string;
-    if (!isText && type != mask_number && type != mask_decimal) return;
+    const bool isText = KZE_FmtGetDataType(field_) == mask_string;
     uint32_t from = 0, to = 0;
     SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&to));
     const std::string before = windowText(field_);
     const bool isEmpty = before.find_first_of("123456789") == before.npos && (!isText || asShown({}).text.empty());
     const bool isInFraction = to > before.find(pointOfCountry()) && to < before.size();
-    if (!keys_ && !isChanged && isEmpty && !isInFraction) keys_ = "";
+    if (isOfTime() ? from + to == 0 : !keys_ && !isChanged && isEmpty && !isInFraction) keys_ = "";
     const bool isAllSelected = from == 0 && to >= before.size();   // still, after a key that was refused
     if (from != to) keys_ = isAllSelected ? std::optional(keys_.value_or("")) : std::nullopt;
     if (key < ' ') keys_.reset();
-    if (!keys_ || (!isText && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key))))) return;
+    if (!keys_ || (!isText && !isOfTime() && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key)))))
+        return;
     char bytes[4];
     keys_->append(bytes, platform::putCharacter(bytes, key));
 }

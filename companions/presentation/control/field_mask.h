@@ -27,12 +27,14 @@ public:
     void keepKey(uint32_t key, bool isChanged);
     bool hasKeys() const;
     void forgetKeys() { keys_.reset(); }
+    std::optional<View::Typed> typedTooMuch() const;   // in place of a date or a time
 
 private:
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
     std::string text(const char* data) const;
     bool shows(const SH_TIME* time) const;
+    bool isOfTime() const;
     bool takesLetters() const;
     bool hasLostKeys(const View::Typed& kept) const;
 

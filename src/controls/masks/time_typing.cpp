@@ -49,7 +49,7 @@ public:
             return goOn(next_.caret + 1);
         }
         if (Letters(U"./-:, ").find(typed_) != Letters::npos) return endPart();
-        if (!isWithin && next_.caret >= places.size()) return now_;
+        if (!isWithin && next_.caret >= places.size()) return refuse();
         const Place& part = places[next_.caret - isWithin];
         switch (part.input) {
         case Input::literal: return refuse();

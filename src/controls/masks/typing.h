@@ -19,7 +19,7 @@ Edited typeText(const Mask& mask, const Edited& now, char32_t typed);
 
 // ---- dates and times (time_typing.cpp)
 struct TimeKeys {
-    Letters part;                 // what was typed of the part in which the caret stands, from its first place on
+    Letters part = {};            // what was typed of the part in which the caret stands, from its first place on
     bool isWhole = false;         // the parts before it were typed too, or selected
     bool hasSeparators = false;   // as in 1.6.26
 };
