@@ -1,8 +1,11 @@
 // Pixels as a metafile with a single picture, as windows keep and print documents.
 //
-// Texts and sheets have few colours and much white. So most pictures take a byte for each pixel, and runs of equal ones two.
+// Texts and sheets have few colours and much white. So most pictures take a byte for each pixel, and runs of equal ones two. The edges of
+// letters in many colours have more shades than a byte can tell: then rare ones are told by others that hardly differ.
 
+#include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <cstring>
 #include <unordered_map>
 #include <utility>
@@ -30,23 +33,46 @@ struct Pixels {
     uint32_t at(int32_t x, int32_t y) const { return first[static_cast<size_t>(y) * size.cx + x] & 0xFFFFFF; }
 };
 
-// Colours by number, in their order; empty when there are more than a byte can tell.
+// Colours by number; empty for photographs.
 struct Palette {
     explicit Palette(const Pixels& pixels) {
+        constexpr size_t most_shades = 1 << 14;
+        std::unordered_map<uint32_t, uint32_t> runs;
         uint32_t last = ~0u;
         for (int32_t y = 0; y < pixels.size.cy; ++y)
             for (int32_t x = 0; x < pixels.size.cx; ++x) {
                 const uint32_t color = pixels.at(x, y);
                 if (color == std::exchange(last, color)) continue;
-                if (!numbers.try_emplace(color, static_cast<uint8_t>(colors.size())).second) continue;
-                colors.push_back(color);
-                if (colors.size() <= 256) continue;
-                colors.clear();
-                return;
+                if (++runs[color] == 1 && runs.size() > most_shades) return;
             }
+        std::vector<std::pair<uint32_t, uint32_t>> shades;   // the most frequent first
+        for (const auto& [color, count] : runs) shades.emplace_back(~count, color);
+        std::ranges::sort(shades);
+        for (const int32_t difference : {0, 4, 8, 16})   // of 255
+            if (take(shades, difference)) return;
+        colors.clear();
     }
     std::vector<uint32_t> colors;
     std::unordered_map<uint32_t, uint8_t> numbers;
+
+private:
+    bool take(const std::vector<std::pair<uint32_t, uint32_t>>& shades, int32_t difference) {
+        const auto part = [](uint32_t color, int32_t shift) { return static_cast<int32_t>(color >> shift & 0xFF); };
+        colors.clear();
+        for (const auto& [order, shade] : shades) {
+            const auto isNear = [&, shade = shade](uint32_t color) {
+                return std::abs(part(color, 0) - part(shade, 0)) <= difference &&
+                       std::abs(part(color, 8) - part(shade, 8)) <= difference &&
+                       std::abs(part(color, 16) - part(shade, 16)) <= difference;
+            };
+            const auto found = difference ? std::ranges::find_if(colors, isNear) : colors.end();
+            numbers[shade] = static_cast<uint8_t>(found - colors.begin());
+            if (found != colors.end()) continue;
+            if (colors.size() == 256) return false;
+            colors.push_back(shade);
+        }
+        return true;
+    }
 };
 
 // A row as runs: a count and a colour. Pixels that differ from each other are runs of one, which costs little: they are few.
