@@ -77,9 +77,47 @@ bool putNumbers(Office& office, const Target& cells, const Any& value) {
     return true;
 }
 
+// Hidden rows get no copies of cells, so all rows of the range are shown for the length of a block.
+class AllRowsShown {
+public:
+    explicit AllRowsShown(const Reference<sheet::XSheetCellRange>& range) {
+        const table::CellRangeAddress all = placeOf(Any(range));
+        std::vector<std::pair<sal_Int32, sal_Int32>> seen;
+        for (const auto& part :
+             Reference<sheet::XCellRangesQuery>(range, uno::UNO_QUERY_THROW)->queryVisibleCells()->getRangeAddresses())
+            seen.emplace_back(part.StartRow, part.EndRow);
+        seen.emplace_back(all.EndRow + 1, all.EndRow + 1);
+        std::ranges::sort(seen);
+        sal_Int32 next = all.StartRow;
+        for (const auto& [first, last] : seen) {
+            if (next < first) {
+                const Reference<table::XColumnRowRange> gap(
+                    range->getSpreadsheet()->getCellRangeByPosition(all.StartColumn, next, all.StartColumn, first - 1),
+                    uno::UNO_QUERY_THROW);
+                const Reference<beans::XPropertySet> rows(gap->getRows(), uno::UNO_QUERY_THROW);
+                hidden_.emplace_back(rows, rows->getPropertyValue("IsFiltered"));
+            }
+            next = std::max(next, last + 1);
+        }
+        for (const auto& [rows, isFiltered] : hidden_) rows->setPropertyValue("IsVisible", Any(true));
+    }
+    ~AllRowsShown() try {
+        for (const auto& [rows, isFiltered] : hidden_) {
+            rows->setPropertyValue("IsVisible", Any(false));
+            rows->setPropertyValue("IsFiltered", isFiltered);
+        }
+    } catch (const uno::Exception&) {   // the office has ended
+    }
+    AllRowsShown(const AllRowsShown&) = delete;
+    AllRowsShown& operator=(const AllRowsShown&) = delete;
+
+private:
+    std::vector<std::pair<Reference<beans::XPropertySet>, Any>> hidden_;
+};
+
 // Sets a relative formula, such as "=RC[-1]*2", in a range, of whole columns as far as something stands there. The office takes its time for
-// each cell, but none for copies. These would have the format of the first one, so they are made for each format by itself; and rows that are
-// hidden would get none.
+// each cell, but none for copies. These would have the format of the first one, so they are made for each format by itself; and columns that
+// are hidden would get none.
 void putRelative(Office& office, Any cells, const Any& formula) {
     constexpr sal_Int32 few = 100;
     const auto cell = [&](const table::CellRangeAddress& place) {
@@ -95,8 +133,11 @@ void putRelative(Office& office, Any cells, const Any& formula) {
     }
     const auto formats =
         Reference<sheet::XCellFormatRangesSupplier>(range, uno::UNO_QUERY_THROW)->getCellFormatRanges();
-    const auto seen = Reference<sheet::XCellRangesQuery>(range, uno::UNO_QUERY_THROW)->queryVisibleCells();
-    if (seen->getCount() != 1 || formats->getCount() > few) return put(office, cells, "FormulaR1C1", formula);
+    const AllRowsShown shown(range);
+    const auto seen =
+        Reference<sheet::XCellRangesQuery>(range, uno::UNO_QUERY_THROW)->queryVisibleCells()->getRangeAddresses();
+    if (seen.getLength() != 1 || seen[0] != placeOf(Any(range)) || formats->getCount() > few)
+        return put(office, cells, "FormulaR1C1", formula);
     for (sal_Int32 i = 0; i < formats->getCount(); ++i) {
         const Reference<sheet::XCellSeries> part(formats->getByIndex(i), uno::UNO_QUERY_THROW);
         put(office, cell(placeOf(Any(part))), "FormulaR1C1", formula);
@@ -129,7 +170,7 @@ bool office::writeFormula(const Use& use) {
     const Any range = office::use(office, use.self(), "CellRange");
     if (Reference<sheet::XSheetCellRange>(range, uno::UNO_QUERY).is())   // else there are several ones
         if (const auto place = placeOf(range); place.StartRow == place.EndRow && place.StartColumn == place.EndColumn)
-            return false;
+            return put(office, use.self(), "Formula", use.value), true;
     const Any first = cellIn(office, use.self(), 1, 1), areas = office::use(office, use.self(), "Areas");
     put(office, first, "Formula", use.value);
     const Any formula = office::use(office, first, "FormulaR1C1");
@@ -151,7 +192,16 @@ bool office::writeCells(const Use& use) {
             return writeCells(all);
         }
     }
-    if (!putNumbers(use.office, use.object, use.value)) put(use.office, use.object, use.member, use.value);
+    if (!putNumbers(use.office, use.object, use.value)) {
+        put(use.office, use.object, use.member, use.value);
+        // The office has read formulas of a list by the machine's settings.
+        Rows rows;
+        use.value >>= rows;
+        for (sal_Int32 i = 0; i < rows.getLength(); ++i)
+            for (sal_Int32 j = 0; j < std::as_const(rows)[i].getLength(); ++j)
+                if (OUString text; (std::as_const(rows)[i][j] >>= text) && text.startsWith("="))
+                    put(use.office, cellIn(use.office, use.self(), i + 1, j + 1), "Formula", Any(text));
+    }
     formatDates(use.office, use.object, *use.written);
     if (OUString text; (use.value >>= text) && text.indexOf('\n') >= 0)
         put(use.office, use.self(), "WrapText", Any(true));   // lines would lie above those of other cells
