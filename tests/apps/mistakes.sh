@@ -65,6 +65,10 @@ says "Cedar.sru:2: expected 'end type' for line 1, found 'end typ'"
 printf 'global type Cedar from Amber\nend type\n' >shop/Cedar.sru
 says "Amber.sru:1: the type amber can't descend from itself, through birch and cedar"
 
+source item.srs 'global type item structure\n long Price\nend type\n'
+if "$kz" proxy shop item >output 2>&1; then exit 1; fi
+grep -q "'item' is no NonVisualObject" output
+
 # What a routine contains, and the script never comes to, is no error.
 source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   subroutine Weigh () library "libc.so.6"\nend prototypes\nevent long Open (string commandline)\n   if commandline = "x" then Weigh()\n   return 0\nend event\n'
 "$kz" run shop

@@ -8,6 +8,7 @@
 #include "commands.h"
 #include "console.h"
 #include "development/compile.h"
+#include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session.h"
@@ -47,6 +48,12 @@ int proxyCommand(int count, char** arguments) {
         type.handle = ob_search_class_in_liblist(session, lowerCase(name).c_str(), &type.group);
         if (type.handle == no_class || type.group == session->typedef_group_id)
             return failed("The application has no class " + inQuotes(name) + ".");
+        ob_group_class_id served = no_class_id;
+        served.handle = ob_search_class_in_liblist(session, "nonvisualobject", &served.group);
+        if (!ob_is_class_descendant(session, served, type))
+            return failed(inQuotes(name) +
+                          " is no NonVisualObject, and only these live in a server. Clients of a structure " +
+                          "need its own source.");
         isWritten = LMI_CreateLibrary(memory(), file.c_str(), "") == 0 &&
                     ob_create_interface_class(session, type, name.c_str(), file.c_str(), "", name.c_str()) >= 0;
     }
