@@ -84,6 +84,7 @@ namespace {
 
 // Nobody holds the next one yet.
 inline bool put(OB_DATA_NODE& variable, OB_OBJECT_LOCAL* old, OB_OBJECT_LOCAL* next) {
+    if (old->session->stacked_references) references::moveToNext(old->session, old, next);
     if (!old->holders.remove(&variable.instance)) return false;
     variable.instance = next;
     next->holders.setOnly(&variable.instance);

@@ -158,7 +158,7 @@ private:
     void renew();
     OB_OBJECT_LOCAL* cloneData() const;   // null for an object that is more than that
     void takeValue(OB_DATA_NODE& field, const OB_DATA_NODE& from);
-    static bool takePart(const OB_DATA_NODE& cell, const OB_DATA_NODE& source);
+    static bool takePart(OB_DATA_NODE& cell, const OB_DATA_NODE& source);
     bool takeItems(ob_narray& to, ob_narray& from);
     void clearAfter(ob_narray& array, uint32_t count);
     void freeValue(OB_DATA_NODE& cell);

@@ -11,6 +11,7 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/spare_objects.h"
 #include "objmgr/values/array_values.h"
+#include "objmgr/values/assignment.h"
 #include "objmgr/values/texts.h"
 #include "objmgr/values/value_data.h"
 
@@ -84,12 +85,18 @@ void OB_OBJECT_LOCAL::takeField(const OB_OBJECT_LOCAL& from, FieldPattern::Own f
     if (field.words > 1) words[field.place + 1] = given[field.place + 1];
 }
 
-// A structure that nobody else has gets the values of another one of its class.
-bool OB_OBJECT_LOCAL::takePart(const OB_DATA_NODE& cell, const OB_DATA_NODE& source) {
+// A structure that nobody else has gets the values of another one of its class. One of whose fields a routine may write to makes way.
+bool OB_OBJECT_LOCAL::takePart(OB_DATA_NODE& cell, const OB_DATA_NODE& source) {
     OB_OBJECT_LOCAL *part = partIn(cell), *other = part ? partIn(source) : nullptr;
-    if (!other || part->type != other->type || !part->holders.isOnly(&cell.instance)) return false;
-    part->takeValues(*other);
-    return true;
+    if (!other || part->type != other->type) return false;
+    if (part->holders.isOnly(&cell.instance)) {
+        part->takeValues(*other);
+        return true;
+    }
+    ob_obinst* copy = nullptr;
+    other->clone(&copy);
+    if (copy) ot_assign_lvalue_obinst(part->session, &cell, copy, 0);
+    return copy != nullptr;
 }
 
 // Both cells are of the same field, or items of arrays in one.

@@ -260,6 +260,8 @@ void ot_assign_lvalue_blob(obThis* session, OB_DATA_NODE* target, OB_BLOB* value
 void ot_assign_lvalue_obinst(obThis* session, OB_DATA_NODE* target, ob_obinst* value, int32_t null) {
     if (null) value = nullptr;
     if (target->instance == value && target->isNull() == !!null) return;
+    if (session->stacked_references && value && target->flags & cell_autoinstantiate && target->instance)
+        references::moveToNext(session, target->instance, value);
     Replaced old(session, target);
     target->set(nearAddress(value), (target->flags & ~cell_null) | (null ? cell_null : 0), target->type);
     hold(target);

@@ -6,12 +6,14 @@
 
 #include "objmgr/values/references.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "objmgr/classes/arrays.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/session/distant_changes.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/array_values.h"
@@ -234,6 +236,35 @@ void release(obThis* session, OT_REFPAK* packet) {
     if (packet->kind != reference_cell && packet->instance) ob_clear_instance_ref(session, &packet->instance);
     if (ob_narray* array = arrayOf(packet)) ob_narray_give_back(session, array);
     kzstg_fee(session->heap, packet);
+}
+
+namespace {
+
+// What stands in the next structure where `part` does in this one, which may be `part` itself. Null when it isn't there.
+ob_obinst* counterpart(const ob_obinst* part, ob_obinst* structure, ob_obinst* next) {
+    if (part == structure) return next;
+    const OB_OBJECT &from = *baseOf(structure), &to = *baseOf(next);
+    for (uint32_t i = 0; i < std::min(from.cellCount, to.cellCount); ++i) {
+        const OB_DATA_NODE &inner = from.cells[i], &other = to.cells[i];
+        const bool areStructures = inner.flags & other.flags & cell_autoinstantiate && inner.holdsObject() &&
+                                   other.holdsObject() && inner.instance && other.instance;
+        if (ob_obinst* found = areStructures ? counterpart(part, inner.instance, other.instance) : nullptr)
+            return found;
+    }
+    return nullptr;
+}
+
+}   // namespace
+
+void moveToNext(obThis* session, ob_obinst* structure, ob_obinst* next) {
+    if (structure == next || baseOf(structure)->type != baseOf(next)->type) return;
+    for (OT_REFPAK* packet = session->stacked_references; packet; packet = packet->older) {
+        const bool isWithin = packet->kind != reference_cell && packet->instance && !packet->instance->isRemote();
+        ob_obinst* place = isWithin ? counterpart(packet->instance, structure, next) : nullptr;
+        if (!place) continue;
+        ob_clear_instance_ref_no_del(session, &packet->instance);   // the variable still has it
+        holdInstance(session, packet, place);
+    }
 }
 
 OT_REFPAK* copy(obThis* session, const OT_REFPAK* packet) {
