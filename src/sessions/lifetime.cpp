@@ -21,6 +21,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/instances/collector.h"
 #include "objmgr/instances/last_objects.h"
 #include "objmgr/session/parents.h"
 #include "objmgr/session/request.h"
@@ -203,10 +204,13 @@ void sessions::ob_begin_run(obThis* session) {
 void sessions::ob_end_run(obThis* session) {
     if (session->request_queue) session->request_queue->cancelAll();
     ob_free_typeinfo_sessions(session);
-    if (session->shares_groups)   // the parent's run goes on
+    if (session->shares_groups) {   // the parent's run goes on
         destroyOwnObjects(session);
-    else
+    } else {
+        ob_run_garbage_collection(session, 1);   // what nobody can use any more may use the rest
+        endVariables(session);
         ob_reset_locked_groups(session);
+    }
     dropRoutines(session);
     forgetReadValues(session);
     if (!session->shares_groups) ob_clear_unlocked_groups(session);

@@ -12,6 +12,7 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/interpreter.h"
 #include "objmgr/session/call_frames.h"
@@ -368,13 +369,16 @@ private:
     // What destructors make meanwhile is in use (OB_OBJECT_WORK::sweeping), and so are groups that have objects then.
     void sweep() {
         DeeperLevel level(session_->objects.sweeping);
-        eachGroup([&](OB_GROUP* group, uint32_t id) {
-            TraceBlock trace(session_->trace_ctx, trace_steps, "ob_sweep_unused_group_instances");
-            TRACE(trace_steps, "For Group: %s\n", group->nameText());
-            eachObject(id, [&](ob_obinst* instance) {
-                if (!instance->getMark()) destroy(instance, "Collecting unused instance: %#08lX of class %s\n");
+        // What an object has for itself goes with it: its destructor may read that.
+        for (const bool areOwnLeft : {false, true})
+            eachGroup([&](OB_GROUP* group, uint32_t id) {
+                TraceBlock trace(session_->trace_ctx, trace_steps, "ob_sweep_unused_group_instances");
+                TRACE(trace_steps, "For Group: %s\n", group->nameText());
+                eachObject(id, [&](ob_obinst* instance) {
+                    if (!instance->getMark() && (areOwnLeft || !ob_is_rtinst_autoinstantiate(session_, instance)))
+                        destroy(instance, "Collecting unused instance: %#08lX of class %s\n");
+                });
             });
-        });
     }
 
     void unload() {

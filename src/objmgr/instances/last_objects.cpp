@@ -1,0 +1,41 @@
+#include "objmgr/instances/last_objects.h"
+
+#include "objmgr/classes/array_records.h"
+
+namespace {
+
+// Each step runs scripts, so the variable is looked up anew for it.
+OB_DATA_NODE* variableAt(obThis* session, uint32_t group, uint32_t index) {
+    const OB_LOOKSYM* variables = group < session->group_count ? session->groups[group].sharedVariables : nullptr;
+    return variables && variables->lookup && index < variables->lookup->count ? &variables->lookup->entries[index].cell
+                                                                              : nullptr;
+}
+
+ob_narray* arrayIn(const OB_DATA_NODE& variable) {
+    ob_narray* array = variable.style() == ptr_style ? variable.array.get() : nullptr;
+    return array && array->holdsCells && array->items ? array : nullptr;
+}
+
+uint32_t countIn(const OB_DATA_NODE* variable) {
+    if (!variable || variable->isNull() || variable->isReference()) return 0;
+    if (!variable->isArray()) return variable->holdsObject();
+    ob_narray* array = arrayIn(*variable);
+    return array && (isClass(array->type.handle) || array->isMixed) ? array->itemCount() : 0;
+}
+
+void endItem(const OB_DATA_NODE* variable, uint32_t item) {
+    if (item >= countIn(variable)) return;
+    const OB_DATA_NODE& cell = variable->isArray() ? *arrayIn(*variable)->cellAt(item) : *variable;
+    if (!cell.isNull() && cell.holdsObject() && cell.instance) cell.instance->destroy(1, 1);
+}
+
+}   // namespace
+
+void instances::endVariables(obThis* session) {
+    for (uint32_t group = session->group_count; group-- > 0;) {
+        const OB_LOOKSYM* variables = session->groups[group].sharedVariables;
+        for (uint32_t i = variables && variables->lookup ? variables->lookup->count : 0; i-- > 0;)
+            for (uint32_t item = countIn(variableAt(session, group, i)); item-- > 0;)
+                endItem(variableAt(session, group, i), item);
+    }
+}
