@@ -58,6 +58,10 @@ void* KZE_FmtUnformatData(HWND window, const char* text) {
     return with<void*>(window, nullptr, [&](MaskedEdit& edit) { return edit.dataOf(text); });
 }
 
+void masks::showAsRead(HWND window) {
+    with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
+}
+
 int32_t KZE_SetAutoskip(HWND window, int32_t on) {
     return with(window, 0, [&](MaskedEdit& edit) { return edit.skipsWhenFull(on & 1), 1; });
 }

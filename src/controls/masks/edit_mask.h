@@ -98,6 +98,10 @@ KZ_API void* KZE_FmtUnformatData(HWND window, const char* text);
 KZ_API int32_t KZE_SetAutoskip(HWND window, int32_t on);
 KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin buttons
 
+namespace masks {
+void showAsRead(HWND window);   // a date that the mask completes: 06/00/26 is 1 June
+}
+
 inline constexpr uint32_t spin_only_codes = 0x10000000, spin_uses_codes = 0x8000000;
 KZ_API uint32_t KZE_SetSpin(HWND window, int32_t increment, const char* range, const char* codes, uint32_t flags);
 KZ_API void KZE_CreateSpin(HWND window);

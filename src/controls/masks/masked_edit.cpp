@@ -233,6 +233,16 @@ void MaskedEdit::setText(const char* text) {
     setData(mask_.type() == mask_decimal ? static_cast<const void*>(&exact) : &value);
 }
 
+void MaskedEdit::showAsRead() {
+    const Letters shown = content().text;
+    const std::optional<SH_TIME> value = mask_.isTime() && !showsCode_ ? timeOf(mask_, shown) : std::nullopt;
+    if (!value || masks::show(mask_, &*value).text == shown) return;
+    const auto isModified = static_cast<uintptr_t>(pass(EM_GETMODIFY));
+    setData(&*value);
+    tellNewText();
+    if (!isGone_) pass(EM_SETMODIFY, isModified);
+}
+
 namespace {
 
 void* handOutText(const MaskedEdit& edit, const std::string& text) {

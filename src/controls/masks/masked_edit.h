@@ -46,7 +46,8 @@ public:
     Shown format(const void* value) const;          // with the code table
     void setData(const void* value);
     void setText(const char* text);   // as a person would write it
-    void* data() const;               // as `KZE_FmtGetData` hands it out
+    void showAsRead();
+    void* data() const;   // as `KZE_FmtGetData` hands it out
     void* dataOf(const char* text) const;
     void skipsWhenFull(bool skips) { skips_ = skips; }
 

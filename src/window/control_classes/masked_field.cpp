@@ -76,6 +76,7 @@ static_assert(control_classes::haveRows<MaskedField, changes>());
 }   // namespace
 
 CONTROL_PROCEDURE(FN_EditMaskWnd) {
+    if (message.number == WM_KILLFOCUS) masks::showAsRead(message.window);   // before its scripts hear of it
     if (message.number == WM_NCDESTROY) return endField(message);
     if (message.number != WM_SETTEXT || !believed_values::canBePassedOn(message.window, message.number, message.value))
         return answerLine(message);
