@@ -231,11 +231,13 @@ TEST(Pages, TakePhotographsAsTheyComeFromCameras) {
     draw(0);
     for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = i / 8 % 2 ? 0xFFFFFF : 0xC00000;   // a drawing
     draw(2400);
+    StretchDIBits(printer, 3000, 0, 240, 180, 0, 0, width, height, pixels.data(), &header, DIB_RGB_COLORS, SRCCOPY);
     ASSERT_GT(EndPage(printer), 0);
     EXPECT_GT(EndDoc(printer), 0);
     DeleteDC(printer);
 
-    EXPECT_EQ(outputOf("pdfimages -list '" + file + "' | awk 'NR > 2 { print $4, $9 }'"), "1200 jpeg\n1200 image\n");
+    EXPECT_EQ(outputOf("pdfimages -list '" + file + "' | awk 'NR > 2 { print $4, $9 }'"),
+              "1200 jpeg\n1200 image\n240 jpeg\n");   // no more than the paper shows
     EXPECT_LT(std::filesystem::file_size(file), pixels.size() / 2);
     const Image page = pageOf(file, 1);
     const auto top = page.meanOf(30, 26, 8), bottom = page.meanOf(30, 300, 8);

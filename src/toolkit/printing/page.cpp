@@ -9,8 +9,10 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <set>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "toolkit/drawing/tools.h"
 #include "toolkit/picture_files.h"
@@ -77,14 +79,38 @@ bool isPhotograph(std::span<const uint32_t> pixels) {
     return equal < pixels.size() / 4;
 }
 
-void describe(cairo_surface_t* image, std::span<const uint32_t> pixels, SIZE size) {
-    // What has the same name is there only once: a letterhead may come on a thousand pages.
+// What has the same name is there only once: a letterhead may come on a thousand pages.
+void describe(cairo_surface_t* image, std::span<const uint32_t> pixels, SIZE size, std::set<size_t>& known) {
     const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), pixels.size_bytes());
-    attach(image, CAIRO_MIME_TYPE_UNIQUE_ID,
-           std::array{static_cast<size_t>(size.cx), bytes.size(), std::hash<std::string_view>()(bytes)});
-    if (!isPhotograph(pixels)) return;
+    const size_t hash = std::hash<std::string_view>()(bytes);
+    attach(image, CAIRO_MIME_TYPE_UNIQUE_ID, std::array{static_cast<size_t>(size.cx), bytes.size(), hash});
+    if (!known.insert(hash).second || !isPhotograph(pixels)) return;
     if (auto photograph = writeJpeg(pixels.data(), size); !photograph.empty())
         attach(image, CAIRO_MIME_TYPE_JPEG, std::move(photograph));
+}
+
+// Squares of pixels become one. More than the printer has would only make the document larger, and take their time.
+template <class PixelAt>
+std::vector<uint32_t> makeCoarser(Layer& layer, int32_t side, PixelAt pixelAt) {
+    const int32_t width = (layer.width + side - 1) / side, height = (layer.height + side - 1) / side;
+    std::vector<uint32_t> pixels;
+    pixels.reserve(static_cast<size_t>(width) * static_cast<size_t>(height));
+    for (int32_t top = 0; top < layer.height; top += side)
+        for (int32_t left = 0; left < layer.width; left += side) {
+            uint32_t red = 0, green = 0, blue = 0, count = 0;
+            for (int32_t y = top; y < std::min(top + side, layer.height); ++y)
+                for (int32_t x = left; x < std::min(left + side, layer.width); ++x, ++count) {
+                    const uint32_t pixel = pixelAt(x, y);
+                    red += pixel >> 16 & 0xFF;
+                    green += pixel >> 8 & 0xFF;
+                    blue += pixel & 0xFF;
+                }
+            pixels.push_back(red / count << 16 | green / count << 8 | blue / count);
+        }
+    layer.width = width;
+    layer.height = height;
+    for (double* const part : {&layer.place.xx, &layer.place.yy, &layer.place.x0, &layer.place.y0}) *part /= side;
+    return pixels;
 }
 
 RECT ordered(const RECT& box) {
@@ -232,7 +258,7 @@ void Page::setSource(const Layer& layer, PixelAt pixelAt) {
         }
         cairo_surface_mark_dirty(image);
         const size_t count = static_cast<size_t>(layer.width) * static_cast<size_t>(layer.height);
-        describe(image, {reinterpret_cast<const uint32_t*>(bytes), count}, {layer.width, layer.height});
+        describe(image, {reinterpret_cast<const uint32_t*>(bytes), count}, {layer.width, layer.height}, pictures);
     }
     cairo_pattern_t* pattern = cairo_pattern_create_for_surface(image);
     cairo_pattern_set_matrix(pattern, &layer.place);
@@ -302,12 +328,12 @@ void Page::copy(Context& context, const RECT& box, const Origin& origin, const C
 
     const double across = double(read.width()) / box.width(), down = double(read.height()) / box.height();
     const int32_t scale = from.scale;
-    const Layer layer{part.width() * scale,
-                      part.height() * scale,
-                      {across * scale, 0, 0, down * scale, (read.left - box.left * across - part.left) * scale,
-                       (read.top - box.top * down - part.top) * scale},
-                      false,
-                      context.stretchMode == HALFTONE};
+    Layer layer{part.width() * scale,
+                part.height() * scale,
+                {across * scale, 0, 0, down * scale, (read.left - box.left * across - part.left) * scale,
+                 (read.top - box.top * down - part.top) * scale},
+                false,
+                context.stretchMode == HALFTONE};
     const auto pixelAt = [&](int32_t x, int32_t y) { return from.row(part.top * scale + y)[part.left * scale + x]; };
 
     if (copying.hasShares) {
@@ -330,6 +356,13 @@ void Page::copy(Context& context, const RECT& box, const Origin& origin, const C
         const uint32_t pixel = pixelAt(x, y);
         return (from.twoColors ? (pixel & 1 ? light : black) : pixel) & white;
     };
+    const auto inPagesPixel = static_cast<int32_t>(std::min(std::abs(across), std::abs(down)) * scale);
+    if (copying.code == (SRCCOPY >> 16) && inPagesPixel > 1 && !from.twoColors) {
+        const std::vector<uint32_t> pixels = makeCoarser(layer, inPagesPixel, sourceAt);
+        return mix(context, region, layer, [&](int32_t x, int32_t y) {
+            return Mix{0, pixels[static_cast<size_t>(y) * static_cast<size_t>(layer.width) + static_cast<size_t>(x)]};
+        });
+    }
     if (copying.code == (SRCCOPY >> 16))
         return mix(context, region, layer, [&](int32_t x, int32_t y) { return Mix{0, sourceAt(x, y)}; });
     Prepared brush;

@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "toolkit/drawing/target.h"
@@ -21,7 +22,8 @@ public:
 
     void begin(_cairo* canvas);   // one whose units are this page's pixels
     void end() { canvas_ = nullptr; }
-    bool hasInk = false;   // whatever is drawn sets it
+    bool hasInk = false;         // whatever is drawn sets it
+    std::set<size_t> pictures;   // that the document has already
 
     void drawLines(drawing::Context& context, std::span<const POINT> points, const drawing::Stroke& stroke) override;
     void drawRounded(drawing::Context& context, const drawing::Rounded& shape, const drawing::Stroke& stroke,

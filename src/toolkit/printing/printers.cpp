@@ -60,6 +60,7 @@ struct Printer : Page {
     void leave() {
         end();
         hasPage = hasInk = false;
+        pictures.clear();
         document.reset();
         forQueue.reset();
         bytes.clear();
