@@ -19,6 +19,7 @@ class ConnectionString;
 class Statement;
 
 SQLHENV environment();
+bool onlyReads(const std::string& text);   // a statement
 
 // Comes first in the record: scripts may hand the connection's address to functions that read it there.
 struct ConnectionHandle {

@@ -81,6 +81,7 @@ constexpr Database mariadb(std::string_view name) {
 constexpr Database databases[] = {
     {.name = "SQLite",
      .driver = "SQLite",
+     .loginStatement = "select 1",   // its driver tells no types of computed columns for the first query
      .types = sqlite_types,
      .afterFailure = AfterFailure::may_be_over,
      .lockedError = 5,

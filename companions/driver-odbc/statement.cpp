@@ -243,19 +243,44 @@ void Statement::describe(DBI_SELECT_ITEM* items, uint32_t count) {
     }
 }
 
+// SQLite describes what is computed as a text, until there is a row. Conditions are left out: their arguments may not be known yet.
+void Statement::findNumbers(std::vector<Description>& columns) const {
+    constexpr std::string_view ends[] = {"where", "group", "having", "order", "limit", "union", "intersect", "except"};
+    const char* text = text_.c_str();
+    database::SqlWalk sql(text);
+    const auto isEnd = [&](std::string_view word) { return database::isKeywordAt(text, sql.at(), word); };
+    while (sql && (sql.depth() || std::ranges::none_of(ends, isEnd))) sql.next();
+    Statement row(*connection_);
+    try {
+        row.prepare(std::string(text, sql.at()) + " limit 1");
+        row.execute();
+    } catch (const Failure&) {   // then they stay texts
+        return;
+    }
+    for (size_t i = 0; i < std::min<size_t>(columns.size(), row.columns_); ++i) {
+        const SQLSMALLINT type = row.column(static_cast<SQLUSMALLINT>(i + 1)).type;
+        const bool isNumber = type == SQL_BIGINT || type == SQL_INTEGER || type == SQL_DOUBLE;
+        if (isNumber && columns[i].type == SQL_VARCHAR)
+            columns[i].typeName = "decimal";   // other rows may have fractions
+    }
+}
+
 SH_LIST* Statement::describe(DBI_TRANS_BLOCK& block) {
+    std::vector<Description> described;
+    for (uint32_t i = 0; i < columnCount(); ++i) described.push_back(column(static_cast<SQLUSMALLINT>(i + 1)));
+    if (block.runsToDescribe && !executed_ && connection_->database().columnsHoldAnything && onlyReads(text_))
+        findNumbers(described);
     SH_LIST* columns = shlist_new(block.storage, nullptr);
-    for (uint32_t i = 0; columns && i < columnCount(); ++i) {
-        const Description described = column(static_cast<SQLUSMALLINT>(i + 1));
-        auto* entry = database::newPiece<DBI_COLUMN>(block.storage, nullptr);
+    for (const Description& each : described) {
+        auto* entry = columns ? database::newPiece<DBI_COLUMN>(block.storage, nullptr) : nullptr;
         if (!entry) throw std::bad_alloc();
-        entry->name = kzstg_strdup(block.storage, described.name.c_str(), nullptr);
-        entry->length = usualLength(described.size);
-        entry->databaseType = described.type;
-        entry->type = typeOf(described.type, described.typeName);
-        entry->scale = described.digits;
-        entry->nullRule = described.nullable == SQL_NO_NULLS ? null_refused : null_allowed;
-        entry->ordinal = static_cast<int32_t>(i + 1);
+        entry->name = kzstg_strdup(block.storage, each.name.c_str(), nullptr);
+        entry->length = usualLength(each.size);
+        entry->databaseType = each.type;
+        entry->type = typeOf(each.type, each.typeName);
+        entry->scale = each.digits;
+        entry->nullRule = each.nullable == SQL_NO_NULLS ? null_refused : null_allowed;
+        entry->ordinal = static_cast<int32_t>(&each - described.data() + 1);
         shlist_insert(columns, entry);
     }
     return columns;

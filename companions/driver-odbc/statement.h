@@ -64,6 +64,7 @@ private:
         SQLULEN size;
     };
     Description column(SQLUSMALLINT number);
+    void findNumbers(std::vector<Description>& columns) const;
     SQLLEN typeOfColumn(uint32_t column);   // 0 where a column holds anything
     bool hasRows() const { return executed_ && columns_; }
     void check(SQLRETURN result) { odbc::check(result, SQL_HANDLE_STMT, handle_); }

@@ -263,6 +263,7 @@ struct DBI_TRANS_BLOCK {
     bool outcomeDeferred;      // a transaction server has the word: disconnecting neither commits nor rolls back
     bool readsBlob;            // while embedded SQL reads or writes one
     bool describesProcedure;   // while a procedure's declaration is made
+    bool runsToDescribe;       // a query, where the database tells types of computed columns only then
     bool rawSyntax;            // generated lines are not laid out
     bool doubleQuotedTexts;    // double quotes stand around texts in SQL, like single ones
     char delimiter;            // around names; 0 is the double quote
@@ -311,6 +312,7 @@ struct DBI_SELECT_ITEM {
     int32_t length;       // of the buffer
     DBI_TYPE_CODE type;
     char name[130];
+    bool holdsNumbers;   // as described; the type becomes that of the variable
 };
 
 // A value that is bound to a marker in a statement.

@@ -306,7 +306,7 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
     expectRows(
         orders,
         {
-            {text + "return text",
+            {three + text + "return text",
              std::string(
                  "rowscape(processing=grid)\nretrieve(statement=\"select id, total, customer, total * 2 as twice from "
                  "orders where id > :least\"\n    arg(name=least type=") +
@@ -316,7 +316,7 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
                  ")\ncolumn(name=total type=decimal scale=2)\ncolumn(name=customer type=string length=40)\n" +
                  (isMariadb ? "column(name=twice type=decimal scale=2 update=no)\n"
                   : server  ? "column(name=twice type=decimal scale=6 update=no)\n"
-                            : "column(name=twice type=string update=no)\n")},
+                            : "column(name=twice type=decimal update=no)\n")},
             {text + three +
                  "store.Create(text)\n store.SetTransObject(t)\n if store.Retrieve(1) < 0 then return t.ErrorText\n "
                  "store.SetItem(1, 2, 5)\n"

@@ -97,6 +97,7 @@ DBI_SELECT_ITEM* describeRows(obThis* session, RTDB_TRANS_ENTRY* entry, DBI_TRAN
     DBI_GetSelectInfo(block, items, *count);
     for (uint32_t i = 0; i < *count; ++i) {
         items[i].length = std::max(items[i].length, least_buffer);
+        items[i].holdsNumbers = isNumber(items[i].type);
         items[i].data = kzstg_alc(block->storage, static_cast<uint32_t>(items[i].length), nullptr);
         items[i].indicator = newPiece<int32_t>(block->storage, nullptr);
         if (items[i].data && items[i].indicator) continue;

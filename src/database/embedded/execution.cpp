@@ -90,6 +90,7 @@ void makeBuffers(DBI_TRANS_BLOCK* block, RTDB_CURSOR* cursor, const Outputs& out
     outputs.setTypes(items);
     for (uint32_t i = 0; i < cursor->count; ++i) {
         const uint32_t length = sizeOf(items[i].type) ? short_value : textLength;
+        items[i].holdsNumbers = true;   // for all that is known
         items[i].length = static_cast<int32_t>(length);
         items[i].data = kzstg_alc(block->storage, length, nullptr);
         items[i].indicator = newPiece<int32_t>(block->storage, nullptr);

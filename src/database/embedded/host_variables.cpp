@@ -91,6 +91,10 @@ int32_t sizeOf(DBI_TYPE_CODE type) {
     return 0;
 }
 
+bool isNumber(DBI_TYPE_CODE type) {
+    return sizeOf(type) && type != dbi_date && type != dbi_time && type != dbi_datetime;
+}
+
 bool areValues(obThis* session, ob_obinst* transaction, const OB_DATA_NODE* inputs, uint32_t count) {
     const bool areAll = std::all_of(inputs, inputs + count, [](const OB_DATA_NODE& cell) {
         return cell.isNull() || (!cell.holdsObject() && (!cell.isArray() || cell.type == type_character));
@@ -233,9 +237,9 @@ bool isCode(const char* text) {
     return *digits == '0' && digits[1] >= '0' && digits[1] <= '9';
 }
 
-// What a variable of any type gets: a text, but a number when it held one and the text is a number, too.
-OB_DATA_NODE anyValue(obThis* session, const char* text, bool heldNumber) {
-    const bool isNumber = heldNumber && !isCode(text);
+// What a variable of any type gets: a text, but a number when it held one and the column has numbers, too.
+OB_DATA_NODE anyValue(obThis* session, const char* text, bool takesNumber) {
+    const bool isNumber = takesNumber && !isCode(text);
     OB_DATA_NODE value = {};
     const char* end = text + std::strlen(text);
     int32_t whole = 0;
@@ -275,8 +279,8 @@ void Outputs::assignOne(OB_DATA_NODE& cell, const DBI_SELECT_ITEM& item, bool is
     if (isAny && cell.type != type_blob) {
         OB_DATA_NODE given = null_any;
         if (!isNull)
-            given =
-                anyValue(session_, static_cast<const char*>(item.data), types::isNumeric(cell.type) && !cell.isArray());
+            given = anyValue(session_, static_cast<const char*>(item.data),
+                             item.holdsNumbers && types::isNumeric(cell.type) && !cell.isArray());
         return ot_assign_ref_any(session_, packet, &given, type_any);
     }
     const auto value = [&]<class Value>(Value zero) {

@@ -115,5 +115,6 @@ DBI_TYPE_CODE typeOf(uint16_t scriptType);
 // Whether columns can hold them; else the status tells. The compiler knows it of all variables but those of any type.
 bool areValues(obThis* session, ob_obinst* transaction, const OB_DATA_NODE* inputs, uint32_t count);
 int32_t sizeOf(DBI_TYPE_CODE type);   // of a value in a buffer; 0 for texts and blobs
+bool isNumber(DBI_TYPE_CODE type);
 
 }   // namespace embedded_sql

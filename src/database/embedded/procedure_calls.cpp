@@ -79,7 +79,7 @@ public:
                 takeItemsBack(*record, *references::target(session_, argument->reference)->array);
             } else if (record->byReference) {
                 int32_t indicator = record->indicator;
-                DBI_SELECT_ITEM item = {record->data, &indicator, record->length, record->type, {}};
+                DBI_SELECT_ITEM item = {record->data, &indicator, record->length, record->type, {}, true};
                 const uint16_t flags = 0;
                 OB_DATA_NODE target = *argument;
                 target.type = references::target(session_, argument->reference)->type;
@@ -184,7 +184,8 @@ private:
                                     &indicator,
                                     record.length,
                                     record.type,
-                                    {}};
+                                    {},
+                                    true};
             OB_DATA_NODE target = {};
             target.type = array.type.handle;
             target.reference = ot_build_simple_refpak(session_, array.cellAt(i), no_group);

@@ -93,6 +93,12 @@ public subroutine Kinds ()
    print(ClassName(one) + " " + String(one))
    select s into :one from v where id = 1;
    print(ClassName(one) + " " + Left(String(one), 7))
+   one = 5
+   update v set s = '12345' where id = 2;
+   select count(*) into :one from v;
+   print(ClassName(one) + " " + String(one))
+   select s into :one from v where id = 2;
+   print(ClassName(one) + " " + String(one))
    time at
    select '09:30' into :at from v where id = 1;
    print("time " + String(at, "hh:mm:ss"))
