@@ -215,6 +215,8 @@ TEST_F(MaskedFields, DatesAndTimesAreGuided) {
     EXPECT_EQ(key(VK_BACK, 5), "12/3|0/2001");
     EXPECT_EQ(type("1"), "12/31/|2001") << "the character of Backspace is done";
     EXPECT_EQ(key(VK_DELETE, 2, 5), "12|/00/2001");
+    SetWindowTextA(control, "1");
+    EXPECT_EQ(type("2", 1), "12/|00/0000") << "whatever a program has set";
 }
 
 TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {

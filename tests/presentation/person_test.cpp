@@ -416,7 +416,7 @@ TEST(PersonAtARowscape, LeavesInTheRowWhatAMaskShows) {
         SetFocus(list);
         serveMessages();
         std::mt19937 random(1);
-        for (const char* signs : {".,", ",.", ",\u202f"}) {
+        for (const char* signs : {",.", ",\u202f", ".,"}) {   // the last ones are those of other tests
             WriteProfileStringA("intl", "sDecimal", std::string(signs, 1).c_str());
             WriteProfileStringA("intl", "sThousand", signs + 1);
             kzshr_intl();

@@ -153,15 +153,17 @@ void MaskedEdit::askForNext() const {
 
 void MaskedEdit::typeIntoMask(char32_t character) {
     const Content before = content();
+    const Shown empty = masks::show(mask_, nullptr);
     Edited now = before.isSelected() ? withoutSelection(before) : Edited{before.text, before.from};
     TimeKeys keys;
     if (before.isSelected())
         keys.isWhole = true;
     else if (goesOn(before))
         keys = lastKey_.keys;
-    else if (const Shown empty = masks::show(mask_, nullptr);
-             before.from == empty.text.size() && before.text == empty.text)
+    else if (before.from == empty.text.size() && before.text == empty.text)
         now.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
+    if (!mask_.isNumber() && now.text.size() < empty.text.size())   // a program has set one that is too short
+        now.text += empty.text.substr(now.text.size());
     // Without literals the rest has moved up, and makes room again.
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
 
