@@ -263,6 +263,7 @@ struct DBI_TRANS_BLOCK {
     bool outcomeDeferred;      // a transaction server has the word: disconnecting neither commits nor rolls back
     bool readsBlob;            // while embedded SQL reads or writes one
     bool describesProcedure;   // while a procedure's declaration is made
+    const char* columnsOf;     // a table as SQL names it, while names of its columns are delimited
     bool runsToDescribe;       // a query, where the database tells types of computed columns only then
     bool rawSyntax;            // generated lines are not laid out
     bool doubleQuotedTexts;    // double quotes stand around texts in SQL, like single ones

@@ -4,8 +4,11 @@
 
 namespace presentation {
 
-std::string nameInTable(DBI_TRANS_BLOCK* block, const Part& part) {
-    return delimited(block, part.dbname.empty() ? part.name : part.dbname);
+std::string nameInTable(DBI_TRANS_BLOCK* block, const std::string& table, const Part& part) {
+    block->columnsOf = table.c_str();
+    std::string name = delimited(block, part.dbname.empty() ? part.name : part.dbname);
+    block->columnsOf = nullptr;
+    return name;
 }
 
 TableRow::TableRow(Access& access, const Presentation& presentation, Request request)
@@ -23,13 +26,14 @@ bool TableRow::read(Place place, uint32_t row, bool isQuiet) {
         return false;
     };
     if (description_.table.empty()) return fail("This presentation names no table");
+    const std::string table = delimited(block, description_.table);
     sql << "select ";
-    for (size_t i = 0; i < columns_.size(); ++i) sql << (i ? ", " : "") << nameInTable(block, *columns_[i]);
-    sql << " from " << delimited(block, description_.table);
+    for (size_t i = 0; i < columns_.size(); ++i) sql << (i ? ", " : "") << nameInTable(block, table, *columns_[i]);
+    sql << " from " << table;
     bool hasKey = false;
     for (const Part* part : columns_) {
         if (!part->key) continue;
-        sql << (hasKey ? " and " : " where ") << nameInTable(block, *part) << " = ";
+        sql << (hasKey ? " and " : " where ") << nameInTable(block, table, *part) << " = ";
         sql.addValue();
         sql.set(sql.count() - 1, rows_->retrievedItem(place, part->column));
         hasKey = true;

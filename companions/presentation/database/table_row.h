@@ -12,7 +12,7 @@
 namespace presentation {
 
 // The column's name in the table, as the statement has it.
-std::string nameInTable(DBI_TRANS_BLOCK* block, const Part& part);
+std::string nameInTable(DBI_TRANS_BLOCK* block, const std::string& table, const Part& part);
 // Whether Update may name it: a computed result of the query is no column of the table.
 inline bool isOfTable(const Part& part) {
     return part.update || part.key || part.identity;

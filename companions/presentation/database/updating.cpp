@@ -152,10 +152,10 @@ BoundSql& UpdateWork::statementFor(Kind kind, const std::string& use) {
     DBI_TRANS_BLOCK* const block = statements_.size() > 1 ? access_.furtherBlock() : access_.block();
     made = std::make_unique<BoundSql>(block, access_.bindingStyle());
     BoundSql& sql = *(last_ = made.get());
-    const auto nameOf = [&](size_t column) {
-        return nameInTable(block, description_.columnPart(static_cast<uint32_t>(column) + 1));
-    };
     const std::string table = delimited(block, description_.table);
+    const auto nameOf = [&](size_t column) {
+        return nameInTable(block, table, description_.columnPart(static_cast<uint32_t>(column) + 1));
+    };
     const char* separator = "";
     if (kind == Kind::insert) {
         sql << "insert into " << table << " (";
