@@ -286,6 +286,21 @@ TEST(LetterTest, PresentationsAreLetters) {
     EXPECT_NE(printed.find("Dear Mr Nut,"), printed.npos) << printed;
 }
 
+TEST(LetterTest, APresentationShowsTheRowThatAScriptGoesTo) {
+    expectLetter({{"list.Create(\"rowscape(processing=richtext document='{\\rtf1 Dear {\\field{\\*\\fldinst MERGEFIELD "
+                   "name}{\\fldrslt}},}') column(name=name)\")\n return String(list.ImportString(\"Ms Bolt~nMr Nut~nMs "
+                   "Rivet\"))",
+                   "3"},
+                  {"list.ScrollNextRow()", "2"}},
+                 "end type\ntype list from Rowscape within main\n integer Width = 900, Height = 60\n",
+                 [](Application& application) {
+                     const HWND letter = GetWindow(application.window("list"), GW_CHILD);
+                     serveMessages();
+                     EXPECT_EQ(application.call("main", "Test1"), "3");
+                     EXPECT_EQ(Application::textOf(letter), "Dear Ms Rivet,");
+                 });
+}
+
 // Scripts hear of each page, as for other rows, and may leave it out.
 TEST(LetterTest, PagesOfPresentationsAreTold) {
     const TemporaryFolder folder;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "control/documents.h"
+#include "control/rich_text.h"
 #include "control/screen.h"
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
@@ -113,7 +114,7 @@ int32_t goToRow(Presentation& presentation, uint32_t row) {
         const uint32_t first = nextField(presentation, 0, false);
         view.column = first ? first : 1;
     }
-    if (presentation.view.window) {
+    if (presentation.view.window && !followRichText(presentation)) {
         ensureVisible(presentation, view.row, view.column);
         fieldOf(presentation).follow();
     }

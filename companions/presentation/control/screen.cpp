@@ -203,7 +203,8 @@ void updateBars(Presentation& presentation) {
     constexpr uint32_t without_vertical = 1;   // a style of this class
     const View& view = presentation.view;
     const uint32_t style = view.style;
-    if (presentation.description.processing == Processing::graph) {   // all of it is always seen
+    const Processing processing = presentation.description.processing;
+    if (processing == Processing::graph || processing == Processing::richtext) {   // seen whole; with bars of its own
         const SCROLLINFO none{SIF_RANGE | SIF_PAGE | SIF_POS, 0, 0, 0, 0, 0};
         for (const int32_t bar : {SB_HORZ, SB_VERT}) SetScrollInfo(view.window, bar, &none, 1);
         return;
@@ -219,7 +220,7 @@ void updateBars(Presentation& presentation) {
             SetScrollInfo(view.window, SB_HORZ, &info, 1);
         }
         if (style & WS_VSCROLL && !(style & without_vertical)) {
-            if (presentation.description.processing == Processing::grid) info.mask |= SIF_DISABLENOSCROLL;
+            if (processing == Processing::grid) info.mask |= SIF_DISABLENOSCROLL;
             info.maximum = std::max(0, topOfRow(presentation, presentation.rows->count() + 1) - 1);
             info.page = static_cast<uint32_t>(std::max(0, screen.rows.height()));
             info.position = view.top;
