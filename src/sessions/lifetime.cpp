@@ -21,7 +21,6 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/instances/collector.h"
 #include "objmgr/instances/last_objects.h"
 #include "objmgr/session/parents.h"
 #include "objmgr/session/request.h"
@@ -207,7 +206,6 @@ void sessions::ob_end_run(obThis* session) {
     if (session->shares_groups) {   // the parent's run goes on
         destroyOwnObjects(session);
     } else {
-        ob_run_garbage_collection(session, 1);   // what nobody can use any more may use the rest
         endVariables(session);
         ob_reset_locked_groups(session);
     }

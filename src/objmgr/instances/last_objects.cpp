@@ -1,8 +1,31 @@
 #include "objmgr/instances/last_objects.h"
 
 #include "objmgr/classes/array_records.h"
+#include "objmgr/classes/function_tables.h"
+#include "objmgr/instances/collector.h"
 
 namespace {
+
+bool hasDestructor(obThis* session, const OB_RUNTIME_CLASS& type) {
+    OB_GROUP* group = type.group;
+    ob_class_hndl handle = type.handle;
+    return !type.has(class_no_destructor) &&
+           ob_type_vtable_module_srch(session, &group, &handle, destructor_row) != no_symbol &&
+           group != session->typedef_group;
+}
+
+// Without one, nobody can tell in which order objects end.
+bool hasDestructors(obThis* session) {
+    for (uint32_t id = 0; id < session->group_count; ++id) {
+        const OB_GROUP_SLOT& slot = session->groups[id];
+        const OB_GROUP* group = slot.liveInstances && slot.reference ? slot.reference->group : nullptr;
+        const ob_type_descript* types = group && group->types ? group->types->descriptor : nullptr;
+        for (uint32_t i = 0; types && group != session->typedef_group && i < types->usedSlots; ++i)
+            if (const OB_RUNTIME_CLASS* type = types->entries[i].runtimeClass; type && hasDestructor(session, *type))
+                return true;
+    }
+    return false;
+}
 
 // Each step runs scripts, so the variable is looked up anew for it.
 OB_DATA_NODE* variableAt(obThis* session, uint32_t group, uint32_t index) {
@@ -32,6 +55,8 @@ void endItem(const OB_DATA_NODE* variable, uint32_t item) {
 }   // namespace
 
 void instances::endVariables(obThis* session) {
+    if (!hasDestructors(session)) return;
+    ob_run_garbage_collection(session, 1);   // what nobody can reach any more may use all the rest
     for (uint32_t group = session->group_count; group-- > 0;) {
         const OB_LOOKSYM* variables = session->groups[group].sharedVariables;
         for (uint32_t i = variables && variables->lookup ? variables->lookup->count : 0; i-- > 0;)

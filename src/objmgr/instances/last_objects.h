@@ -18,6 +18,8 @@
 
 inline namespace instances {
 
+inline constexpr ob_vtable_id destructor_row{1};   // in the table of every class
+
 // While it lives, no destructor runs on this thread.
 class WithoutDestructors {
 public:

@@ -38,7 +38,7 @@ namespace {
 
 constexpr int32_t trace_lists = 23, trace_objects = 25;
 constexpr int32_t error_circular_creation = 20597;
-constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
+constexpr ob_vtable_id constructor_row{0};
 constexpr uint32_t menu_owner_field = system_classes::Menu::Owner;   // of a menu: the window that it belongs to
 constexpr ob_class_hndl internet_class = system_classes::Inet::class_code;
 
