@@ -44,6 +44,18 @@ TEST_F(Input, TheMouseGoesToTheWindowUnderItOrToTheOneThatHasIt) {
     EXPECT_EQ(served([] { click(in_top); }), "");
 }
 
+// A list over them has closed by then.
+TEST_F(Input, APressThatHasWaitedGoesToTheWindowUnderItNow) {
+    for (const bool isGone : {false, true}) {
+        const HWND list = makeTop('p', {120, 120, 200, 200});
+        const std::string got = served([&] {
+            click(in_left);
+            isGone ? DestroyWindow(list) : ShowWindow(list, SW_HIDE);
+        });
+        EXPECT_TRUE(got.ends_with("l:LBUTTONDOWN l:LBUTTONUP")) << isGone << ": " << got;
+    }
+}
+
 TEST_F(Input, DoubleClicksComeOnlyWhereTheyAreAskedFor) {
     struct Case {
         const char* what;

@@ -29,12 +29,14 @@ void put(InputEvent event) {
     if (thread) queueInput(thread, std::move(event));
 }
 
-void noteMouse(HWND window, int32_t x, int32_t y) {
+POINT noteMouse(HWND window, int32_t x, int32_t y) {
     Locked guard(tables_lock);
     const Window* found = find(window);
-    if (!found) return;
+    if (!found) return {};
     const RECT inside = shownPart(*found);
-    movePointer({inside.left + x, inside.top + y});
+    const POINT point{inside.left + x, inside.top + y};
+    movePointer(point);
+    return point;
 }
 
 class OurDesk final : public Desk {
@@ -51,17 +53,23 @@ public:
     void mouse(HWND window, int32_t x, int32_t y, int32_t button, bool down, uint32_t modifiers) override {
         constexpr int32_t keys[] = {0, VK_LBUTTON, VK_MBUTTON, VK_RBUTTON};
         if (button) setHeldNow(keys[button & 3], down);
-        noteMouse(window, x, y);
+        const POINT point = noteMouse(window, x, y);
         put({.kind = button ? InputEvent::button : InputEvent::move,
              .window = window,
              .number = button,
              .down = down,
              .modifiers = modifiers,
-             .place = {x, y}});
+             .place = {x, y},
+             .onScreen = point});
     }
     void wheel(HWND window, int32_t x, int32_t y, int32_t steps, uint32_t modifiers) override {
-        noteMouse(window, x, y);
-        put({.kind = InputEvent::wheel, .window = window, .number = steps, .modifiers = modifiers, .place = {x, y}});
+        const POINT point = noteMouse(window, x, y);
+        put({.kind = InputEvent::wheel,
+             .window = window,
+             .number = steps,
+             .modifiers = modifiers,
+             .place = {x, y},
+             .onScreen = point});
     }
     void closing(HWND window) override { put({.kind = InputEvent::closing, .window = window}); }
     void dragged(HWND window, DragStep step, int32_t x, int32_t y, uint32_t effect) override {

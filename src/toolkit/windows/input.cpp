@@ -114,8 +114,10 @@ bool isPassedOn(const InputEvent& event, HWND target) {
 }
 
 Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
-    const POINT point = onScreen(event);
-    const MouseTarget target = targetAt(event.window, point);
+    // A list may have closed since: then the person has pressed on what was below it.
+    const bool isThere = IsWindowVisible(event.window);
+    const POINT point = isThere ? onScreen(event) : event.onScreen;
+    const MouseTarget target = targetAt(isThere ? event.window : 0, point);
     if (!target.window || target.part == HTERROR) {
         dropInput(event.serial);
         noteLeaving(target);
