@@ -278,17 +278,22 @@ TEST(ChangedFieldsTest, OnePageIsInFrontWhateverWasChosen) {
                          "\nend type\ntype a from UserObject within tabs\nend type\n"
                          "type ina from TextField within a\nend type\n"
                          "type b from UserObject within tabs\nend type\n"
-                         "type inb from TextField within b\nend type\n",
+                         "type inb from TextField within b\nend type\n"
+                         "type last from TextField within main\nend type\n",
                      "event Open ()\n " + std::string(open) + "\nend event\n" +
-                         function("Selected", "return String(tabs.SelectedTab)")));
+                         "event tabs.SelChanged ()\n main.Tag += \"!\"\nend event\n" +
+                         function("Selected", "return String(tabs.SelectedTab) + main.Tag") +
+                         function("HidePages", "tabs.a.Visible = false\n tabs.b.Visible = false\n return \"\"")));
         application.run({[&] {
-            EXPECT_EQ(application.call("main", "Selected"), selected);
+            EXPECT_EQ(application.call("main", "Selected"), selected + std::string("!"));   // and once
             const std::string shown(visible);
             for (const char* page : {"a", "b"}) EXPECT_EQ(IsWindowVisible(application.window(page)), shown == page);
             SetFocus(application.window("tabs"));
             typeKey(VK_TAB);
             serveMessages();
-            EXPECT_EQ(GetFocus(), application.window(shown.empty() ? "tabs" : "in" + shown));
+            EXPECT_EQ(GetFocus(), application.window(shown.empty() ? "last" : "in" + shown));
+            application.call("main", "HidePages");
+            EXPECT_EQ(GetFocus(), application.window("last"));
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         }});
     }

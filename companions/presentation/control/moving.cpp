@@ -47,6 +47,8 @@ int32_t acceptText(Presentation& presentation) {
     std::string message;
     const Entered entered = enterText(presentation, place, column, *view.typed, message);
     view.isAccepting = false;
+    // Where a script has moved the keys meanwhile, the field follows.
+    if (view.window && !hasKeys(presentation)) PostMessageA(view.window, accept_message, 0, 0);
     const bool isEnding = presentation.session && presentation.session->halt;   // nothing keeps its windows open
     if (entered == Entered::refused && !isEnding) {
         view.isRefused = true;
@@ -88,7 +90,7 @@ void tellRow(Presentation& presentation) {
     if (place != no_place) notify(presentation, Event::row_changed, {EventArgument::of(int64_t{view.row})});
 }
 
-int32_t goToRow(Presentation& presentation, uint32_t row) {
+int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
     View& view = presentation.view;
     if (row == 0 || row > presentation.rows->count()) return -1;
     if (row == view.row) return 1;
@@ -102,7 +104,7 @@ int32_t goToRow(Presentation& presentation, uint32_t row) {
     if (!row) return -1;
     // What the mouse has selected goes with the keys.
     const Place before = presentation.rows->placeOf(view.row);
-    if (presentation.description.selected_mouse && view.selectedCount() == 1 && view.isSelected(before)) {
+    if (!isByMouse && presentation.description.selected_mouse && view.selectedCount() == 1 && view.isSelected(before)) {
         view.select(before, false);
         view.select(place, true);
     }
@@ -139,8 +141,8 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
     return 1;
 }
 
-int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column) {
-    return goToRow(presentation, row) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
+int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isByMouse) {
+    return goToRow(presentation, row, isByMouse) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
 }
 
 uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBackwards) {

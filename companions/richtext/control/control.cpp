@@ -262,7 +262,7 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
 
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-        if (GetFocus() != window_) SetFocus(window_);
+        if (!platform::takeFocus(window_)) return 0;
         if (!held->window || toolBar_.press(point) || ruler_.press(point)) return 0;
         if (tell(*held, message == WM_LBUTTONDOWN ? Notice::left_pressed : Notice::double_clicked) == 0 && held->window)
             pressMouse(point, word & MK_SHIFT, message == WM_LBUTTONDBLCLK);
@@ -285,7 +285,7 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
     }
     case WM_CAPTURECHANGED: endDrag(); return 0;
     case WM_RBUTTONDOWN:
-        if (GetFocus() != window_) SetFocus(window_);
+        if (!platform::takeFocus(window_)) return 0;
         tell(*held, Notice::right_pressed);
         return 0;
     case WM_RBUTTONUP:

@@ -12,6 +12,7 @@
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/look.h"
 
 using namespace masks;
@@ -131,6 +132,7 @@ intptr_t MaskedEdit::answerSpin(uint32_t message, uintptr_t word, intptr_t value
     }
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
+        if (!platform::mayLeaveFor(window_)) return 0;
         pressed_ = half == Half::up ? Half::up : Half::down;
         isOutside_ = false;
         SetCapture(spin_);

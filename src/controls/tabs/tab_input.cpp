@@ -5,6 +5,7 @@
 #include "controls/tabs/tab_window.h"
 #include "controls/tooltip.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/look.h"
 
 using namespace platform;
@@ -22,6 +23,7 @@ void TabControl::takeFocus() const {
 }
 
 void TabControl::press(POINT point) {
+    if (!mayLeaveFor(window_)) return;
     if (has(TCS_FOCUSONBUTTONDOWN) && !has(TCS_FOCUSNEVER)) takeFocus();
     endPress(true);
     if (const uint32_t arrow = hitArrow(point)) {

@@ -125,7 +125,7 @@ void Edit::moveLines(ptrdiff_t lines, bool extend) {
 // ---- mouse ------------------------------------------------------------------------------------------------------------
 
 void Edit::pressMouse(POINT point, bool extend, bool twice) {
-    if (GetFocus() != window_) SetFocus(window_);
+    if (!takeFocus(window_)) return;
     bool atLineEnd;
     const size_t position = positionAt(point, &atLineEnd);
     dragsWords_ = twice;

@@ -97,7 +97,7 @@ void ListBox::answerOpen(uint32_t message, POINT point) {
 }
 
 void ListBox::press(POINT point, bool twice) {
-    if (!showsFocus()) SetFocus(control());
+    if (!showsFocus() && !takeFocus(control())) return;
     const int32_t index = itemAt(point);
     if (index < 0) return;
     if (twice) {

@@ -42,7 +42,7 @@ intptr_t scrollBarProcedure(HWND window, uint32_t message, uintptr_t word, intpt
     case WM_ENABLE: InvalidateRect(window, nullptr, 0); return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: {
-        if (styleOf(window) & WS_TABSTOP) SetFocus(window);
+        if (styleOf(window) & WS_TABSTOP && !takeFocus(window)) return 0;
         POINT point = pointOf(value);
         ClientToScreen(window, &point);
         windows::trackScrollBar(window, SB_CTL, point);

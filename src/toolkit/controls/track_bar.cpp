@@ -195,7 +195,7 @@ void Bar::pressKey(uintptr_t key) {
 }
 
 void Bar::press(POINT point) {
-    SetFocus(window_);
+    if (!takeFocus(window_)) return;
     SetCapture(window_);
     pointer_ = point;
     const RECT grabbed = thumb();

@@ -4,6 +4,7 @@
 // then the inner change holds.
 
 #include "toolkit/sheets/client.h"
+#include "toolkit/leaving.h"
 
 #include <algorithm>
 
@@ -21,6 +22,7 @@ using namespace platform::sheets;
 namespace {
 
 HWND create(HWND client, const MDICREATESTRUCTA& wish) {
+    mayLeaveFor(client);   // its scripts look at what was typed; one that was refused takes the focus back later
     constexpr uint32_t always = WS_CHILD | WS_CLIPSIBLINGS, usual = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                        chosen = WS_MINIMIZE | WS_MAXIMIZE | WS_VISIBLE | WS_HSCROLL | WS_VSCROLL | WS_DISABLED;
     const bool isFree = styleOf(client) & MDIS_ALLCHILDSTYLES;
@@ -72,7 +74,7 @@ void giveFocus(HWND client) {   // if the frame, or something within it, has it
 // A press within a sheet makes it the active one.
 void pressed(HWND client, POINT point) {
     const HWND sheet = ChildWindowFromPoint(client, point);
-    if (sheet && sheet != client) activate(client, sheet);
+    if (sheet && sheet != client && mayLeaveFor(sheet)) activate(client, sheet);
 }
 
 intptr_t begin(HWND client, const CREATESTRUCTA& created) {
@@ -114,7 +116,7 @@ intptr_t handle(HWND client, uint32_t message, uintptr_t word, intptr_t value) {
         if (GetParent(handleOf(word)) == client) DestroyWindow(handleOf(word));
         return 0;
     case WM_MDIACTIVATE:
-        if (GetParent(handleOf(word)) == client) activate(client, handleOf(word));
+        if (GetParent(handleOf(word)) == client && mayLeaveFor(handleOf(word))) activate(client, handleOf(word));
         return 0;
     case WM_MDIGETACTIVE: {
         const HWND active = wordOf(client, active_word);
@@ -181,7 +183,7 @@ void platform::sheets::activate(HWND client, HWND sheet) {
 void platform::sheets::activateNext(HWND client, HWND sheet, bool previous) {
     const HWND active = wordOf(client, active_word), from = sheet ? sheet : active;
     const HWND next = from && GetParent(from) == client ? nextSheet(from, previous) : 0;
-    if (!next) return;
+    if (!next || !mayLeaveFor(next)) return;
     activate(client, next);
     // Going on leads through all of them: the one that was left comes last.
     if (!previous && from == active && IsWindow(from))

@@ -85,7 +85,10 @@ MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point
 
 // The windows around learn of a press, and one of them may become active. False when it is not to arrive as a message.
 bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press) {
+    thread_state.wasRefused = false;
     tellParents(target.window, press, message.point);
+    if (thread_state.wasRefused)
+        return false;   // what is typed in one sheet keeps another one from coming to the front
     const HWND top = activatedWith(target.window);
     if (!top) return true;
     if (targetOf(top).thread != GetCurrentThreadId()) return SetForegroundWindow(top);
@@ -215,6 +218,7 @@ void tellWhenLeft(HWND window, int32_t part) {
 }
 
 void noteTaken(const MSG& message) {
+    thread_state.wasRefused = false;
     thread_state.messagePoint = message.point;
     thread_state.messageTime = message.time;
 }

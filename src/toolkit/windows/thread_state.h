@@ -35,6 +35,7 @@ private:
 
 struct ThreadState {
     HWND active = 0, focus = 0, capture = 0;
+    bool wasRefused = false;     // to leave a control, since the last message was taken
     bool hasWindows = false;     // has made one that can be seen; else there is never anything to paint
     bool showsWindows = false;   // has shown a top-level window
     bool altAlone = false;       // the Alt key is down, and nothing else was pressed since

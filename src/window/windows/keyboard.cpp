@@ -10,6 +10,7 @@
 #include "toolkit/bars.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -62,6 +63,7 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     }
     const HWND target = FN_WndNextTabStop(*control);
     if (!target) return false;
+    if (!platform::mayLeaveFor(target)) return true;
     const FN_CTLDATA* next = FN_CtlFromHwnd(target);
     if (next && next->type() == class_rowscape && target != window) SendMessageA(target, rowscape_gets_focus, 0, 0);
     SetFocus(target);

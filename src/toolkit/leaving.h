@@ -1,0 +1,23 @@
+// What is typed in some controls becomes a value only when they are left.
+//
+// Such a control gets `message_take_over` while it still has the focus, so that whoever hears of the change finds the new value. A text that
+// is refused keeps the focus, and nobody hears of anything. `SetFocus` and `platform::takeFocus` ask by themselves, and so does the
+// activation of windows. Whoever changes something first, as a tab control at a click, asks with `mayLeaveFor`.
+//
+// A program can't be kept from opening a window, nor from giving it the focus: the control then takes that back later, without a second
+// message.
+
+#pragma once
+
+#include "platform/types.h"
+
+#pragma GCC visibility push(default)
+
+namespace platform {
+
+void askBeforeLeaving(HWND control);   // it gets `message_take_over`
+bool mayLeaveFor(HWND next);           // false as that of `takeFocus`
+
+}   // namespace platform
+
+#pragma GCC visibility pop
