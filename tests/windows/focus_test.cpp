@@ -87,7 +87,10 @@ TEST_F(Focus, KeysThatWaitForTwoWindowsLeaveItWhileOtherMessagesAreLookedFor) {
         testing_platform::typeKey('X');
     }
     MSG message;
-    const auto look = [&] { EXPECT_FALSE(PeekMessageA(&message, 0, WM_USER, WM_USER, PM_REMOVE)); };
+    const auto look = [&] {
+        for (const uint32_t wanted : {WM_USER, WM_CHAR})
+            EXPECT_FALSE(PeekMessageA(&message, 0, wanted, wanted, PM_REMOVE));
+    };
     EXPECT_EQ(messagesWhile(look, aside), "");
     EXPECT_EQ(now(), "bb");
 }
