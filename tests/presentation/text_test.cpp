@@ -67,6 +67,18 @@ TEST_F(Texts, SayWhatTheyLeaveOut) {
     EXPECT_EQ(std::stoi(describe(object, "customer.x")), std::stoi(describe(object, "id.width")));
 }
 
+TEST_F(Texts, CountWithoutTheUnitsOfAColumn) {
+    const uint32_t object = compile(
+        "column(name=due type=date) column(name=state value(show=Open data=O)) column(name=total type=decimal)"
+        "footer(compute(name=a value=\"Count(due)\") compute(name=b value=\"count(state)\")"
+        " compute(name=c value=\"Count(total)\") compute(name=d value=\"Greatest(due)\"))");
+    for (const char* counts : {"a", "b", "c"}) {
+        EXPECT_EQ(describe(object, std::string(counts) + ".format"), "") << counts;
+        EXPECT_EQ(describe(object, std::string(counts) + ".alignment"), "right") << counts;
+    }
+    EXPECT_EQ(describe(object, "d.format"), "[SHORTDATE]");
+}
+
 TEST_F(Texts, LeaveRoomForHeadingsAndRadioButtons) {
     const std::string values = "value(show=Adult data=A) value(show=Child data=C)";
     const auto measure = [&](const std::string& text, const std::string& path) {

@@ -163,9 +163,10 @@ void Arrangement::fill(Part& part) {
     if (isColumn && !isGiven(part, "heading")) part.heading = headingOf(part.name);
     if (isColumn && !isGiven(part, "tab"))
         part.tab = part.edit.displayonly ? 0 : static_cast<int32_t>(part.column) * 10;
+    const bool counts = summed && summaryNamed(part.value.substr(0, part.value.find('('))) == Summary::count;
     if (!isGiven(part, "format") && (isColumn || summed))
-        part.format = summed && isGiven(like, "format") ? like.format : formatOf(like);
-    const bool showsNumber = isNumber(like.type) && like.values.empty() && like.list.object.empty();
+        part.format = counts ? "" : summed && isGiven(like, "format") ? like.format : formatOf(like);
+    const bool showsNumber = counts || (isNumber(like.type) && like.values.empty() && like.list.object.empty());
     if (!isGiven(part, "alignment")) part.alignment = (isColumn || summed) && showsNumber ? Align::right : Align::left;
     if (isColumn && !isGiven(part, "edit.style"))
         part.edit.style = !part.values.empty() || !part.list.object.empty() ? EditStyle::list
