@@ -20,57 +20,60 @@ void add(DBI_TRANS_BLOCK& block, std::string statement) {
 std::string qualified(DBI_TRANS_BLOCK& block, const char* name) {
     const bool leavesOwnerOut = connectionOf(block).number(SQL_SCHEMA_USAGE) == 0;
     const std::string owner = block.owner && !leavesOwnerOut ? block.owner : "";
-    return (owner.empty() ? "" : delimited(block, owner) + ".") + delimited(block, name);
+    return owner.empty() ? delimited(block, name, "")
+                         : delimited(block, owner, nullptr) + "." + delimited(block, name, nullptr);
 }
 
-std::string columnNames(DBI_TRANS_BLOCK& block, SH_LIST* columns) {
+std::string columnNames(DBI_TRANS_BLOCK& block, const std::string& table, SH_LIST* columns) {
     std::string names;
     for (auto* column : itemsOf<DBI_COLUMN>(columns))
-        names.append(names.empty() ? "" : ", ").append(delimited(block, column->name));
+        names.append(names.empty() ? "" : ", ").append(delimited(block, column->name, table.c_str()));
     return names;
 }
 
 void createTable(DBI_TRANS_BLOCK& block, const DBI_TABLE& table) {
+    const std::string name = qualified(block, table.name);
     std::string columns;
     for (auto* column : itemsOf<DBI_COLUMN>(table.columns)) {
-        columns.append(columns.empty() ? "" : ", ").append(delimited(block, column->name)).append(" ");
+        columns.append(columns.empty() ? "" : ", ").append(delimited(block, column->name, name.c_str())).append(" ");
         columns += typeText(connectionOf(block).database(), *column);
         if (column->defaultText && *column->defaultText) columns.append(" default ").append(column->defaultText);
         if (column->nullRule == null_refused) columns += " not null";
     }
-    add(block, "create table " + qualified(block, table.name) + " (" + columns + ")");
+    add(block, "create table " + name + " (" + columns + ")");
 }
 
 void createIndex(DBI_TRANS_BLOCK& block, const DBI_TABLE& table) {
+    const std::string name = qualified(block, table.name);
     for (auto* index : itemsOf<DBI_INDEX>(table.indexes))
         add(block, std::string("create ") + (index->unique ? "unique " : "") + "index " +
-                       delimited(block, index->name) + " on " + qualified(block, table.name) + " (" +
-                       columnNames(block, table.columns) + ")");
+                       delimited(block, index->name, "") + " on " + name + " (" +
+                       columnNames(block, name, table.columns) + ")");
 }
 
 void createKey(DBI_TRANS_BLOCK& block, const DBI_KEY& key) {
     if (!key.table) refuse("The key's table is unknown");
-    if (!connectionOf(block).database().addsKeys) {   // a unique index does the same
-        add(block, "create unique index " + delimited(block, key.name) + " on " + qualified(block, key.table->name) +
-                       " (" + columnNames(block, key.table->columns) + ")");
-        return;
-    }
-    add(block, "alter table " + qualified(block, key.table->name) + " add constraint " + delimited(block, key.name) +
-                   " primary key (" + columnNames(block, key.table->columns) + ")");
+    const std::string table = qualified(block, key.table->name), name = delimited(block, key.name, "");
+    const std::string columns = " (" + columnNames(block, table, key.table->columns) + ")";
+    if (!connectionOf(block).database().addsKeys)   // a unique index does the same
+        add(block, "create unique index " + name + " on " + table + columns);
+    else
+        add(block, "alter table " + table + " add constraint " + name + " primary key" + columns);
 }
 
 void createForeignKey(DBI_TRANS_BLOCK& block, const DBI_FOREIGN_KEY& key) {
-    const auto names = [&](SH_LIST* list) {
+    const auto names = [&](const std::string& of, SH_LIST* list) {
         std::string all;
-        for (auto* name : itemsOf<char>(list)) all.append(all.empty() ? "" : ", ").append(delimited(block, name));
+        for (auto* name : itemsOf<char>(list))
+            all.append(all.empty() ? "" : ", ").append(delimited(block, name, of.c_str()));
         return all;
     };
     if (!connectionOf(block).database().addsKeys) refuse("This database makes foreign keys only with their table");
     const auto* table = static_cast<const char*>(block.statement);
     if (!table) refuse("The key's table is unknown");
-    add(block, "alter table " + qualified(block, table) + " add constraint " + delimited(block, key.name) +
-                   " foreign key (" + names(key.columns) + ") references " + delimited(block, key.table) + " (" +
-                   names(key.referencedColumns) + ")");
+    const std::string from = qualified(block, table), to = delimited(block, key.table, "");
+    add(block, "alter table " + from + " add constraint " + delimited(block, key.name, "") + " foreign key (" +
+                   names(from, key.columns) + ") references " + to + " (" + names(to, key.referencedColumns) + ")");
 }
 
 // The definition that came first in the list of the arguments.

@@ -263,13 +263,14 @@ struct DBI_TRANS_BLOCK {
     bool outcomeDeferred;      // a transaction server has the word: disconnecting neither commits nor rolls back
     bool readsBlob;            // while embedded SQL reads or writes one
     bool describesProcedure;   // while a procedure's declaration is made
-    const char* columnsOf;     // a table as SQL names it, while names of its columns are delimited
-    bool runsToDescribe;       // a query, where the database tells types of computed columns only then
-    bool rawSyntax;            // generated lines are not laid out
-    bool doubleQuotedTexts;    // double quotes stand around texts in SQL, like single ones
-    char delimiter;            // around names; 0 is the double quote
-    int32_t pipelineState;     // 3 after the pipeline's SELECT has run
-    int32_t endOfRun;          // -3 when it is disconnected because the run ends
+    // While names are delimited: the table whose columns they are, as SQL names it; empty for tables themselves.
+    const char* columnsOf;
+    bool runsToDescribe;      // a query, where the database tells types of computed columns only then
+    bool rawSyntax;           // generated lines are not laid out
+    bool doubleQuotedTexts;   // double quotes stand around texts in SQL, like single ones
+    char delimiter;           // around names; 0 is the double quote
+    int32_t pipelineState;    // 3 after the pipeline's SELECT has run
+    int32_t endOfRun;         // -3 when it is disconnected because the run ends
 
     // Lists of tables that are kept in a file for some time.
     struct {

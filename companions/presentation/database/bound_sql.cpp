@@ -28,8 +28,10 @@ std::string literal(DBI_TRANS_BLOCK* block, const Value& value) {
     return written.starts_with('\'') ? written : "'" + written + "'";
 }
 
-std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name) {
+std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name, const std::string& columnsOf) {
     std::string out;
+    const bool isUnknown = columnsOf.empty() && name.find('.') != name.npos;   // a table's owner, or the name after it
+    block->columnsOf = isUnknown ? nullptr : columnsOf.c_str();
     while (!name.empty()) {
         const size_t point = name.front() == '"' ? name.find('"', 1) + 1 : std::min(name.find('.'), name.size());
         const std::string part(name.substr(0, point ? point : name.size()));
@@ -39,6 +41,7 @@ std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name) {
             DBI_DelimitReservedWord(block, part.c_str(), quoted);
         out += (out.empty() ? "" : ".") + (*quoted ? std::string(quoted) : part);
     }
+    block->columnsOf = nullptr;
     return out;
 }
 

@@ -15,8 +15,9 @@ struct obThis;
 namespace presentation {
 
 std::string literal(DBI_TRANS_BLOCK* block, const Value& value);
-// A name of a table or column, with its owner, as the database wants it. What the text of a presentation quotes stays.
-std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name);
+// A name of a table, with its owner, or of a column of `columnsOf`, as the database wants it. What the text of a presentation quotes
+// stays.
+std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name, const std::string& columnsOf = "");
 
 // A statement that is prepared once and may run for many rows.
 class BoundSql {

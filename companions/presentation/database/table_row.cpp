@@ -5,10 +5,7 @@
 namespace presentation {
 
 std::string nameInTable(DBI_TRANS_BLOCK* block, const std::string& table, const Part& part) {
-    block->columnsOf = table.c_str();
-    std::string name = delimited(block, part.dbname.empty() ? part.name : part.dbname);
-    block->columnsOf = nullptr;
-    return name;
+    return delimited(block, part.dbname.empty() ? part.name : part.dbname, table);
 }
 
 TableRow::TableRow(Access& access, const Presentation& presentation, Request request)

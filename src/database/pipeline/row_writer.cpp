@@ -415,10 +415,13 @@ KZ_API int32_t DP_SetBlobs(DP_INFO* pipeline) {
             }
             blob.sourceTable = tableText(info.source, blob.name, blob.owner, "", true);
             blob.keyText = " FROM " + blob.sourceTable + " WHERE ";
-            blob.source.sqlName = delimited(info.source, blob.source.name);
-            blob.destination.sqlName = delimited(info.destination, blob.destination.name);
+            const char* table = blob.sourceTable.c_str();
+            blob.source.sqlName = delimited(info.source, blob.source.name, table);
+            for (const size_t key : blob.keys) {
+                DP_COLUMN& column = info.sourceTable->columns[key];
+                column.sqlName = delimited(info.source, column.name, table);
+            }
         }
-        for (DP_COLUMN& column : info.sourceTable->columns) column.sqlName = delimited(info.source, column.name);
         return int32_t{pipeline_done};
     });
 }

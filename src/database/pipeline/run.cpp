@@ -172,7 +172,7 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
 
 void copy(DP_INFO& info, Transaction& transaction) {
     if (ErrorGrid(info).wasClosed()) info.grid.reset();   // since the last run
-    prepareNames(info.destination, *info.destinationTable);
+    prepareNames(info);
     info.notify.rowsRead = info.notify.rowsWritten = info.notify.rowsInError = 0;
     RowWriter writer(info, blockSize(info));
     if (info.type == Transfer::refresh && !(writer.emptyTable() && (info.commit <= 0 || transaction.commit()))) {
@@ -235,7 +235,7 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
     int32_t left = grid.takeCorrections();
     if (!left) return;
     const FromGrid fromGrid(info);
-    prepareNames(info.destination, *info.destinationTable);
+    prepareNames(info);
     DP_NOTIFY& counts = info.notify;
     counts.rowsRead = counts.rowsWritten = counts.rowsInError = 0;
     RowWriter writer(info, 1);

@@ -12,6 +12,7 @@
 #include "database/memory.h"
 #include "database/pipeline/pipeline.h"
 #include "database/request.h"
+#include "database/sql_scan.h"
 #include "database/statement_cache.h"
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
@@ -30,7 +31,8 @@ public:
         : block_(block), list_(shlist_new(block->storage, nullptr)) {
         record_ = piece<DBI_TABLE>();
         shlist_insert(list_, record_);
-        record_->name = copied(table.name);
+        const char delimiter = delimiterOf(block);   // what the definition has in quotes is made so
+        record_->name = copied(!table.isQuoted ? table.name : delimiter + doubled(table.name, delimiter) + delimiter);
         record_->owner = copied(table.owner);
         record_->columns = shlist_new(block->storage, nullptr);
     }

@@ -61,6 +61,15 @@ public subroutine Rows ()
    store.SetItem(1, "word", "new")
    Tell("changed " + String(store.Update()))
    commit;
+   // A new table, though another database of the server has one of its name.
+   Pipeline copying
+   constant string columns = "COLUMN(type=long,name=id,dbtype=integer,nulls_allowed=yes))"
+   Run("create database other")
+   Run("create table other.copies (id integer)")
+   copying = create Pipeline
+   copying.Syntax = "PIPELINE(type=create)SOURCE(name=`Order`," + columns + &
+      "RETRIEVE(statement=~"select id from `Order`~")DESTINATION(name=copies," + columns
+   print("copied " + String(copying.Start(sqlca, sqlca, store)) + " " + String(copying.RowsWritten))
 end subroutine
 
 public subroutine Procedures ()
