@@ -135,6 +135,8 @@ const Script scripts[] = {
      "n_other o[], one\n any a\n a = o\n string s\n s = ClassName(a) + String(IsValid(a))\n one = create n_other\n"
      " o[2] = one\n a = o\n return s + ClassName(a) + String(IsValid(a))",
      "n_otherfalsen_otherfalse"},
+    {"a variable without an object is not null", "n_other o\n return String(IsNull(o)) + String(IsValid(o))",
+     "falsefalse"},
     {"functions on texts", "return Upper(Trim(\"  ab \")) + Lower(\"C\")", "ABc"},
     {"numbers are shown by a format", "long n = 7\n return String(n, \"000\") + String(1234.5, \" #,##0.00\")",
      "007 1,234.50"},
