@@ -1,10 +1,14 @@
 // The real driver, without a script: the catalogue, generated SQL, and the order of requests.
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "database/catalogue.h"
 #include "database/connection.h"
@@ -352,6 +356,35 @@ TEST_F(Driver, AnUnknownDatabaseSystemIsRefused) {
         DBI_TerminateSQL(block);
     }
     block = nullptr;
+}
+
+TEST_F(Driver, NobodyWaitsForAServerThatDoesNotAnswerAnother) {
+    sockaddr_in address = {.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t size = sizeof address;
+    const int door = socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(bind(door, reinterpret_cast<sockaddr*>(&address), size), 0);
+    ASSERT_EQ(listen(door, 1), 0);
+    ASSERT_EQ(getsockname(door, reinterpret_cast<sockaddr*>(&address), &size), 0);
+    const std::string silent = "Driver=PostgreSQL Unicode;Server=127.0.0.1;UID=x;Database=x;Port=";
+    const auto logIn = [](const std::string& text) {
+        STG_CONTEXT* storage = kzstg_begin(0);
+        DBI_TRANS_BLOCK* block = nullptr;
+        DBI_LogIn(storage, "ODBC", "", "", "", ("ConnectString='" + text + "'").c_str(), 0, &block);
+        DBI_Connect(block, "", "", "", "");
+        const bool isIn = !database::failed(block);
+        DBI_Disconnect(block);
+        kzstg_end(storage);
+        return isIn;
+    };
+    auto waiting = std::async(std::launch::async, logIn, silent + std::to_string(ntohs(address.sin_port)));
+    const int guest = accept(door, nullptr, nullptr);
+    auto other = std::async(std::launch::async, logIn, "Driver=SQLite3;Database=:memory:");
+    EXPECT_EQ(other.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    EXPECT_EQ(waiting.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    close(door);
+    close(guest);
+    EXPECT_TRUE(other.get());
+    EXPECT_FALSE(waiting.get());
 }
 
 TEST_F(Driver, TheStatementCacheKeepsTheLastOnes) {
