@@ -1,6 +1,7 @@
 #include "connection.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
 
 #include "catalogue_rows.h"
@@ -86,16 +87,26 @@ Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFla
 }
 
 void Connection::logIn(ConnectionString& wanted, const Database& expected) {
+    constexpr int32_t usual_wait = 100'000;   // milliseconds, as SQLite's driver has it
     // Who sets it otherwise leaves failed statements to the ODBC driver, too.
     const std::string_view setting = expected.driverSetting;
     const bool isOurs = !setting.empty() && !wanted.has(setting.substr(0, setting.find('=')));
     protects_ = isOurs && expected.afterFailure == AfterFailure::is_spoilt;
     if (isOurs) wanted.add(setting);
+    std::string milliseconds;
+    if (!expected.waitSetting.empty()) {
+        milliseconds = wanted.take(expected.waitSetting);
+        wanted.add(std::string(expected.waitSetting) + "=1");   // the least: 0 is a quarter of an hour
+    }
     const std::string& string = wanted.text();
     check(SQLDriverConnect(handle_, nullptr, chars(string.c_str()), static_cast<SQLSMALLINT>(string.size()), nullptr, 0,
                            nullptr, SQL_DRIVER_NOPROMPT),
           SQL_HANDLE_DBC, handle_);
     database_ = &databaseNamed(text(SQL_DBMS_NAME));
+    if (!expected.waitStatement) return;
+    int32_t wait = usual_wait;
+    std::from_chars(milliseconds.data(), milliseconds.data() + milliseconds.size(), wait);
+    runAside((expected.waitStatement + std::to_string(wait)).c_str());
 }
 
 void Connection::readCommittedRows() {

@@ -64,7 +64,20 @@ std::string_view ConnectionString::value(std::string_view name) const {
 }
 
 void ConnectionString::add(std::string_view setting) {
-    text_.append(text_.empty() ? "" : ";").append(setting);
+    text_.append(text_.empty() || text_.ends_with(';') ? "" : ";").append(setting);
+}
+
+std::string ConnectionString::take(std::string_view name) {
+    std::string taken(value(name));
+    for (size_t begin = 0; begin < text_.size();) {
+        const size_t end = std::min(text_.find(';', begin), text_.size() - 1) + 1;
+        const std::string_view field = std::string_view(text_).substr(begin, end - begin);
+        if (areSame(platform::trimmed(field.substr(0, field.find('='))), name))
+            text_.erase(begin, end - begin);
+        else
+            begin = end;
+    }
+    return taken;
 }
 
 // Drivers differ in how they read quotes there, so what would need them is refused.

@@ -22,6 +22,7 @@ public:
     bool has(std::string_view name) const;
     std::string_view value(std::string_view name) const;   // empty when it isn't there
     void add(std::string_view setting);                    // "name=value"
+    std::string take(std::string_view name);               // gives the value, and leaves the name out from now on
 
 private:
     void addField(const char* name, const char* value);

@@ -82,6 +82,8 @@ constexpr Database databases[] = {
     {.name = "SQLite",
      .driver = "SQLite",
      .loginStatement = "select 1",   // its driver tells no types of computed columns for the first query
+     .waitSetting = "Timeout",
+     .waitStatement = "pragma busy_timeout = ",
      .types = sqlite_types,
      .afterFailure = AfterFailure::may_be_over,
      .lockedError = 5,

@@ -39,6 +39,10 @@ struct Database {
     std::string_view driver = {};           // how the names of its ODBC drivers begin
     std::string_view driverSetting = {};    // in the connection string, unless that has it
     const char* loginStatement = nullptr;   // runs first in each session
+    // The setting with the milliseconds for which a locked statement waits, and the statement that tells them to the database. Its ODBC
+    // driver would also wait where others have changed what the transaction has read, and that never helps.
+    std::string_view waitSetting = {};
+    const char* waitStatement = nullptr;
     // Gives a row where a transaction would go on reading what others have changed since, and needn't: then it reads committed rows.
     const char* readsOldRows = nullptr;
     std::span<const ColumnType> types = {};

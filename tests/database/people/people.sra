@@ -13,8 +13,6 @@ event long Open (string commandline)
    string options
    isOnServer = Pos(commandline, "SQLite") = 0
    options = "ConnectString='" + commandline + "'"
-   i = Pos(options, "Timeout=5000")
-   if i > 0 then options = Replace(options, i, 12, "Timeout=50")   // so long it waits in vain when others were faster
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = options
    connect;
