@@ -712,6 +712,45 @@ TEST(EventsTest, DatesAreTypedOverOthers) {
     }});
 }
 
+// A weight of 45.5 over which somebody types 80 is 80, not 805.5: whatever key has led there.
+TEST(EventsTest, NumbersAreTypedOverOthers) {
+    std::string source = "global type main from Window\n integer Width = 2500, Height = 1500\nend type\n";
+    const struct {
+        const char *name, *mask, *kind, *before, *typed, *after;
+    } fields[] = {{"weight", "##0.0", "MaskDecimal", "45.5", "80", "80.0"},
+                  {"amount", "#,##0.00", "MaskDecimal", "1,234.56", "7.5", "7.50"},
+                  {"pulse", "##0", "MaskNumber", "120", "64", "64"},
+                  {"change", "##0.0", "MaskNumber", "12.5", "-3", "-3.0"},
+                  {"share", "##0.00%", "MaskNumber", "12.50%", "4", "4.00%"},
+                  {"dose", "#0.000", "MaskDecimal", "10.250", ".5", "0.500"}};
+    for (const auto& field : fields)
+        source += std::string("type ") + field.name + "_text from Label within main\n string Text = \"&" + field.name +
+                  "\"\nend type\ntype " + field.name + " from MaskedField within main\n string Mask = \"" + field.mask +
+                  "\", Text = \"" + field.before + "\"\n EntryKind EntryKind = " + field.kind + "\nend type\n";
+    source += "event Open ()\n weight.Text = \"45.5\"\nend event\n";
+    for (const bool isByLetter : {false, true}) {
+        Events events(source);
+        events.run({[&] {
+            EXPECT_EQ(events.nameOf(GetFocus()), "weight");
+            for (const auto& field : fields) {
+                if (&field == fields)
+                    ;   // the first one has the focus since the window has opened
+                else if (isByLetter)
+                    SendMessageA(GetFocus(), WM_SYSCHAR, static_cast<uintptr_t>(field.name[0]), 0);
+                else
+                    typeKey(VK_TAB);
+                serveMessages();
+                EXPECT_EQ(events.nameOf(GetFocus()), field.name);
+                EXPECT_EQ(events.text(field.name), field.before);
+                typeText(field.typed);
+                serveMessages();
+                EXPECT_EQ(events.text(field.name), field.after) << field.name;
+            }
+            events.close();
+        }});
+    }
+}
+
 // The object has what is seen, also when the person has typed nothing.
 TEST(EventsTest, AMaskedFieldsTextIsWhatItShows) {
     Events events(R"(

@@ -12,6 +12,9 @@ inline namespace application {   // within the library
 // What each control's procedure asks first: colours, dragging, activity, keys. Not 0: nothing more is to be done.
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value);   // 1 when it was for the window
+// Before a key, or the window's opening, gives a masked field the focus. Typed into an old date or number, a new one would go through others
+// that don't exist, or become one of both: 80 before 45.5 is 805.5.
+void selectValue(HWND field);
 HWND FN_WndNextTabStop(const FN_CTLDATA& from);               // or the one before, with Shift. 0 for none
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);   // 1 when it pressed a button

@@ -282,6 +282,7 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
     const HWND window = control->window;
     WindowState& state = stateOf<WindowState>(*control);
     if (dataOf<WindowData>(*control).isCentered) shCenterWindow(window);
+    selectValue(state.controlToFocus);
     BringWindowToTop(window);
     FN_WndShow(session, window);
     if (!FN_ActObjCheck(session, control)) return;   // an event has closed it
