@@ -92,10 +92,11 @@ std::string withoutEnd(const std::string& bytes) {
     return bytes.substr(0, bytes.find('\0'));
 }
 
+// Each ends with a NUL, and the last byte is a further one. So an empty text is one of them, and not their end.
 std::vector<std::string> textsIn(const std::string& bytes) {
     std::vector<std::string> texts;
-    for (size_t at = 0; at < bytes.size() && bytes[at]; at += texts.back().size() + 1)
-        texts.push_back(withoutEnd(bytes.substr(at)));
+    const size_t end = bytes.size() - bytes.ends_with('\0');
+    for (size_t at = 0; at < end; at += texts.back().size() + 1) texts.push_back(withoutEnd(bytes.substr(at)));
     return texts;
 }
 

@@ -77,10 +77,10 @@ TEST_F(MachineTest, TheRegistry) {
              "\"n\", RegistryNumber, m)\n"
              " return m",
          "5"},
-        {"string s[] = {\"a\", \"b\"}, t[]\n integer n = RegistrySet(" + key +
+        {"string s[] = {\"a\", \"\", \"b\"}, t[]\n integer n = RegistrySet(" + key +
              "\"m\", RegistryMultiString, s)\n RegistryGet(" + key +
-             "\"m\", RegistryMultiString, t)\n return String(n) + String(UpperBound(t)) + t[1] + t[2]",
-         "12ab"},
+             "\"m\", RegistryMultiString, t)\n return String(n) + String(UpperBound(t)) + t[1] + t[3]",
+         "13ab"},
         {"blob b\n RegistrySet(" + key + "\"b\", RegistryBinary, Blob(\"xyz\"))\n RegistryGet(" + key +
              "\"b\", RegistryBinary, b)\n"
              " return String(b)",
