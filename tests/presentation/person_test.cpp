@@ -204,6 +204,22 @@ TEST(PersonAtARowscape, DragsRowsFromTheirFields) {
     }});
 }
 
+// Between the fields of two rows, somebody would change the wrong one.
+TEST(PersonAtARowscape, SeesNoOtherRowWhereThereIsNoRoomForAllOfOne) {
+    Application application(windowWith(columns,
+                                       "event Open ()\n list.Height = 400\n list.ScrollToRow(2)\nend event\n"
+                                       "event list.Clicked ()\n main.Tag += String(row) + \";\"\nend event\n"));
+    application.run({[&] {
+        for (POINT at : {POINT{150, 10}, {150, 90}}) {
+            ClientToScreen(application.window("list"), &at);
+            click(at);
+            serveMessages();
+        }
+        EXPECT_EQ(application.call("main", "Told"), "2;2;");
+        close(application);
+    }});
+}
+
 // A script that asks which part was meant gets an answer wherever the mouse is.
 TEST(PersonAtARowscape, MayMissAllParts) {
     Application application(

@@ -185,17 +185,17 @@ void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
     const Screen screen = screenOf(presentation);
     const int32_t top = topOfRow(presentation, row), bottom = topOfRow(presentation, row + 1);
     int32_t wantedTop = view.top, wantedLeft = view.left;
-    RECT field{0, top, 0, bottom};
+    // All of the row; or where there is no room for it nothing but this row, and the field.
+    const int32_t low = bottom - screen.rows.height();
+    if (screen.rows.height() > 0) wantedTop = std::clamp(wantedTop, std::min(top, low), std::max(top, low));
     if (column && column <= presentation.description.columnCount() &&
         presentation.description.columnPart(column).visible) {
-        field = placeOfField(presentation, row, column).movedBy(view.left, view.top - screen.rows.top);
+        const RECT field = placeOfField(presentation, row, column).movedBy(view.left, view.top - screen.rows.top);
         wantedLeft = std::min(std::max(wantedLeft, field.right - screen.client.width()), field.left);
         if (field.left < 20) wantedLeft = std::min(wantedLeft, field.right <= screen.client.width() ? 0 : wantedLeft);
+        if (screen.rows.height() > 0 && low > top)
+            wantedTop = std::min(std::max(wantedTop, field.bottom - screen.rows.height()), field.top);
     }
-    // The whole row where there is room for it, else the field.
-    if (bottom - top <= screen.rows.height()) field.top = top, field.bottom = bottom;
-    if (screen.rows.height() > 0)
-        wantedTop = std::min(std::max(wantedTop, field.bottom - screen.rows.height()), field.top);
     scrollTo(presentation, wantedLeft, wantedTop);
 }
 
