@@ -90,7 +90,17 @@ void tellRow(Presentation& presentation) {
     if (place != no_place) notify(presentation, Event::row_changed, {EventArgument::of(int64_t{view.row})});
 }
 
-int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
+namespace {
+
+void tellField(Presentation& presentation) {
+    const View& view = presentation.view;
+    if (!view.row || !view.column || view.column > presentation.description.columnCount()) return;
+    const std::string name = presentation.description.columnPart(view.column).name;
+    notify(presentation, Event::item_change_focus, {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(name)});
+}
+
+// `isGoingOn`: to another field of that row, which scripts hear of then.
+int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, bool isGoingOn) {
     View& view = presentation.view;
     if (row == 0 || row > presentation.rows->count()) return -1;
     if (row == view.row) return 1;
@@ -116,11 +126,18 @@ int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
         const uint32_t first = nextField(presentation, 0, false);
         view.column = first ? first : 1;
     }
+    if (!isGoingOn) tellField(presentation);
     if (presentation.view.window && !followRichText(presentation)) {
         ensureVisible(presentation, view.row, view.column);
         fieldOf(presentation).follow();
     }
     return 1;
+}
+
+}   // namespace
+
+int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
+    return changeRow(presentation, row, isByMouse, false);
 }
 
 int32_t goToColumn(Presentation& presentation, uint32_t column) {
@@ -132,8 +149,7 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
     if (column > presentation.description.columnCount()) return -1;
     view.column = column;
     view.repaint();
-    const std::string name = presentation.description.columnPart(column).name;
-    notify(presentation, Event::item_change_focus, {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(name)});
+    tellField(presentation);
     if (presentation.view.window) {
         ensureVisible(presentation, view.row, view.column);
         fieldOf(presentation).follow();
@@ -142,7 +158,8 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
 }
 
 int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isByMouse) {
-    return goToRow(presentation, row, isByMouse) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
+    const bool isGoingOn = column != presentation.view.column;
+    return changeRow(presentation, row, isByMouse, isGoingOn) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
 }
 
 uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBackwards) {
