@@ -135,6 +135,16 @@ constexpr uint32_t control_id = 8502, added_style = 0x800003;
 constexpr uint32_t add_row = 1312, changed_rows = 1323, accept_text = 1338;
 constexpr int32_t null_item = -6, is_changed = 1;
 
+// What the rows of a grid belong to.
+DP_GRID gridFor(const DP_INFO& info) {
+    DP_GRID grid;
+    grid.table = info.destinationTable->owner + "." + info.destinationTable->name;
+    for (const DP_COLUMN& column : info.destinationTable->columns) grid.columns.push_back(column.name);
+    for (const DP_BLOB& blob : info.blobs)
+        for (const size_t key : blob.keys) grid.columns.push_back("source " + std::to_string(key));
+    return grid;
+}
+
 // What the engine writes a text from: a head of 6 bytes, which ends with the number of columns, and an entry for each.
 struct __attribute__((packed)) DescribedColumn {
     char name[41];
@@ -147,10 +157,11 @@ static_assert(sizeof(DescribedColumn) == 64);
 
 std::string syntaxOf(const DP_INFO& info) {
     const std::vector<DP_COLUMN>& columns = info.destinationTable->columns;
+    const std::vector<std::string> names = gridFor(info).columns;
     constexpr uint8_t text_type = 1;
     constexpr uint32_t message_width = 256, usual_width = 44;
     std::vector<std::string> headings = {formatted(text_message)};
-    for (const DP_COLUMN& column : columns) headings.push_back(column.name);
+    headings.insert(headings.end(), names.begin(), names.end());
     std::vector<char> record(6 + headings.size() * sizeof(DescribedColumn));
     const auto count = static_cast<uint16_t>(headings.size());
     std::memcpy(record.data() + 4, &count, sizeof count);
@@ -158,7 +169,8 @@ std::string syntaxOf(const DP_INFO& info) {
         DescribedColumn described = {};
         std::snprintf(described.name, sizeof described.name, "column_%zu", i + 1);
         described.type = text_type;
-        const bool isText = i && columns[i - 1].kind == dbi_char && columns[i - 1].bufferSize > 0;
+        const bool isText =
+            i && i <= columns.size() && columns[i - 1].kind == dbi_char && columns[i - 1].bufferSize > 0;
         described.width = !i ? message_width : isText ? static_cast<uint32_t>(columns[i - 1].bufferSize) : usual_width;
         described.heading = nearAddress(headings[i].c_str());
         std::memcpy(record.data() + 6 + i * sizeof described, &described, sizeof described);
@@ -172,8 +184,8 @@ std::string syntaxOf(const DP_INFO& info) {
     return syntax;
 }
 
-// The message stands out from the row, which is typed into.
-void colour(HWND grid, size_t columns) {
+// The message stands out from the row, which is typed into. What follows the table's columns nobody sees.
+void colour(HWND grid, size_t columns, size_t all) {
     constexpr size_t columns_at_once = 100;
     entries().rsModify(grid, "rowscape.SELECTED.MOUSE=NO rowscape.GRID.COLUMNMOVE=NO");
     entries().rsModify(grid, "#1.Edit.DisplayOnly=yes #1.width=2500 #1.background.mode=1");
@@ -186,18 +198,8 @@ void colour(HWND grid, size_t columns) {
         entries().rsModify(grid, changes.c_str());
         changes.clear();
     }
-}
-
-}   // namespace
-
-namespace {
-
-// What the rows of a grid belong to.
-DP_GRID gridFor(const DP_TABLE& table) {
-    DP_GRID grid;
-    grid.table = table.owner + "." + table.name;
-    for (const DP_COLUMN& column : table.columns) grid.columns.push_back(column.name);
-    return grid;
+    for (size_t column = columns + 2; column <= all + 1; ++column)
+        entries().rsModify(grid, ("#" + std::to_string(column) + ".visible=0").c_str());
 }
 
 }   // namespace
@@ -205,20 +207,20 @@ DP_GRID gridFor(const DP_TABLE& table) {
 bool ErrorGrid::open() {
     if (isOpen()) return true;
     if (!info_.gridPlace || wasClosed() || !entries().isThere) return false;
-    DP_GRID grid = gridFor(*info_.destinationTable);
+    DP_GRID grid = gridFor(info_);
     grid.place = *info_.gridPlace;
     grid.object = entries().rsCompile(syntaxOf(info_).c_str(), nullptr, nullptr, 0);
     if (!grid.object) return false;
     DP_rsCreate(&grid, !grid.place.isDataStore);
     if (!grid.window) return entries().rsFree(grid.object), false;
-    colour(grid.window, grid.columns.size());
+    colour(grid.window, info_.destinationTable->columns.size(), grid.columns.size());
     info_.grid = std::move(grid);
     return true;
 }
 
 bool ErrorGrid::isOpen() const {
     if (!info_.grid || !info_.destinationTable || !IsWindow(info_.grid->window)) return false;
-    const DP_GRID wanted = gridFor(*info_.destinationTable);
+    const DP_GRID wanted = gridFor(info_);
     return info_.grid->table == wanted.table && info_.grid->columns == wanted.columns;
 }
 bool ErrorGrid::wasClosed() const {

@@ -1,4 +1,5 @@
-// The grid with the rows that the destination has refused: the database's message, then a column for each of the table's.
+// The grid with the rows that the destination has refused: the database's message, then a column for each of the table's. Unseen ones
+// follow with the keys under which the source has the row's blobs: a person may correct the key in the row.
 //
 // The presentation engine makes it with the first such row. It stands in the place of the script's error control (error_control.h) and
 // stays when the run has ended. What a person corrects in it, a repair reads as values again.

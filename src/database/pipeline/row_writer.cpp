@@ -274,7 +274,7 @@ int32_t RowWriter::update(const Value* row) {
     return rows < 0 ? 1 : rows;
 }
 
-bool RowWriter::writeRow(const Value* row) {
+bool RowWriter::writeRow(const Value* row, const Value* origin) {
     if (info_.type == Transfer::update) {
         const int32_t updated = update(row);
         if (updated < 0) return false;
@@ -282,7 +282,7 @@ bool RowWriter::writeRow(const Value* row) {
     } else if (!insert(row)) {
         return false;
     }
-    return info_.blobs.empty() || copyBlobs(row);
+    return info_.blobs.empty() || copyBlobs(row, origin);
 }
 
 bool RowWriter::hasSourceFailed() const {   // a blob couldn't be read
@@ -295,15 +295,23 @@ void RowWriter::refuse(const std::string& message, const std::vector<std::string
 }
 
 // The destination's DB code stays when this was one too many.
-bool RowWriter::writeOrRefuse(const Value* row) {
+bool RowWriter::writeOrRefuse(const Value* row, const Value* origin) {
     block_->databaseCode = database_code_none;
-    if (writeRow(row)) return true;
+    if (writeRow(row, origin)) return true;
     if (hasSourceFailed()) return false;
     const int32_t code = block_->databaseCode;
     std::vector<std::string> texts;
     for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
         const Bound value = valueOf(i, row);
         texts.push_back(shownValue(value.data, value.length, value.kind));
+    }
+    for (const DP_BLOB& blob : info_.blobs) {
+        for (const size_t place : blob.keys) {
+            const Value& key = origin[place];
+            const bool isNull = key.indicator == indicator_null;
+            texts.push_back(
+                shownValue(isNull ? nullptr : key.data, key.indicator, info_.sourceTable->columns[place].kind));
+        }
     }
     refuse(block_->message, texts);
     block_->databaseCode = isLimitReached() ? code : int32_t{database_code_none};
@@ -313,7 +321,7 @@ bool RowWriter::writeOrRefuse(const Value* row) {
 size_t RowWriter::writeSingly(const RowBlock& rows, size_t begin, size_t end) {
     size_t written = 0;
     for (size_t row = begin; row < end; ++row) {
-        written += writeOrRefuse(rows.row(row));
+        written += writeOrRefuse(rows.row(row), rows.row(row));
         if (hasSourceFailed() || failed(block_)) break;
     }
     return written;
@@ -326,8 +334,8 @@ void RowWriter::endRows() {
     block_->databaseCode = code;
 }
 
-bool RowWriter::write(const Value* row) {
-    const bool isWritten = writeOrRefuse(row);
+bool RowWriter::write(const Value* row, const Value* origin) {
+    const bool isWritten = writeOrRefuse(row, origin);
     endRows();
     return isWritten;
 }
@@ -362,13 +370,13 @@ bool RowWriter::emptyTable() {
 
 // ---- blobs: read and written beside the row, by its key
 
-bool RowWriter::copyBlobs(const Value* row) {
+bool RowWriter::copyBlobs(const Value* row, const Value* origin) {
     for (const DP_BLOB& blob : info_.blobs) {
         std::vector<std::string> conditions;
         for (const size_t place : blob.keys) {
             const DP_COLUMN& column = info_.sourceTable->columns[place];
-            const bool isNull = row[place].indicator == indicator_null;
-            const Bound value = {row[place].data, row[place].indicator, column.kind};
+            const bool isNull = origin[place].indicator == indicator_null;
+            const Bound value = {origin[place].data, origin[place].indicator, column.kind};
             conditions.push_back(column.sqlName + (isNull ? " IS NULL" : " = " + literal(value, column)));
         }
         const std::string from = blob.keyText + joined(conditions, " AND ");

@@ -20,7 +20,8 @@ public:
 
     // Returns how many rows were written. The destination's DB code stays set when nothing more can be.
     size_t write(const RowBlock& rows, size_t count);
-    bool write(const RowBlock::Value* row);   // one by itself
+    // One by itself. `origin` has the keys under which the source knows its blobs, which a person may have corrected in the row.
+    bool write(const RowBlock::Value* row, const RowBlock::Value* origin);
     void refuse(const std::string& message, const std::vector<std::string>& texts);
     bool emptyTable();                                     // the refresh
     void prepareAgain() { prepared_ = Statement::none; }   // after a commit
@@ -40,8 +41,8 @@ private:
     Bound valueOf(size_t column, const Value* row);
     bool isWritten(const DP_COLUMN& column) const { return !column.isExcluded && column.type != dbi_timestamp; }
 
-    bool writeRow(const Value* row);
-    bool writeOrRefuse(const Value* row);
+    bool writeRow(const Value* row, const Value* origin);
+    bool writeOrRefuse(const Value* row, const Value* origin);
     bool hasSourceFailed() const;
     void endRows();
     bool insert(const Value* row);
@@ -54,7 +55,7 @@ private:
     std::string literal(const Bound& value, const DP_COLUMN& column);
     std::string literal(const char* digits, const DP_COLUMN& column);
     std::string keyCondition(const Value* row);
-    bool copyBlobs(const Value* row);
+    bool copyBlobs(const Value* row, const Value* origin);
     bool run(const std::string& text);
 
     DP_INFO& info_;

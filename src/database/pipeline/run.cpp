@@ -1,5 +1,6 @@
 // A run of the pipeline, from its definition to its last commit; and the repair of rows that were refused.
 
+#include <numeric>
 #include <utility>
 
 #include "database/connection.h"
@@ -197,9 +198,12 @@ public:
     explicit FromGrid(DP_INFO& info) : info_(info), source_(std::move(info.sourceTable)), errors_(info.errors) {
         info.sourceTable = std::make_unique<DP_TABLE>(*info.destinationTable);
         std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
-        for (size_t i = 0; source_ && i < std::min(columns.size(), source_->columns.size()); ++i)
-            columns[i].sqlName = source_->columns[i].sqlName;   // by which blobs are found
-        info.errors = 0;                                        // every row may fail again
+        for (size_t i = 0; source_ && i < source_->columns.size(); ++i)   // by which blobs are found
+            if (i < columns.size())
+                columns[i].sqlName = source_->columns[i].sqlName;
+            else
+                columns.push_back(source_->columns[i]);
+        info.errors = 0;   // every row may fail again
         info.notify.isRepair = true;
     }
     ~FromGrid() {
@@ -217,17 +221,24 @@ private:
 };
 
 // Writes a corrected row. What can't be a value of its column goes back into the grid at once.
-bool writeCorrected(RowWriter& writer, const std::vector<DP_COLUMN>& columns, const std::vector<std::string>& texts) {
+bool writeCorrected(RowWriter& writer, const DP_INFO& info, const std::vector<std::string>& texts) {
+    const std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
+    std::vector<size_t> places(info.destinationTable->columns.size());   // of its columns, then of the blobs' keys
+    std::iota(places.begin(), places.end(), 0);
+    const size_t firstKey = places.size();
+    for (const DP_BLOB& blob : info.blobs) places.insert(places.end(), blob.keys.begin(), blob.keys.end());
     std::vector<std::string> bytes(texts.size());
-    std::vector<RowBlock::Value> row;
+    std::vector<RowBlock::Value> row(columns.size(), RowBlock::Value{indicator_null, 0, nullptr}), origin = row;
     for (size_t i = 0; i < texts.size(); ++i) {
-        std::optional<std::string> value = texts[i].empty() ? std::string() : valueTyped(texts[i], columns[i].kind);
-        if (!value) return writer.refuse("\"" + texts[i] + "\" can't be a value of " + columns[i].name, texts), false;
+        const DP_COLUMN& column = columns[places[i]];
+        std::optional<std::string> value = texts[i].empty() ? std::string() : valueTyped(texts[i], column.kind);
+        if (!value) return writer.refuse("\"" + texts[i] + "\" can't be a value of " + column.name, texts), false;
         bytes[i] = std::move(*value);
         const auto length = static_cast<int32_t>(bytes[i].size());
-        row.push_back({texts[i].empty() ? indicator_null : length, length, bytes[i].data()});
+        (i < firstKey ? row : origin)[places[i]] = {texts[i].empty() ? indicator_null : length, length,
+                                                    bytes[i].data()};
     }
-    return writer.write(row.data());
+    return writer.write(row.data(), origin.data());
 }
 
 void repairRows(DP_INFO& info, Transaction& transaction) {
@@ -247,7 +258,7 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
         if (!texts) break;
         ++counts.rowsRead;
         notify(info, notify_progress, progress_read);
-        if (writeCorrected(writer, info.sourceTable->columns, *texts)) {
+        if (writeCorrected(writer, info, *texts)) {
             ++counts.rowsWritten;
             uncommitted.push_back(*texts);
         }
