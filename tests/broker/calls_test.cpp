@@ -81,8 +81,8 @@ void callsAll(const Reference& probe, const std::string& text) {
         EXPECT_EQ(repeat(back.k, "ab", 2), "abab");   // the reference leads to the same object
     }
 
-    // A message of any size, also at the borders of the broker's buffers.
-    for (const int32_t size : {0, 1, 2000, 8100, 8180, 8192, 16384, 65536, 3'000'000})
+    // A message of any size, in both directions.
+    for (const int32_t size : {0, 1, 2000, 16384, 65536, 3'000'000})
         EXPECT_EQ(repeat(probe, "x", size), std::string(static_cast<size_t>(size), 'x')) << size;
 }
 
@@ -143,6 +143,12 @@ TEST(Calls, ReachAnotherProcess) {
     callsAll(object, "Łódź");
     throwsItsException(object, "Łódź");
     throwsAllSystemExceptions(object);
+    // The broker's buffers have 8 KB, and one that a message fills is followed by an empty piece.
+    for (int32_t size = 7800; size <= 8200; size += 4) {
+        const std::string text(static_cast<size_t>(size), 'x');
+        EXPECT_EQ(repeat(object, "x", size), text) << size;
+        EXPECT_EQ(repeat(object, text, 1), text) << size;
+    }
 
     const auto state = [&] {
         StubCall call("Probe", "state", object.get());

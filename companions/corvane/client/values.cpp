@@ -3,6 +3,8 @@
 #include <climits>
 #include <cstring>
 
+#include <omniORB4/minorCode.h>
+
 #include "appserver/client_library/client_library.h"
 #include "small_arrays.h"
 
@@ -36,7 +38,14 @@ public:
             return true;
         }
         if (!checkInputOverrun(1, 1)) return false;
-        const CORBA::Octet byte = unmarshalOctet();
+        CORBA::Octet byte = 0;
+        try {
+            byte = unmarshalOctet();
+        } catch (const CORBA::MARSHAL& failure) {
+            // What ended exactly with the sender's buffer is followed by a last fragment that has nothing.
+            if (failure.minor() == omni::MARSHAL_PassEndOfMessage) return false;
+            throw;
+        }
         out.append(&byte, 1);
         return true;
     }
