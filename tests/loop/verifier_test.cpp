@@ -10,6 +10,7 @@
 #include "engine/opcodes/verifier.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/code_generation.h"
+#include "objmgr/classes/strict_classes.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/group_changes.h"
 #include "objmgr/groups/group_io.h"
@@ -325,9 +326,9 @@ end function
 end type
 public function string Test ()
    n_base object
-   object = create n_base
-   object = create n_child
    try
+      object = create n_base
+      object = create n_child
       return object.Text + String(object.Taken(5))
    catch (RuntimeError e)
       return String(e.Number)
@@ -359,6 +360,7 @@ end function
     const ob_class_entry* child = childIn(delivered.session());
     ob_vtable_row* rows = child->functionTable;
     rows[child->definition->rowCount - 2] = rows[child->definition->rowCount - 1];   // Measured in place of Taken
+    child->runtimeClass->group->forgets(classes::learned_sound);
     ++codeGeneration;
     EXPECT_EQ(delivered.call("n_test", "Test"), "11");
 }

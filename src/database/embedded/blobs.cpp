@@ -51,7 +51,7 @@ void selectBlob(obThis* session, RTDB_TRANS_ENTRY* entry, const Compiled& statem
                 uint32_t count, OB_DATA_NODE* outputs, bool hasIndicator) {
     DBI_TRANS_BLOCK* block = entry->block;
     if (!areValues(session, entry->object, inputs, count)) return;
-    if (outputs[0].type != type_blob) return refuse(session, entry->object, text_no_blob);
+    if (outputs[0].type != type_blob || outputs[0].isArray()) return refuse(session, entry->object, text_no_blob);
     const std::string text = literalText(session, block, statement.text(), Places(statement.places()), inputs, count);
     const char* from = findKeyword(text.c_str(), "from");
     const std::string column(wordAt(text.c_str() + wordAt(text.c_str()).size(), true));
@@ -75,7 +75,7 @@ void updateBlob(obThis* session, RTDB_TRANS_ENTRY* entry, const Compiled& statem
                 uint32_t count, OB_DATA_NODE* blob) {
     DBI_TRANS_BLOCK* block = entry->block;
     if (!areValues(session, entry->object, inputs, count)) return;
-    if (blob->type != type_blob) return refuse(session, entry->object, text_no_blob);
+    if (blob->type != type_blob || blob->isArray()) return refuse(session, entry->object, text_no_blob);
     if (blob->isNull() || !blob->blob || !blob->blob->length) return refuse(session, entry->object, text_empty_blob);
     const uint16_t* places = statement.places();
     const std::string text =

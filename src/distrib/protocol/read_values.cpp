@@ -2,27 +2,17 @@
 #include "distrib/protocol/value_trace.h"
 #include "distrib/protocol/values.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/groups/stored_values.h"
 #include "objmgr/values/types.h"
 
 using session_calls::Parcel;
 using session_protocol::readText;
+using stored_values::isSound;
 
 namespace {
 
 constexpr int deepest_nesting = 100;
 constexpr uint8_t code_bits = 0x7F;
-
-// Records that formatting and arithmetic can work with.
-bool isSound(const SH_DEC& value) {
-    constexpr int most_places = 28;
-    return value.scale >= 0 && value.scale <= most_places;
-}
-bool isSound(const SH_TIME& value) {
-    const bool hasDate = value.year != no_date, hasTime = value.hour != no_time;
-    return (!hasDate || (value.month < 12 && value.day <= 31)) &&
-           (!hasTime || (value.hour < 24 && value.minute < 60 && value.second < 60 && value.microseconds >= 0 &&
-                         value.microseconds < 1000000));
-}
 
 class Reader {
 public:

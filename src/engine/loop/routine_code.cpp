@@ -215,6 +215,7 @@ RoutineCode* usualCodeOf(obThis* session, OB_GROUP* group, ob_class_entry* entry
 RoutineCode* securedCodeOf(obThis* session, const ob_class_entry& entry, RoutineCode& usual) {
     uint32_t known = __atomic_load_n(&usual.secured, __ATOMIC_ACQUIRE);
     if (known) return nearPointer<RoutineCode>(known);
+    opcode::settleMembers(session, *usual.group);
     if (!opcode::isSound(session, *usual.group, entry, *usual.routine, opcode::strict)) return nullptr;
     void* block = KzHeap_malloc(sizeof(RoutineCode));
     if (!block) return nullptr;

@@ -15,4 +15,8 @@ namespace opcode {
 // `changed` is that member then.
 bool bindMembers(obThis* session, OB_GROUP& group, const ob_routine& routine, const OB_MEMBER** changed = nullptr);
 
+// Binds all routines of a group for good, before strangers' code is checked: routines share what names their members, and a forged one
+// could change what another one was checked for.
+void settleMembers(obThis* session, OB_GROUP& group);
+
 }   // namespace opcode

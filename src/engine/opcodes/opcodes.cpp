@@ -8,13 +8,13 @@
 namespace {
 
 constexpr std::array<const char*, opcode_count> names = {
-#define OPCODE(number, name, operandWords, stackEffect, entries, handler) #name,
+#define OPCODE(number, name, operands, stackEffect, entries, handler) #name,
 #include "engine/opcodes/opcodes.def"
 #undef OPCODE
 };
 
 constexpr std::array<uint16_t, opcode_count> numbers = {
-#define OPCODE(number, name, operandWords, stackEffect, entries, handler) number,
+#define OPCODE(number, name, operands, stackEffect, entries, handler) number,
 #include "engine/opcodes/opcodes.def"
 #undef OPCODE
 };

@@ -41,8 +41,8 @@ HRESULT OB_OBJECT_LOCAL::getFieldCell(uint32_t index, OB_DATA_NODE** out) {
 }
 
 int32_t OB_OBJECT_LOCAL::fieldLvalue(uint32_t index, OB_DATA_NODE** out) {
-    *out = &cells[index];
-    return 1;
+    *out = index < cellCount ? &cells[index] : nullptr;
+    return *out != nullptr;
 }
 
 namespace {

@@ -21,6 +21,7 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/known_classes.h"
+#include "objmgr/classes/strict_classes.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/collector.h"
@@ -227,6 +228,11 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
         session->objects.lockedMenusRefused = checksMenus;
     else if (session->objects.lockedMenusRefused && type->has(class_is_menu) && session->groups[group->id].isLocked())
         return E_FAIL;
+
+    if (session->secured && !session->design_time && !classes::isSoundForStrangers(session, type)) {
+        _rt_formatted_error(session, error_out_of_date, type->name ? type->name : "");
+        return E_FAIL;
+    }
 
     DeeperLevel level(session->objects.creating);
     OB_OBJECT_LOCAL* object;

@@ -8,6 +8,7 @@
 
 #include "foundation/memory/heap/tree.h"
 #include "foundation/process/trace.h"
+#include "objmgr/classes/strict_classes.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
@@ -108,7 +109,8 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
     const OB_GROUP* group = type->group;
     const bool isUsual = pattern && (!pattern->madeCount || type->has(class_is_data)) && type->has(class_is_known) &&
                          !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
-                         group->id < session->group_count && session->groups[group->id].reference;
+                         group->id < session->group_count && session->groups[group->id].reference &&
+                         (!session->secured || classes::isSoundForStrangers(session, type));
     OB_OBJECT_LOCAL* object = isUsual ? allocate(session, type, pattern) : nullptr;
     if (!object) return nullptr;
     if (!pattern->madeCount) {

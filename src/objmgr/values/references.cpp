@@ -78,6 +78,11 @@ OB_DATA_NODE produced(uint32_t word, uint32_t flags, uint16_t type, int32_t null
     return cell;
 }
 
+// And no array of them.
+bool isOne(const OB_DATA_NODE& cell, uint16_t type) {
+    return cell.type == type && !cell.isArray();
+}
+
 // Into a variable of another type than the value's, as an assignment does it. An `any` may hold something else already.
 int32_t assignOther(obThis* session, const OT_REFPAK* packet, OB_DATA_NODE* cell, OB_DATA_NODE* value) {
     if (packet->type != type_any) return ot_set_lvalue(session, no_group, cell, value, 0);
@@ -106,7 +111,7 @@ void storeWord(obThis* session, OT_REFPAK* packet, OB_DATA_NODE value) {
 void storeData(obThis* session, OT_REFPAK* packet, void* data, uint16_t type, int32_t null) {
     OB_DATA_NODE value = produced(nearAddress(data), pointer_flags, type, null || !data);
     giveThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
-        if (cell->type != type || cell->isArray()) return assignOther(session, packet, cell, &value);
+        if (!isOne(*cell, type)) return assignOther(session, packet, cell, &value);
         if (cell->value && cell->value == value.value) return 1;
         Replaced old(session, cell);
         uint32_t flags = (cell->flags & ~(cell_style | cell_null)) | styleFlags(ptr_style);
@@ -360,7 +365,7 @@ void ot_assign_ref_double(obThis* session, OT_REFPAK* packet, double value, int3
     double* data = packet->kind == reference_field && !null ? newData(session, value) : nullptr;
     OB_DATA_NODE cellOfData = produced(nearAddress(data), pointer_flags, type_double, null);
     giveThrough(session, packet, cellOfData, [&](OB_DATA_NODE* cell) {
-        if (cell->type != type_double) {
+        if (!isOne(*cell, type_double)) {
             if (!null) cellOfData.data = newData(session, value);
             return assignOther(session, packet, cell, &cellOfData);
         }
@@ -373,7 +378,7 @@ void ot_assign_ref_dec(obThis* session, OT_REFPAK* packet, SH_DEC* value, int32_
     // Cells and fields copy the decimal. A block of its own is then freed, one in a stack entry is not.
     OB_DATA_NODE data = produced(nearAddress(value), pointer_flags, type_decimal, null || !value);
     storeThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
-        if (cell->type != type_decimal) return assignOther(session, packet, cell, &data);
+        if (!isOne(*cell, type_decimal)) return assignOther(session, packet, cell, &data);
         ot_assign_lvalue_dec(session, cell, value, data.isNull());
         return 1;
     });
@@ -383,7 +388,7 @@ void ot_assign_ref_dec(obThis* session, OT_REFPAK* packet, SH_DEC* value, int32_
 void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int32_t null) {
     OB_DATA_NODE data = produced(nearAddress(value), pointer_flags, type_blob, null || !value);
     giveThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
-        if (cell->type != type_blob) return assignOther(session, packet, cell, &data);
+        if (!isOne(*cell, type_blob)) return assignOther(session, packet, cell, &data);
         ot_assign_lvalue_blob(session, cell, value, null);
         return 1;
     });

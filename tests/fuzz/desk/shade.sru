@@ -1,0 +1,4 @@
+global type shade enumeration
+   Light
+   Dark
+end type

@@ -1,0 +1,178 @@
+global type n_body from n_node
+public:
+   n_body Twin
+   date Day
+   boolean Fits = true
+   char Sign
+   item Parts[]
+   any Things[]
+end type
+shared variables
+   string Words
+   item Known
+   double Sum
+   any Found
+   string Lines[]
+end variables
+public function any Body (string s, ref string r, n_node n, readonly item i, ref long k, long l[], ref any v, item j, n_node m[])
+   long a = 3, b, list[], fixed[3], grid[2,2]
+   integer c = 2
+   double d = 1.5
+   decimal e = 2.5
+   string t = "a text that is long enough for a block", u, texts[], three[3]
+   blob f
+   date g
+   time h
+   datetime o
+   any w, others[]
+   char p = "x"
+   boolean q
+   color x = Blue
+   color tints[]
+   n_node y, all[]
+   n_leaf z
+   item one, many[]
+   order two
+   RuntimeError problem
+   n_list home
+   unsignedlong ul = 5
+   real re = 2
+   y = this
+   z = create n_leaf
+   home = create n_list
+   one = i
+   many = {one, j}
+   one.Name = s + t + Label
+   one.Tags[2] = u
+   one.Tags = three
+   one.Note = list
+   one.Owner = y
+   two.First = one
+   two.Rest = many
+   two.Rest[2].Name = one.Name
+   two.Seal = Blob(t)
+   f = two.Seal
+   g = Today()
+   h = Now()
+   o = DateTime(g, h)
+   o = home.Made
+   home.Made = o
+   w = one
+   others = {a, t, y, d, g}
+   w = others[2]
+   u = w
+   others[3] = t
+   v = others
+   v = t
+   list[3] = a
+   fixed[2] = list[1]
+   grid[2, 1] = fixed[2] + l[1]
+   texts = {s, t}
+   texts[UpperBound(texts) + 1] = u
+   three[2] = texts[1]
+   all = {y, z}
+   all[2].Next = y
+   y = all[1]
+   y.Next = z
+   z.Before = y
+   y.Words[2] = t
+   y.Words = three
+   y.Orders[2] = two
+   y.Grid[2, 1] += a
+   y.Thing = one
+   y.Thing.Name += t
+   home.Nodes = all
+   home.Nodes[2] = z
+   a += k * c - Len(t) / 2 + Asc(p)
+   k = a
+   k++
+   b = Int(d) + Abs(a) + Max(a, k) + Min(c, 5) + Mod(a, 7)
+   d = d * e + Sqrt(d) ^ 2 + Rand(5)
+   e = d + one.Price
+   r = Upper(Trim(t)) + Left(s, 3) + String(d) + String(e) + String(q) + String(g) + String(p)
+   r += Mid(t, 2, 5)
+   tints = {Red, Blue}
+   x = tints[2]
+   z.Tint = x
+   q = x = Red or a > b and not IsNull(t) and IsValid(y) and y = z
+   w = w + 1
+   q = w = a
+   w++
+   Words = r
+   Lines[2] = Words
+   Known = one
+   Known.Name = Words
+   Sum += d
+   Found = Lines
+   Found = Known
+   Log = r
+   r = Log
+   Items[2] = one
+   Items = many
+   Main = home
+   Shared = v
+   Twin = this
+   Twin.Label = t
+   Parts = many
+   Parts[1].Name = t
+   Things = others
+   Things[2] = t
+   Day = g
+   Fits = q
+   Sign = p
+   ul += 3
+   re = d
+   re += 1
+   b = event y.Visited(z, one)
+   u = event y.Asked(w, t)
+   y.Swap(r, u)
+   y.Swap(y.Label, t)
+   y.Swap(y.Words[1], texts[1])
+   y.Change(two, one, many)
+   one = y.Give(t)
+   w = y.Anything(one, 2)
+   w = y.Anything(texts, 1)
+   y = y.Walk(0)
+   w = dynamic y.Give(t)
+   dynamic y.Swap(t, u)
+   y.TriggerEvent("Poked")
+   post dynamic y.Tell()
+   w = super.Give(t)
+   t = this.Told(one, t, d, e, g, f, x, list, others)
+   f = Blob(t)
+   t = String(f)
+   SetNull(t)
+   try
+      SetNull(y.Next)
+      problem = create RuntimeError
+      problem.SetText(t)
+      throw problem
+   catch (RuntimeError caught)
+      t = caught.GetText()
+   end try
+   if q then destroy z
+   return w
+end function
+public function string Told (item i, readonly string t, double d, decimal e, date g, blob f, color x, long l[], any o[])
+   return i.Name + t + String(d) + String(e) + String(g) + String(Len(f)) + String(x = Red) + String(UpperBound(l)) + String(UpperBound(o))
+end function
+public function string run ()
+   string r = "a text by reference that has a block"
+   long k = 5, l[] = {1, 2, 3}
+   any v = "any value with a long enough text"
+   item i, j
+   n_node n, m[]
+   i.Name = "the first item has a name that is long"
+   j.Name = "another one"
+   j.Owner = this
+   n = create n_leaf
+   m = {n, this}
+   Main = create n_list
+   Shared = i
+   try
+      Shared = Body("a text by value that has a block", r, n, i, k, l, v, j, m)
+   catch (ThrownObject e)
+      r += e.GetText()
+   end try
+   return r + String(k) + i.Name + j.Name + n.Label
+end function

@@ -1,0 +1,325 @@
+// Writes compiled code at random, instruction by instruction, as long as the strict rules accept it, and runs it as a stranger's. Whatever
+// these rules let pass must be safe: so every crash is a gap in them.
+//
+//   fuzz_sequences ROUNDS [SEED]        each round runs so many routines in each of the three forms
+//   fuzz_sequences show SEED NUMBER     those before that one and itself, with its code
+//
+// The class n_body in `forged/` has a function with arguments and variables of all kinds. The instructions of all classes there are the
+// stock from which new code is made: whole, in pieces, and with other operands.
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <span>
+
+#include "../compiler/fixture.h"
+#include "engine/loop/interpreter.h"
+#include "engine/machine/machine.h"
+#include "engine/opcodes/opcodes.h"
+#include "engine/opcodes/verifier.h"
+#include "foundation/memory/skzheap.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/code_generation.h"
+#include "objmgr/classes/routines.h"
+#include "objmgr/groups/constant_pool.h"
+#include "platform/near_stack.h"
+#include "toolkit/testing_screen.h"
+
+namespace {
+
+constexpr uint32_t routines_of_round = 60, most_words = 400, room_on_stack = 40;
+constexpr unsigned seconds_for_a_round = 30;
+
+using Code = std::vector<uint16_t>;
+
+std::mt19937 dice;
+uint32_t upTo(size_t limit) {
+    return limit ? dice() % static_cast<uint32_t>(limit) : 0;
+}
+template <class Items>
+const auto& oneOf(const Items& items) {
+    return items[upTo(items.size())];
+}
+
+class Writer {
+public:
+    explicit Writer(obThis* session) : session_(session) {
+        for (uint32_t id = 1; id < session->group_count; ++id) {
+            OB_GROUP* group = groupOf(session, static_cast<uint16_t>(id));
+            if (!group || !group->types || group == session->typedef_group) continue;
+            for (uint32_t i = 0; i < group->types->descriptor->usedSlots; ++i) learnFrom(*group, i);
+        }
+        const OB_CONPOOL* constants = group_->constants;
+        for (uint32_t i = 0; i < constants->mapUsed / sizeof(OB_CONPOOL_MAP); ++i)
+            constants_.push_back(constants->map[i].position | position_in_group);
+        const OB_CONPOOL* own = routine_->constants;
+        for (uint32_t i = 0; own && i < own->mapUsed / sizeof(OB_CONPOOL_MAP); ++i)
+            constants_.push_back(own->map[i].position);
+        for (uint16_t type = 1; type < simple_type_count; ++type) types_.push_back(type);
+        for (uint32_t i = 0; i < group_->types->descriptor->usedSlots; ++i)
+            types_.push_back(group_->types->descriptor->slots[i].handle);
+        for (const OB_LOOKUP_ENTRY* variable; (variable = routine_->names.at(result_)); ++result_)
+            if (variable->cell.type == type_any && !(variable->cell.flags & (cell_array | cell_passing))) break;
+        routine_->pcode->maximumStack = room_on_stack;
+        code_ = static_cast<uint16_t*>(KzHeap_malloc((most_words + 200) * sizeof(uint16_t)));
+    }
+
+    // The routine has it then.
+    Code write() {
+        Code code;
+        depth_ = 0;
+        const uint32_t wanted = 20 + upTo(most_words - 100);
+        for (uint32_t tries = 0; tries < 3000 && code.size() < wanted; ++tries) {
+            const Code more = sequence(code);
+            const int32_t before = depth_;
+            for (size_t at = 0; at < more.size(); at += 1u + opcode::operand_words[more[at]])
+                depth_ += opcode::changeOfDepth(more.data() + at);
+            Code longer = code;
+            longer.insert(longer.end(), more.begin(), more.end());
+            if (depth_ >= 0 && isAccepted(longer))
+                code = std::move(longer);
+            else
+                depth_ = before;
+        }
+        isAccepted(code);
+        forgetMade(*routine_->pcode);
+        ++codeGeneration;
+        return code;
+    }
+
+private:
+    void learnFrom(OB_GROUP& group, uint32_t index) {
+        ob_class_entry& entry = group.types->descriptor->entries[index];
+        for (uint32_t i = 0; entry.routines && i < entry.routines->used; ++i) {
+            ob_routine& routine = entry.routines->routines[i];
+            if (!routine.pcode || !routine.pcode->codeLength) continue;
+            const char* name = group.types->classTexts->textAt(entry.protoRecords[routine.header->prototype].name);
+            if (!strcasecmp(group.nameText(), "n_body") && !strcasecmp(name, "body")) {
+                group_ = &group, entry_ = &entry, routine_ = &routine;
+                own_ = {routine.pcode->code, routine.pcode->codeLength / sizeof(uint16_t)};
+            }
+            const uint16_t* end = routine.pcode->code + routine.pcode->codeLength / sizeof(uint16_t);
+            int32_t depth = 0;
+            for (const uint16_t *word = routine.pcode->code, *first = word; word < end; word = opcode::next(word)) {
+                known_.emplace_back(word, end);
+                depth =
+                    opcode::isSql(*word) || *word == SM_RETURN || *word == SM_RETURN_SUB || *word == SM_THROW_EXCEPTION
+                        ? 0
+                        : depth + opcode::changeOfDepth(word);
+                if (depth) continue;
+                statements_.emplace_back(first, opcode::next(word));
+                first = opcode::next(word);
+            }
+        }
+    }
+
+    bool isAccepted(const Code& code) {
+        std::copy(code.begin(), code.end(), code_);
+        uint16_t* end = code_ + code.size();
+        for (int32_t i = 0; i < depth_; ++i) *end++ = SM_POP;
+        for (const uint16_t word :
+             {uint16_t{SM_PUSH_LOCAL_VAR_ANY}, result_, uint16_t{SM_RETURN}, uint16_t{1}, uint16_t{0}})
+            *end++ = word;
+        routine_->pcode->code = code_;
+        routine_->pcode->codeLength = static_cast<uint32_t>(end - code_) * sizeof(uint16_t);
+        return opcode::isSound(session_, *group_, *entry_, *routine_, opcode::strict);
+    }
+
+    // A piece of known code, in which some operands are others.
+    Code sequence(const Code& before) {
+        const bool isWhole = depth_ > 6 || upTo(3);
+        const auto& [first, end] = oneOf(isWhole ? statements_ : known_);
+        Code code;
+        const uint16_t* word = first;
+        for (uint32_t left = isWhole ? most_words : 1 + upTo(5); left && word < end;
+             --left, word = opcode::next(word)) {
+            const uint16_t opcode = *word;
+            if (opcode == SM_HALT || opcode == SM_RETURN || opcode::isSql(opcode)) break;
+            const size_t at = code.size();
+            code.insert(code.end(), word, opcode::next(word));
+            if (!upTo(25)) code[at] = similar(opcode);
+            const bool isForeign = first < own_.data() || first >= own_.data() + own_.size();
+            for (uint32_t i = 1; i <= opcode::operand_words[opcode]; ++i)
+                change(code, at, i, isForeign, before.size() + code.size());
+        }
+        return code;
+    }
+    static uint16_t similar(uint16_t opcode) {
+        for (int tries = 0; tries < 50; ++tries) {
+            const auto other = static_cast<uint16_t>(upTo(opcode_count));
+            if (opcode::operand_words[other] == opcode::operand_words[opcode] && *opcode::entries[other] != '!' &&
+                other != SM_HALT && !opcode::isSql(other))
+                return other;
+        }
+        return opcode;
+    }
+    void change(Code& code, size_t at, uint32_t operand, bool isForeign, size_t behind) {
+        using enum opcode::Operand;
+        uint16_t& word = code[at + operand];
+        const auto kind = static_cast<opcode::Operand>(opcode::operands[code[at]][operand - 1]);
+        const bool isOther = !upTo(10);
+        switch (kind) {
+        case local:
+            if (isForeign || !upTo(4)) word = static_cast<uint16_t>(upTo(routine_->names.lookup->count));
+            break;
+        case shared:
+            if (isForeign || isOther) word = static_cast<uint16_t>(upTo(group_->sharedVariables.lookup->count));
+            break;
+        case global:
+            if (isForeign || isOther) word = static_cast<uint16_t>(upTo(group_->globals->count));
+            break;
+        case constant:
+            if (isForeign || isOther) {
+                const uint32_t position = oneOf(constants_);
+                word = static_cast<uint16_t>(position);
+                code[at + operand + 1] = static_cast<uint16_t>(position >> 16);
+            }
+            break;
+        case offset: word = static_cast<uint16_t>(behind * sizeof(uint16_t)); break;   // what comes next
+        case depth:
+            if (isOther) word = static_cast<uint16_t>(1 + upTo(4));
+            break;
+        case count:
+            if (isOther) word = static_cast<uint16_t>(upTo(4));
+            break;
+        case flag:
+            if (isOther) word = static_cast<uint16_t>(upTo(2));
+            break;
+        case target:
+            if (isOther) word = static_cast<uint16_t>(upTo(3));
+            break;
+        case type:
+        case objects:
+        case enumeration:
+            if (isForeign || isOther) word = oneOf(types_);
+            break;
+        case item:
+        case row:
+            if (!upTo(10)) word = static_cast<uint16_t>(upTo(90));
+            break;
+        case number:
+            if (!upTo(10)) word = static_cast<uint16_t>(upTo(2) ? upTo(5) : dice());
+            break;
+        case second:
+        case unused: break;
+        }
+    }
+
+    obThis* session_;
+    OB_GROUP* group_ = nullptr;
+    ob_class_entry* entry_ = nullptr;
+    ob_routine* routine_ = nullptr;
+    std::span<const uint16_t> own_;   // what the compiler wrote
+    uint16_t* code_;
+    uint16_t result_ = 0;   // a variable of any type, which the routine returns
+    int32_t depth_ = 0;
+    std::vector<std::pair<const uint16_t*, const uint16_t*>> known_,   // an instruction, and the end of its routine
+        statements_;                                                   // their beginnings and ends
+    std::vector<uint32_t> constants_;
+    std::vector<uint16_t> types_;
+};
+
+void show(const Code& code) {
+    for (size_t at = 0; at < code.size(); at += 1u + opcode::operand_words[code[at]]) {
+        std::fprintf(stderr, "%4zu %s", at * 2, rt_pcode_name_index(code[at]));
+        for (uint32_t i = 1; i <= opcode::operand_words[code[at]]; ++i) std::fprintf(stderr, " %x", code[at + i]);
+        std::fprintf(stderr, "\n");
+    }
+}
+
+Compiled::Sources sourcesIn(const std::string& folder) {
+    Compiled::Sources sources;
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        std::ifstream stream(file.path());
+        sources.emplace_back(file.path().filename(), std::string(std::istreambuf_iterator<char>(stream), {}));
+    }
+    std::ranges::sort(sources);
+    return sources;
+}
+
+// Tells `written` how far it came. Every third seed has another form.
+void runRound(const Compiled::Sources& sources, const std::string& library, uint32_t seed, uint32_t shown,
+              uint32_t* written) {
+    interpreter::onlyPlain = seed % 3 == 0;
+    machine::warmth = seed % 3 == 1;
+    TestSession::usual_mode = mode_deployed;
+    Compiled application(Compiled::already, library);
+    obThis* session = application.session();
+    for (const auto& [name, text] : sources) {
+        uint16_t group = no_group;
+        const std::string type = name.substr(0, name.find('.'));
+        if (name.ends_with(".sra")) ob_set_default_appl(session, library.c_str(), type.c_str());
+        ob_search_class_in_liblist(session, type.c_str(), &group);
+    }
+    beSecured(session);
+    Writer writer(session);
+    for (uint32_t number = *written; number < routines_of_round; ++number) {
+        dice.seed(seed * 1000 + number);
+        const Code code = writer.write();
+        *written = number + 1;
+        if (number == shown) show(code);
+        const std::string result = application.call("n_body", "run");
+        if (number == shown) std::fprintf(stderr, "%s\n", result.c_str());
+        if (number == shown) return;
+    }
+}
+
+int work(int count, char** words) {
+    testing_platform::TemporaryFolder settings;
+    testing_platform::setSettingsRoot(settings.path());
+    testing_platform::setClock(2026, 12, 24);
+    const Compiled::Sources sources = sourcesIn(FORGED);
+    Compiled compiled(sources);
+    if (!compiled.messages.empty()) return std::printf("%s", compiled.messages.c_str()), 1;
+    auto* written = static_cast<uint32_t*>(
+        mmap(nullptr, sizeof(uint32_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+
+    const std::string first = count > 1 ? words[1] : "2";
+    uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
+    if (first == "show") {
+        runRound(sources, compiled.library(), seed, static_cast<uint32_t>(std::atoi(words[3])), written);
+        return 0;
+    }
+    uint32_t routines = 0, crashes = 0;
+    for (const uint32_t end = seed + static_cast<uint32_t>(std::stoi(first)); seed < end; ++seed) {
+        for (*written = 0; *written < routines_of_round;) {
+            const uint32_t before = *written;
+            std::fflush(stdout);
+            const pid_t child = fork();
+            if (!child) {
+                const int nowhere = open("/dev/null", O_WRONLY);
+                dup2(nowhere, 1), dup2(nowhere, 2);
+                alarm(seconds_for_a_round);
+                runRound(sources, compiled.library(), seed, UINT32_MAX, written);
+                _exit(0);
+            }
+            int status = 0;
+            waitpid(child, &status, 0);
+            routines += *written - before;
+            const int killer = WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status) ? SIGABRT : 0;
+            if (killer && killer != SIGALRM && killer != SIGKILL) {
+                std::printf("crash: %s, show %u %u after %u\n", strsignal(killer), seed, *written - 1, before);
+                ++crashes;
+            }
+            if (killer && *written == before) ++*written;   // it has died before its first routine
+        }
+    }
+    std::printf("%u routines, %u crashes\n", routines, crashes);
+    return !routines || crashes;
+}
+
+}   // namespace
+
+int main(int count, char** words) {
+    testing_platform::hideDisplay();
+    setenv("TMPDIR", "/dev/shm", 0);   // libraries wait for their disk
+    int result = 1;
+    onNearStack([&] { result = work(count, words); });
+    return result;
+}
