@@ -93,6 +93,13 @@ bool onlyLooks(uint16_t opcode) {
     return opcode == SM_ISNULL || opcode == SM_ISVALID || opcode == SM_LOWERBOUND || opcode == SM_UPPERBOUND;
 }
 
+// A value given to a place of the type any stays as it is.
+const Value& asItLies(const Value& value) {
+    const Value* inner = &value;
+    while (inner->kind == ValueKind::conversion && inner->type.isAny()) inner = inner->operands[0].get();
+    return *inner;
+}
+
 // Whether working it out may change variables: it runs scripts, or hands one to a function that writes to it.
 bool mayChangeVariables(const Value& value) {
     if (value.kind == ValueKind::creation || value.kind == ValueKind::creationFrom) return true;
@@ -101,8 +108,10 @@ bool mayChangeVariables(const Value& value) {
         for (OB_PASS_MODE mode : value.call->passing)
             if (mode == pass_reference) return true;
     }
-    return std::any_of(value.operands.begin(), value.operands.end(),
-                       [](const ValuePtr& operand) { return mayChangeVariables(*operand); });
+    return std::any_of(value.operands.begin(), value.operands.end(), [&](const ValuePtr& operand) {
+        // A list's own copies of objects end with it, and their destructors run.
+        return mayChangeVariables(*operand) || (value.kind == ValueKind::list && asItLies(*operand).type.isCopied);
+    });
 }
 
 const Value& variableWith(const Value& item) {
@@ -174,13 +183,6 @@ bool ValueCode::comesFirst(const Value& value, const Value& place) {
 }
 
 namespace {
-
-// A value given to a place of the type any stays as it is.
-const Value& asItLies(const Value& value) {
-    const Value* inner = &value;
-    while (inner->kind == ValueKind::conversion && inner->type.isAny()) inner = inner->operands[0].get();
-    return *inner;
-}
 
 // An any value gets an item of an enumeration whose type code means nothing to other classes.
 bool isUsersItem(const Value& value) {

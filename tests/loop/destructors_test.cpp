@@ -148,4 +148,21 @@ TEST(Destructors, EndAlsoWhenEachMakesMoreObjects) {
     for (uint32_t id = 0; id < session->group_count; ++id) EXPECT_EQ(session->groups[id].liveInstances, 0) << id;
 }
 
+// The copies in a list end with the expression, which has read a text before.
+TEST(Destructors, ChangeNoTextThatHasBeenRead) {
+    const Body read[] = {
+        {"before a list of copies",
+         "n_copy c\nc.Owner = this\nLog = \"a text that needs memory of its own\"\n"
+         "return Log + String(UpperBound({c, c}))",
+         "a text that needs memory of its own2"},
+    };
+    runBodies({{"n_test.sru", test},
+               {"n_bomb.sru", "global type n_bomb from NonVisualObject\nend type\n"},
+               {"n_copy.sru",
+                "global type n_copy from NonVisualObject autoinstantiate\npublic:\n n_test Owner\nend type\n"
+                "event long Destructor ()\n if IsValid(Owner) then Owner.Log = \"another text, as long as that one\" + "
+                "String(Len(Owner.Log))\n return 0\nend event\n"}},
+              read);
+}
+
 }   // namespace

@@ -20,8 +20,17 @@ bool isConstantSound(const OB_DATA_NODE& cell, const OB_CONPOOL& pool) {
     switch (cell.type) {
     case type_double: return constantOf<double>(&pool, position, constant_double);
     case type_decimal: return isConstantSound<SH_DEC>(pool, position, constant_decimal);
+    case type_time: {   // its date means nothing, and midnight has had one without a month
+        const auto* time = constantOf<SH_TIME>(&pool, position, constant_time);
+        return time && stored_values::isSound(SH_TIME{.microseconds = time->microseconds,
+                                                      .year = no_date,
+                                                      .month = 0,
+                                                      .day = 0,
+                                                      .hour = time->hour,
+                                                      .minute = time->minute,
+                                                      .second = time->second});
+    }
     case type_date:
-    case type_time:
     case type_datetime: return isConstantSound<SH_TIME>(pool, position, constant_time);
     case type_blob: {
         const auto* blob = constantOf<OB_BLOB>(&pool, position, constant_long);
