@@ -386,15 +386,14 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
     bool areMade = true;
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner)
         if (owner->index >= code.argumentCount) areMade &= openOwn(session, registers, code, *owner);
-    if (!areMade) {
-        if (!session->exception) rt_error(session, error_no_memory);
-        return 0;
-    }
-    if (!code.takesArguments) return 1;
+    if (!areMade && !session->exception) rt_error(session, error_no_memory);
+    if (!code.takesArguments) return areMade;
+    // After a failure too: the frame ends what it has, and until then some of it is the caller's.
+    bool areOpen = areMade;
     const auto& site = headOf(registers).resume->record<const interpreter::CallSite>();
     for (uint32_t i = 0; i < code.argumentCount; ++i)
-        if (needsWork(code.initial[code.registers[i]]) && !openArgument(session, registers, code, site, i)) return 0;
-    return 1;
+        if (needsWork(code.initial[code.registers[i]])) areOpen &= openArgument(session, registers, code, site, i);
+    return areOpen;
 }
 
 namespace {
