@@ -49,6 +49,7 @@ struct Database {
     AfterFailure afterFailure = AfterFailure::goes_on;
     int32_t lockedError = 0;   // its number for "locked", where what a transaction has read keeps others from writing
     bool columnsHoldAnything = false;   // also a text in a column of numbers
+    bool writesIdsSmall = false;        // those of the type `uuid`, which its ODBC driver gives in capitals
     UntypedTexts untypedTexts = UntypedTexts::are_understood;
     bool addsKeys = true;   // to a table that is there
     // ODBC's `{call f(?)}` also runs functions, and arguments have names. Elsewhere functions stand in a SELECT, and a procedure takes

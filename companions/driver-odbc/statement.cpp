@@ -325,7 +325,12 @@ void Statement::read(SH_LIST* columns, STG_CONTEXT* storage) {
 
 void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage) {
     try {
-        fetchValue(handle_, static_cast<SQLUSMALLINT>(column), typeOfColumn(column), target, storage);
+        const SQLLEN type = typeOfColumn(column);
+        fetchValue(handle_, static_cast<SQLUSMALLINT>(column), type, target, storage);
+        const bool isText = target.type == dbi_char || target.type == dbi_varchar || target.type == dbi_string;
+        if (type == SQL_GUID && isText && *target.indicator > 0 && connection_->database().writesIdsSmall)
+            for (char* at = static_cast<char*>(*target.data); *at; ++at)
+                if (*at >= 'A' && *at <= 'F') *at = static_cast<char>(*at + 32);
     } catch (const Failure& failure) {
         const std::string name = Statement::column(static_cast<SQLUSMALLINT>(column)).name;
         throw Failure(failure.databaseCode,

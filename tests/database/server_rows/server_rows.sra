@@ -102,6 +102,11 @@ event long Open (string commandline)
    Copy("create", "~~~"Guests~~~"", "~~~"Town~~~"", "~"Guests~" where ~"Town~" is not null")
    text = sqlca.SyntaxFromSQL("select id, state from archive.papers", "processing=grid", error)
    print(text + error)
+   execute immediate "create table ids (id uuid)";
+   execute immediate "insert into ids values ('a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11')";
+   string id
+   select id into :id from ids;
+   print("id " + id)
    DataStore papers
    papers = create DataStore
    papers.Create(text, error)
