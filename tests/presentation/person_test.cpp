@@ -425,6 +425,22 @@ TEST(PersonAtARowscape, ChangesPartOfAValue) {
     }});
 }
 
+// An empty time looks like midnight in its field, and stays empty when somebody only passes by.
+TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
+    Application application(windowWith(columns + " column(name=ring type=time edit(style=mask mask=~\"hh:mm~\"))",
+                                       "event Open ()\n list.SetColumn(6)\nend event\n"
+                                       "public function string Ring ()\n list.AcceptText()\n return "
+                                       "String(list.GetItemTime(1, 6), \"hh:mm\")\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Ring"), "");
+        type("0:00");
+        EXPECT_EQ(application.call("main", "Ring"), "00:00");
+        close(application);
+    }});
+}
+
 // Whatever the mask, the country and the keys: a row gets what its field showed, or the person hears that it doesn't.
 TEST(PersonAtARowscape, LeavesInTheRowWhatAMaskShows) {
     std::string masked = columns;

@@ -150,6 +150,10 @@ bool FieldMask::hasKeys() const {
     return keys_ && !isOfTime() && !signsOf(*keys_, takesLetters()).empty();
 }
 
+bool FieldMask::hasTimeOfDay() const {
+    return keys_ && KZE_FmtGetDataType(field_) == mask_time && !signsOf(*keys_).empty();
+}
+
 void FieldMask::keepKey(uint32_t key, bool isChanged) {
     const bool isText = KZE_FmtGetDataType(field_) == mask_string;
     uint32_t from = 0, to = 0;

@@ -26,6 +26,7 @@ public:
     // something else was typed before.
     void keepKey(uint32_t key, bool isChanged);
     bool hasKeys() const;
+    bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() { keys_.reset(); }
     std::optional<View::Typed> typedTooMuch() const;   // in place of a date or a time
 
