@@ -267,6 +267,9 @@ TEST_F(RowGraphs, ArePrinted) {
         "rowscape(processing=graph) graph(graph.title='Sold by region') column(name=region) column(name=total "
         "type=decimal)",
         {{"store.ImportString(\"North~t1200~nSouth~t800\")\n return store.Print()", "1"}});
+    expectStores(
+        "rowscape(processing=graph) column(name=taken type=datetime format='dd. hh:mm') column(name=pulse type=long)",
+        {{"store.ImportString(\"2026-12-24 06:00~t80~n2026-12-24 10:00~t72\")\n return store.Print()", "1"}});
     std::string text;
     for (const auto& each : std::filesystem::recursive_directory_iterator(folder.path())) {
         if (each.path().extension() != ".pdf") continue;
@@ -275,7 +278,7 @@ TEST_F(RowGraphs, ArePrinted) {
         for (size_t count; (count = fread(part, 1, sizeof part, program)) > 0;) text.append(part, count);
         pclose(program);
     }
-    for (const char* wanted : {"Sold by region", "North", "South", "1,200"})
+    for (const char* wanted : {"Sold by region", "North", "South", "1,200", "24. 06:00"})
         EXPECT_NE(text.find(wanted), text.npos) << wanted << " in " << text;
 }
 

@@ -114,6 +114,8 @@ public:
         }
         category_ = compiled(part.graph.category);
         series_ = compiled(part.graph.series);
+        const uint32_t column = category_ ? category_->column() : 0;   // under the axis as in the list
+        graph.axes[0].textLook.format = column ? presentation.description.columnPart(column).format : "";
     }
 
     void fill(uint32_t first = 1, uint32_t last = UINT32_MAX) {
