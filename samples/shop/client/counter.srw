@@ -37,7 +37,7 @@ type buy from PushButton within counter
    integer Y = 905
    integer Width = 400
    integer Height = 112
-   boolean Default = true
+   boolean DefaultButton = true
 end type
 type total from Label within counter
    integer X = 1160
