@@ -437,6 +437,11 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         EXPECT_EQ(application.call("main", "Ring"), "");
         type("0:00");
         EXPECT_EQ(application.call("main", "Ring"), "00:00");
+        press({VK_HOME});
+        type("23:60");   // there is none
+        EXPECT_EQ(application.call("main", "Ring"), "00:00");
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+        press({VK_ESCAPE});
         close(application);
     }});
 }

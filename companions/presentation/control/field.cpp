@@ -336,7 +336,8 @@ intptr_t Field::passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t v
     const intptr_t answer = CallWindowProcA(procedure, window, WM_CHAR, key, value);
     if (!IsWindow(window)) return answer;   // a script has ended it, and all this
     // A mask tells of no change when it has no place for a digit, nor of a 0 that stands there for null.
-    if (mask_ && (mask_->hasKeys() || mask_->hasTimeOfDay())) presentation_.view.typed = typed();
+    std::optional<View::Typed>& known = presentation_.view.typed;
+    if (mask_ && (mask_->hasKeys() || (!known && mask_->hasTimeOfDay()))) known = typed();
     return answer;
 }
 
