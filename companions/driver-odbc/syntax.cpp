@@ -20,8 +20,8 @@ void add(DBI_TRANS_BLOCK& block, std::string statement) {
 std::string qualified(DBI_TRANS_BLOCK& block, const char* name) {
     const bool leavesOwnerOut = connectionOf(block).number(SQL_SCHEMA_USAGE) == 0;
     const std::string owner = block.owner && !leavesOwnerOut ? block.owner : "";
-    return owner.empty() ? delimited(block, name, "")
-                         : delimited(block, owner, nullptr) + "." + delimited(block, name, nullptr);
+    const std::string schema = owner.empty() ? "" : delimited(block, owner, nullptr) + ".";
+    return schema + delimited(block, name, schema.c_str());
 }
 
 std::string columnNames(DBI_TRANS_BLOCK& block, const std::string& table, SH_LIST* columns) {

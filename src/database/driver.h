@@ -263,8 +263,9 @@ struct DBI_TRANS_BLOCK {
     bool outcomeDeferred;      // a transaction server has the word: disconnecting neither commits nor rolls back
     bool readsBlob;            // while embedded SQL reads or writes one
     bool describesProcedure;   // while a procedure's declaration is made
-    // While names are delimited: the table whose columns they are, as SQL names it; empty for tables themselves.
-    const char* columnsOf;
+    // While names are delimited, what they stand in, as SQL names it: `orders` for its columns, `shop.` for the tables of a schema, and
+    // an empty text for tables that need none. Null where nobody knows.
+    const char* namesOf;
     bool runsToDescribe;      // a query, where the database tells types of computed columns only then
     bool rawSyntax;           // generated lines are not laid out
     bool doubleQuotedTexts;   // double quotes stand around texts in SQL, like single ones
