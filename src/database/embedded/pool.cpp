@@ -85,12 +85,16 @@ DBI_TRANS_BLOCK* takeIdle(Pool* pool, const Login& login, uint32_t flags) {
     return nullptr;
 }
 
+PooledConnection* firstIdle(const Pool* pool) {
+    for (auto* connection : itemsOf<PooledConnection>(pool->connections))
+        if (!connection->inUse) return connection;
+    return nullptr;
+}
+
 // A place in the pool for a new login. When all are taken, an idle one that doesn't fit gives way.
 PooledConnection* makePlace(Pool* pool) {
     while (shlist_get_count(pool->connections) >= pool->maximum) {
-        PooledConnection* idle = nullptr;
-        for (auto* connection : itemsOf<PooledConnection>(pool->connections))
-            if (!connection->inUse && !idle) idle = connection;
+        PooledConnection* idle = firstIdle(pool);
         if (!idle) return nullptr;
         remove(pool, idle);
     }
@@ -188,12 +192,12 @@ void shutPool(obThis* owner) {
     const SessionLocked locked(owner);
     Pool* pool = poolOf(owner);
     if (!pool) return;
-    while (auto* connection = static_cast<PooledConnection*>(shlist_get_first(pool->connections)))
-        remove(pool, connection);
+    pool->isShut = true;   // never opened again
+    while (PooledConnection* connection = firstIdle(pool)) remove(pool, connection);
+    if (shlist_get_count(pool->connections)) return;   // a server doesn't wait for ever: sessions still work with these
     shlist_delete(pool->connections);
     kzstg_end(pool->storage);
     CloseHandle(pool->free);
-    pool->isShut = true;   // never opened again
 }
 
 }   // namespace embedded_sql
