@@ -223,6 +223,31 @@ TEST(PersonAtARowscape, IsInAnotherFieldAlsoInAnotherRow) {
     }});
 }
 
+// A form shows one row. It stays the same while others come, go or change places, as by a list that shares them.
+TEST(PersonAtARowscape, GoesOnInTheRowThatIsSeen) {
+    Application application(windowWith(
+        columns,
+        "event Open ()\n list.Height = 560\nend event\n"
+        "event list.Clicked ()\n main.Tag += list.GetItemString(row, \"name\") + \";\"\nend event\n"
+        "public function string Sort ()\n list.SetSort(\"id desc\")\n list.Sort()\n return \"\"\nend function\n"
+        "public function string Insert ()\n list.InsertRow(1)\n return \"\"\nend function\n"
+        "public function string Delete ()\n list.DeleteRow(1)\n return \"\"\nend function\n"));
+    application.run({[&] {
+        POINT at{120, 10};
+        for (const char* change : {"Sort", "Insert", "Delete"}) {
+            application.call("main", change);
+            serveMessages();
+            at.x += 30;   // no double click
+            POINT top = at;
+            ClientToScreen(application.window("list"), &top);
+            click(top);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Told"), "name 3;") << change;
+        }
+        close(application);
+    }});
+}
+
 // Between the fields of two rows, somebody would change the wrong one.
 TEST(PersonAtARowscape, SeesNoOtherRowWhereThereIsNoRoomForAllOfOne) {
     Application application(windowWith(columns,

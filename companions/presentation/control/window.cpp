@@ -4,6 +4,9 @@
 // here. The window's first extra word has the number of the presentation's object.
 
 #include "toolkit/window.h"
+
+#include <utility>
+
 #include "children.h"
 #include "control/documents.h"
 #include "control/rich_text.h"
@@ -133,6 +136,7 @@ void followRows(Presentation& presentation) {
     }
     updateBars(presentation);
     scrollTo(presentation, view.left, view.top);
+    if (std::exchange(view.bringsRow, false)) ensureVisible(presentation, view.row, 0);
     tellRow(presentation);
     if (presentation.window) fieldOf(presentation).follow();
     if (presentation.window) fieldOf(presentation).showItem();

@@ -44,6 +44,7 @@ public:
     HWND window = 0;              // it is painted anew after each change
     uint32_t style = 0;           // with which it was made
     bool willFollow = false;      // a message on its way tells the window of a change
+    bool bringsRow = false;       // the current row was seen before others came, went or changed places, and stays so
     uint32_t changes = 0;         // of the rows, counted: who keeps something of them looks whether it is still good
 
     uint32_t indicator = 0;   // of the current row: 0 none, 1 a frame, 2 an arrow, else a bitmap
@@ -78,6 +79,9 @@ public:
     View& operator=(const View&) = delete;
 
 private:
+    bool isRowSeen() const;   // as it was laid out last
+    void followRow(const RowsChange& change);
+
     Rows* rows_ = nullptr;
     Place current_ = no_place;   // the row that `row` was when the order last changed
     std::vector<bool> selected_;

@@ -34,9 +34,25 @@ void View::select(Place place, bool selected) {
     selected ? ++selectedCount_ : --selectedCount_;
 }
 
+bool View::isRowSeen() const {
+    if (!window || !isLaidOut || !row || (!ends.empty() && row > ends.size())) return false;
+    RECT client{};
+    GetClientRect(window, &client);
+    const int64_t begin = ends.empty() ? int64_t{row - 1} * rowHeight : row == 1 ? 0 : ends[row - 2];
+    const int64_t end = ends.empty() ? begin + rowHeight : ends[row - 1];
+    return end > top && begin < int64_t{top} + client.height();
+}
+
 void View::rowsChanged(const RowsChange& change) {
     ++changes;
+    const uint32_t before = row;
+    const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
     if (change.kind != RowsChange::reordering) changed();
+    followRow(change);
+    bringsRow |= wasSeen && row != before;
+}
+
+void View::followRow(const RowsChange& change) {
     const uint32_t last = change.row + change.count;   // the first one after the change's
     switch (change.kind) {
     case RowsChange::item: return;
