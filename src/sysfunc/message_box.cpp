@@ -1,6 +1,7 @@
 // The message box, through which a script tells its user something or asks.
 
 #include "objmgr/handlers/call.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
@@ -83,7 +84,9 @@ int32_t showBox(obThis* session, const char* text, const char* title, uint32_t s
     isShown = true;
     MSG quit;
     const bool hasToQuit = PeekMessageA(&quit, 0, WM_QUIT, WM_QUIT, PM_REMOVE);
+    ob_push_call_depth_mark(session, true);   // events go on meanwhile
     const int32_t answer = MessageBoxA(ownerFor(session->window_data), text, title, style);
+    ob_free_call_depth_marks(session);
     if (hasToQuit) PostQuitMessage(0);
     isShown = false;
     return answer;

@@ -103,7 +103,7 @@ CurrentGroup::~CurrentGroup() {
 
 // ---- marks
 
-void ob_push_call_depth_mark(obThis* session) {
+void ob_push_call_depth_mark(obThis* session, bool isWithinScript) {
     if (session->depth_count == session->depth_capacity) {
         uint32_t bytes = static_cast<uint32_t>(session->depth_capacity + 10) * sizeof(ob_depth_mark);
         void* grown = session->depth_marks ? kzstg_realc(session->heap, session->depth_marks, bytes, session->work_pool)
@@ -112,7 +112,7 @@ void ob_push_call_depth_mark(obThis* session) {
         session->depth_marks = static_cast<ob_depth_mark*>(grown);
         session->depth_capacity += 10;
     }
-    session->depth_marks[session->depth_count++] = {session->active_calls};
+    session->depth_marks[session->depth_count++] = {session->active_calls, isWithinScript};
 }
 
 void ob_free_call_depth_marks(obThis* session) {
@@ -120,6 +120,10 @@ void ob_free_call_depth_marks(obThis* session) {
     kzstg_fee(session->heap, session->depth_marks);
     session->depth_marks = nullptr;
     session->depth_capacity = 0;
+}
+
+bool isWithinScript(const obThis* session) {
+    return session->depth_count && session->depth_marks[session->depth_count - 1].isWithinScript;
 }
 
 int32_t ob_at_call_depth_mark(obThis* session) {
