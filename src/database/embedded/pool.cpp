@@ -3,6 +3,8 @@
 #include <strings.h>
 
 #include <cstring>
+#include <utility>
+#include <vector>
 
 #include "database/connection.h"
 #include "database/embedded/transactions.h"
@@ -20,7 +22,7 @@ namespace embedded_sql {
 namespace {
 
 struct PooledConnection {
-    DBI_TRANS_BLOCK* block;   // null while it is logged in
+    DBI_TRANS_BLOCK* block;   // null while it is logged in or out
     STG_CONTEXT* storage;     // of the block alone
     bool inUse;
 };
@@ -60,19 +62,42 @@ bool fits(const PooledConnection* connection, const Login& login, uint32_t flags
            same(block->logPassword, login.logPassword) && same(block->password, login.password);
 }
 
+// Nobody else finds its block from now on, though it keeps its place until it is logged out.
+DBI_TRANS_BLOCK* takeOut(PooledConnection* connection) {
+    connection->inUse = true;
+    return std::exchange(connection->block, nullptr);
+}
+
+// Without the lock: others needn't wait for a server.
+void logOut(DBI_TRANS_BLOCK* block, STG_CONTEXT* storage) {
+    if (block && block->connection)
+        DBI_Disconnect(block);
+    else if (block)
+        DBI_TerminateSQL(block);
+    if (storage) kzstg_end(storage);
+}
+
 void remove(Pool* pool, PooledConnection* connection) {
     for (void* item = shlist_get_first(pool->connections); item; item = shlist_get_next(pool->connections)) {
         if (item != connection) continue;
         shlist_remove(pool->connections);
         break;
     }
-    DBI_TRANS_BLOCK* block = connection->block;
-    if (block && block->connection)
-        DBI_Disconnect(block);
-    else if (block)
-        DBI_TerminateSQL(block);
-    kzstg_end(connection->storage);
     kzstg_fee(pool->storage, connection);
+}
+
+// Whoever ends a connection holds its count until then.
+void end(obThis* owner, Pool* pool, PooledConnection* connection, DBI_TRANS_BLOCK* block) {
+    logOut(block, connection->storage);
+    const SessionLocked locked(owner);
+    remove(pool, connection);
+    ReleaseSemaphore(pool->free, 1, nullptr);
+}
+
+uint32_t countLoggedIn(const Pool* pool) {
+    uint32_t count = 0;
+    for (const auto* connection : itemsOf<PooledConnection>(pool->connections)) count += connection->block != nullptr;
+    return count;
 }
 
 // The idle connection that fits, now in use; null without one.
@@ -91,23 +116,13 @@ PooledConnection* firstIdle(const Pool* pool) {
     return nullptr;
 }
 
-// A place in the pool for a new login. When all are taken, an idle one that doesn't fit gives way.
+// A place in the pool for a new login. When all are taken, it is that of an idle one that doesn't fit.
 PooledConnection* makePlace(Pool* pool) {
-    while (shlist_get_count(pool->connections) >= pool->maximum) {
-        PooledConnection* idle = firstIdle(pool);
-        if (!idle) return nullptr;
-        remove(pool, idle);
-    }
+    if (shlist_get_count(pool->connections) >= pool->maximum) return firstIdle(pool);
     auto* connection = newPiece<PooledConnection>(pool->storage, nullptr);
-    STG_CONTEXT* storage = connection ? kzstg_begin(0) : nullptr;
-    if (!storage || !shlist_insert(pool->connections, connection)) {
-        if (storage) kzstg_end(storage);
-        kzstg_fee(pool->storage, connection);
-        return nullptr;
-    }
-    connection->storage = storage;
-    connection->inUse = true;
-    return connection;
+    if (connection && shlist_insert(pool->connections, connection)) return connection;
+    kzstg_fee(pool->storage, connection);
+    return nullptr;
 }
 
 DBI_TRANS_BLOCK* failedBlock(obThis* session) {
@@ -117,6 +132,26 @@ DBI_TRANS_BLOCK* failedBlock(obThis* session) {
     block->databaseCode = database_code_of_run_time;
     block->sqlCode = sql_code_error;
     return block;
+}
+
+void giveBack(obThis* owner, DBI_TRANS_BLOCK* block, bool isReusable) {
+    Pool* pool = nullptr;
+    PooledConnection* connection = nullptr;
+    {
+        const SessionLocked locked(owner);
+        pool = poolOf(owner);
+        connection = find(pool, block);
+        if (connection && isReusable && countLoggedIn(pool) <= pool->minimum) {
+            connection->inUse = false;
+            ReleaseSemaphore(pool->free, 1, nullptr);
+            return;
+        }
+        if (connection) takeOut(connection);
+    }
+    if (connection)
+        end(owner, pool, connection, block);
+    else
+        logOut(block, nullptr);   // the pool was shut meanwhile
 }
 
 }   // namespace
@@ -139,13 +174,14 @@ DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& lo
     isNew = false;
     if (WaitForSingleObject(pool->free, pool->timeout) != WAIT_OBJECT_0) return failedBlock(session);
     PooledConnection* place = nullptr;
-    DBI_TRANS_BLOCK* idle = nullptr;
+    DBI_TRANS_BLOCK *idle = nullptr, *other = nullptr;
     {
         const SessionLocked locked(owner);
         idle = takeIdle(pool, login, flags);
         if (!idle) place = makePlace(pool);
+        if (place) other = takeOut(place);
     }
-    if (idle) {   // others needn't wait for what is asked of a server
+    if (idle) {
         ask(idle, DBI_REQUEST::reuse_connection);
         return idle;
     }
@@ -153,51 +189,48 @@ DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& lo
         ReleaseSemaphore(pool->free, 1, nullptr);
         return failedBlock(session);
     }
+    logOut(other, place->storage);
+    place->storage = kzstg_begin(0);
     DBI_TRANS_BLOCK* block = nullptr;
-    DBI_LogIn(place->storage, login.dbms, login.server, login.logId, login.logPassword, login.dbParm, flags, &block);
-    const SessionLocked locked(owner);
-    place->block = block;
+    if (place->storage)
+        DBI_LogIn(place->storage, login.dbms, login.server, login.logId, login.logPassword, login.dbParm, flags,
+                  &block);
     isNew = true;
-    if (block) {
-        block->isPooled = true;
-        return block;
-    }
-    remove(pool, place);
-    ReleaseSemaphore(pool->free, 1, nullptr);
-    return nullptr;
+    if (!block) return end(owner, pool, place, nullptr), nullptr;
+    block->isPooled = true;
+    const SessionLocked locked(owner);
+    return place->block = block;
 }
 
 void returnToPool(obThis* owner, DBI_TRANS_BLOCK* block) {
-    const SessionLocked locked(owner);
-    Pool* pool = poolOf(owner);
-    PooledConnection* connection = find(pool, block);
-    if (!connection) return;
     ask(block, DBI_REQUEST::keep_connection);
     block->session = nullptr;
-    connection->inUse = false;
-    if (shlist_get_count(pool->connections) > pool->minimum) remove(pool, connection);
-    ReleaseSemaphore(pool->free, 1, nullptr);
+    giveBack(owner, block, true);
 }
 
 void dropFromPool(obThis* owner, DBI_TRANS_BLOCK* block) {
-    const SessionLocked locked(owner);
-    Pool* pool = poolOf(owner);
-    PooledConnection* connection = find(pool, block);
-    if (!connection) return;
-    remove(pool, connection);
-    ReleaseSemaphore(pool->free, 1, nullptr);
+    giveBack(owner, block, false);
 }
 
 void shutPool(obThis* owner) {
-    const SessionLocked locked(owner);
-    Pool* pool = poolOf(owner);
-    if (!pool) return;
-    pool->isShut = true;   // never opened again
-    while (PooledConnection* connection = firstIdle(pool)) remove(pool, connection);
-    if (shlist_get_count(pool->connections)) return;   // a server doesn't wait for ever: sessions still work with these
-    shlist_delete(pool->connections);
-    kzstg_end(pool->storage);
-    CloseHandle(pool->free);
+    std::vector<PooledConnection> idle;
+    {
+        const SessionLocked locked(owner);
+        Pool* pool = poolOf(owner);
+        if (!pool) return;
+        pool->isShut = true;   // never opened again
+        while (PooledConnection* connection = firstIdle(pool)) {
+            idle.push_back(*connection);
+            remove(pool, connection);
+        }
+        // A server doesn't wait for ever: sessions may still work with some.
+        if (!shlist_get_count(pool->connections)) {
+            shlist_delete(pool->connections);
+            kzstg_end(pool->storage);
+            CloseHandle(pool->free);
+        }
+    }
+    for (const PooledConnection& connection : idle) logOut(connection.block, connection.storage);
 }
 
 }   // namespace embedded_sql

@@ -1,0 +1,22 @@
+// Works with a connection of the pool, on a thread of its own.
+
+global type Visitor from NonVisualObject
+private:
+   Transaction database
+end type
+public function long Come (string options)
+   long process
+   database = create Transaction
+   database.DBMS = "ODBC"
+   database.DBParm = options
+   database.AutoCommit = true
+   connect using database;
+   select pg_backend_pid() into :process using database;
+   return process
+end function
+public subroutine Leave ()
+   disconnect using database;
+end subroutine
+public function long Left ()   // after the posted call
+   return database.StatusCode
+end function
