@@ -165,6 +165,15 @@ TEST_F(MaskedFields, TextsAreTypedAroundLiterals) {
     EXPECT_EQ(key(VK_RIGHT, 3), "(555) | 23-456 ");
     EXPECT_EQ(key(VK_LEFT), "(55|5)  23-456 ");
 
+    // Keys come ahead of what is seen: Backspace takes back the last one, also where the caret has passed a literal since.
+    for (const auto& [keys, kept] : {std::pair{"DE02\b1", "DE-01-|"},
+                                     {"DE019\b\b2", "DE-02-|"},
+                                     {"DE-\b01", "DE-01-|"},
+                                     {"DE-\b\bF01", "DF-01-|"}}) {
+        field("!!-##-##", mask_string);
+        EXPECT_EQ(type(keys), std::string(kept) + "  ") << keys;
+    }
+
     field("!!^^-A", mask_string);
     EXPECT_EQ(type("äßÖxé"), "Äßöx-é|");
     field("!!!!", mask_string, "abcd");

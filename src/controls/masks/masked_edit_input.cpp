@@ -176,7 +176,9 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         return;
     }
     change(before, next.text, next.caret);
-    lastKey_ = {next.text, next.caret, keys};
+    lastKey_ = {next.text, next.caret, keys, {}};
+    if (mask_.isText() && mask_.hasLiterals() && !accepted(mask_, mask_.nextInput(now.caret), character))
+        lastKey_.from = now.caret;
     if (next.outcome == Edited::filled) askForNext();
 }
 
@@ -240,7 +242,14 @@ void MaskedEdit::erase(bool back) {
         }
         return change(before, text, caret);
     }
-    const size_t place = back ? caret - 1 : caret;
+    size_t place = back ? caret - 1 : caret;
+    if (back && goesOn(before)) {   // takes back what the last key did, also the way over literals
+        if (const auto from = std::exchange(lastKey_.from, {})) {
+            lastKey_.caret = *from;
+            return change(before, text, *from);
+        }
+        while (place > 0 && mask_.inputAt(place) == Input::literal) --place;
+    }
     const bool isInput = mask_.inputAt(place) != Input::literal;
     if (isInput && !mask_.hasLiterals()) {
         text.erase(place, 1);
@@ -249,6 +258,7 @@ void MaskedEdit::erase(bool back) {
         if (isInput) text[place] = ' ';
         caret = back ? place : place + 1;
     }
+    if (back && goesOn(before)) lastKey_ = {text, caret, {}, {}};
     change(before, text, caret);
 }
 
