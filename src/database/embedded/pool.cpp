@@ -4,7 +4,6 @@
 
 #include <cstring>
 #include <utility>
-#include <vector>
 
 #include "database/connection.h"
 #include "database/embedded/transactions.h"
@@ -213,24 +212,29 @@ void dropFromPool(obThis* owner, DBI_TRANS_BLOCK* block) {
 }
 
 void shutPool(obThis* owner) {
-    std::vector<PooledConnection> idle;
+    Pool* pool = nullptr;
     {
         const SessionLocked locked(owner);
-        Pool* pool = poolOf(owner);
+        pool = poolOf(owner);
         if (!pool) return;
         pool->isShut = true;   // never opened again
-        while (PooledConnection* connection = firstIdle(pool)) {
-            idle.push_back(*connection);
-            remove(pool, connection);
-        }
-        // A server doesn't wait for ever: sessions may still work with some.
-        if (!shlist_get_count(pool->connections)) {
-            shlist_delete(pool->connections);
-            kzstg_end(pool->storage);
-            CloseHandle(pool->free);
-        }
     }
-    for (const PooledConnection& connection : idle) logOut(connection.block, connection.storage);
+    while (true) {
+        PooledConnection idle{};
+        {
+            const SessionLocked locked(owner);
+            PooledConnection* first = firstIdle(pool);
+            if (!first) break;
+            idle = *first;
+            remove(pool, first);
+        }
+        logOut(idle.block, idle.storage);
+    }
+    const SessionLocked locked(owner);
+    if (shlist_get_count(pool->connections)) return;   // a server doesn't wait for ever: sessions still work with these
+    shlist_delete(pool->connections);
+    kzstg_end(pool->storage);
+    CloseHandle(pool->free);
 }
 
 }   // namespace embedded_sql
