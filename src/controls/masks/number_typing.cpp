@@ -63,6 +63,12 @@ Edited refuse(const Edited& now) {
     return {now.text, now.caret, Edited::refused};
 }
 
+// People also type the point of another country. It would be left out where it separates nothing, and 12,5 would become 125.
+bool isPoint(char32_t typed) {
+    const Region& settings = region();
+    return typed == settings.decimal || ((typed == ',' || typed == '.') && typed != settings.thousands);
+}
+
 Edited typePoint(const Mask& mask, const Edited& now, const Parts& parts) {
     if (!parts.hasPoint || now.caret > parts.point) return refuse(now);
     Edited next = now;
@@ -102,7 +108,7 @@ Edited typeDecimal(const Mask& mask, const Edited& now, const Parts& parts, char
 
 Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed) {
     const Parts parts = partsOfNumber(mask, now.text);
-    if (typed == region().decimal && mask.decimalPlaces()) return typePoint(mask, now, parts);
+    if (isPoint(typed) && mask.decimalPlaces()) return typePoint(mask, now, parts);
     if (typed == '-' || typed == '+') return typeSign(mask, now, parts, typed);
     if (!isDigit(typed)) return refuse(now);
     if (now.caret > parts.end) return now;

@@ -51,7 +51,7 @@ Region readRegion() {
     // Numbers are formatted with these, whatever the file says by now.
     const formats::LocaleSettings& settings = formats::localeSettings();
     region.decimal = static_cast<char32_t>(settings.decimal);
-    if (*settings.thousands) region.thousands = platform::characterAt(settings.thousands).code;
+    region.thousands = *settings.thousands ? platform::characterAt(settings.thousands).code : 0;
 
     region.currencyPlace = GetProfileIntA("intl", "iCurrency", 0);
     if (region.currencyPlace < 0 || region.currencyPlace > 3) region.currencyPlace = 0;

@@ -16,8 +16,8 @@ constexpr bool isDigit(char32_t character) {
 }
 
 struct Region {
-    char32_t decimal = '.', thousands = ',';
-    Letters currency;   // with the blank that stands between it and the number
+    char32_t decimal = '.', thousands = ',';   // 0: nothing stands between them
+    Letters currency;                          // with the blank that stands between it and the number
     int32_t currencyPlace = 0, currencyDigits = 2;
     bool groupsCurrency = true;
     Letters morning, afternoon;
