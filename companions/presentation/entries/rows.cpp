@@ -52,7 +52,8 @@ PRESENTATION_FUNCTION(RS_GetNextModified, type_long) {   // (row, buffer): after
 PRESENTATION_FUNCTION(RS_InsertRow, type_long) {   // (before row): its number; at the end for 0
     const uint32_t before = call.hasMore() ? call.row() : 0;
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveLong(session, insertRow(*call, before));
+    const uint32_t row = insertRow(*call, before);
+    return row ? giveLong(session, row) : giveDone(session, false);
 }
 PRESENTATION_FUNCTION(RS_DeleteRow, type_long) {   // (row)
     const uint32_t row = rowOrCurrent(call);

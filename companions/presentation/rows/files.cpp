@@ -147,6 +147,7 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
     for (uint32_t line = 1; !fields.atEnd() && line <= lastLine; ++line) {
         const bool isWanted = line >= range.firstLine;
         const Place place = isWanted ? rows->placeOf(insertRow(presentation, 0)) : no_place;
+        if (isWanted && place == no_place) return import_nothing;
         bool goesOn = true;
         for (uint32_t column = 1; goesOn; ++column) {
             goesOn = fields.next(field);

@@ -21,6 +21,7 @@ Value initialValue(const Part& part) {
 }
 
 uint32_t insertRow(Presentation& presentation, uint32_t before) {
+    if (!presentation.whyEmpty.empty() && presentation.description.columnCount() == 0) return 0;
     const std::shared_ptr<Rows> rows = presentation.rows;
     const uint32_t row = rows->insert(before);
     for (uint32_t column = 1; column <= presentation.description.columnCount(); ++column) {
