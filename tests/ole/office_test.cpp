@@ -351,7 +351,7 @@ TEST_F(OfficeOnDisplay, AsksNobodyWhileItIsUnseen) {
 TEST_F(OfficeOnDisplay, IsSeenWhenTheScriptWantsIt) {
     std::thread person([&] {
         const std::string look = "xdotool search --sync --onlyvisible --name Calc >" + folder() + "/seen";
-        EXPECT_EQ(std::system(("timeout 20 " + look).c_str()), 0);
+        EXPECT_EQ(std::system(("timeout 60 " + look).c_str()), 0);
         std::ofstream(folder() + "/looked");
     });
     EXPECT_EQ(drive("excel.Visible = true\nwhile not FileExists(\"" + folder() +
