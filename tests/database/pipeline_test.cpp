@@ -132,6 +132,27 @@ TEST_F(Pipeline, MakesTheTableAndCopiesEachRow) {
     EXPECT_EQ(content("select count(*) from copy"), "3 ; ");   // the old table stays
 }
 
+TEST_F(Pipeline, TheOldTableStaysWhenTheNewRowsFail) {
+    EXPECT_EQ(copy("create"), 0);
+    run(source, "alter table orders rename to lines");
+    const struct {
+        const char* rows;
+        int32_t result;
+    } cases[] = {
+        {"select id, case id when 3 then json('{') else customer end as customer, price, due from lines",
+         pipeline_source_failed},
+        {"select a.id, a.customer, a.price, a.due from lines a, lines b", pipeline_too_many_errors},
+    };
+    for (const auto& [rows, result] : cases) {
+        run(source, (std::string("create view orders as ") + rows).c_str());
+        for (const char* type : {"replace", "refresh"}) {
+            EXPECT_EQ(copy(type), result) << type << ": " << rows;
+            EXPECT_EQ(content("select id from copy order by id"), "1 ; 2 ; 3 ; ") << type << ": " << rows;
+        }
+        run(source, "drop view orders");
+    }
+}
+
 TEST_F(Pipeline, UpdatesWhatIsThereAndAddsTheRest) {
     EXPECT_EQ(copy("update"), pipeline_table_missing);
     EXPECT_EQ(copy("create"), 0);

@@ -176,7 +176,8 @@ void copy(DP_INFO& info, Transaction& transaction) {
     prepareNames(info);
     info.notify.rowsRead = info.notify.rowsWritten = info.notify.rowsInError = 0;
     RowWriter writer(info, blockSize(info));
-    if (info.type == Transfer::refresh && !(writer.emptyTable() && (info.commit <= 0 || transaction.commit()))) {
+    if (info.type == Transfer::refresh &&
+        !writer.emptyTable()) {   // the old rows go for good only with the first commit
         info.fail(info.destination);
         transaction.rollBack();
         notify(info, notify_end, ended_early);
@@ -314,7 +315,11 @@ void run(DP_INFO& info) {
         if (!isKnown) return;
         if (createTable(info, transaction.controls(), exists)) return;
     }
-    if (openSource(info, *query) || DP_SetBlobs(&info)) return void(DBI_Cancel(info.source));
+    if (openSource(info, *query) || DP_SetBlobs(&info)) {
+        DBI_Cancel(info.source);
+        if (makesTable) transaction.rollBack();   // the old table comes back
+        return;
+    }
     copy(info, transaction);
 }
 

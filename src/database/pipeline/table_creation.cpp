@@ -1,7 +1,8 @@
 // Making the table that a pipeline writes into.
 //
 // The definition becomes records as the catalogue has them; the driver makes SQL of these, which runs in one go: what drops an old
-// table, what creates the new one, then its key.
+// table, what creates the new one, then its key. Where tables are made within a transaction, an old one is dropped for good only when
+// the first rows of the new one are committed.
 
 #include <algorithm>
 #include <numeric>
@@ -119,14 +120,14 @@ bool hasSyntax(const DBI_TRANS_BLOCK* block) {
     return block->syntax && shlist_get_count(block->syntax);
 }
 
-// Runs the block's statements: `within` a transaction, which ends with them, and the next one begins.
-void applySyntax(DP_INFO& info, bool within) {
+// Runs the block's statements: `within` a transaction, which ends with them unless it `staysOpen`, and the next one begins.
+void applySyntax(DP_INFO& info, bool within, bool staysOpen) {
     DBI_TRANS_BLOCK* block = info.destination;
     DP_ApplyDDLSyntax(block, ownerOfDialogs(info));
     const bool works = !block->databaseCode;
     if (!works) info.fail(block);
     DP_DestroySyntax(block);
-    if (!within) return;
+    if (!within || (works && staysOpen)) return;
     if (works)
         DBI_Commit(block);
     else
@@ -164,13 +165,13 @@ int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
         DBI_Commit(block);
         if (failed(block)) return info.fail(block);
     }
-    applySyntax(info, within);
+    applySyntax(info, within, exists);
     auto& record = *static_cast<DBI_TABLE*>(shlist_get_first(definition.list));
     if (!info.status && info.copiesAttributes && !block->noAttributes && copyAttributes(info, record)) {
         block->argument6 = 0;
         askForSyntax(info, DBI_REQUEST::write_attributes_text, definition.list, window, syntax_number);
         if (hasSyntax(block)) addDefinitions(info, record);
-        if (hasSyntax(block)) applySyntax(info, within);
+        if (hasSyntax(block)) applySyntax(info, within, exists);
     }
     if (controlsTransaction && !within) {
         DBI_StartTran(block);
