@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "control/control.h"
 #include "conversion.h"
 #include "text/attributes.h"
 
@@ -21,7 +22,11 @@ Value initialValue(const Part& part) {
 }
 
 uint32_t insertRow(Presentation& presentation, uint32_t before) {
-    if (!presentation.whyEmpty.empty() && presentation.description.columnCount() == 0) return 0;
+    if (!presentation.whyEmpty.empty() && presentation.description.columnCount() == 0) {
+        if (presentation.view.message != presentation.whyEmpty)   // once, for however many rows
+            showMessage(presentation, presentation.whyEmpty, false);
+        return 0;
+    }
     const std::shared_ptr<Rows> rows = presentation.rows;
     const uint32_t row = rows->insert(before);
     for (uint32_t column = 1; column <= presentation.description.columnCount(); ++column) {

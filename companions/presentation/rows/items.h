@@ -10,7 +10,8 @@ namespace presentation {
 
 // What the item of a new row begins with. "today" is the date, and the time with it, when the row is made.
 Value initialValue(const Part& part);
-// Its number, or 0 when the text of the presentation couldn't be read. The new row has its initial values, and is new but not changed.
+// Its number. The new row has its initial values, and is new but not changed. When the text of the presentation couldn't be read, 0, and the
+// person or a script hears why.
 uint32_t insertRow(Presentation& presentation, uint32_t before);
 
 // The value is converted. False for what its column can't hold, and for no such item.
