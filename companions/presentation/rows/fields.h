@@ -8,14 +8,14 @@
 
 namespace presentation {
 
-// One field of a line, which may stand in quotes. Says whether the line goes on after it.
 class Fields {
 public:
-    Fields(std::string_view text, char separator) : text_(text), separator_(separator) {}
+    Fields(std::string_view text, std::string_view separators) : text_(text), ends_(std::string(separators) + "\r\n") {}
 
     bool atEnd() const { return at_ >= text_.size(); }
 
-    bool next(std::string& out) {
+    // One field of a line, which may stand in quotes. Gives the separator behind it, or 0 at the end of the line.
+    char next(std::string& out) {
         out.clear();
         if (at_ < text_.size() && text_[at_] == '"') {
             for (++at_; at_ < text_.size(); ++at_) {
@@ -25,17 +25,17 @@ public:
             }
             at_ += at_ < text_.size();
         }
-        const size_t end = std::min(text_.find_first_of(std::string{separator_, '\r', '\n'}, at_), text_.size());
+        const size_t end = std::min(text_.find_first_of(ends_, at_), text_.size());
         out += text_.substr(at_, end - at_);
         at_ = end;
-        if (at_ < text_.size() && text_[at_] == separator_) return ++at_, true;
+        if (at_ < text_.size() && text_[at_] != '\r' && text_[at_] != '\n') return text_[at_++];
         at_ += text_.substr(at_, 2) == "\r\n" ? 2 : 1;
-        return false;
+        return 0;
     }
 
 private:
     std::string_view text_;
-    const char separator_;
+    const std::string ends_;
     size_t at_ = 0;
 };
 
