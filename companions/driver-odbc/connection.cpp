@@ -158,7 +158,8 @@ void Connection::endReading() {
     if (!inTransaction_ || mayHaveChanged_ || isEnlisted_) return;
     if (std::any_of(statements_.begin(), statements_.end(), [](const Statement* each) { return each->isReading(); }))
         return;
-    SQLEndTran(SQL_HANDLE_DBC, handle_, SQL_COMMIT);
+    if (database_->hasOnlyRead && (!hasWork_ || !runAside(database_->hasOnlyRead))) return;
+    if (SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, handle_, SQL_COMMIT))) hasSavepoint_ = hasRun_ = hasWork_ = false;
 }
 
 namespace {

@@ -14,7 +14,7 @@ void connect(DBI_TRANS_BLOCK& block) {
     else
         block.connection = new Link(block);
     Connection& connection = connectionOf(block);
-    block.wantsEndOfReading = connection.database().lockedError;
+    block.wantsEndOfReading = connection.database().lockedError || connection.database().hasOnlyRead;
     if (const char quote = connection.text(SQL_IDENTIFIER_QUOTE_CHAR)[0]; quote != ' ') block.delimiter = quote;
 }
 

@@ -48,6 +48,9 @@ struct Database {
     std::span<const ColumnType> types = {};
     AfterFailure afterFailure = AfterFailure::goes_on;
     int32_t lockedError = 0;   // its number for "locked", where what a transaction has read keeps others from writing
+    // For others that lock what is read, so that nobody can alter its table: gives a row when the functions that queries have called
+    // neither changed nor locked anything either.
+    const char* hasOnlyRead = nullptr;
     bool columnsHoldAnything = false;   // also a text in a column of numbers
     bool writesIdsSmall = false;        // those of the type `uuid`, which its ODBC driver gives in capitals
     UntypedTexts untypedTexts = UntypedTexts::are_understood;

@@ -20,3 +20,13 @@ end subroutine
 public function long Left ()   // after the posted call
    return database.StatusCode
 end function
+public function long Look (boolean toChange)
+   long id
+   database.AutoCommit = false
+   if toChange then
+      select id into :id from room for update using database;
+   else
+      select id into :id from room using database;
+   end if
+   return id
+end function
