@@ -305,7 +305,7 @@ int32_t FN_RunLibraries(const char* folder, const char* libraries, const char* a
         obThis* session = ob_mgr_init(sh_dbg_init(context), context);
         if (!session) return;
         rt_init(session, context);
-        FN_Init(session, context, nullptr, 1);
+        FN_Init(session, context, nullptr, 0);   // nobody else serves the messages of its thread
         ob_set_liblist(session, names.data(), static_cast<int32_t>(names.size()));
         if (!ob_open_typedef_group(session, "rari80.dll", "_typedef.grp", 0)) return;
         ob_set_default_appl(session, names[0], application);

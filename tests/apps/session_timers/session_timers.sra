@@ -1,4 +1,4 @@
-// Timers tick in a loop around Yield, and in the session of a shared object while it has nothing else to do.
+// Timers tick in a loop around Yield, all that are due in one call, and in the session of a shared object while it has nothing else to do.
 
 global type session_timers from Application
    event long Open (string commandline)
@@ -13,8 +13,16 @@ event long Open (string commandline)
    while ticker.Ticks < 5
       Yield()
    end while
-   ticker.Stop()
    print("here")
+   Ticker other
+   other = create Ticker
+   other.Start(0.01)
+   ticker.Ticks = 0
+   Sleep(1)
+   Yield()
+   if ticker.Ticks > 0 and other.Ticks > 0 then print("both")
+   ticker.Stop()
+   other.Stop()
    Clock clock
    SharedObjectRegister("Clock", "clock")
    SharedObjectGet("clock", clock)
