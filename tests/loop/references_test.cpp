@@ -12,6 +12,7 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
    decimal(1) Money
    boolean Done
    s_pair Pairs[]
+   s_many Many
 end type
 public subroutine Careful (ref long n)
    long none[]
@@ -112,6 +113,31 @@ public subroutine Put (ref s_pair one, ref string text, long by)
    one = other
    text = text + "!"
 end subroutine
+public subroutine Other (ref s_many all, ref string text)
+   s_many other
+   other.Names = {"new", "new"}
+   all = other
+   text = text + " written"
+end subroutine
+public subroutine OtherOuter (ref s_outer all, ref string text, ref long n)
+   s_outer other
+   other.Lists[2].Names[1] = "new"
+   other.Lists[2].Pairs[3].a = 1
+   all = other
+   all = other
+   text = text + " written"
+   n += 4
+end subroutine
+public subroutine OtherAny (ref any all, ref any text)
+   string others[] = {"new"}
+   all = others
+   text = "written"
+end subroutine
+public subroutine Shorter (ref string all[], ref string text)
+   string others[] = {"new"}
+   all = others
+   text = "written"
+end subroutine
 public subroutine Nothing (ref long n, ref string s)
    SetNull(n)
    SetNull(s)
@@ -189,7 +215,7 @@ constexpr Body bodies[] = {
         Renew(a[2], a)
         Exchange(empty[2], empty[1])
         return s + " " + String(Count) + String(a[1]) + String(a[3]) + String(UpperBound(empty)))",
-     "020301 102972"},
+     "020301 108972"},
     {"items with texts and structures, and a call among the arguments", R"(
         s_pair pairs[3]
         string texts[] = {"a text that is longer than fifteen", "b"}
@@ -201,7 +227,7 @@ constexpr Body bodies[] = {
         Numbers[1] = 1
         Exchange(Numbers[1], Numbers[Refill()])
         return pairs[1].name + String(pairs[1].a) + pairs[2].name + texts[2] + String(Numbers[1]) + String(Numbers[2]))",
-     "a text that is longer than fifteen!4b!b!!41"},
+     "a text that is longer than fifteen!4b!b!!54"},
     {"an array that a call replaces on the way", R"(
         long a[] = {1, 2, 3}, n
         Numbers = {1, 2, 3}
@@ -212,6 +238,27 @@ constexpr Body bodies[] = {
         a[Renewed(a)] += Renewed(a)
         return String(n) + String(Numbers[1]) + String(Numbers[2]) + String(a[2]) + String(a[Renewed(a)]))",
      "74775"},
+    {"what stands where a structure or an array was replaced", R"(
+        s_many all
+        s_outer outer
+        any held
+        string names[] = {"old", "old"}
+        all.Names[2] = "old"
+        Other(all, all.Names[2])
+        outer.Lists[2].Names[1] = "old"
+        outer.Lists[2].Pairs[3].a = 2
+        OtherOuter(outer, outer.Lists[2].Names[1], outer.Lists[2].Pairs[3].a)
+        Many = all
+        Other(Many, Many.Names[1])
+        held = names
+        OtherAny(held, held[1])
+        all.Held = names
+        OtherAny(all.Held, all.Held[1])
+        Shorter(names, names[2])
+        Shorter(names, names[1])
+        return all.Names[2] + "/" + outer.Lists[2].Names[1] + String(outer.Lists[2].Pairs[3].a) + "/" + &
+            Many.Names[1] + "/" + held[1] + "/" + all.Held[1] + "/" + names[1] + String(UpperBound(names)))",
+     "new written/new written5/new written/written/written/written1"},
     {"a missing array", R"(
         long a[], n
         SetNull(a)
@@ -247,9 +294,11 @@ constexpr Body bodies[] = {
 };
 
 TEST(References, WriteWhereTheCallerHasTheVariable) {
-    runBodies(
-        {{"n_test.sru", functions}, {"s_pair.srs", "global type s_pair structure\n long a\n string name\nend type\n"}},
-        bodies);
+    runBodies({{"n_test.sru", functions},
+               {"s_pair.srs", "global type s_pair structure\n long a\n string name\nend type\n"},
+               {"s_many.srs", "global type s_many structure\n string Names[]\n s_pair Pairs[]\n any Held\nend type\n"},
+               {"s_outer.srs", "global type s_outer structure\n long n\n s_many Lists[]\nend type\n"}},
+              bodies);
 }
 
 }   // namespace

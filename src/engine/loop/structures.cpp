@@ -87,7 +87,7 @@ inline bool put(OB_DATA_NODE& variable, OB_OBJECT_LOCAL* old, OB_OBJECT_LOCAL* n
     if (old->session->stacked_references) references::moveToNext(old->session, old, next);
     if (!old->holders.remove(&variable.instance)) return false;
     variable.instance = next;
-    next->holders.setOnly(&variable.instance);
+    next->holders.add(&variable.instance, false);
     if (!old->holders.count()) old->endUnused();
     return true;
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "foundation/memory/heap/block.h"
 #include "objmgr/classes/arrays.h"
@@ -119,7 +120,11 @@ void OB_OBJECT_LOCAL::takeValue(OB_DATA_NODE& cell, const OB_DATA_NODE& source) 
             return;
         }
     }
-    freeValue(cell);
+    std::optional<values::Replaced> old;
+    if (session->stacked_references && hasData(cell))   // a routine may write to what is in it
+        old.emplace(session, &cell);
+    else
+        freeValue(cell);
     cell = source;
     if (cell.isNull())
         cell.value = 0;

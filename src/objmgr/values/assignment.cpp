@@ -230,11 +230,12 @@ int32_t ot_set_lvalue(obThis* session, uint16_t groupId, OB_DATA_NODE* target, O
 // ---- stores by type
 
 void ot_assign_lvalue_array(obThis* session, OB_DATA_NODE* target, ob_narray* value, int32_t) {
-    ob_narray* old = target->isNull() || target->style() != ptr_style ? nullptr : target->array.get();
     if (value && target->type == type_decimal) roundItems(session, value, target->places());
+    const bool isThere = value && target->array == value;
+    if (isThere) target->value = 0;
+    Replaced old(session, target);
     uint32_t flags = (target->flags & ~(cell_style | cell_null)) | styleFlags(ptr_style);
     target->set(nearAddress(value), flags | (value ? 0 : cell_null), target->type);
-    if (old && old != value) ob_narray_free_with_values(session, old);
 }
 
 void ot_assign_lvalue_double(obThis* session, OB_DATA_NODE* target, double value, int32_t null) {
@@ -260,8 +261,6 @@ void ot_assign_lvalue_blob(obThis* session, OB_DATA_NODE* target, OB_BLOB* value
 void ot_assign_lvalue_obinst(obThis* session, OB_DATA_NODE* target, ob_obinst* value, int32_t null) {
     if (null) value = nullptr;
     if (target->instance == value && target->isNull() == !!null) return;
-    if (session->stacked_references && value && target->flags & cell_autoinstantiate && target->instance)
-        references::moveToNext(session, target->instance, value);
     Replaced old(session, target);
     target->set(nearAddress(value), (target->flags & ~cell_null) | (null ? cell_null : 0), target->type);
     hold(target);

@@ -76,23 +76,28 @@ inline ob_obinst* objectFor(obThis* session, ob_obinst* instance, ob_group_class
 }
 
 // Takes over what a cell holds and frees it at the end of the block. To free an object may run a script: by then the cell
-// must have its new value, for whoever looks.
+// must have its new value, for whoever looks. What routines may write to in a structure or an array is in that one's then.
 class Replaced {
 public:
-    Replaced(obThis* session, OB_DATA_NODE* cell) : session_(session), old_(*cell) {
+    Replaced(obThis* session, OB_DATA_NODE* cell) : session_(session), cell_(cell), old_(*cell) {
         if (old_.data == cell + 1) old_.value = 0;   // lies in a frame, and stays there
         if (!old_.holdsObject() || !old_.instance) return;
         hold(&old_);
         ob_obinst_remove_ref(cell->instance, &cell->instance);
     }
     ~Replaced() {
-        if (old_.value) ot_free_out_node(session_, &old_);
+        if (!old_.value) return;
+        if (session_->stacked_references) handOn();
+        ot_free_out_node(session_, &old_);
     }
     Replaced(const Replaced&) = delete;
     Replaced& operator=(const Replaced&) = delete;
 
 private:
+    void handOn();   // references.cpp
+
     obThis* session_;
+    OB_DATA_NODE* cell_;
     OB_DATA_NODE old_;   // registered with its object here
 };
 
