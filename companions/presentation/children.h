@@ -8,11 +8,11 @@
 
 namespace presentation {
 
-// From the first library that has it; without libraries from those of the session. Empty, and `mistake` says why.
-Held loadPresentation(const std::string& name, const std::vector<std::string>& libraries, obThis* session,
-                      std::string& mistake);
+// From the first library that has it. Where none has, or its text has a mistake, an empty one that knows why (`whyEmpty`): it tells so when
+// somebody wants rows of it.
+Held loadPresentation(const std::string& name, const std::vector<std::string>& libraries, obThis* session);
 // "library(object)", as a window of class "kzrs80" may have it for its text. Empty for other texts.
-Held presentationNamed(std::string_view name, obThis* session, std::string& mistake);
+Held presentationNamed(std::string_view name);
 std::vector<std::string> librariesOf(obThis* session);   // none without one
 bool savePresentation(const Presentation& presentation, const char* library, const char* entry);
 

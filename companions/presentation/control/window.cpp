@@ -187,9 +187,8 @@ void keysHaveGone(Presentation& presentation) {
 bool attach(HWND window, const CREATESTRUCTA& creation) {
     const auto object = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(creation.creationData));
     Held presentation = handles::find(object);
+    if (!presentation && creation.title && *creation.title) presentation = presentationNamed(creation.title);
     std::string mistake;
-    if (!presentation && creation.title && *creation.title)
-        presentation = presentationNamed(creation.title, nullptr, mistake);
     if (!presentation) presentation = makePresentation("", nullptr, mistake);
     if (!presentation || presentation->window) return false;
     if (!presentation->object) handles::add(presentation);

@@ -65,9 +65,10 @@ void rsSetLibrary(uint32_t object, const char* const* names, int32_t count) {
 }
 
 uint32_t rsLoadLibrary(const char* const* names, int32_t count, const char* object, obThis* session) {
-    return withinMemory<uint32_t>(0, [&] {
-        std::string mistake;
-        return numberFor(loadPresentation(object ? object : "", namesOf(names, count), session, mistake));
+    return withinMemory<uint32_t>(0, [&]() -> uint32_t {
+        const Held made = loadPresentation(object ? object : "", namesOf(names, count), session);
+        if (made && !session && !made->whyEmpty.empty()) return 0;   // without scripts nobody would hear why
+        return numberFor(made);
     });
 }
 
@@ -128,8 +129,7 @@ std::vector<std::string> usedBy(Presentation& presentation) {
 SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const char* library,
                              const char* object) {   // null for none
     return withinMemory<SH_LIST*>(nullptr, [&]() -> SH_LIST* {
-        std::string mistake;
-        const Held found = loadPresentation(object ? object : "", namesOf(&library, 1), nullptr, mistake);
+        const Held found = loadPresentation(object ? object : "", namesOf(&library, 1), nullptr);
         const std::vector<std::string> names = found ? usedBy(*found) : std::vector<std::string>();
         SH_LIST* list = names.empty() ? nullptr : shlist_new(context, pool);
         for (const std::string& name : names)

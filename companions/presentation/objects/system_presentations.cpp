@@ -28,15 +28,15 @@ column(name=value heading="Value" width=110)
 
 }   // namespace
 
-Held presentationNamed(std::string_view name, obThis* session, std::string& mistake) {
+Held presentationNamed(std::string_view name) {
     const size_t open = name.find('(');
     if (open == name.npos || !name.ends_with(')')) return {};
     const std::string_view object = name.substr(open + 1, name.size() - open - 2);
     if (!isSameName(name.substr(0, open), library))
-        return loadPresentation(std::string(object), {std::string(name.substr(0, open))}, session, mistake);
+        return loadPresentation(std::string(object), {std::string(name.substr(0, open))}, nullptr);
+    std::string mistake;
     for (const SystemPresentation& each : presentations)
-        if (isSameName(each.name, object)) return makePresentation(each.text, session, mistake);
-    mistake = "There is no presentation \"" + std::string(object) + "\"";
+        if (isSameName(each.name, object)) return makePresentation(each.text, nullptr, mistake);
     return {};
 }
 
