@@ -466,6 +466,10 @@ end event
 event wheel.KnobMoved ()
    parent.Tag += "wheel:" + String(scrollpos) + "," + String(wheel.Position) + " "
 end event
+event DoubleClicked ()
+   Yield()
+   Tag += "yielded "
+end event
 )",
                   {{"main_menu.srm", menu}});
     const auto withControl = [](int32_t key) {
@@ -495,6 +499,13 @@ end event
             SendMessageA(GetParent(wheel), WM_HSCROLL, platform::halves(SB_THUMBTRACK, 30), wheel);
             EXPECT_EQ(events.take(), "wheel:30,30 ");
             EXPECT_EQ(GetScrollPos(wheel, SB_CTL), 30);
+            withControl('M');
+        },
+        [&] {
+            EXPECT_EQ(events.take(), "mark ");
+            withControl('M');   // while a script waits for such a wish
+            SendMessageA(events.window("main"), WM_LBUTTONDBLCLK, 0, 0);
+            EXPECT_EQ(events.take(), "mark yielded ");
             withControl('M');
         },
         [&] {
