@@ -70,6 +70,8 @@ private:
 
     std::shared_ptr<ShownWindow> find(HWND window);
     HWND numberOf(xcb_window_t window) const;
+    template <class Event>
+    platform::presenting::MousePlace mousePlace(const Event& event) const;
     Box fromScreen(int32_t x, int32_t y, int32_t width, int32_t height) const;
     void applySizes(ShownWindow& shown, bool anywhere);
     void applyFrame(ShownWindow& shown);   // what the window manager draws, and lets the person do

@@ -29,6 +29,12 @@ HWND Display::numberOf(xcb_window_t window) const {
     return found == numbers_.end() ? 0 : found->second;
 }
 
+template <class Event>
+MousePlace Display::mousePlace(const Event& event) const {
+    return {{divided(event.event_x, scale_), divided(event.event_y, scale_)},
+            {divided(event.root_x, scale_), divided(event.root_y, scale_)}};
+}
+
 Box Display::fromScreen(int32_t x, int32_t y, int32_t width, int32_t height) const {
     return {divided(x, scale_), divided(y, scale_), width / scale_, height / scale_};
 }
@@ -166,12 +172,12 @@ void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
     if (const auto shown = find(window))
         foundAt(window, *shown, event.root_x - event.event_x, event.root_y - event.event_y);
     followDrag(event.root_x, event.root_y);
-    const int32_t x = divided(event.event_x, scale_), y = divided(event.event_y, scale_);
+    const MousePlace place = mousePlace(event);
     constexpr uint8_t wheel_up = 4, wheel_down = 5;
     if (event.detail < wheel_up)
-        desk_.mouse(window, x, y, event.detail, down, event.state);
+        desk_.mouse(window, place, event.detail, down, event.state);
     else if (down && event.detail <= wheel_down)
-        desk_.wheel(window, x, y, event.detail == wheel_up ? 1 : -1, event.state);
+        desk_.wheel(window, place, event.detail == wheel_up ? 1 : -1, event.state);
 }
 
 void Display::handle(const xcb_generic_event_t& event) {
@@ -207,15 +213,15 @@ void Display::handle(const xcb_generic_event_t& event) {
         if (const auto shown = find(window))
             foundAt(window, *shown, move.root_x - move.event_x, move.root_y - move.event_y);
         followDrag(move.root_x, move.root_y);
-        return desk_.mouse(window, divided(move.event_x, scale_), divided(move.event_y, scale_), 0, false, move.state);
+        return desk_.mouse(window, mousePlace(move), 0, false, move.state);
     }
     case XCB_LEAVE_NOTIFY: {   // a last move, to a place outside. Another window may also have come between
         const auto& leaving = as<xcb_leave_notify_event_t>(event);
         const HWND window = numberOf(leaving.event);
-        const int32_t x = divided(leaving.event_x, scale_), y = divided(leaving.event_y, scale_);
+        const MousePlace place = mousePlace(leaving);
         const auto shown = find(window);
-        const bool isOutside = shown && (x < 0 || y < 0 || x >= shown->real.width || y >= shown->real.height);
-        if (isOutside && leaving.mode == XCB_NOTIFY_MODE_NORMAL) desk_.mouse(window, x, y, 0, false, leaving.state);
+        const bool isOutside = shown && !RECT{0, 0, shown->real.width, shown->real.height}.contains(place.inWindow);
+        if (isOutside && leaving.mode == XCB_NOTIFY_MODE_NORMAL) desk_.mouse(window, place, 0, false, leaving.state);
         return;
     }
     case XCB_DESTROY_NOTIFY:   // of another program

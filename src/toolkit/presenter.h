@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "platform/types.h"
+#include "toolkit/rectangle.h"
 
 namespace platform::presenting {
 
@@ -101,14 +102,21 @@ inline constexpr uint32_t shift_held = 1, lock_held = 2, control_held = 4, alt_h
 
 enum class DragStep : uint8_t { over, drop, leave };
 
+// Where the mouse is, from the inside of the window's frame and on the screen.
+struct MousePlace {
+    POINT inWindow, onScreen;
+};
+
 // Called by the presenter's thread, and by tests. Each call only queues; the window's thread acts on it when it next asks
-// for messages, so nothing changes under a running script.
+// for messages, so nothing changes under a running script. The window may have closed before the presenter heard of its input: keys then go
+// on in the window that has them now, and the mouse is where it is on the screen.
 class Desk {
 public:
     // `key` is a VK_ number; `text` the characters that it makes, empty for none.
     virtual void key(HWND window, int32_t key, const std::string& text, uint32_t modifiers, bool down) = 0;
-    virtual void mouse(HWND window, int32_t x, int32_t y, int32_t button, bool down, uint32_t modifiers) = 0;
-    virtual void wheel(HWND window, int32_t x, int32_t y, int32_t steps, uint32_t modifiers) = 0;
+    // `button` is 0 for a move, 1 left, 2 middle, 3 right.
+    virtual void mouse(HWND window, const MousePlace& place, int32_t button, bool down, uint32_t modifiers) = 0;
+    virtual void wheel(HWND window, const MousePlace& place, int32_t steps, uint32_t modifiers) = 0;
     virtual void closing(HWND window) = 0;
     // Another program's data is above the window, at this place on the screen, or was dropped, or has left again. The first two are
     // answered by `answerDrag`.
@@ -122,7 +130,6 @@ public:
 protected:
     ~Desk() = default;
 };
-// In `mouse`, `button` is 0 for a move, 1 left, 2 middle, 3 right; x and y count from the inside of the frame.
 
 Desk& desk();              // the window system's side
 Presenter* presenter();    // null without a display, also once it has gone. The first call looks for one

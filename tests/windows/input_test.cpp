@@ -56,6 +56,25 @@ TEST_F(Input, APressThatHasWaitedGoesToTheWindowUnderItNow) {
     }
 }
 
+// What the display hears only then is for the windows that are there.
+TEST_F(Input, WhoTypesAndClicksWhileAWindowClosesGoesOnInTheNext) {
+    SetFocus(right);
+    const HWND dialog = makeTop('d', {120, 120, 200, 200});
+    SetFocus(dialog);
+    DestroyWindow(dialog);
+    auto& desk = platform::presenting::desk();
+    EXPECT_EQ(served([&] {
+                  desk.key(dialog, 'A', "a", 0, true);
+                  desk.key(0, 'A', "", 0, false);
+              }),
+              "r:KEYDOWN r:CHAR r:KEYUP");
+    const std::string got = served([&] {
+        desk.mouse(dialog, {{30, 30}, in_left}, 1, true, 0);
+        desk.mouse(0, {{30, 30}, in_left}, 1, false, platform::presenting::left_held);
+    });
+    EXPECT_TRUE(got.ends_with("l:LBUTTONDOWN l:LBUTTONUP")) << got;
+}
+
 TEST_F(Input, DoubleClicksComeOnlyWhereTheyAreAskedFor) {
     struct Case {
         const char* what;

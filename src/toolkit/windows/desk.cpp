@@ -24,17 +24,21 @@ namespace {
 constexpr int32_t to_another_program = 1;   // the number of `focused` without a window; 0: to another thread
 
 void put(InputEvent event) {
-    const uint32_t thread = targetOf(event.window).thread;
+    uint32_t thread = targetOf(event.window).thread;
+    const bool isByPerson = event.kind == InputEvent::key || event.kind == InputEvent::button ||
+                            event.kind == InputEvent::move || event.kind == InputEvent::wheel;
+    if (!thread && isByPerson) thread = targetOf(GetForegroundWindow()).thread;
     event.time = GetTickCount();
     if (thread) queueInput(thread, std::move(event));
 }
 
-POINT noteMouse(HWND window, int32_t x, int32_t y) {
+POINT noteMouse(HWND window, const MousePlace& place) {
     Locked guard(tables_lock);
-    const Window* found = find(window);
-    if (!found) return {};
-    const RECT inside = shownPart(*found);
-    const POINT point{inside.left + x, inside.top + y};
+    POINT point = place.onScreen;
+    if (const Window* found = find(window)) {   // wherever the display has moved it
+        const RECT inside = shownPart(*found);
+        point = {inside.left + place.inWindow.x, inside.top + place.inWindow.y};
+    }
     movePointer(point);
     return point;
 }
@@ -50,25 +54,25 @@ public:
              .modifiers = modifiers,
              .text = withinMemory(std::string(), [&] { return text; })});
     }
-    void mouse(HWND window, int32_t x, int32_t y, int32_t button, bool down, uint32_t modifiers) override {
+    void mouse(HWND window, const MousePlace& place, int32_t button, bool down, uint32_t modifiers) override {
         constexpr int32_t keys[] = {0, VK_LBUTTON, VK_MBUTTON, VK_RBUTTON};
         if (button) setHeldNow(keys[button & 3], down);
-        const POINT point = noteMouse(window, x, y);
+        const POINT point = noteMouse(window, place);
         put({.kind = button ? InputEvent::button : InputEvent::move,
              .window = window,
              .number = button,
              .down = down,
              .modifiers = modifiers,
-             .place = {x, y},
+             .place = {place.inWindow.x, place.inWindow.y},
              .onScreen = point});
     }
-    void wheel(HWND window, int32_t x, int32_t y, int32_t steps, uint32_t modifiers) override {
-        const POINT point = noteMouse(window, x, y);
+    void wheel(HWND window, const MousePlace& place, int32_t steps, uint32_t modifiers) override {
+        const POINT point = noteMouse(window, place);
         put({.kind = InputEvent::wheel,
              .window = window,
              .number = steps,
              .modifiers = modifiers,
-             .place = {x, y},
+             .place = {place.inWindow.x, place.inWindow.y},
              .onScreen = point});
     }
     void closing(HWND window) override { put({.kind = InputEvent::closing, .window = window}); }

@@ -53,9 +53,9 @@ void mouse(POINT point, int32_t button, bool down) {
             if (const windows::Window* found = windows::find(left)) inside = windows::shownPart(*found);
         }
         if (!inside.isEmpty() && !inside.contains(point))
-            desk().mouse(left, point.x - inside.left, point.y - inside.top, 0, false, held);
+            desk().mouse(left, {{point.x - inside.left, point.y - inside.top}, point}, 0, false, held);
     }
-    if (window) desk().mouse(window, place.x, place.y, button, down, held);
+    if (window) desk().mouse(window, {place, point}, button, down, held);
 }
 
 void key(int32_t number, const std::string& text, bool down) {
@@ -87,7 +87,7 @@ void testing_platform::click(POINT point, int32_t button) {
 
 void testing_platform::turnWheel(POINT point, int32_t steps) {
     const auto [window, place] = placeOf(point);
-    if (window) desk().wheel(window, place.x, place.y, steps, held);
+    if (window) desk().wheel(window, {place, point}, steps, held);
 }
 
 void testing_platform::pressKey(int32_t number, const std::string& text) {
