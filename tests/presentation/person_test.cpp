@@ -652,7 +652,7 @@ TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
     }});
 }
 
-// It has no place for more digits, and none for a comma.
+// It has no place for more digits.
 TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
     const auto masked = [](const std::string& mask) {
         return " column(name=" + mask.substr(0, mask.find(' ')) + " type=decimal edit(style=mask mask=~\"" +
@@ -673,7 +673,8 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
         for (const auto& [column, typed, item] : {std::tuple{"Amount", "1,234.56", "1234.56"},
                                                   {"Amount", "99999.99", ""},
                                                   {"Amount", "12345", ""},
-                                                  {"Amount", "7,5", ""},
+                                                  {"Amount", "7,5", "7.50"},
+                                                  {"Amount", "7,55,5", ""},
                                                   {"Amount", "-7.5", "-7.50"},
                                                   {"Share", "7.5", "0.075"},
                                                   {"Share", "0.075", ""},

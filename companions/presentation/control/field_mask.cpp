@@ -42,7 +42,14 @@ std::string signsOf(std::string text, bool hasLetters = false) {   // digits and
 
 // Of 99999.99 a mask keeps 9,999.99 under #,##0.00, and of 7.5 it makes 75 under ##0.
 bool isOtherNumber(const std::string& keys, const std::string& kept, std::string_view mask) {
-    const std::optional<Value> typed = typedValue(keys, Type::decimal), value = typedValue(kept, Type::decimal);
+    std::optional<Value> typed = typedValue(keys, Type::decimal);
+    if (const size_t point = keys.find_last_of(".,"); !typed && point != keys.npos) {   // that of another country
+        std::string number = keys;
+        number[point] = '.';
+        std::erase(number, ',');
+        typed = plainValue(number, Type::decimal);
+    }
+    const std::optional<Value> value = typedValue(kept, Type::decimal);
     const std::optional<Value> unit = plainValue(mask.find('%') == mask.npos ? "1" : "0.01", Type::decimal);
     SH_DEC meant;
     return !typed || !value || typed->isNull || !MultiplyDecimal(&meant, &typed->decimal, &unit->decimal) ||

@@ -121,7 +121,8 @@ private:
         Letters text;
         size_t caret = 0;
         TimeKeys keys;
-        std::optional<size_t> from;   // of a typed literal, which only moves the caret
+        std::optional<size_t> from;        // of a typed literal, which only moves the caret
+        std::optional<Letters> thousand;   // of a number
     } lastKey_;
     bool skips_ = false;
     bool hasCodes_ = false, usesCodes_ = false, onlyCodes_ = false;

@@ -156,10 +156,11 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     const Shown empty = masks::show(mask_, nullptr);
     Edited now = before.isSelected() ? withoutSelection(before) : Edited{before.text, before.from};
     TimeKeys keys;
+    std::optional<Letters> thousand;
     if (before.isSelected())
         keys.isWhole = true;
     else if (goesOn(before))
-        keys = lastKey_.keys;
+        keys = lastKey_.keys, thousand = lastKey_.thousand;
     else if (before.from == empty.text.size() && before.text == empty.text)
         now.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
     if (!mask_.isNumber() && now.text.size() < empty.text.size())   // a program has set one that is too short
@@ -167,7 +168,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     // Without literals the rest has moved up, and makes room again.
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
 
-    const Edited next = mask_.isNumber() ? typeNumber(mask_, now, character)
+    const Edited next = mask_.isNumber() ? typeNumber(mask_, now, character, thousand)
                         : mask_.isTime() ? typeTime(mask_, now, character, keys)
                                          : typeText(mask_, now, character);
     if (next.outcome == Edited::refused) MessageBeep(MB_OK);
@@ -176,7 +177,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         return;
     }
     change(before, next.text, next.caret);
-    lastKey_ = {next.text, next.caret, keys, {}};
+    lastKey_ = {next.text, next.caret, keys, {}, thousand};
     if (mask_.isText() && mask_.hasLiterals() && !accepted(mask_, mask_.nextInput(now.caret), character))
         lastKey_.from = now.caret;
     if (next.outcome == Edited::filled) askForNext();
@@ -258,7 +259,7 @@ void MaskedEdit::erase(bool back) {
         if (isInput) text[place] = ' ';
         caret = back ? place : place + 1;
     }
-    if (back && goesOn(before)) lastKey_ = {text, caret, {}, {}};
+    if (back && goesOn(before)) lastKey_ = {text, caret, {}, {}, {}};
     change(before, text, caret);
 }
 

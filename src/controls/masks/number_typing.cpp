@@ -63,10 +63,9 @@ Edited refuse(const Edited& now) {
     return {now.text, now.caret, Edited::refused};
 }
 
-// People also type the point of another country. It would be left out where it separates nothing, and 12,5 would become 125.
+// That of any country: it would be left out where it separates nothing, and 12,5 would become 125.
 bool isPoint(char32_t typed) {
-    const Region& settings = region();
-    return typed == settings.decimal || ((typed == ',' || typed == '.') && typed != settings.thousands);
+    return typed == region().decimal || typed == ',' || typed == '.';
 }
 
 Edited typePoint(const Mask& mask, const Edited& now, const Parts& parts) {
@@ -104,11 +103,44 @@ Edited typeDecimal(const Mask& mask, const Edited& now, const Parts& parts, char
     return next;
 }
 
+bool isNothing(const Letters& digits) {
+    return digits.find_first_of(U"123456789") == digits.npos;
+}
+
+Edited typeThousands(const Mask& mask, const Edited& now, const Parts& parts, std::optional<Letters>& thousand) {
+    const size_t caret = std::max(now.caret, parts.start);
+    if (caret > parts.point || !isNothing(now.text.substr(caret, parts.point - caret))) return refuse(now);
+    if (!isNothing(now.text.substr(parts.start, caret - parts.start))) thousand = Letters();
+    return typePoint(mask, now, parts);
+}
+
+Edited typeWithinThousand(const Mask& mask, const Edited& now, const Parts& parts, char32_t digit,
+                          std::optional<Letters>& thousand) {
+    Letters digits = *thousand + digit;
+    if (digits.size() < 3) {
+        Edited next = typeDecimal(mask, now, parts, digit);
+        next.outcome = Edited::done;   // more may follow
+        thousand = std::move(digits);
+        return next;
+    }
+    thousand.reset();
+    Letters text = now.text;
+    std::fill(text.begin() + static_cast<ptrdiff_t>(parts.point) + 1, text.begin() + static_cast<ptrdiff_t>(parts.end),
+              '0');
+    text.insert(parts.point, digits);
+    const Edited next = formatted(mask, text, now.text.size() - parts.point);
+    const Parts after = partsOfNumber(mask, next.text);
+    return after.point - after.start <= mask.integerRoom() ? next : refuse(now);
+}
+
 }   // namespace
 
-Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed) {
+Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::optional<Letters>& thousand) {
     const Parts parts = partsOfNumber(mask, now.text);
-    if (isPoint(typed) && mask.decimalPlaces()) return typePoint(mask, now, parts);
+    if (thousand && isDigit(typed)) return typeWithinThousand(mask, now, parts, typed, thousand);
+    thousand.reset();
+    if (isPoint(typed) && mask.decimalPlaces())
+        return typed == region().thousands ? typeThousands(mask, now, parts, thousand) : typePoint(mask, now, parts);
     if (typed == '-' || typed == '+') return typeSign(mask, now, parts, typed);
     if (!isDigit(typed)) return refuse(now);
     if (now.caret > parts.end) return now;

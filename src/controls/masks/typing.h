@@ -28,7 +28,9 @@ Edited takeBack(const Mask& mask, const Edited& now, TimeKeys& keys);   // the l
 
 // ---- numbers (number_typing.cpp)
 // They have as many digits as they need, so that a digit is inserted while the mask has room, and overwrites afterwards.
-Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed);
+// `thousand` has what was typed behind a separator of thousands. It stands behind the point until it has three digits: people also type the
+// point of another country, as in 12.5 in Germany.
+Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::optional<Letters>& thousand);
 Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to);
 Edited eraseBefore(const Mask& mask, const Edited& now);
 Edited eraseAfter(const Mask& mask, const Edited& now);
