@@ -472,6 +472,15 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         EXPECT_EQ(application.call("main", "Ring"), "00:00");
         EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
         press({VK_ESCAPE});
+        press({VK_HOME});
+        pressKey(VK_SHIFT);
+        press({VK_END});
+        releaseKey(VK_SHIFT);
+        press({VK_DELETE});
+        EXPECT_EQ(application.call("main", "Ring"), "") << "deleted as a whole it is null";
+        press({VK_DELETE});
+        type("0:00");
+        EXPECT_EQ(application.call("main", "Ring"), "00:00");
         close(application);
     }});
 }

@@ -78,7 +78,9 @@ intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t val
     switch (message) {
     case WM_KEYDOWN:
         if (!leadsOut(window, *presentation, key)) {
-            if ((key >= VK_PRIOR && key <= VK_DOWN) || key == VK_DELETE || key == VK_BACK)
+            if (key == VK_DELETE || key == VK_BACK)
+                return fieldOf(*presentation).passErasing(own, window, message, word, value);
+            if (key >= VK_PRIOR && key <= VK_DOWN)
                 fieldOf(*presentation).forgetKeys();   // who changes it sees what is left
             break;
         }
@@ -89,6 +91,8 @@ intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t val
     case WM_CHAR:
         if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !isMultiline(window))) return 0;
         return fieldOf(*presentation).passKey(own, window, key, value);
+    case WM_CUT:
+    case WM_CLEAR: return fieldOf(*presentation).passErasing(own, window, message, word, value);
     case WM_SYSKEYDOWN:
         if (key == VK_UP || key == VK_DOWN) break;   // they open a list
         return SendMessageA(outer, message, word, value);
@@ -352,7 +356,15 @@ intptr_t Field::passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t v
     if (!IsWindow(window)) return answer;   // a script has ended it, and all this
     // A mask tells of no change when it has no place for a digit, nor of a 0 that stands there for null.
     std::optional<View::Typed>& known = presentation_.view.typed;
-    if (mask_ && (mask_->hasKeys() || (!known && mask_->hasTimeOfDay()))) known = typed();
+    if (mask_ && (mask_->hasKeys() || ((!known || known->text.empty()) && mask_->hasTimeOfDay()))) known = typed();
+    return answer;
+}
+
+intptr_t Field::passErasing(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (mask_) mask_->noteErasing();
+    const intptr_t answer = CallWindowProcA(procedure, window, message, word, value);
+    if (IsWindow(window) && mask_ && mask_->hasErasedTime())
+        presentation_.view.typed = typed();   // midnight looks as before
     return answer;
 }
 

@@ -72,6 +72,7 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 
 void FieldMask::show(const Value& item, const std::string& text) {
     keys_.reset();
+    isEmptied_ = false;
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
     if (isTime(item.type))
@@ -134,6 +135,7 @@ View::Typed FieldMask::asShown(const Value& item) const {
 }
 
 View::Typed FieldMask::typed(const Value& item) const {
+    if (hasErasedTime()) return {.text = "", .shown = windowText(field_)};
     const View::Typed shown = asShown(item);
     return hasKeys() && hasLostKeys(shown) ? View::Typed{.text = *keys_, .shown = *keys_, .data = {}, .isCut = true}
                                            : shown;
@@ -161,6 +163,17 @@ bool FieldMask::hasTimeOfDay() const {
     return keys_ && KZE_FmtGetDataType(field_) == mask_time && !signsOf(*keys_).empty();
 }
 
+void FieldMask::noteErasing() {
+    uint32_t from = 0, to = 0;
+    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&to));
+    if (from != to) isEmptied_ = from == 0 && to >= windowText(field_).size();
+    keys_.reset();
+}
+
+bool FieldMask::hasErasedTime() const {
+    return isEmptied_ && KZE_FmtGetDataType(field_) == mask_time;
+}
+
 void FieldMask::keepKey(uint32_t key, bool isChanged) {
     const bool isText = KZE_FmtGetDataType(field_) == mask_string;
     uint32_t from = 0, to = 0;
@@ -171,7 +184,10 @@ void FieldMask::keepKey(uint32_t key, bool isChanged) {
     if (isOfTime() ? from + to == 0 : !keys_ && !isChanged && isEmpty && !isInFraction) keys_ = "";
     const bool isAllSelected = from == 0 && to >= before.size();   // still, after a key that was refused
     if (from != to) keys_ = isAllSelected ? std::optional(keys_.value_or("")) : std::nullopt;
-    if (key < ' ') keys_.reset();
+    if (key < ' ')
+        keys_.reset();
+    else
+        isEmptied_ = false;
     if (!keys_ || (!isText && !isOfTime() && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key)))))
         return;
     char bytes[4];

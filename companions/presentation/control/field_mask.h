@@ -25,6 +25,8 @@ public:
     // Of each key, before the control gets it. Those that replace the whole item are kept beside what the mask makes of them. `isChanged`:
     // something else was typed before.
     void keepKey(uint32_t key, bool isChanged);
+    void noteErasing();           // before Delete, Backspace or the clipboard take away what is selected
+    bool hasErasedTime() const;   // as a whole: it looks like midnight then, as null does
     bool hasKeys() const;
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() { keys_.reset(); }
@@ -43,6 +45,7 @@ private:
     HWND field_ = 0;
     std::string mask_;
     bool hasLiterals_ = false;   // the item, as its mask shows them
+    bool isEmptied_ = false;     // and nothing was typed since
     std::optional<std::string> keys_;
 };
 
