@@ -1202,11 +1202,10 @@ TEST(PersonAtARowscape, GoesInAndOutByKeys) {
                          pressKey(VK_SHIFT);
                          press({VK_TAB});
                          releaseKey(VK_SHIFT);
-                         EXPECT_EQ(call("Place"), "1,2 of 3");
+                         EXPECT_EQ(call("Place"), "1,5 of 3");
                          pressKey(VK_CONTROL);
                          press({VK_END});
                          releaseKey(VK_CONTROL);
-                         press({VK_TAB, VK_TAB, VK_TAB});
                          EXPECT_EQ(call("Place"), "3,5 of 3");
                          press({VK_TAB});
                          EXPECT_EQ(GetFocus(), other);

@@ -28,7 +28,8 @@ enum : uint32_t {
     row_count = 1320,
     changed_rows = 1323,
     go_to_first_row = 1324,
-    go_to_first_field = 1325,   // also before Tab brings the focus
+    go_to_first_field =
+        1325,   // also before Tab brings the focus; with 1 before Shift+Tab does, which goes on from the last one
     go_to_last_row = 1326,
     go_to_last_field = 1327,
     empty = 1329,
@@ -73,7 +74,7 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
     case go_to_last_row: return goToRow(presentation, rows);
     case go_to_first_field:
     case go_to_last_field: {
-        const uint32_t column = nextField(presentation, 0, request == go_to_last_field);
+        const uint32_t column = nextField(presentation, 0, request == go_to_last_field || word);
         return column ? goToColumn(presentation, column) : -1;
     }
     case empty: presentation.rows->reset(); return 0;

@@ -59,7 +59,8 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     if (!target) return false;
     if (!platform::mayLeaveFor(target)) return true;
     const FN_CTLDATA* next = FN_CtlFromHwnd(target);
-    if (next && next->type() == class_rowscape && target != window) SendMessageA(target, rowscape_gets_focus, 0, 0);
+    if (next && next->type() == class_rowscape && target != window)
+        SendMessageA(target, rowscape_gets_focus, isDown(VK_SHIFT), 0);
     selectValue(target);
     SetFocus(target);
     return true;
