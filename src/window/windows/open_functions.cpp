@@ -14,6 +14,7 @@
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/references.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/leaving.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -88,7 +89,9 @@ int32_t createAndOpen(obThis* session, const Request& request, Open open) {
         const bool isResponse = ob_get_int_field(session, object, Window::WindowType) == type_response;
         const bool hasObject = request.parameter && request.parameter->holdsObject() && !request.parameter->isNull();
         const HeldObject parameter(session, isResponse && hasObject ? request.parameter->instance.get() : nullptr);
-        result = open(object);
+        // Its scripts look at what was typed elsewhere, whether a click, a key or a menu has led here.
+        if (ob_get_int_field(session, object, Window::Visible)) platform::mayLeaveFor(0);
+        if (window) result = open(object);
         if (result == refused && window) ob_destroy_obinst(session, window);
     }
     LMI_StopRuntimeWorkUnit(session, session->heap);
@@ -114,7 +117,7 @@ int32_t openWindow(obThis* session, int32_t count, bool hasParameter) {
     if (hasParameter) setMessageParameter(session, request.parameter);
     const HWND parentWindow = parent ? parent->window : 0;
     const int32_t result = createAndOpen(session, request, [&](ob_obinst* object) {
-        if (!hasParameter) FN_MessageResetParms(session);
+        hasParameter ? setMessageParameter(session, request.parameter) : FN_MessageResetParms(session);
         return FN_WndOpen(session, object, parentWindow);
     });
     return giveInteger(session, result, isNullParameter);
