@@ -149,7 +149,10 @@ public:
         for (const DeclaredType& one : types_) {
             if (one.type->kind != TypeKind::class_type) continue;
             if (descendsFrom(one.handle, "menu")) completeMenu(*one.type);
-            if (isContainer(one.handle)) arrange(one);
+            if (isContainer(one.handle))
+                arrange(one);
+            else if (one.type->within.empty() && descendsFrom(one.handle, "draggableobject"))   // scripts open them
+                place(*one.type, one.handle, sized(one.handle, measureOf(one.handle)), true, true);
         }
     }
 

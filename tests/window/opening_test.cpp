@@ -3,6 +3,7 @@
 #include "fixture.h"
 
 #include "toolkit/controls.h"
+#include "toolkit/layout_units.h"
 #include "window/windows/opening.h"
 
 namespace {
@@ -61,6 +62,27 @@ TEST(OpeningTest, AWindowHasTheSizeOfItsAncestor) {
         EXPECT_EQ(widthOf("changed"), 800);
         EXPECT_GT(widthOf("larger"), 1300);
         for (const char* name : {"same", "changed", "larger"}) close(application.window(name));
+    }});
+}
+
+// Nobody has given the one a place, nor the other a size.
+TEST(OpeningTest, ScriptsPlaceAWindowAndAButton) {
+    Application application(
+        {{"test.sra", opens_main},
+         {"sender.sru", "global type sender from PushButton\n string Text = \"Send all of the letters\"\nend type\n"},
+         {"main.srw",
+          "global type main from Window\n sender More\nend type\n"
+          "event Open ()\n Move(400, 300)\n Title = String(OpenUserObject(More, 20, 20))\nend event\n"}});
+    application.run({[&] {
+        RECT window, button;
+        GetWindowRect(application.window("main"), &window);
+        GetWindowRect(application.window("sender"), &button);
+        EXPECT_EQ(window.left, FN_ConvertUnits(400, horizontal_units_to_pixels));
+        EXPECT_EQ(window.top, FN_ConvertUnits(300, vertical_units_to_pixels));
+        EXPECT_EQ(application.title("main"), "1");
+        EXPECT_GT(button.width(), 80);
+        EXPECT_GT(button.height(), 20);
+        close(application.window("main"));
     }});
 }
 

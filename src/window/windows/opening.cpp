@@ -67,6 +67,12 @@ private:
     HWND before_;
 };
 
+POINT cornerOf(HWND window) {
+    RECT place{};
+    GetWindowRect(window, &place);
+    return {place.left, place.top};
+}
+
 // ---- within WM_CREATE
 
 WindowKind kindOf(WindowType type, bool isSheet) {
@@ -219,6 +225,7 @@ int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
     FN_ActObjAdd(session, control, parent);
     WindowState& state = stateOf<WindowState>(*control);
     state.kind = kindOf(dataOf<WindowData>(*control).type, isSheet);
+    state.createdAt = cornerOf(window);
     if (state.kind != window_child) session->window_data->activeWindow = window;
 
     FN_CtlResCreate(session, control);
@@ -281,7 +288,8 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
 void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
     const HWND window = control->window;
     WindowState& state = stateOf<WindowState>(*control);
-    if (dataOf<WindowData>(*control).isCentered) shCenterWindow(window);
+    const bool hasMoved = cornerOf(window) != state.createdAt;   // by its first events
+    if (dataOf<WindowData>(*control).isCentered && !hasMoved) shCenterWindow(window);
     selectValue(state.controlToFocus);
     BringWindowToTop(window);
     FN_WndShow(session, window);

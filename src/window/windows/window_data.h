@@ -45,6 +45,7 @@ struct WindowData : FN_CTLDATA::Data {
 struct WindowState : FN_CTLDATA::State {
     WindowKind kind = window_main;
     bool isClosing = false, isAskedToClose = false, isOpened = false, hasCustomToolbar = false;
+    POINT createdAt;
     HWND firstInTabOrder = 0, controlToFocus = 0;
     HWND defaultButton = 0, shownDefaultButton = 0, cancelButton = 0;
     HMENU menu = 0, sheetMenu = 0;   // the second lists the sheets
