@@ -104,35 +104,37 @@ private:
         steps_ = std::move(steps);
         next_ = 0;
         current_ = this;
-        takeNextIn(after_a_step);
+        isWithinStep_ = false;
+        const uint32_t timer = SetTimer(0, 0, tick, &takeStep);
         application();
-        KillTimer(0, timer_);
+        KillTimer(0, timer);
         EXPECT_EQ(next_, steps_.size()) << "the application ended too early";
         EXPECT_EQ(FN_ActObjCountWindows(session), 0);
         FN_Uninit(session);
         EXPECT_EQ(liveCounts(), before);
     }
 
-    // A step may open a response window, whose loop takes the next one. It may also serve messages itself, and there the next one
-    // has to wait: longer where each instruction is watched.
+    // A step may open a response window, whose loop takes the next one. It may also serve messages itself, and there the next one has to wait.
+    // However slow the machine is, a loop that waits hears of each tick, and such a step only of some.
 #ifdef __SANITIZE_THREAD__
-    static constexpr uint32_t after_a_step = 10, within_a_step = 2000;   // milliseconds
+    static constexpr int32_t ticks_of_a_loop = 200;   // where each instruction is watched
 #else
-    static constexpr uint32_t after_a_step = 10, within_a_step = 400;
+    static constexpr int32_t ticks_of_a_loop = 40;
 #endif
-    void takeNextIn(uint32_t milliseconds) {
-        if (timer_) KillTimer(0, timer_);
-        timer_ = SetTimer(0, 0, milliseconds, &takeStep);
-    }
+    static constexpr uint32_t tick = 10;   // milliseconds
 
     static void takeStep(HWND, uint32_t, uint32_t, uint32_t) {
         Application& self = *current_;
+        if (self.isWithinStep_ && ++self.ticks_ < ticks_of_a_loop) return;
         if (self.next_ < self.steps_.size()) {
-            self.takeNextIn(within_a_step);
+            self.isWithinStep_ = true;
+            self.ticks_ = 0;
             self.steps_[self.next_++]();
-            return self.takeNextIn(after_a_step);
+            self.isWithinStep_ = false;
+            self.idle_ = 0;
+            return;
         }
-        if (++self.idle_ < 100) return;
+        if (++self.idle_ < (self.isWithinStep_ ? 4000 : 100)) return;
         for (HWND window : FN_WndList(self.session(), 0)) {
             ADD_FAILURE() << "still open: " << textOf(window);
             DestroyWindow(window);
@@ -142,8 +144,8 @@ private:
     Compiled compiled_;
     Steps steps_;
     size_t next_ = 0;
-    int32_t idle_ = 0;
-    uint32_t timer_ = 0;
+    int32_t idle_ = 0, ticks_ = 0;
+    bool isWithinStep_ = false;
     static inline Application* current_ = nullptr;
 };
 
