@@ -2,7 +2,7 @@
 // these rules let pass must be safe: so every crash is a gap in them.
 //
 //   fuzz_sequences ROUNDS [SEED]        each round runs so many routines in each of the three forms
-//   fuzz_sequences show SEED NUMBER     those before that one and itself, with its code
+//   fuzz_sequences show SEED NUMBER     those before that one and itself, with its code, of which only what it needs to crash is left
 //
 // The class n_body in `forged/` has a function with arguments and variables of all kinds. The instructions of all classes there are the
 // stock from which new code is made: whole, in pieces, and with other operands.
@@ -87,13 +87,50 @@ public:
             else
                 depth_ = before;
         }
-        isAccepted(code);
-        forgetMade(*routine_->pcode);
-        ++codeGeneration;
+        take(code);
+        return code;
+    }
+
+    // What is left of the code when the rules and `isStillBad` want no more of it.
+    template <class IsStillBad>
+    Code smallest(Code code, IsStillBad isStillBad) {
+        for (size_t count = code.size() / 2; count; count /= 2)
+            for (size_t first = 0; first < code.size();) {
+                Code less = without(code, first, count);
+                if (less.size() < code.size() && take(less) && isStillBad())
+                    code = std::move(less);
+                else
+                    first += 1u + opcode::operand_words[code[first]];
+            }
+        take(without(code, 0, 0));
         return code;
     }
 
 private:
+    bool take(const Code& code) {
+        const bool isFit = isAccepted(code);
+        forgetMade(*routine_->pcode);
+        ++codeGeneration;
+        return isFit;
+    }
+
+    // Leaves out so many instructions. Those that lead on to the next one still do.
+    Code without(const Code& code, size_t first, size_t count) {
+        Code less;
+        depth_ = 0;
+        for (size_t at = 0; at < code.size(); at += 1u + opcode::operand_words[code[at]]) {
+            if (at >= first && count && count--) continue;
+            const uint16_t* word = &code[at];
+            less.insert(less.end(), word, opcode::next(word));
+            depth_ += opcode::changeOfDepth(word);
+            for (uint32_t i = 1; i <= opcode::operand_words[*word]; ++i)
+                if (static_cast<opcode::Operand>(opcode::operands[*word][i - 1]) == opcode::Operand::offset)
+                    less[less.size() - 1 - opcode::operand_words[*word] + i] =
+                        static_cast<uint16_t>(less.size() * sizeof(uint16_t));
+        }
+        return depth_ < 0 ? code : less;
+    }
+
     void learnFrom(OB_GROUP& group, uint32_t index) {
         ob_class_entry& entry = group.types->descriptor->entries[index];
         for (uint32_t i = 0; entry.routines && i < entry.routines->used; ++i) {
@@ -225,6 +262,11 @@ private:
     std::vector<uint16_t> types_;
 };
 
+void hideOutput() {
+    const int nowhere = open("/dev/null", O_WRONLY);
+    dup2(nowhere, 1), dup2(nowhere, 2);
+}
+
 void show(const Code& code) {
     for (size_t at = 0; at < code.size(); at += 1u + opcode::operand_words[code[at]]) {
         std::fprintf(stderr, "%4zu %s", at * 2, rt_pcode_name_index(code[at]));
@@ -261,9 +303,23 @@ void runRound(const Compiled::Sources& sources, const std::string& library, uint
     Writer writer(session);
     for (uint32_t number = *written; number < routines_of_round; ++number) {
         dice.seed(seed * 1000 + number);
-        const Code code = writer.write();
+        Code code = writer.write();
         *written = number + 1;
-        if (number == shown) show(code);
+        if (number == shown) {
+            const auto isBad = [&] {
+                const pid_t child = fork();
+                if (!child) {
+                    hideOutput();
+                    application.call("n_body", "run");
+                    _exit(0);
+                }
+                int status = 0;
+                waitpid(child, &status, 0);
+                return status != 0;
+            };
+            if (isBad()) code = writer.smallest(std::move(code), isBad);
+            show(code);
+        }
         const std::string result = application.call("n_body", "run");
         if (number == shown) std::fprintf(stderr, "%s\n", result.c_str());
         if (number == shown) return;
@@ -293,8 +349,7 @@ int work(int count, char** words) {
             std::fflush(stdout);
             const pid_t child = fork();
             if (!child) {
-                const int nowhere = open("/dev/null", O_WRONLY);
-                dup2(nowhere, 1), dup2(nowhere, 2);
+                hideOutput();
                 alarm(seconds_for_a_round);
                 runRound(sources, compiled.library(), seed, UINT32_MAX, written);
                 _exit(0);
