@@ -1,6 +1,7 @@
 #include "sessions/dispatch.h"
 
 #include <atomic>
+#include <optional>
 #include <utility>
 
 #include "foundation/process/tasks.h"
@@ -15,6 +16,7 @@
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
 #include "sessions/session_object.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace {
 
@@ -103,6 +105,8 @@ HRESULT request_execution::execute(obThis* session, ob_request_queue* queue, ob_
     }
     HRESULT result;
     try {
+        std::optional<platform::EventsFromOutside> posted;
+        if (!isSynchronous) posted.emplace();
         result = request->execute(session);
         TRACE(trace_queue, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n", nearAddress(queue),
               nearAddress(request), result);

@@ -1,7 +1,6 @@
 // The message box, through which a script tells its user something or asks.
 
 #include "objmgr/handlers/call.h"
-#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
@@ -77,16 +76,14 @@ HWND ownerFor(const FN_RUNTIME_DATA* data) {
 
 // While a box is open its thread may run scripts, but shows no second one. A request to end the thread, which would
 // close the box at once, waits until the user has answered.
-int32_t showBox(obThis* session, const char* text, const char* title, uint32_t style) {
+int32_t showBox(const obThis* session, const char* text, const char* title, uint32_t style) {
     thread_local bool isShown = false;
     cancelModes();
     if (isShown || GetCapture()) return not_shown;
     isShown = true;
     MSG quit;
     const bool hasToQuit = PeekMessageA(&quit, 0, WM_QUIT, WM_QUIT, PM_REMOVE);
-    ob_push_call_depth_mark(session, true);   // events go on meanwhile
     const int32_t answer = MessageBoxA(ownerFor(session->window_data), text, title, style);
-    ob_free_call_depth_marks(session);
     if (hasToQuit) PostQuitMessage(0);
     isShown = false;
     return answer;

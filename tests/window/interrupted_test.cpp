@@ -39,17 +39,28 @@ TEST(InterruptedTest, AControlHasTheKeyboardAgainAfterAMessageBox) {
     });
 }
 
-// It is told at once, and is none of the script that shows the box. Alarms go on.
-TEST(InterruptedTest, AnErrorWhileABoxIsOpenStopsNoOtherEvent) {
-    Application application({{"test.sra",
-                              "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
-                              "event SystemError ()\n main.Tag += \"error \"\nend event\n"},
-                             {"main.srw", R"(
+// It is told at once, and is none of the script that waits. Alarms go on.
+TEST(InterruptedTest, AnErrorWhileAScriptWaitsStopsNoOtherEvent) {
+    constexpr const char* ways[] = {"MessageBox(\"A\", \"a\")", "GetFileOpenName(\"A\", path, name)",
+                                    "ChooseColor(color)", "MenuObject.Items[1].PopMenu(9, 9)",
+                                    "while Ticks < 2\n  Yield()\n end while"};
+    for (const std::string way : ways) {
+        SCOPED_TRACE(way);
+        Application application({{"test.sra",
+                                  "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
+                                  "event SystemError ()\n main.Tag += \"error \"\nend event\n"},
+                                 {"keys.srm",
+                                  "global type keys from Menu\nend type\ntype first from Menu within keys\nend type\n"
+                                  "type one from Menu within first\n string Text = \"One\"\nend type\n"},
+                                 {"main.srw", R"(
 global type main from Window
+   string MenuName = "keys"
    long Ticks
 end type
 event Clicked ()
-   MessageBox("A", "a")
+   string path, name
+   long color
+   )" + way + R"(
    Tag += "answered"
 end event
 event Timer ()
@@ -62,20 +73,21 @@ public function string Told ()
    return Tag
 end function
 )"}});
-    showBoxes(true);
-    application.run({
-        [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
-        [&] {
-            for (int i = 0; i < 2; ++i) SendMessageA(application.window("main"), WM_TIMER, 1, 0);
-            EXPECT_EQ(application.call("main", "Told"), "error tick ");
-            typeKey(VK_RETURN);
-        },
-        [&] {
-            showBoxes(false);
-            EXPECT_EQ(application.call("main", "Told"), "error tick answered");
-            closeMain(application);
-        },
-    });
+        showBoxes(true);
+        application.run({
+            [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+            [&] {
+                for (int i = 0; i < 2; ++i) SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+                EXPECT_EQ(application.call("main", "Told"), "error tick ");
+                typeKey(VK_ESCAPE);
+            },
+            [&] {
+                showBoxes(false);
+                EXPECT_EQ(application.call("main", "Told"), "error tick answered");
+                closeMain(application);
+            },
+        });
+    }
 }
 
 // A script that says something whenever a field loses the keyboard would never come to an end otherwise.

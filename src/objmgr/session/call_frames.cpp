@@ -3,9 +3,24 @@
 #include <algorithm>
 #include <cstring>
 
+#include "foundation/process/tasks.h"
 #include "objmgr/groups/groups.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace {
+
+// The events that come while a script waits are none of its calls. A component leaves their errors to its server's log.
+[[maybe_unused]] const bool eventsAreMarked = [] {
+    platform::beginEvents = []() -> void* {
+        obThis* session = rt_get_current_this();
+        const bool waits = session && session->active_calls && !session->component_server;
+        if (!waits || ob_at_call_depth_mark(session)) return nullptr;
+        ob_push_call_depth_mark(session, true);
+        return session;
+    };
+    platform::endEvents = [](void* session) { ob_free_call_depth_marks(static_cast<obThis*>(session)); };
+    return true;
+}();
 
 void pushGroup(obThis* session, uint16_t id) {
     constexpr uint32_t first = 20;

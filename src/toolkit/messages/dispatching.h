@@ -1,4 +1,4 @@
-// Which message from its queue a thread handles, and texts that are posted with a message.
+// Which message from its queue a thread handles, who else has to know of that, and texts that are posted with a message.
 //
 // A message has room for a number alone. A posted text is a copy whose address the message has; whoever takes the message from
 // the queue and hands it over frees the copy afterwards. What is never taken goes with the process.
@@ -9,6 +9,23 @@
 
 namespace platform {
 
+// A thread asks for messages, or handles one: what runs now is no part of what it was doing. Whoever runs scripts sets both
+// functions; the first one gives what the second one gets, or null for none.
+inline void* (*beginEvents)() = nullptr;
+inline void (*endEvents)(void* begun) = nullptr;
+class EventsFromOutside {
+public:
+    EventsFromOutside() : begun_(beginEvents ? beginEvents() : nullptr) {}
+    ~EventsFromOutside() {
+        if (begun_) endEvents(begun_);
+    }
+    EventsFromOutside(const EventsFromOutside&) = delete;
+    EventsFromOutside& operator=(const EventsFromOutside&) = delete;
+
+private:
+    void* begun_;
+};
+
 class Dispatching {
 public:
     explicit Dispatching(const MSG& message);
@@ -17,6 +34,7 @@ public:
     Dispatching& operator=(const Dispatching&) = delete;
 
 private:
+    EventsFromOutside events_;
     const MSG* outer_;
     intptr_t value_;   // the message may be written over meanwhile
 };

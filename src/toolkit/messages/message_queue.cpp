@@ -459,6 +459,7 @@ int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, u
     MessageQueue* queue = ownQueue();
     if (!queue) return 0;
     if (!queue->hasArrivals && !queue->quitting && queue->timers.empty() && !somethingToPaint()) return 0;
+    const platform::EventsFromOutside events;
     serveSenders(*queue);
     const bool isTaken = takeMessage(*queue, {window, first, last}, remove & PM_REMOVE, message);
     if (isTaken)
