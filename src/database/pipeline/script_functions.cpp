@@ -10,6 +10,7 @@
 #include "database/embedded/transactions.h"
 #include "database/pipeline/error_control.h"
 #include "engine/calls/routine_execution.h"
+#include "engine/embedded_sql.h"
 #include "foundation/dates/datetime.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/groups/group_records.h"
@@ -300,6 +301,8 @@ SYSTEM_FUNCTION(fnStart) {
     RTDB_TRANS_ENTRY* to = destination ? embedded_sql::connected(session, destination) : nullptr;
     if (!from || !to) return giveInteger(session, -1);
 
+    // What this script has only read on another connection would keep the table from being replaced, and the pipeline waiting for it.
+    rtdb_end_reading(session);
     const std::string definition = syntax;   // a script's event may change the field
     const Work work(session, pipe, pipeline, from, to, errors);
     static_cast<RunContext*>(pipe->notifyContext)->lastSource = from->block;
