@@ -243,7 +243,10 @@ void Display::requestPlace(ShownWindow& shown) {
 void Display::show(HWND window, State state) try {
     with(window, [=, this](ShownWindow& shown) {
         const State before = std::exchange(shown.state, state);
-        if (state == State::hidden) return unmap(shown);
+        if (state == State::hidden) {
+            handKeysOn(window);
+            return unmap(shown);
+        }
         if (!shown.isMapped) map(shown);
         if (isPopup(shown)) return;
         constexpr uint32_t remove = 0, add = 1, by_application = 1;
@@ -285,6 +288,13 @@ void Display::map(ShownWindow& shown) {
     shown.isMapped = true;
 }
 
+// Before a window goes: until the window manager has chosen the next one, what is typed would reach nobody.
+void Display::handKeysOn(HWND from) {
+    const auto next = focus_ && active_ != from ? find(active_) : nullptr;
+    if (next && next->isMapped)
+        xcb_set_input_focus(connection_.server, XCB_INPUT_FOCUS_POINTER_ROOT, next->window, connection_.time);
+}
+
 void Display::unmap(ShownWindow& shown) {
     if (!std::exchange(shown.isMapped, false)) return;
     shown.isWaiting = false;
@@ -308,8 +318,9 @@ void Display::raise(HWND window) try {
 }
 
 void Display::activate(HWND window) try {
-    with(window, [this](ShownWindow& shown) {
+    with(window, [this, window](ShownWindow& shown) {
         if (!shown.isMapped) return;
+        active_ = window;
         constexpr uint32_t from_application = 1;
         const auto before = find(focus_);
         connection_.tellManager(shown.window, "_NET_ACTIVE_WINDOW", from_application, connection_.time,
@@ -325,6 +336,7 @@ void Display::close(HWND window) try {
         shown->copy.end();
     }
     with(window, [this, window](ShownWindow& shown) {
+        handKeysOn(window);
         numbers_.erase(shown.window);
         xcb_destroy_window(connection_.server, shown.window);
         const std::lock_guard guard(lock_);

@@ -81,6 +81,7 @@ private:
     void foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y);
     void map(ShownWindow& shown);
     void unmap(ShownWindow& shown);
+    void handKeysOn(HWND from);
     void putChanges(ShownWindow& shown);
     xcb_cursor_t cursorOf(const PointerShape& shape);
     xcb_cursor_t drawnCursor(const PointerShape& shape);
@@ -103,7 +104,8 @@ private:
     int wake_ = -1;   // a descriptor that ends the thread's sleep
 
     std::map<xcb_window_t, HWND> numbers_;
-    HWND focus_ = 0;
+    HWND focus_ = 0;                // as the server tells
+    HWND active_ = 0;               // the last one that the program or the person has chosen
     bool focusIsLeaving_ = false;   // held back for a moment: closing a dialog takes it away only to give it back
     uint64_t focusLeavesAt_ = 0;
     int32_t grabs_ = 0;

@@ -119,6 +119,7 @@ void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
         return;
     }
     focusIsLeaving_ = false;
+    active_ = window;
     if (std::exchange(focus_, window) != window) desk_.focused(window);
 }
 
