@@ -88,7 +88,9 @@ private:
     bool typeCharacter(char32_t character);
     void useMaskAgain(char32_t character);
     void typeIntoMask(char32_t character);
-    bool goesOn(const Content& now) const { return lastKey_.caret == now.from && lastKey_.text == now.text; }
+    bool goesOn(const Content& now) const {
+        return !typed_.empty() && typed_.back().caret == now.from && typed_.back().text == now.text;
+    }
     void chooseCode(char32_t first);
     void erase(bool back);
     Edited withoutSelection(const Content& before) const;
@@ -117,13 +119,13 @@ private:
     size_t code_ = 0;   // that is shown
     size_t firstInput_ = 0;
     char32_t ignored_ = 0;   // a character that a key has done already
-    struct {                 // what the last key left there, so that another one goes on with it
+    struct Typed {
         Letters text;
         size_t caret = 0;
         TimeKeys keys;
-        std::optional<size_t> from;        // of a typed literal, which only moves the caret
         std::optional<Letters> thousand;   // of a number
-    } lastKey_;
+    };
+    std::vector<Typed> typed_;   // what each key left there, behind what the first one found: Backspace takes them back
     bool skips_ = false;
     bool hasCodes_ = false, usesCodes_ = false, onlyCodes_ = false;
     bool showsCode_ = false;

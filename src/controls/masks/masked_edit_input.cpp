@@ -160,7 +160,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (before.isSelected())
         keys.isWhole = true;
     else if (goesOn(before))
-        keys = lastKey_.keys, thousand = lastKey_.thousand;
+        keys = typed_.back().keys, thousand = typed_.back().thousand;
     else if (before.from == empty.text.size() && before.text == empty.text)
         now.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
     if (!mask_.isNumber() && now.text.size() < empty.text.size())   // a program has set one that is too short
@@ -168,6 +168,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     // Without literals the rest has moved up, and makes room again.
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
 
+    const Typed found{now.text, now.caret, keys, thousand};
     const Edited next = mask_.isNumber() ? typeNumber(mask_, now, character, thousand)
                         : mask_.isTime() ? typeTime(mask_, now, character, keys)
                                          : typeText(mask_, now, character);
@@ -176,10 +177,9 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         if (mask_.isTime() && now.caret >= mask_.length() && isDigit(character)) notify(EN_MAXTEXT);
         return;
     }
+    if (before.isSelected() || !goesOn(before)) typed_ = {found};
+    typed_.push_back({next.text, next.caret, keys, thousand});
     change(before, next.text, next.caret);
-    lastKey_ = {next.text, next.caret, keys, {}, thousand};
-    if (mask_.isText() && mask_.hasLiterals() && !accepted(mask_, mask_.nextInput(now.caret), character))
-        lastKey_.from = now.caret;
     if (next.outcome == Edited::filled) askForNext();
 }
 
@@ -207,6 +207,11 @@ void MaskedEdit::eraseSelection() {
 void MaskedEdit::erase(bool back) {
     const Content before = content();
     if (before.isSelected()) return eraseSelection();
+    if (back && typed_.size() > 1 && goesOn(before)) {
+        typed_.pop_back();
+        const Typed found = typed_.back();
+        return change(before, found.text, found.caret);
+    }
     if (mask_.isNumber()) {
         const Edited now{before.text, before.from};
         const Edited next = back ? eraseBefore(mask_, now) : eraseAfter(mask_, now);
@@ -216,13 +221,6 @@ void MaskedEdit::erase(bool back) {
     size_t caret = before.from;
     if (back ? caret == 0 : caret >= text.size()) return;
     if (mask_.isTime()) {
-        if (back && goesOn(before) && !lastKey_.keys.part.empty() && isDigit(lastKey_.keys.part[0])) {
-            const Edited next = takeBack(mask_, {text, caret}, lastKey_.keys);
-            change(before, next.text, next.caret);
-            lastKey_.text = next.text;
-            lastKey_.caret = next.caret;
-            return;
-        }
         if (mask_.hasHalfDay() && caret > mask_.halfDayPlace()) return;
         const auto isInput = [&](size_t place) { return mask_.inputAt(place) != Input::literal; };
         const auto blank = [&](size_t place) {   // a half of the day stays: there are only two
@@ -243,14 +241,7 @@ void MaskedEdit::erase(bool back) {
         }
         return change(before, text, caret);
     }
-    size_t place = back ? caret - 1 : caret;
-    if (back && goesOn(before)) {   // takes back what the last key did, also the way over literals
-        if (const auto from = std::exchange(lastKey_.from, {})) {
-            lastKey_.caret = *from;
-            return change(before, text, *from);
-        }
-        while (place > 0 && mask_.inputAt(place) == Input::literal) --place;
-    }
+    const size_t place = back ? caret - 1 : caret;
     const bool isInput = mask_.inputAt(place) != Input::literal;
     if (isInput && !mask_.hasLiterals()) {
         text.erase(place, 1);
@@ -259,7 +250,6 @@ void MaskedEdit::erase(bool back) {
         if (isInput) text[place] = ' ';
         caret = back ? place : place + 1;
     }
-    if (back && goesOn(before)) lastKey_ = {text, caret, {}, {}, {}};
     change(before, text, caret);
 }
 

@@ -69,6 +69,8 @@ bool isPoint(char32_t typed) {
 }
 
 Edited typePoint(const Mask& mask, const Edited& now, const Parts& parts) {
+    const bool isFull = parts.point - parts.start >= mask.integerRoom();
+    if (parts.hasPoint && isFull && now.caret == parts.point + 1) return now;   // it has passed the point by itself
     if (!parts.hasPoint || now.caret > parts.point) return refuse(now);
     Edited next = now;
     if (now.caret < parts.point) {

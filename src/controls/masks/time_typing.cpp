@@ -59,15 +59,6 @@ public:
         }
     }
 
-    // Of the part in which the caret stands.
-    Edited takeBack() {
-        const Place& part = mask_.places()[now_.caret - 1];
-        keys_.part.pop_back();
-        put(part, keys_.part.empty() ? Letters(part.runLength, '0') : whole(part));
-        if (keys_.part.empty()) next_.caret = part.runStart;
-        return next_;
-    }
-
 private:
     Edited refuse() const { return {now_.text, now_.caret, Edited::refused}; }
 
@@ -204,10 +195,6 @@ private:
 
 Edited typeTime(const Mask& mask, const Edited& now, char32_t typed, TimeKeys& keys) {
     return TimeKey(mask, now, typed, keys).type();
-}
-
-Edited takeBack(const Mask& mask, const Edited& now, TimeKeys& keys) {
-    return TimeKey(mask, now, 0, keys).takeBack();
 }
 
 }   // namespace masks

@@ -24,7 +24,6 @@ struct TimeKeys {
     bool hasSeparators = false;   // as in 1.6.26
 };
 Edited typeTime(const Mask& mask, const Edited& now, char32_t typed, TimeKeys& keys);
-Edited takeBack(const Mask& mask, const Edited& now, TimeKeys& keys);   // the last digit of `keys.part`
 
 // ---- numbers (number_typing.cpp)
 // They have as many digits as they need, so that a digit is inserted while the mask has room, and overwrites afterwards.
