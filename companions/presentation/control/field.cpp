@@ -403,6 +403,10 @@ void Field::hear(uint16_t code) {
     notify(
         presentation_, Event::edit_change,
         {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(part), EventArgument::of(std::string_view(text))});
+    if (!isList || code != CBN_EDITCHANGE || held->control.get() != this || !isChoosing()) return;
+    const Caret caret = caretNow();
+    fillList();   // the script may have left only what fits the text
+    select(caret.from, caret.to);
 }
 
 void Field::clickAt(POINT point, uint32_t message) {
