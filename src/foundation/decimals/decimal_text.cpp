@@ -168,6 +168,28 @@ char* ConvDecimalToAscii(char* buffer, const SH_DEC* a) {
     return buffer;
 }
 
+namespace {
+
+// As it was packed. A quotient has more digits than other results, and than a text that people write is read with.
+bool readAll(const char* text, Number& value) {
+    unsigned __int128 magnitude = 0;
+    value.negative = *text == '-';
+    const char* point = nullptr;
+    for (const char* next = text + value.negative; *next; ++next) {
+        if (*next == '.' && !point) {
+            point = next;
+            continue;
+        }
+        if (!isDigit(*next) || magnitude >> 79) return false;
+        magnitude = magnitude * 10 + static_cast<uint32_t>(*next - '0');
+        value.scale = point ? static_cast<int32_t>(next - point) : 0;
+    }
+    value.magnitude = {static_cast<uint32_t>(magnitude >> 64), static_cast<uint64_t>(magnitude)};
+    return !(magnitude >> 79) && !isFinished(value.magnitude) && value.scale <= result_places;
+}
+
+}   // namespace
+
 int32_t shDecToBCD(uint8_t* out, uint32_t* count, const SH_DEC* a) {
     char text[longest_text + 1];
     if (int32_t code = !out || !count ? decimal_no_text : fault(a)) return failed(code);
@@ -191,5 +213,6 @@ SH_DEC* shBCDToDec(const uint8_t* bytes, uint32_t count, SH_DEC* result) {
         if (!(*end++ = unpack(low))) return fail(decimal_bad_text);
     }
     *end = 0;
-    return ConvAsciiToDecimal(result, text);
+    Number value;
+    return result && readAll(text, value) ? store(result, value) : ConvAsciiToDecimal(result, text);
 }

@@ -359,6 +359,13 @@ TEST_F(Decimal, PacksDigits) {
         EXPECT_EQ(std::string(bytes, bytes + count), each.bytes);
         EXPECT_EQ(show(shBCDToDec(bytes, count, &back)), each.value);
     }
+    SH_DEC quotient, back;
+    const SH_DEC hundred = parse("-100"), seven = parse("7");
+    DivideDecimal(&quotient, &hundred, &seven);
+    uint8_t bytes[16];
+    uint32_t count;
+    shDecToBCD(bytes, &count, &quotient);
+    EXPECT_EQ(show(shBCDToDec(bytes, count, &back)), show(&quotient));
     SH_DEC value;
     uint8_t many[36] = {}, letter[] = {0x1B}, filler[] = {0x1C};
     EXPECT_EQ(show(shBCDToDec(many, 35, &value)), "0");
