@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
@@ -15,6 +16,7 @@ namespace compiler {
 struct Position {
     int line = 0;
     int column = 0;
+    bool operator==(const Position&) const = default;
 };
 
 struct Diagnostic {
@@ -27,11 +29,9 @@ class Diagnostics {
 public:
     void report(const std::string& file, Position at, std::string message) {
         ++faults_;
-        // One place has one fault: what follows from it would only confuse.
-        if (!found_.empty()) {
-            const Diagnostic& last = found_.back();
-            if (last.file == file && last.at.line == at.line && last.at.column == at.column) return;
-        }
+        // One place has one fault: what follows from it would only confuse. A text is also read more than once.
+        const auto isTold = [&](const Diagnostic& each) { return each.file == file && each.at == at; };
+        if (std::any_of(found_.begin(), found_.end(), isTold)) return;
         found_.push_back({file, at, std::move(message)});
     }
 

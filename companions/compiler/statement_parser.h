@@ -36,6 +36,7 @@ private:
     void statementOfLineInto(Block& block);
     Statement statement();
     bool atBlockEnd();
+    bool atForeignEnd();
     bool isOpen(std::string_view word) const;
     bool isMisplaced();
     bool atEventAtEdge();
@@ -43,10 +44,12 @@ private:
     bool atSelectOfSigns();
     bool atDeclaration();
 
+    bool isInLine(std::string_view word);
     bool hasStatementInLine(size_t condition) const;
     If conditional(int& lastLine);
     For counting();
     While whileLoop();
+    While foreignLoop();
     Repeat repeatLoop();
     Case choosing();
     When branchOfCase();
@@ -57,6 +60,7 @@ private:
     void changeOrCall(Statement& out);
 
     std::vector<std::string_view> open_;
+    std::string counter_;   // of the innermost `for`
 };
 
 }   // namespace compiler
