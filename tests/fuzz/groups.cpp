@@ -6,22 +6,18 @@
 //
 // Whatever the file says, nothing may crash. A routine that runs for ever is no fault: damaged code may well say so.
 
-#include <fcntl.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstring>
 #include <fstream>
+#include <memory>
 #include <random>
 
 #include "../compiler/fixture.h"
 #include "engine/opcodes/opcodes.h"
+#include "fuzzer.h"
 #include "native/object.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/groups/source.h"
-#include "platform/near_stack.h"
 #include "script_maker.h"
-#include "toolkit/testing_screen.h"
 #include "velmorandine/definitions.h"
 
 namespace {
@@ -273,6 +269,7 @@ struct Application {
     const bool isSecured;   // every other one runs as a stranger's
 
     explicit Application(uint32_t seed) : Application(makeScripts(seed), seed % 2) {}
+    bool isSound() const { return compiled.messages.empty(); }
 
 private:
     Application(Sources sources, bool isStrangers) : compiled(silent(sources, isStrangers)), isSecured(isStrangers) {
@@ -319,63 +316,25 @@ void runDamaged(Application& application, uint32_t number) {
     damaged.call("n_test", "run");
 }
 
-// What killed the process that has done it; 0 for nothing.
-int killerOf(Application& application, uint32_t seed, uint32_t number) {
-    std::fflush(stdout);
-    const pid_t child = fork();
-    if (!child) {
-        const int nowhere = open("/dev/null", O_WRONLY);
-        dup2(nowhere, 1);
-        dup2(nowhere, 2);
-        alarm(seconds_for_a_run);
+int work(const fuzzer::Words& words) {
+    const auto runOne = [](Application& application, uint32_t seed, uint32_t number) {
         dice.seed(seed * 1000 + number);
         runDamaged(application, number);
-        _exit(0);
-    }
-    int status = 0;
-    waitpid(child, &status, 0);
-    if (WIFSIGNALED(status) && WTERMSIG(status) != SIGALRM && WTERMSIG(status) != SIGKILL) return WTERMSIG(status);
-#ifdef KZ_SANITIZE
-    if (WIFEXITED(status) && WEXITSTATUS(status)) return SIGABRT;   // a sanitizer has found something
-#endif
-    return 0;
-}
-
-int work(int count, char** words) {
-    testing_platform::TemporaryFolder settings;
-    testing_platform::setSettingsRoot(settings.path());
-    testing_platform::setClock(2026, 12, 24);
-    const std::string first = count > 1 ? words[1] : "20";
-    uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
-    if (first == "show") {
-        Application application(seed);
-        const auto number = static_cast<uint32_t>(std::atoi(words[3]));
-        dice.seed(seed * 1000 + number);
-        runDamaged(application, number);
+    };
+    if (words.text(1) == "show") {
+        Application application(words.seed());
+        runOne(application, words.seed(), words.number(3, 0));
         return 0;
     }
-    const uint32_t damages = count > 3 ? static_cast<uint32_t>(std::atoi(words[3])) : usual_damages;
-    uint32_t inputs = 0, crashes = 0;
-    for (int left = std::stoi(first); left > 0; ++seed) {
-        Application application(seed);
-        if (!application.compiled.messages.empty()) continue;   // some have numbers that are too large
-        --left;
-        for (uint32_t number = 0; number < damages; ++number, ++inputs)
-            if (const int killer = killerOf(application, seed, number)) {
-                std::printf("crash: %s, show %u %u\n", strsignal(killer), seed, number);
-                ++crashes;
-            }
-    }
-    std::printf("%u damaged applications, %u crashes\n", inputs, crashes);
-    return !inputs || crashes;
+    return fuzzer::countCrashes(
+        words, words.number(3, usual_damages), [](uint32_t seed) { return std::make_unique<Application>(seed); },
+        [&](Application& application, uint32_t seed, uint32_t number) {
+            return killerOf(seconds_for_a_run, false, [&] { runOne(application, seed, number); });
+        });
 }
 
 }   // namespace
 
 int main(int count, char** words) {
-    testing_platform::hideDisplay();
-    setenv("TMPDIR", "/dev/shm", 0);   // libraries wait for their disk
-    int result = 1;
-    onNearStack([&] { result = work(count, words); });
-    return result;
+    return fuzzer::run(count, words, work);
 }

@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <string>
@@ -36,4 +37,24 @@ Output inOwnProcess(unsigned seconds, Work work) {
     if (pread(file, output.text.data(), output.text.size(), 0) < 0) output.text = "?";
     close(file);
     return output;
+}
+
+// What has killed the process that did the work, or SIGABRT when a sanitizer has found something. 0 for a good end, and for one that would
+// have run for ever.
+template <class Work>
+int killerOf(unsigned seconds, bool isShown, Work work) {
+    std::fflush(stdout);
+    const pid_t child = fork();
+    if (!child) {
+        const int nowhere = open("/dev/null", O_WRONLY);
+        if (!isShown) dup2(nowhere, 1), dup2(nowhere, 2);
+        alarm(seconds);
+        work();
+        std::fflush(stdout);
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (WIFSIGNALED(status)) return WTERMSIG(status) == SIGALRM || WTERMSIG(status) == SIGKILL ? 0 : WTERMSIG(status);
+    return WEXITSTATUS(status) ? SIGABRT : 0;
 }

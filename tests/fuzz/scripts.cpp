@@ -14,11 +14,9 @@
 #include "../loop/bodies.h"
 #include "engine/loop/interpreter.h"
 #include "engine/machine/machine.h"
-#include "own_process.h"
-#include "platform/near_stack.h"
+#include "fuzzer.h"
 #include "script_maker.h"
 #include "smaller_scripts.h"
-#include "toolkit/testing_screen.h"
 
 namespace {
 
@@ -120,7 +118,7 @@ void print(const Sources& sources) {
     for (const auto& [name, text] : sources) std::printf("==== %s\n%s", name.c_str(), text.c_str());
 }
 
-Sources readBack(const char* path) {
+Sources readBack(const std::string& path) {
     Sources sources;
     std::ifstream file(path);
     for (std::string line; std::getline(file, line) && !line.starts_with("----");)
@@ -131,25 +129,22 @@ Sources readBack(const char* path) {
     return sources;
 }
 
-int work(int count, char** words) {
-    testing_platform::TemporaryFolder settings;
-    testing_platform::setSettingsRoot(settings.path());
-    const std::string first = count > 1 ? words[1] : "300";
-    uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
-    testing_platform::setClock(2026, 12, 24);
+int work(const fuzzer::Words& words) {
+    uint32_t seed = words.seed();
     // Every other application is compiled slowly: so its first classes call later ones by name.
     auto chooseSpeed = [](uint32_t of) { Compiled::secondsForEntry = of % 2; };
-    if (first == "show" || first == "read") {
-        chooseSpeed(first == "show" ? seed : count > 3);
-        const Sources sources = first == "show" ? makeScripts(seed) : readBack(words[2]);
+    if (words.text(1) == "show" || words.text(1) == "read") {
+        const bool isMade = words.text(1) == "show";
+        chooseSpeed(isMade ? seed : words.has(3));
+        const Sources sources = isMade ? makeScripts(seed) : readBack(words.text(2));
         print(sources);
         const Difference found = compare(sources, true);
         std::printf("%s\n", found.kind.empty() ? found.reason.c_str() : found.kind.c_str());
         return 0;
     }
-    if (count > 3) end = Clock::now() + std::chrono::seconds(std::atoi(words[3]));
+    if (words.has(3)) end = Clock::now() + std::chrono::seconds(words.number(3, 0));
     int valid = 0;
-    for (const uint32_t last = seed + static_cast<uint32_t>(std::stoi(first)); seed < last && !isOver(); ++seed) {
+    for (const uint32_t last = seed + words.number(1, 300); seed < last && !isOver(); ++seed) {
         chooseSpeed(seed);
         const Sources sources = makeScripts(seed);
         const Difference found = compare(sources);
@@ -171,9 +166,5 @@ int work(int count, char** words) {
 }   // namespace
 
 int main(int count, char** words) {
-    testing_platform::hideDisplay();
-    setenv("TMPDIR", "/dev/shm", 0);   // libraries wait for their disk
-    int result = 1;
-    onNearStack([&] { result = work(count, words); });
-    return result;
+    return fuzzer::run(count, words, work);
 }

@@ -24,12 +24,11 @@
 #include "engine/opcodes/opcodes.h"
 #include "engine/opcodes/verifier.h"
 #include "foundation/memory/skzheap.h"
+#include "fuzzer.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/constant_pool.h"
-#include "platform/near_stack.h"
-#include "toolkit/testing_screen.h"
 
 namespace {
 
@@ -262,11 +261,6 @@ private:
     std::vector<uint16_t> types_;
 };
 
-void hideOutput() {
-    const int nowhere = open("/dev/null", O_WRONLY);
-    dup2(nowhere, 1), dup2(nowhere, 2);
-}
-
 void show(const Code& code) {
     for (size_t at = 0; at < code.size(); at += 1u + opcode::operand_words[code[at]]) {
         std::fprintf(stderr, "%4zu %s", at * 2, rt_pcode_name_index(code[at]));
@@ -307,15 +301,7 @@ void runRound(const Compiled::Sources& sources, const std::string& library, uint
         *written = number + 1;
         if (number == shown) {
             const auto isBad = [&] {
-                const pid_t child = fork();
-                if (!child) {
-                    hideOutput();
-                    application.call("n_body", "run");
-                    _exit(0);
-                }
-                int status = 0;
-                waitpid(child, &status, 0);
-                return status != 0;
+                return killerOf(seconds_for_a_round, false, [&] { application.call("n_body", "run"); }) != 0;
             };
             if (isBad()) code = writer.smallest(std::move(code), isBad);
             show(code);
@@ -326,43 +312,30 @@ void runRound(const Compiled::Sources& sources, const std::string& library, uint
     }
 }
 
-int work(int count, char** words) {
-    testing_platform::TemporaryFolder settings;
-    testing_platform::setSettingsRoot(settings.path());
-    testing_platform::setClock(2026, 12, 24);
+int work(const fuzzer::Words& words) {
     const Compiled::Sources sources = sourcesIn(FORGED);
     Compiled compiled(sources);
     if (!compiled.messages.empty()) return std::printf("%s", compiled.messages.c_str()), 1;
     auto* written = static_cast<uint32_t*>(
         mmap(nullptr, sizeof(uint32_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 
-    const std::string first = count > 1 ? words[1] : "2";
-    uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
-    if (first == "show") {
-        runRound(sources, compiled.library(), seed, static_cast<uint32_t>(std::atoi(words[3])), written);
+    uint32_t seed = words.seed();
+    if (words.text(1) == "show") {
+        runRound(sources, compiled.library(), seed, words.number(3, 0), written);
         return 0;
     }
     uint32_t routines = 0, crashes = 0;
-    for (const uint32_t end = seed + static_cast<uint32_t>(std::stoi(first)); seed < end; ++seed) {
+    for (const uint32_t end = seed + words.number(1, 2); seed < end; ++seed) {
         for (*written = 0; *written < routines_of_round;) {
             const uint32_t before = *written;
-            std::fflush(stdout);
-            const pid_t child = fork();
-            if (!child) {
-                hideOutput();
-                alarm(seconds_for_a_round);
-                runRound(sources, compiled.library(), seed, UINT32_MAX, written);
-                _exit(0);
-            }
-            int status = 0;
-            waitpid(child, &status, 0);
+            const int killer = killerOf(seconds_for_a_round, false,
+                                        [&] { runRound(sources, compiled.library(), seed, UINT32_MAX, written); });
             routines += *written - before;
-            const int killer = WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status) ? SIGABRT : 0;
-            if (killer && killer != SIGALRM && killer != SIGKILL) {
+            if (killer) {
                 std::printf("crash: %s, show %u %u after %u\n", strsignal(killer), seed, *written - 1, before);
                 ++crashes;
             }
-            if (killer && *written == before) ++*written;   // it has died before its first routine
+            if (*written == before) ++*written;   // it has died before its first routine
         }
     }
     std::printf("%u routines, %u crashes\n", routines, crashes);
@@ -372,9 +345,5 @@ int work(int count, char** words) {
 }   // namespace
 
 int main(int count, char** words) {
-    testing_platform::hideDisplay();
-    setenv("TMPDIR", "/dev/shm", 0);   // libraries wait for their disk
-    int result = 1;
-    onNearStack([&] { result = work(count, words); });
-    return result;
+    return fuzzer::run(count, words, work);
 }
