@@ -41,6 +41,7 @@ public:
     // Where reading locks the database, a transaction that has only read ends before a person takes his time, and the next
     // statement begins another one. Rows that are still being read keep it.
     void endReading();
+    bool isNew() const { return inTransaction_ && !hasWork_; }   // the transaction
 
     // Scripts go on after a statement that fails, and so does their transaction, whatever the database does to it then
     // (`AfterFailure`). PostgreSQL would give it up: a savepoint before each statement leads back.

@@ -279,7 +279,8 @@ bool Access::begin() {
         DBI_StartTran(transaction_);
         if (transaction_->databaseCode) return false;
     } else {
-        hasSavepoint_ = run(savepoint);   // without one, the way back is the script's rollback
+        isWhole_ = answerOf(transaction_, DBI_REQUEST::is_transaction_new) != 0;
+        hasSavepoint_ = !isWhole_ && run(savepoint);   // without one, the way back is the script's rollback
     }
     isOpen_ = true;
     return true;
@@ -299,9 +300,10 @@ bool Access::end() {
 
 void Access::goBack() {
     if (!std::exchange(isOpen_, false)) return;
-    if (commitsItself_) {
+    if (commitsItself_ || isWhole_) {   // behind a savepoint, some databases would keep their locks
         cancelStatements();
         DBI_RollBack(transaction_);
+        if (isWhole_) DBI_StartTran(transaction_);
     } else if (hasSavepoint_ && run(way_back)) {
         run(release);
     }

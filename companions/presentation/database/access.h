@@ -111,7 +111,8 @@ private:
     std::vector<DBI_TRANS_BLOCK*> working_;   // beside it, on the same connection
     bool hasFurther_ = false;
     int32_t bindingStyle_ = 0;
-    bool commitsItself_ = false, hasSavepoint_ = false, isOpen_ = false;
+    bool commitsItself_ = false, isOpen_ = false;
+    bool isWhole_ = false, hasSavepoint_ = false;   // `begin` began the script's transaction; or is in the middle of it
 };
 
 }   // namespace presentation
