@@ -77,11 +77,12 @@ private:
         y_ = top_ = 0;
         const int32_t header = heightOfBand(presentation_, header_);
         if (pages_.size() == 1 || header <= room_.cy / 2)   // one that leaves no room comes once
-            add({header_, std::min(1u, presentation_.rows->count()), 0, header});
+            add({header_, std::min(row_, presentation_.rows->count()), 0, header});   // of the first row below it
         top_ = y_;
     }
 
     void addRow(uint32_t row) {
+        row_ = row;
         const std::vector<BandAt> bands = bandsOfRow(presentation_, row);
         int32_t height = 0;
         bool isNewPage = false;
@@ -154,7 +155,7 @@ private:
 
     Presentation& presentation_;
     SIZE room_;
-    uint32_t header_, footer_;
+    uint32_t header_, footer_, row_ = 1;
     std::vector<Page> pages_;
     int32_t y_ = 0, top_ = 0;
 };
