@@ -71,6 +71,10 @@ constexpr Database mariadb(std::string_view name) {
             "show session variables where variable_name in ('tx_isolation', 'transaction_isolation') and "
             "value = 'REPEATABLE-READ' and not (@@log_bin and @@binlog_format = 'STATEMENT')",
         .types = mariadb_types,
+        // It doesn't tell what a transaction has changed; only where there are functions can a query do so.
+        .hasOnlyRead =
+            "select 1 from dual where not exists (select 1 from information_schema.routines where "
+            "routine_type = 'FUNCTION' and routine_schema <> 'sys')",
         .untypedTexts = UntypedTexts::become_floating,
         .callsFunctions = false,
         .lastKey = "select last_insert_id()",

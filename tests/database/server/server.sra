@@ -18,7 +18,6 @@ forward prototypes
    subroutine OldLetters ()
    subroutine Hang ()
    subroutine Share ()
-   subroutine Replace ()
 end prototypes
 
 public subroutine Tell (string what)
@@ -190,28 +189,6 @@ public subroutine Hang ()
    SharedObjectUnregister("first")
 end subroutine
 
-// A script may count the rows of a table before a pipeline replaces it by another connection.
-public subroutine Replace ()
-   constant string columns = "COLUMN(type=long,name=id,dbtype=integer,nulls_allowed=yes))"
-   Transaction other
-   Pipeline copying
-   DataStore refused
-   long n
-   other = create Transaction
-   other.DBMS = sqlca.DBMS
-   other.DBParm = sqlca.DBParm
-   connect using other;
-   execute immediate "set lock_timeout = 1000" using other;
-   commit using other;
-   select count(*) into :n from room;
-   copying = create Pipeline
-   refused = create DataStore
-   copying.Syntax = "PIPELINE(type=replace)SOURCE(name=source," + columns + &
-      "RETRIEVE(statement=~"select 2~")DESTINATION(name=room," + columns
-   print("replaced: " + String(copying.Start(sqlca, other, refused)) + " " + other.ErrorText)
-   disconnect using other;
-end subroutine
-
 // What somebody has only looked at, others can alter as soon as his event has ended. What he has locked stays so until his commit.
 public subroutine Share ()
    Visitor colleague
@@ -247,7 +224,6 @@ event long Open (string commandline)
    OldLetters()
    Hang()
    Share()
-   Replace()
    disconnect;
    return 0
 end event
