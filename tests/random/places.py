@@ -3,7 +3,8 @@
 
 A place is a variable of some scope, or a field or an item within it, at any depth. Each case fills all variables, changes some places, and
 shows the variables that it changed. The model does each statement while it is written. One variable of each case is a parameter by
-reference, which stands for another one that the case knows as well."""
+reference, which stands for another one that the case knows as well, or for a place within that. When what is around the place is replaced,
+the parameter stands for the same place in the new value, and for none that anybody else knows when it isn't there."""
 
 import random
 
@@ -34,17 +35,25 @@ class Place:
 
 class Case:
     def __init__(self, dice, number):
-        self.dice, self.number, self.changed = dice, number, {}
-        self.lines = ['long one = 1']
+        self.dice, self.number = dice, number
+        self.fillings, self.lines = [], ['long one = 1']
         self.roots = {}
         for scope in SCOPES:
             for kind in ROOTS:
                 text = scope.format(kind)
                 self.roots[text] = Place(kind, text, [kind.value(1)], 0)
-                self.lines += [kind.declared(text)] * scope.startswith('Local') + kind.filling(text, 1)
+                if scope.startswith('Local'):
+                    self.lines += [kind.declared(text)] + kind.filling(text, 1)
+                else:
+                    self.fillings += kind.filling(text, 1)
         passed = [one for one in self.roots.values() if not one.text.startswith(('Local', 'TheShared', 'TheServed'))]
-        self.alias = self.dice.choice(passed)
-        self.roots['Reference'] = Place(self.alias.kind, 'Reference', self.alias.holder, 0)
+        self.way = [self.dice.choice(passed)]   # to what the parameter stands for
+        while self.dice.random() < 0.7 and (inner := self.inner(self.way[-1])):
+            self.way.append(inner)
+        self.alias = self.way[-1]
+        self.roots['Reference'] = Place(self.alias.kind, 'Reference', self.alias.holder, self.alias.key)
+        self.around = self.way[0].text
+        self.changed = dict.fromkeys(('Reference', self.around))
         self.printed = [f'# {number}']
         for _ in range(12):
             self.statement()
@@ -55,9 +64,32 @@ class Case:
     def index(self, number):
         return self.dice.choice([f'{number}', f'one + {number - 1}', f'Same({number})'])
 
+    def inner(self, place):
+        """A field, or an item that is there already."""
+        if isinstance(place.kind, (Simple, Any)) or not place.value:
+            return None
+        if place.kind.is_array:
+            number = self.dice.randint(1, len(place.value))
+            return Place(place.kind.item, f'{place.text}[{number}]', place.value, number - 1)
+        name = self.dice.choice(list(place.kind.fields))
+        return Place(place.kind.fields[name], f'{place.text}.{name}', place.value, name)
+
+    def put(self, target, value):
+        target.put(value)
+        around = next((i for i, one in enumerate(self.way[:-1]) if one.holder is target.holder and one.key == target.key), None)
+        if around is None:
+            return
+        for outer, one in zip(self.way[around:], self.way[around + 1:]):
+            if outer.kind.is_array and one.key >= len(outer.value):
+                self.way = []
+                return
+            one.holder = outer.value
+        self.roots['Reference'].holder = self.way[-1].holder
+
     def place(self, grows=False):
         """Lists get the item that they don't have yet only when somebody writes to them."""
-        root = place = self.dice.choice(list(self.roots.values()))
+        near = [self.roots[text] for text in ('Reference', self.around)]
+        root = place = self.dice.choice(near if self.dice.random() < 0.4 else list(self.roots.values()))
         while not isinstance(place.kind, (Simple, Any)) and self.dice.random() < 0.8:
             value = place.value
             if not place.kind.is_array:
@@ -97,20 +129,20 @@ class Case:
         kind, value = target.kind, target.value
         if isinstance(kind, Simple) and chance < 0.15:
             self.lines.append(f'SetNull({target.text})')
-            target.put('null')
+            self.put(target, 'null')
         elif kind is LONG and chance < 0.5:
             text, added = self.source(target)
             sign = self.dice.choice('+-')
             self.lines.append(f'{target.text} {sign}= {text}')
-            target.put('null' if 'null' in (value, added) else wrapped(int(value) + int(sign + '1') * int(added)))
+            self.put(target, 'null' if 'null' in (value, added) else wrapped(int(value) + int(sign + '1') * int(added)))
         elif kind is TEXT and chance < 0.5:
             text, added = self.source(target)
             self.lines.append(f'{target.text} += Left({text}, 9)')
-            target.put('null' if 'null' in (value, added) else value + added[:9])
+            self.put(target, 'null' if 'null' in (value, added) else value + added[:9])
         else:
             text, given = self.source(target)
             self.lines.append(f'{target.text} = {text}')
-            target.put(given)
+            self.put(target, given)
 
 
 def wrapped(number):
@@ -126,12 +158,12 @@ def make(seed):
     routines = []
     for one in cases:
         parameter = 'ref ' + one.alias.kind.declared('Reference')
-        routines.append(routine('public subroutine', f'Case{one.number}', [parameter], one.lines))
+        routines.append(routine('public subroutine', f'Case{one.number}', [], one.fillings + [f'Do{one.number}({one.alias.text})']))
+        routines.append(routine('public subroutine', f'Do{one.number}', [parameter], one.lines))
     files['Cases.sru'] = f'global type Cases from NonVisualObject\npublic:\n{fields}end type\n' + ''.join(routines)
     lines = ['TheCases = create Cases', 'TheOther = create Cases', 'long round', 'for round = 1 to 2']
     for one in cases:
-        argument = one.alias.text.replace('Field', 'TheCases.Field') if one.alias.text.startswith('Field') else one.alias.text
-        lines += [f'   say("# {one.number}")', f'   TheCases.Case{one.number}({argument})']
+        lines += [f'   say("# {one.number}")', f'   TheCases.Case{one.number}()']
     files.update(application_with_others('places', ['Cases TheCases', 'Cases TheOther'] + variables(types), lines + ['end for'], 'Cases'))
     return files, [line for one in cases for line in one.printed] * 2
 
