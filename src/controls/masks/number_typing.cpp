@@ -143,6 +143,7 @@ Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::opti
     thousand.reset();
     if (isPoint(typed) && mask.decimalPlaces())
         return typed == region().thousands ? typeThousands(mask, now, parts, thousand) : typePoint(mask, now, parts);
+    if (typed == region().thousands) return now;   // it comes by itself
     if (typed == '-' || typed == '+') return typeSign(mask, now, parts, typed);
     if (!isDigit(typed)) return refuse(now);
     if (now.caret > parts.end) return now;
