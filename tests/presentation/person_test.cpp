@@ -517,6 +517,16 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         press({VK_DELETE});
         type("0:00");
         EXPECT_EQ(application.call("main", "Ring"), "00:00");
+        // What comes back in its place is seen, and stays.
+        press({VK_HOME});
+        type("8:30");
+        EXPECT_EQ(application.call("main", "Ring"), "08:30");
+        SendMessageA(GetFocus(), WM_CUT, 0, 0);
+        SendMessageA(GetFocus(), WM_PASTE, 0, 0);
+        EXPECT_EQ(application.call("main", "Ring"), "08:30");
+        press({VK_DELETE});
+        SendMessageA(GetFocus(), WM_UNDO, 0, 0);
+        EXPECT_EQ(application.call("main", "Ring"), "08:30");
         close(application);
     }});
 }

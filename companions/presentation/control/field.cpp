@@ -93,6 +93,8 @@ intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t val
         return fieldOf(*presentation).passKey(own, window, key, value);
     case WM_CUT:
     case WM_CLEAR: return fieldOf(*presentation).passErasing(own, window, message, word, value);
+    case WM_PASTE:
+    case WM_UNDO: fieldOf(*presentation).forgetErasing(); break;
     case WM_SYSKEYDOWN:
         if (key == VK_UP || key == VK_DOWN) break;   // they open a list
         return SendMessageA(outer, message, word, value);

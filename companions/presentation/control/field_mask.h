@@ -30,6 +30,7 @@ public:
     bool hasKeys() const;
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() { keys_.reset(); }
+    void forgetErasing() { isEmptied_ = false; }
     std::optional<View::Typed> typedTooMuch() const;   // in place of a date or a time
 
 private:

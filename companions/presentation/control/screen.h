@@ -63,6 +63,9 @@ public:
     void forgetKeys() {   // the next one may go between the others
         if (mask_) mask_->forgetKeys();
     }
+    void forgetErasing() {   // something else comes there
+        if (mask_) mask_->forgetErasing();
+    }
 
     intptr_t passErasing(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value);
 
