@@ -41,7 +41,8 @@ public:
     // Where reading locks the database, a transaction that has only read ends before a person takes his time, and the next
     // statement begins another one. Rows that are still being read keep it.
     void endReading();
-    bool isNew() const { return inTransaction_ && !hasWork_; }   // the transaction
+    // Whether nothing is lost by rolling back: no change, no row that is being read, none that a server keeps for its reader.
+    bool mayBeginAnew() const;
 
     // Scripts go on after a statement that fails, and so does their transaction, whatever the database does to it then
     // (`AfterFailure`). PostgreSQL would give it up: a savepoint before each statement leads back.
@@ -92,6 +93,7 @@ private:
     void readCommittedRows();
     bool runAside(const char* text);
     bool hasEnded();   // the transaction; then an empty one has begun
+    bool isReading() const;
 
     const Database* database_ = nullptr;
     bool isSecured_ = false;

@@ -51,6 +51,8 @@ struct Database {
     // For others that lock what is read, so that nobody can alter its table: gives a row when the functions that queries have called
     // neither changed nor locked anything either.
     const char* hasOnlyRead = nullptr;
+    // Gives a row when the change that has just failed has left nothing behind: then it counts as if it had only read.
+    const char* hasLeftNothing = nullptr;
     bool columnsHoldAnything = false;   // also a text in a column of numbers
     bool writesIdsSmall = false;        // those of the type `uuid`, which its ODBC driver gives in capitals
     UntypedTexts untypedTexts = UntypedTexts::are_understood;

@@ -76,8 +76,8 @@ bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
     case DBI_REQUEST::table_hints: return out = reinterpret_cast<intptr_t>(table_hints), true;
     case DBI_REQUEST::words_before_table: return out = reinterpret_cast<intptr_t>(words_before_table), true;
     case DBI_REQUEST::joins_server_transaction: return out = isInCorvane(), true;   // then COMMIT is only a vote
-    case DBI_REQUEST::is_transaction_new:
-        out = block.connection && !isInCorvane() && connectionOf(block).isNew();
+    case DBI_REQUEST::may_begin_anew:
+        out = block.connection && !isInCorvane() && connectionOf(block).mayBeginAnew();
         return true;
     case DBI_REQUEST::types:
         out = block.connection ? reinterpret_cast<intptr_t>(typesOf(connectionOf(block).database())) : 0;

@@ -179,7 +179,7 @@ enum class DBI_REQUEST : int32_t {
     destination_blobs_need_connection = 278,
     types = 252,   // a list of `DBI_TYPE`, the driver's own
     joins_server_transaction = 296,
-    is_transaction_new = 401,   // nothing has run in it yet, so all of it may be rolled back
+    may_begin_anew = 401,   // the transaction: nothing would be lost by rolling all of it back
     keeps_case = 101,
     matches_columns = 109,
     builds_columns = 190,

@@ -279,7 +279,7 @@ bool Access::begin() {
         DBI_StartTran(transaction_);
         if (transaction_->databaseCode) return false;
     } else {
-        isWhole_ = answerOf(transaction_, DBI_REQUEST::is_transaction_new) != 0;
+        isWhole_ = answerOf(transaction_, DBI_REQUEST::may_begin_anew) != 0;
         hasSavepoint_ = !isWhole_ && run(savepoint);   // without one, the way back is the script's rollback
     }
     isOpen_ = true;

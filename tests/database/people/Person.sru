@@ -11,6 +11,7 @@ public:
    subroutine Arrive (string options, boolean isOnServer)
    function long Look (long account)
    function string Save (long account, long balance)
+   function string Repeat (long account)
    subroutine Work (long times)
    function boolean HasFinished ()
    function long Gain (long account)
@@ -34,6 +35,12 @@ public function string Save (long account, long balance)
    if database.StatusCode <> 0 then return database.ErrorText
    commit using database;
    return String(database.StatusCode)
+end function
+// Who makes a mistake and goes away without a rollback.
+public function string Repeat (long account)
+   insert into account values (:account, 0) using database;
+   if database.StatusCode = 0 then return "taken"
+   return "refused"
 end function
 // Takes from one account and gives to another. What fails does nothing, and the rest counts with its commit.
 public subroutine Work (long times)

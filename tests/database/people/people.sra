@@ -16,7 +16,7 @@ event long Open (string commandline)
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = options
    connect;
-   execute immediate "create table account (id integer, balance integer)";
+   execute immediate "create table account (id integer primary key, balance integer)";
    insert into account values (1, 100), (2, 100), (3, 100), (4, 100);
    commit;
    disconnect;
@@ -27,6 +27,7 @@ event long Open (string commandline)
    end for
    print("look " + String(persons[1].Look(1)) + " " + String(persons[2].Look(2)))
    print("save " + persons[1].Save(1, 110) + " " + persons[2].Save(2, 120))
+   print("repeat " + persons[1].Repeat(2) + ", save " + persons[2].Save(1, 110))
    print("look " + String(persons[1].Look(2)) + " " + String(persons[2].Look(1)))
    for i = 1 to 4
       post persons[i].Work(100)
