@@ -28,6 +28,10 @@ enum class Type : uint8_t {
 inline bool isNumber(Type type) {
     return type == Type::whole || type == Type::decimal || type == Type::real;
 }
+inline bool isKeptByDouble(int64_t whole) {   // ids of 18 digits aren't
+    constexpr int64_t most = int64_t{1} << 53;
+    return whole >= -most && whole <= most;
+}
 inline bool hasBytes(Type type) {   // `length` of them from `begin`
     return type == Type::text || type == Type::blob;
 }

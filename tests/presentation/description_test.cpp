@@ -140,12 +140,16 @@ TEST_F(Stores, GoIntoFilesAndBack) {
                  {{"store.InsertRow(0)\n store.SetItem(1, 1, Date(1912, 2, 29))\n store.SaveAs(\"old.csv\", SaveCsv, "
                    "false)\n other.ImportFile(\"old.csv\")\n return String(other.GetItemDate(1, 1), \"yyyy-mm-dd\")",
                    "1912-02-29"}});
-    // Ids of 18 digits have more of them than a double keeps.
+    // Ids of 18 digits have more of them than a double keeps, also on their way through a script.
     expectStores(
         "column(name=id type=long)",
         {{"store.ImportString(\"1~n-123456789012345678\")\n store.SaveAs(\"ids.csv\", SaveCsv, false)\n "
           "other.ImportFile(\"ids.csv\")\n return String(other.GetItemDecimal(1, 1) + other.GetItemDecimal(2, 1))",
-          "-123456789012345677"}});
+          "-123456789012345677"},
+         {"store.ImportString(\"9007199254740993\")\n other.InsertRow(0)\n other.SetItem(1, 1, "
+          "store.Parts.id.data[1])\n "
+          "return String(other.GetItemDecimal(1, 1))",
+          "9007199254740993"}});
 }
 
 }   // namespace

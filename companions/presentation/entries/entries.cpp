@@ -87,6 +87,9 @@ int32_t giveValue(obThis* session, const Value& value) {
             return giveLong(session, value.isNull ? 0 : value.whole, value.isNull);
         if (value.whole == static_cast<uint32_t>(value.whole))
             return giveUnsignedLong(session, static_cast<uint32_t>(value.whole));
+        if (std::string memory; !isKeptByDouble(value.whole))
+            if (const std::optional<Value> exact = converted(value, Type::decimal, memory))
+                return giveValue(session, *exact);
         return giveReal(session, static_cast<double>(value.whole));
     case Type::real: return giveReal(session, value.isNull ? 0 : value.real, value.isNull);
     case Type::decimal: {

@@ -36,11 +36,10 @@ uint8_t saveType(Type type) {
 
 // The formats keep numbers in doubles, which have no room for the last digits of long ids. As texts they keep them.
 bool hasLongNumbers(const Rows& rows, uint32_t column) {
-    constexpr int64_t most = int64_t{1} << 53;
     return rows.columns()[column - 1].type == Type::whole &&
            std::ranges::any_of(rows.list(Buffer::main), [&](Place place) {
                const Value value = rows.item(place, column);
-               return !value.isNull && (value.whole > most || value.whole < -most);
+               return !value.isNull && !isKeptByDouble(value.whole);
            });
 }
 
