@@ -31,6 +31,9 @@ end function
 public function long Take (n_bomb given, long n)
 return n
 end function
+public function long Count (string text, readonly n_bomb given[])
+return Len(text) + UpperBound(given)
+end function
 public function long Thrown (long n)
 n_bomb local
 local = create n_bomb
@@ -52,6 +55,10 @@ const Body bodies[] = {
      "1"},
     {"an argument was the last to have it",
      "long n = 1\ntry\n n = Take(Make(), 5)\ncatch (DivideByZeroError e)\n return n\nend try\nreturn 0", "1"},
+    {"of a list that a call has only read, beside a text that it has used up",
+     "string s = \"a text that needs memory\"\nlong n = 1\ntry\n n = Count(s + \" of its own\", {Make()})\n"
+     "catch (DivideByZeroError e)\n return s + String(n)\nend try\nreturn \"went on\"",
+     "a text that needs memory1"},
     {"a finally block goes on with null",
      "long n = 1\ndouble x = 1\nstring s\ntry\n try\n  n = 2\n finally\n  s = Text(5)\n  Log = String(IsNull(s))\n end "
      "try\n"

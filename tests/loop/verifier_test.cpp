@@ -485,12 +485,15 @@ end subroutine
         const char* name;
         std::vector<Words> sound, forged;
     } cases[] = {
-        {"the text of a place that is freed",
-         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 0, SM_POP, SM_POP},
-         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 1, SM_POP, SM_POP}},
+        {"a place that is read again",
+         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_POP, SM_POP},
+         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_POP, SM_POP}},
         {"an array as a text",
-         {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 0, SM_POP, SM_POP},
-         {SM_PUSH_LOCAL_VAR_LV, texts, L(1), SM_DUP_STACKED_LVALUE, 0, SM_POP, SM_LEN_STRING, 0, SM_POP, SM_POP}},
+         {SM_PUSH_LOCAL_VAR, text, SM_LEN_STRING, 0, SM_POP},
+         {SM_PUSH_LOCAL_VAR, texts, SM_LEN_STRING, 0, SM_POP}},
+        {"a text that two were joined to, twice",
+         {word, word, SM_CAT_STRING, SM_POP_POP, SM_POP},
+         {word, word, word, SM_CAT_STRING, SM_POP_N_TIMES, 3, SM_POP}},
         {"an address as a value",
          {SM_PUSH_LOCAL_VAR, text, SM_COPY_LVALUE_ANY, 1, SM_FREE},
          {SM_PUSH_LOCAL_VAR_LV, text, SM_COPY_LVALUE_ANY, 1, SM_FREE}},

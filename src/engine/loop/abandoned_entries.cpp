@@ -65,7 +65,7 @@ void releaseOwned(obThis* session, int32_t depth) {
     // What the caller frees after a call.
     const uint16_t *next = code->code + programCounter(session) / sizeof *next,
                    *end = code->code + code->codeLength / sizeof *next;
-    for (; next < end && (*next == SM_FREE_NODE_N || *next == SM_FREE_REF_PAK_N); next += 2) {
+    for (; next < end && interpreter::owned_entries::releases(*next); next += 2) {
         const int32_t place = owned.depth - next[1];
         if (*next == SM_FREE_NODE_N && place >= depth && place >= owned.untouched && mayOwn(entries[place]))
             interpreter::freeEntryValue(session, entries[place].value);
@@ -82,7 +82,7 @@ uint64_t readArguments(const uint16_t* words, const uint16_t* call, const uint16
     for (uint32_t i = 0; i < count; ++i) owned |= uint64_t{stack.owns(first + static_cast<int32_t>(i))} << i;
     // The code after the call frees the others, or else `abandonEntries`.
     for (words = opcode::next(words); words + 1 < end; words += 2) {
-        if (*words != SM_FREE_NODE_N && *words != SM_FREE_REF_PAK_N) break;
+        if (!interpreter::owned_entries::releases(*words)) break;
         if (words[1] && words[1] <= count) owned &= ~(uint64_t{1} << (count - words[1]));
     }
     return owned;

@@ -74,6 +74,11 @@ inline bool jumps(uint16_t opcode) {
     return (opcode >= SM_JUMPTRUE && opcode <= SM_JUMP) || opcode == SM_PUSH_TRY || opcode == SM_GOSUB;
 }
 
+// What a call has left to its caller.
+inline bool releases(uint16_t opcode) {
+    return opcode == SM_FREE_NODE_N || opcode == SM_FREE_REF_PAK_N;
+}
+
 // Assignments push nothing. One to a hidden variable may stand in the middle of an expression.
 inline bool stores(uint16_t opcode) {
     return (opcode >= SM_ASSIGN_ARRAY && opcode <= SM_ASSIGN_ENUM) || opcode == SM_ASSIGN_ANY ||
@@ -135,6 +140,14 @@ public:
         if (callsScript_) owners_.take(waiting_);
         owners_.cut(std::min(depth_, depth_ - change));
         waiting_.cut(std::min(depth_, depth_ - change));
+        // Of what the call had, only that is left which the code after it still releases (abandoned_entries.cpp).
+        if (isAfterCall_ && owned_entries::releases(opcode)) {
+            owners_.cut(untouched_);
+            waiting_.cut(untouched_);
+            callsScript_ = false;
+            return true;
+        }
+        isAfterCall_ = false;
         if (owned_entries::stores(opcode)) {
             untouched_ = depth_;
             callsScript_ = false;
@@ -149,6 +162,7 @@ public:
 
         const std::optional<int32_t> operands = owned_entries::operandsOfCall(words);
         untouched_ = operands ? depth_ - *operands : std::min(place, depth_ - change);
+        isAfterCall_ = operands.has_value();
         callsScript_ = operands && !(opcode >= SM_CLASS_CALL && opcode <= SM_CLASS_CALL_ANY);
         return true;
     }
@@ -163,7 +177,7 @@ public:
     }
 
 private:
-    bool isScattered_, callsScript_ = false;
+    bool isScattered_, callsScript_ = false, isAfterCall_ = false;
     int32_t depth_ = 0, untouched_ = 0;
     owned_entries::EntrySet owners_, waiting_;   // with data of their own; with a copy that may not have been made
 };
