@@ -291,4 +291,25 @@ TEST(OpeningTest, MissingControlsAreNamed) {
               "The window can't be opened: sales is of an unknown class, which this system doesn't have.");
 }
 
+// A script puts other things into a list of controls than these.
+TEST(OpeningTest, OnlyControlsLieWithinAUserObject) {
+    constexpr std::pair<const char*, const char*> cases[] = {{"main", "main is a window, and no control"},
+                                                             {"area", "panel lies within itself"}};
+    for (const auto& [added, why] : cases) {
+        Application application({{"test.sra",
+                                  "global type test from Application\nend type\nevent Open ()\n panel area, inner\n"
+                                  " area = create panel\n inner = create panel\n Open(main)\n"
+                                  " area.Control[1] = inner\n inner.Control[1] = " +
+                                      std::string(added) +
+                                      "\n if main.OpenUserObject(area, 10, 10) <> -1 then MessageBox(\"\", \"open\")\n"
+                                      " Close(main)\nend event\n"},
+                                 {"panel.sru", "global type panel from UserObject\nend type\n"},
+                                 {"main.srw", "global type main from Window\nend type\n"}});
+        application.run({});
+        const std::vector<Box> boxes = takeBoxes();
+        ASSERT_EQ(boxes.size(), 1u) << added;
+        EXPECT_EQ(boxes[0].text, std::string("The window can't be opened: ") + why + ".");
+    }
+}
+
 }   // namespace

@@ -1,6 +1,7 @@
 #include "window/controls/creation.h"
 
 #include <string>
+#include <utility>
 
 #include "controls/look/control_look.h"
 #include "controls/masks/edit_mask.h"
@@ -61,18 +62,43 @@ void finish(obThis* session, FN_CTLDATA* control) {
     if (control->isBroughtToTop) SetWindowPos(control->window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
 }
 
+// The object whose controls are being made, with those around it. Scripts can put any object into a list of controls.
+class Outer {
+public:
+    explicit Outer(const ob_obinst* object) : object_(object), next_(std::exchange(innermost, this)) {}
+    ~Outer() { innermost = next_; }
+
+    static bool isAnyOf(const ob_obinst* object) {
+        const Outer* outer = innermost;
+        while (outer && outer->object_ != object) outer = outer->next_;
+        return outer;
+    }
+
+private:
+    static thread_local const Outer* innermost;
+    const ob_obinst* object_;
+    const Outer* next_;
+};
+thread_local const Outer* Outer::innermost = nullptr;
+
+bool mayLieWithin(obThis* session, ob_obinst* object) {
+    return systemClassOf(session, object) != class_window && !Outer::isAnyOf(object);
+}
+
 // Rowscapes and rich text need their engines.
-void tellMissing(obThis* session, ob_obinst* object) {
+void tellWhyNot(obThis* session, ob_obinst* object) {
     const char* name = nullptr;
     if (object) object->getClassName(&name);
-    const char* kind = "of an unknown class";
+    const char* why = "is of an unknown class, which this system doesn't have";
     switch (systemClassOf(session, object)) {
-    case class_rowscape: kind = "a Rowscape control"; break;
-    case class_rich_text: kind = "a control for rich text"; break;
-    default: break;
+    case class_rowscape: why = "is a Rowscape control, which this system doesn't have"; break;
+    case class_rich_text: why = "is a control for rich text, which this system doesn't have"; break;
+    case class_window: why = "is a window, and no control"; break;
+    default:
+        if (Outer::isAnyOf(object)) why = "lies within itself";
     }
-    const std::string text = std::string("The window can't be opened: ") + (name ? name : "a control") + " is " + kind +
-                             ", which this system doesn't have.";
+    const std::string text =
+        std::string("The window can't be opened: ") + (name ? name : "a control") + " " + why + ".";
     MessageBoxA(0, text.c_str(), "Open", MB_ICONERROR);
 }
 
@@ -124,16 +150,18 @@ FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
     ob_narray* items = controls ? ob_get_array_field(session, parent, controls, &count) : nullptr;
     FN_CTLDATA* first = nullptr;
     FN_CTLDATA** last = &first;
+    const Outer outer(parent);
     for (uint32_t i = 1; items && i <= count; ++i) {
         const OB_DATA_NODE* item = ob_array_index(session, items, i, nullptr);
         ob_obinst* object = item && !item->isNull() ? item->instance.get() : nullptr;
         if (!object) continue;   // a place without a control
         FN_CTLDATA* control = *last = new FN_CTLDATA;
         last = &control->nextSibling;
-        const bool isKnown = FN_CtlDescInit(session, object, systemClassOf(session, object), control);
+        const bool isKnown =
+            mayLieWithin(session, object) && FN_CtlDescInit(session, object, systemClassOf(session, object), control);
         bool isMade = isKnown && (!window || FN_CtlCreate(session, control, window));
         if (!isKnown || (!isMade && (control->type() == class_rowscape || control->type() == class_rich_text)))
-            tellMissing(session, object);
+            tellWhyNot(session, object);
         if (isMade && !window) {
             control->firstChild = FN_CtlCreateAll(session, object, 0);
             if (control->firstChild == controls_failed) {
