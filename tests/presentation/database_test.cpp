@@ -12,6 +12,7 @@ namespace {
 constexpr char listening[] = R"script(global type n_store from DataStore
    string Heard = "", In = "", Preview = ""
    long At, Answer
+   Transaction Busy
 end type
 event SqlSending ()
    Heard += "[" + String(request = SqlForUpdate) + String(row) + " " + sqlsyntax + "] "
@@ -23,6 +24,10 @@ event SqlSending ()
 end event
 event DbError ()
    Heard += "DbError " + String(sqldbcode <> 0) + String(buffer = BufferMain) + String(row) + " "
+   if IsValid(Busy) then
+      long rows
+      select count(*) into :rows from orders using Busy;
+   end if
    return 1
 end event
 event RetrieveStart ()
@@ -384,6 +389,10 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
             {ready + changes + answering("UpdateStart", 0, 1) + result, "-123Ännchen"},
             {ready + "store.SetItem(2, 6, \"\")\n store.Update()\n return store.Heard",   // the first one has it
              "[true2 update orders set state = '' where id = 2 and state = 'open'] DbError truetrue2 "},
+            // Also when others have used the connection while somebody read the message.
+            {ready + "store.Busy = t\n store.SetItem(2, 6, \"\")\n store.Update()\n"
+                     "return String(t.StatusCode) + String(t.ErrorText = \"\")",
+             "-1false"},
 
             {ready + retrieved,
              "33 RetrieveStart [false0 select id, customer, total, due, at, state from orders order by id] RetrieveEnd "

@@ -225,14 +225,16 @@ void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_B
     if (!state.isReplaced) state.preview = sending.text ? sending.text() : "";
     state.buffer = sending.buffer;
     state.row = sending.row;
-    tell(state.code, message, sql_code_error, 0);
+    const int32_t code = state.code;
+    tell(code, message, sql_code_error, 0);
     const std::string text = state.preview;
     const int32_t answer =
         notify(*presentation_, Event::db_error,
-               {EventArgument::of(int64_t{state.code}), EventArgument::of(std::string_view(message)),
+               {EventArgument::of(int64_t{code}), EventArgument::of(std::string_view(message)),
                 EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(sending.buffer)),
                 EventArgument::of(int64_t{sending.row})});
     if (answer == go_on) showMessage(*presentation_, message, false);
+    tell(code, message, sql_code_error, 0);   // again: other scripts may have worked with it meanwhile
 }
 
 // The transaction object says how it went, as after SQL in scripts.
