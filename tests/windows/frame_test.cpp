@@ -82,6 +82,15 @@ TEST_F(Frames, HavePartsInTheSizesOfTheSystem) {
     EXPECT_EQ(around, (RECT{-3, -3, 103, 53}));
 }
 
+TEST_F(Frames, OpenTheirMenuWhereAnIconIsSeen) {
+    const HWND sheet = CreateWindowExA(0, "bar", "Orders", WS_CHILD | WS_VISIBLE | WS_CAPTION | WS_SYSMENU, 0, 0, 200,
+                                       100, top_, 2, nullptr, nullptr);
+    const auto hitBeginning = [&] { return SendMessageA(sheet, WM_NCHITTEST, 0, platform::halves(110, 110)); };
+    EXPECT_EQ(hitBeginning(), HTCAPTION);
+    SendMessageA(sheet, WM_SETICON, 0, platform::systemIcon(IDI_APPLICATION));
+    EXPECT_EQ(hitBeginning(), HTSYSMENU);
+}
+
 TEST_F(Frames, AreMovedByTheirCaption) {
     drag({100, 60}, {130, 100});
     EXPECT_EQ(place(), (RECT{80, 90, 230, 190}));

@@ -96,7 +96,7 @@ Frame frameOf(uint32_t style, uint32_t extendedStyle, SIZE size, int32_t menuHei
 
 Frame frameInSize(HWND handle, SIZE size) {
     uint32_t style, extendedStyle;
-    bool menu;
+    bool menu, icon;
     {
         Locked guard(tables_lock);
         const Window* window = find(handle);
@@ -104,9 +104,16 @@ Frame frameInSize(HWND handle, SIZE size) {
         style = window->style;
         extendedStyle = window->extendedStyle;
         menu = !(style & WS_CHILD) && window->id;
+        icon = iconOf(*window) != 0;
     }
     const int32_t inside = size.cx - 2 * borderOf(style, extendedStyle);
-    return frameOf(style, extendedStyle, size, menu ? menuBarHeight(handle, inside) : 0);
+    Frame frame = frameOf(style, extendedStyle, size, menu ? menuBarHeight(handle, inside) : 0);
+    if (!icon) frame.icon = {};
+    return frame;
+}
+
+HICON iconOf(const Window& window) {
+    return window.smallIcon ? window.smallIcon : window.icon ? window.icon : window.windowClass->values.icon;
 }
 
 Frame frameOf(HWND handle) {

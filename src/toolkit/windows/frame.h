@@ -21,6 +21,7 @@ struct Frame {            // empty rectangles for what a window does not have; a
 Frame frameOf(uint32_t style, uint32_t extendedStyle, SIZE size, int32_t menuHeight);
 Frame frameOf(HWND window);                  // these take the lock for themselves
 Frame frameInSize(HWND window, SIZE size);   // as it would be in another size
+HICON iconOf(const Window& window);          // in its caption; 0: the title begins there
 
 // A caption that the window manager draws.
 inline bool hasOuterFrame(const Window& window) {

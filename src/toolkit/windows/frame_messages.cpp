@@ -79,9 +79,10 @@ void pressButton(HWND window, int32_t part, uint32_t command) {
 void openSystemMenu(HWND window) {
     RECT place;
     GetWindowRect(window, &place);
-    const RECT icon = frameOf(window).icon.movedBy(place.left, place.top);
+    const Frame frame = frameOf(window);
+    const RECT from = (frame.icon.isEmpty() ? frame.caption : frame.icon).movedBy(place.left, place.top);
     const int32_t command =
-        TrackPopupMenu(GetSystemMenu(window, 0), TPM_RETURNCMD, icon.left, icon.bottom, window, &icon);
+        TrackPopupMenu(GetSystemMenu(window, 0), TPM_RETURNCMD, from.left, from.bottom, window, &from);
     if (command) SendMessageA(window, WM_SYSCOMMAND, static_cast<uintptr_t>(command), 0);
 }
 

@@ -31,9 +31,7 @@ Shown shownBy(HWND handle) {
     Window* window = find(handle);
     if (!window) return {};
     const PaintState& state = paintOf(*window);
-    const HICON icon = window->smallIcon ? window->smallIcon
-                       : window->icon    ? window->icon
-                                         : window->windowClass->values.icon;
+    const HICON icon = iconOf(*window);
     return {window->title, window->style, window->extendedStyle, state.captionActive, hasOuterFrame(*window), icon,
             state.bars,    true};
 }
@@ -74,7 +72,7 @@ void drawCaption(HDC context, Frame frame, const Shown& shown) {
 
     RECT text = frame.caption;
     text.left += 4;
-    if (!frame.icon.isEmpty() && shown.icon) {
+    if (!frame.icon.isEmpty()) {
         const int32_t size = GetSystemMetrics(SM_CXSMICON);
         DrawIconEx(context, frame.icon.left + (frame.icon.width() - size) / 2,
                    frame.icon.top + (frame.icon.height() - size) / 2, shown.icon, size, size, 0, 0, DI_NORMAL);
