@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access.h"
 #include "database/database.h"
 #include "handles.h"
 #include "objmgr/groups/library_list.h"
@@ -120,6 +121,13 @@ void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) 
     };
     if (child->rows->count() || child->description.statement.empty() || !setRetrieved(true)) return;
     if (retrieve(*child, {}) < 0 && mayFail) setRetrieved(false);
+}
+
+void askChildAgain(Presentation& presentation, uint32_t column) {
+    const Held child = childOf(presentation, column);
+    if (!child || child->rows->count() || !child->description.arguments.empty() || !databaseState(*child).code) return;
+    for (Presentation::Child& each : presentation.children)
+        if (each.presentation == child) each.isRetrieved = false;
 }
 
 void endChildren(Presentation& presentation) {
