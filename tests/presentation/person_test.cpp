@@ -580,6 +580,12 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         press({VK_DELETE});
         SendMessageA(GetFocus(), WM_UNDO, 0, 0);
         EXPECT_EQ(application.call("main", "Ring"), "08:30");
+        press({VK_HOME});
+        type("9:45");
+        press({VK_BACK, VK_BACK});
+        EXPECT_EQ(application.call("main", "Ring"), "09:30") << "as it was before these keys";
+        press({VK_END, VK_BACK, VK_BACK, VK_BACK, VK_BACK, VK_BACK});
+        EXPECT_EQ(application.call("main", "Ring"), "") << "digit by digit, too";
         close(application);
     }});
 }

@@ -369,8 +369,9 @@ intptr_t Field::passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t v
 intptr_t Field::passErasing(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (mask_) mask_->noteErasing();
     const intptr_t answer = CallWindowProcA(procedure, window, message, word, value);
-    if (IsWindow(window) && mask_ && mask_->hasErasedTime())
-        presentation_.view.typed = typed();   // midnight looks as before
+    if (!IsWindow(window) || !mask_) return answer;
+    mask_->noteErased();
+    if (mask_->hasErasedTime()) presentation_.view.typed = typed();   // midnight looks as before
     return answer;
 }
 

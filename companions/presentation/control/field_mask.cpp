@@ -72,7 +72,7 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 
 void FieldMask::show(const Value& item, const std::string& text) {
     keys_.reset();
-    isEmptied_ = false;
+    isEmptied_ = isFromEnd_ = false;
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
     if (isTime(item.type))
@@ -166,8 +166,18 @@ bool FieldMask::hasTimeOfDay() const {
 void FieldMask::noteErasing() {
     uint32_t from = 0, to = 0;
     SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&to));
-    if (from != to) isEmptied_ = from == 0 && to >= windowText(field_).size();
+    const size_t end = windowText(field_).size();
+    if (from != to)
+        isEmptied_ = from == 0 && to >= end;
+    else if (from >= end)
+        isFromEnd_ = true;
     keys_.reset();
+}
+
+void FieldMask::noteErased() {
+    uint32_t caret = 0;
+    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
+    if (isFromEnd_ && caret == 0) isEmptied_ = true;
 }
 
 bool FieldMask::hasErasedTime() const {
@@ -187,7 +197,7 @@ void FieldMask::keepKey(uint32_t key, bool isChanged) {
     if (key < ' ')
         keys_.reset();
     else
-        isEmptied_ = false;
+        isEmptied_ = isFromEnd_ = false;
     if (!keys_ || (!isText && !isOfTime() && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key)))))
         return;
     char bytes[4];

@@ -25,12 +25,16 @@ public:
     // Of each key, before the control gets it. Those that replace the whole item are kept beside what the mask makes of them. `isChanged`:
     // something else was typed before.
     void keepKey(uint32_t key, bool isChanged);
-    void noteErasing();           // before Delete, Backspace or the clipboard take away what is selected
+    void noteErasing();           // before Delete, Backspace or the clipboard take something away
+    void noteErased();            // and after it
     bool hasErasedTime() const;   // as a whole: it looks like midnight then, as null does
     bool hasKeys() const;
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
-    void forgetKeys() { keys_.reset(); }
-    void forgetErasing() { isEmptied_ = false; }
+    void forgetKeys() {
+        keys_.reset();
+        isFromEnd_ = false;
+    }
+    void forgetErasing() { isEmptied_ = isFromEnd_ = false; }
     std::optional<View::Typed> typedTooMuch() const;   // in place of a date or a time
 
 private:
@@ -47,6 +51,7 @@ private:
     std::string mask_;
     bool hasLiterals_ = false;   // the item, as its mask shows them
     bool isEmptied_ = false;     // and nothing was typed since
+    bool isFromEnd_ = false;     // Backspace has begun there
     std::optional<std::string> keys_;
 };
 
