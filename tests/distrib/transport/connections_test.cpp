@@ -444,9 +444,11 @@ TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     EXPECT_TRUE(isBusyFor(connect()));
     last->LetIn();
     EXPECT_EQ(ask(connect(), 1), 1u);
+#ifndef KZ_SANITIZE                             // which leaves no room for so many stacks
     for (int i = 0; i < 1000; ++i) connect();   // the first of these have to go
     EXPECT_TRUE(soon([] { return events.count("client lost") >= 190; })) << events.count("client lost");
     EXPECT_TRUE(isBusyFor(connect()));
+#endif
 }
 
 TEST_F(Transport, AServerThatEndsSaysWhichOneItIs) {
