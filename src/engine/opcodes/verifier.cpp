@@ -919,7 +919,11 @@ private:
         if (!called.prototype) {
             if (isPosted && result_.kind == unknown) result_.kind = word;
             require(!isStrict_ || (flags & call_by_name && (result_.kind == any || isPosted)));
-            std::for_each(arguments, arguments + count, [this](Entry& argument) { handOver(argument); });
+            for (Entry* argument = arguments; argument < arguments + count; ++argument)
+                if (isStrict_)
+                    handOver(*argument);
+                else   // a routine that isn't loaded yet may only look at them
+                    require(isValue(*argument) || argument->form == Form::packet);
             forgetChangedBy(count);
             return;
         }
