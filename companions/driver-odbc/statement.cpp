@@ -101,6 +101,10 @@ void Statement::writeTypes() {
             const Marker& marker = (*markers_)[i];
             const std::string type = typeFor(database, marker.use, parameters_[i], wording_, divides);
             if (type.empty()) continue;
+            if (database.columnsHoldAnything && marker.use == Marker::compared && parameters_[i].isWhole()) {
+                parameters_[i].sendWhole();   // needs no other text, which the database would read once more
+                continue;
+            }
             // Where columns hold anything, one of texts would find no number in a list.
             const bool isTwice = marker.use == Marker::listed && database.columnsHoldAnything;
             text.replace(marker.place, 1, "cast(? as " + type + ")" + (isTwice ? ", ?" : ""));
