@@ -5,7 +5,7 @@
 //   fuzz_sequences show SEED NUMBER     those before that one and itself, with its code, of which only what it needs to crash is left
 //
 // The class n_body in `forged/` has a function with arguments and variables of all kinds. The instructions of all classes there are the
-// stock from which new code is made: whole, in pieces, and with other operands.
+// stock from which new code is made: whole, in pieces, and with other operands. So are their try blocks and conditions, with all within.
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -65,18 +65,20 @@ public:
             types_.push_back(group_->types->descriptor->slots[i].handle);
         for (const OB_LOOKUP_ENTRY* variable; (variable = routine_->names.at(result_)); ++result_)
             if (variable->cell.type == type_any && !(variable->cell.flags & (cell_array | cell_passing))) break;
+        while (strcasecmp(routine_->names.names->textAt(routine_->names.at(thrown_)->name), "last") != 0) ++thrown_;
         routine_->pcode->maximumStack = room_on_stack;
-        code_ = static_cast<uint16_t*>(KzHeap_malloc((most_words + 200) * sizeof(uint16_t)));
+        code_ = static_cast<uint16_t*>(KzHeap_malloc((3 * most_words) * sizeof(uint16_t)));
     }
 
     // The routine has it then.
     Code write() {
-        Code code;
+        Code code = beginning();
         depth_ = 0;
-        const uint32_t wanted = 20 + upTo(most_words - 100);
+        const size_t wanted = code.size() + 20 + upTo(most_words - 100);
         for (uint32_t tries = 0; tries < 3000 && code.size() < wanted; ++tries) {
-            const Code more = sequence(code);
             const int32_t before = depth_;
+            const Code more = statement(code.size());
+            depth_ = before;
             for (size_t at = 0; at < more.size(); at += 1u + opcode::operand_words[more[at]])
                 depth_ += opcode::changeOfDepth(more.data() + at);
             Code longer = code;
@@ -113,21 +115,30 @@ private:
         return isFit;
     }
 
-    // Leaves out so many instructions. Those that lead on to the next one still do.
+    // Leaves out so many instructions.
     Code without(const Code& code, size_t first, size_t count) {
         Code less;
+        std::vector<size_t> places(code.size() + 1);   // where the instructions are now, or what comes after them
         depth_ = 0;
         for (size_t at = 0; at < code.size(); at += 1u + opcode::operand_words[code[at]]) {
+            places[at] = less.size();
             if (at >= first && count && count--) continue;
-            const uint16_t* word = &code[at];
-            less.insert(less.end(), word, opcode::next(word));
-            depth_ += opcode::changeOfDepth(word);
-            for (uint32_t i = 1; i <= opcode::operand_words[*word]; ++i)
-                if (static_cast<opcode::Operand>(opcode::operands[*word][i - 1]) == opcode::Operand::offset)
-                    less[less.size() - 1 - opcode::operand_words[*word] + i] =
-                        static_cast<uint16_t>(less.size() * sizeof(uint16_t));
+            less.insert(less.end(), &code[at], opcode::next(&code[at]));
+            depth_ += opcode::changeOfDepth(&code[at]);
         }
+        places.back() = less.size();
+        forEachOffset(less, [&](uint16_t& offset) {
+            offset = static_cast<uint16_t>(places[offset / sizeof(uint16_t)] * sizeof(uint16_t));
+        });
         return depth_ < 0 ? code : less;
+    }
+
+    template <class Work>
+    static void forEachOffset(std::span<uint16_t> code, Work work) {
+        for (size_t at = 0; at < code.size(); at += 1u + opcode::operand_words[code[at]])
+            for (uint32_t i = 1; i <= opcode::operand_words[code[at]]; ++i)
+                if (static_cast<opcode::Operand>(opcode::operands[code[at]][i - 1]) == opcode::Operand::offset)
+                    work(code[at + i]);
     }
 
     void learnFrom(OB_GROUP& group, uint32_t index) {
@@ -141,6 +152,7 @@ private:
                 own_ = {routine.pcode->code, routine.pcode->codeLength / sizeof(uint16_t)};
             }
             const uint16_t* end = routine.pcode->code + routine.pcode->codeLength / sizeof(uint16_t);
+            const size_t begin = statements_.size();
             int32_t depth = 0;
             for (const uint16_t *word = routine.pcode->code, *first = word; word < end; word = opcode::next(word)) {
                 known_.emplace_back(word, end);
@@ -152,7 +164,47 @@ private:
                 statements_.emplace_back(first, opcode::next(word));
                 first = opcode::next(word);
             }
+            for (size_t i = begin; i < statements_.size(); ++i) learnBlock(routine.pcode->code, i);
+            if (&routine == routine_) firstOwn_ = begin;
         }
+    }
+
+    // What begins with a statement and ends where no jump leads any further. Loops are left out, since changed ones may not end.
+    void learnBlock(const uint16_t* code, size_t first) {
+        const uint16_t *begin = statements_[first].first, *farthest = begin;
+        for (size_t i = first; i < statements_.size() && statements_[i].second < begin + most_words / 2; ++i) {
+            for (const uint16_t* word = statements_[i].first; word < statements_[i].second; word = opcode::next(word)) {
+                if (*word == SM_HALT || opcode::isSql(*word)) return;
+                for (uint32_t k = 1; k <= opcode::operand_words[*word]; ++k) {
+                    if (static_cast<opcode::Operand>(opcode::operands[*word][k - 1]) != opcode::Operand::offset)
+                        continue;
+                    const uint16_t* target = code + word[k] / sizeof(uint16_t);
+                    if (target <= word) return;
+                    farthest = std::max(farthest, target);
+                }
+            }
+            if (farthest > statements_[i].second) continue;
+            if (farthest > begin) blocks_.push_back({begin, statements_[i].second, code});
+            return;
+        }
+    }
+
+    Code block(size_t begin) {
+        const Block& known = oneOf(blocks_);
+        Code code(known.first, known.end);
+        const bool isForeign = known.first < own_.data() || known.first >= own_.data() + own_.size();
+        for (size_t at = 0; at < code.size(); at += 1u + opcode::operand_words[code[at]])
+            for (uint32_t i = 1; i <= opcode::operand_words[code[at]]; ++i)
+                if (isForeign || !upTo(40)) change(code, at, i, isForeign, 0, 100);
+        const auto moved = static_cast<uint16_t>((begin - (known.first - known.code)) * sizeof(uint16_t));
+        size_t at = 0;
+        for (const uint16_t* word = known.first; word < known.end; word = opcode::next(word)) {
+            for (uint32_t i = 1; i <= opcode::operand_words[*word]; ++i)
+                if (static_cast<opcode::Operand>(opcode::operands[*word][i - 1]) == opcode::Operand::offset)
+                    code[at + i] = static_cast<uint16_t>(word[i] + moved);
+            at += 1u + opcode::operand_words[*word];
+        }
+        return code;
     }
 
     bool isAccepted(const Code& code) {
@@ -167,8 +219,44 @@ private:
         return opcode::isSound(session_, *group_, *entry_, *routine_, opcode::strict);
     }
 
+    // Mostly that of the function itself, so that its variables have something.
+    Code beginning() {
+        Code code;
+        for (size_t i = firstOwn_, left = upTo(4) ? upTo(40) : 0; left; --left, ++i)
+            code.insert(code.end(), statements_[i].first, statements_[i].second);
+        return code;
+    }
+
+    // What goes on with the expression, or begins a new one. Exceptions of half of these are caught, so that the code after them runs, too.
+    Code statement(size_t begin) {
+        Code code;
+        if (depth_ && !upTo(4)) code.assign(static_cast<size_t>(std::exchange(depth_, 0)), SM_POP);
+        if (depth_ || upTo(2)) {
+            const Code piece = sequence(begin + code.size());
+            code.insert(code.end(), piece.begin(), piece.end());
+            return code;
+        }
+        const auto offset = [&] { return static_cast<uint16_t>((begin + code.size()) * sizeof(uint16_t)); };
+        const size_t push = code.size();
+        code.insert(code.end(), {SM_PUSH_TRY, 0, 0});
+        const Code piece = sequence(begin + code.size());
+        code.insert(code.end(), piece.begin(), piece.end());
+        int32_t left = 0;
+        for (size_t at = 0; at < piece.size(); at += 1u + opcode::operand_words[piece[at]])
+            left += opcode::changeOfDepth(&piece[at]);
+        code.insert(code.end(), static_cast<size_t>(std::max(left, 0)), SM_POP);
+        const uint16_t end = code[push + 2] = offset();
+        code.insert(code.end(), {SM_POP_TRY, SM_JUMP, 0});
+        const size_t jump = code.size() - 1;
+        code[push + 1] = offset();
+        code.insert(code.end(), {SM_PUSH_LOCAL_VAR_RP, thrown_, SM_CATCH_EXCEPTION, SM_JUMPFALSE, end, SM_JUMP, end});
+        code[jump] = offset();
+        return code;
+    }
+
     // A piece of known code, in which some operands are others.
-    Code sequence(const Code& before) {
+    Code sequence(size_t begin) {
+        if (!depth_ && !upTo(6)) return block(begin);
         const bool isWhole = depth_ > 6 || upTo(3);
         const auto& [first, end] = oneOf(isWhole ? statements_ : known_);
         Code code;
@@ -182,7 +270,7 @@ private:
             if (!upTo(25)) code[at] = similar(opcode);
             const bool isForeign = first < own_.data() || first >= own_.data() + own_.size();
             for (uint32_t i = 1; i <= opcode::operand_words[opcode]; ++i)
-                change(code, at, i, isForeign, before.size() + code.size());
+                change(code, at, i, isForeign, begin + code.size());
         }
         return code;
     }
@@ -195,11 +283,11 @@ private:
         }
         return opcode;
     }
-    void change(Code& code, size_t at, uint32_t operand, bool isForeign, size_t behind) {
+    void change(Code& code, size_t at, uint32_t operand, bool isForeign, size_t behind, uint32_t rarity = 10) {
         using enum opcode::Operand;
         uint16_t& word = code[at + operand];
         const auto kind = static_cast<opcode::Operand>(opcode::operands[code[at]][operand - 1]);
-        const bool isOther = !upTo(10);
+        const bool isOther = !upTo(rarity);
         switch (kind) {
         case local:
             if (isForeign || !upTo(4)) word = static_cast<uint16_t>(upTo(routine_->names.lookup->count));
@@ -237,10 +325,10 @@ private:
             break;
         case item:
         case row:
-            if (!upTo(10)) word = static_cast<uint16_t>(upTo(90));
+            if (!upTo(rarity)) word = static_cast<uint16_t>(upTo(90));
             break;
         case number:
-            if (!upTo(10)) word = static_cast<uint16_t>(upTo(2) ? upTo(5) : dice());
+            if (!upTo(rarity)) word = static_cast<uint16_t>(upTo(2) ? upTo(5) : dice());
             break;
         case second:
         case unused: break;
@@ -254,9 +342,15 @@ private:
     std::span<const uint16_t> own_;   // what the compiler wrote
     uint16_t* code_;
     uint16_t result_ = 0;   // a variable of any type, which the routine returns
+    uint16_t thrown_ = 0;   // "last", for all that is thrown
     int32_t depth_ = 0;
     std::vector<std::pair<const uint16_t*, const uint16_t*>> known_,   // an instruction, and the end of its routine
         statements_;                                                   // their beginnings and ends
+    size_t firstOwn_ = 0;                                              // of the statements, that of the function itself
+    struct Block {
+        const uint16_t *first, *end, *code;   // of its routine
+    };
+    std::vector<Block> blocks_;
     std::vector<uint32_t> constants_;
     std::vector<uint16_t> types_;
 };

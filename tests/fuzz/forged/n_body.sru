@@ -150,6 +150,38 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    catch (RuntimeError caught)
       t = caught.GetText()
    end try
+   try
+      r = y.Risky(t, texts, s, one, w)
+      r += y.Risky(r + "more of it", {u, t}, u, j, others) + t
+      many[1].Name = y.Risky(s, texts, texts[1], many[2], one)
+   catch (RuntimeError risk)
+      r = risk.GetText() + t
+   finally
+      u = r + "finally"
+   end try
+   try
+      t = u + y.Held(t + "used up", {y.Short(u), y.Short("another")}, one)
+      a += Len(y.Short(t + s).Label) + Len(this.Held(u, {y.Short(t)}, {t, one}))
+   catch (DivideByZeroError zero)
+      t = zero.GetText() + u
+   end try
+   try
+      try
+         others[2] = y.Anything(y.Risky(t, texts, r, one, a), 2)
+      finally
+         w = t + y.Risky(u, {t}, t, j, w)
+      end try
+   catch (ThrownObject last)
+      w = last
+   end try
+   y.Renew(texts, texts[1], two, two.Rest[2])
+   y.Renew(Lines, Lines[2], y.Orders[2], y.Orders[1].Rest[1])
+   this.Renew(texts, many[2].Name, Orders[1], many[2])
+   y.End(all[2], t)
+   y.End(y.Next, u)
+   y.End(home.Nodes[1], t)
+   y.End(z.Before, all[1].Label)
+   y = home.Add("n_leaf")
    if q then destroy z
    return w
 end function
