@@ -140,7 +140,8 @@ int32_t pushItemAny(obThis* session, bool checked) {
 // ---- other kinds of arrays
 
 // Bounds that the code has pushed: the first dimension last, and of each the lower bound. Without any there is one
-// dimension, which begins with 1.
+// dimension, which begins with 1. An array has as many items as they say: others, as only forged code has them, are an error, after which
+// there are none here.
 class Bounds {
 public:
     Bounds(obThis* session, uint16_t pairs, uint32_t items) : session_(session) {
@@ -152,6 +153,9 @@ public:
             const int32_t upper = expression::pop(session).value.longValue;
             if (bounds) bounds[i] = {lower, upper};
         }
+        if (!bounds || elementCount(dimensions, bounds) == items) return;
+        kzstg_fee(session->heap, std::exchange(bounds, nullptr));
+        rt_error(session, error_array_boundary);
     }
     ~Bounds() { kzstg_fee(session_->heap, bounds); }
     Bounds(const Bounds&) = delete;

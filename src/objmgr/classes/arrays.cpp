@@ -145,15 +145,6 @@ ob_narray header(ob_group_class_id type, OB_ARRAY_KIND kind, uint16_t flags, uin
             0,    0};
 }
 
-uint32_t elementCount(uint16_t dimensions, const OB_ARRAY_DIM* bounds) {
-    uint64_t count = 1;
-    for (uint16_t i = 0; i < dimensions; ++i) {
-        const int64_t extent = int64_t{bounds[i].upper} - bounds[i].lower + 1;
-        count = std::min<uint64_t>(count * static_cast<uint64_t>(std::max<int64_t>(extent, 0)), UINT32_MAX);
-    }
-    return static_cast<uint32_t>(count);
-}
-
 template <class Visit>
 void forEachCell(ob_narray* array, Visit visit) {
     const uint32_t count = array->itemCount();
@@ -334,6 +325,15 @@ void ob_narray_free(obThis* session, ob_narray* array) {
         ob_dynarray_free(session, extraOf(array));
     }
     kzstg_fee(session->heap, array);
+}
+
+uint32_t arrays::elementCount(uint16_t dimensions, const OB_ARRAY_DIM* bounds) {
+    uint64_t count = 1;
+    for (uint16_t i = 0; i < dimensions; ++i) {
+        const int64_t extent = int64_t{bounds[i].upper} - bounds[i].lower + 1;
+        count = std::min<uint64_t>(count * static_cast<uint64_t>(std::max<int64_t>(extent, 0)), UINT32_MAX);
+    }
+    return static_cast<uint32_t>(count);
 }
 
 uint32_t ob_narray_element_count(obThis*, const ob_narray* array) {

@@ -53,6 +53,8 @@ inline bool isPlainNumber(uint16_t type) {
            type == type_unsignedlong || type == type_real || type == type_character;
 }
 
+uint32_t elementCount(uint16_t dimensions, const OB_ARRAY_DIM* bounds);   // the largest number for more
+
 // Doubles and decimals lie in the array's own memory, after its cells: each in a piece with the header of a block of the heap.
 // So they need no memory of their own, and whoever replaces or frees such a value does so as always.
 
