@@ -536,6 +536,9 @@ end subroutine
         {"what others see changed in the middle of an expression",
          {SM_PUSH_LOCAL_VAR_RP, value, L(1), SM_ASSIGN_ENUM, 2, L(1), SM_POP},
          {L(1), SM_PUSH_LOCAL_VAR_RP, value, L(1), SM_ASSIGN_ENUM, 2, SM_POP}},
+        {"a finally block that nobody has called",
+         {SM_PUSH_TRY, 6, 6, SM_GOSUB, 18, SM_POP_TRY, SM_RETURN, 0, 1, SM_RETURN_SUB},
+         {SM_PUSH_TRY, 6, 6, SM_RETURN_SUB}},
         {"constants of another group", {word, SM_POP}, {SM_ENTER_EMBEDDED, 0x8001, word, SM_POP}},
     };
     ob_pcode_blk* block = nullptr;
