@@ -162,6 +162,10 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    try
       t = u + y.Held(t + "used up", {y.Short(u), y.Short("another")}, one)
       a += Len(y.Short(t + s).Label) + Len(this.Held(u, {y.Short(t)}, {t, one}))
+      a = Len(t + u) + UpperBound({y.Short(t)}) + Len(y.Held(t + s, {y.Short(u)}, {y.Short(s)}))
+      q = IsNull({y.Short(t)}) or {y.Short(u)} = {y.Short(t)}
+      others = {y.Short(t), t, {u, t}}
+      w = y.Anything({t, y.Short(t + u)}, 2)
    catch (DivideByZeroError zero)
       t = zero.GetText() + u
    end try
@@ -181,6 +185,12 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    y.End(y.Next, u)
    y.End(home.Nodes[1], t)
    y.End(z.Before, all[1].Label)
+   post y.Later(t, one, texts, d, e, g, w, f, z)
+   post Later(s + t, i, {s, u}, d * 2, e + 1, Today(), {t, one}, Blob(t), y)
+   post dynamic y.Later(u, j, three, 1.5, 2.5, g, others, f, all[1])
+   post dynamic y.Swap(Words, y.Label)
+   post y.Swap(Log, Label)
+   GarbageCollect()
    y = home.Add("n_leaf")
    if q then destroy z
    return w
@@ -205,6 +215,12 @@ public function string run ()
       Shared = Body("a text by value that has a block", r, n, i, k, l, v, j, m)
    catch (ThrownObject e)
       r += e.GetText()
+   end try
+   try
+      Yield()
+      GarbageCollect()
+   catch (ThrownObject late)
+      r += late.GetText()
    end try
    return r + String(k) + i.Name + j.Name + n.Label
 end function

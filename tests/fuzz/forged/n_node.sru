@@ -57,6 +57,11 @@ public function n_node Walk (long steps) throws ApplicationException
    end if
    return Next.Walk(steps - 1)
 end function
+public subroutine Later (string s, item i, string all[], double d, decimal e, date g, any a, blob f, n_node n)
+   Label = Left(s + i.Name + all[1] + String(d) + String(e) + String(g) + ClassName(a) + String(Len(f)), 200)
+   Thing = i
+   Next = n
+end subroutine
 // Every third call throws, in the middle of what it does.
 public function string Risky (string s, readonly string t[], ref string r, item i, any a)
    RuntimeError e
