@@ -1,0 +1,352 @@
+#!/usr/bin/env python3
+"""clerk.py DESK [SEED COUNT [STEPS]]: somebody works in windows, by keys and clicks at random.
+
+Each window has two lists with columns of any kind, whose scripts refuse some values, leave out others or change further ones. After each
+step all that can be asked is compared with what was there before: an item changes only by an event, and becomes what was seen in its field;
+what somebody has typed arrives, also with mistakes that were taken back; what was saved is in the database. Then the same keys and clicks
+come without a pause, and must lead to the same. Of what goes wrong the fewest steps are shown.
+
+What all windows have in common lies in desk/. DESK is the program random_desk, which tells what it can be asked."""
+
+import json
+import pathlib
+import random
+import re
+import subprocess
+import sys
+import tempfile
+from decimal import Decimal, InvalidOperation
+
+HERE = pathlib.Path(__file__).resolve().parent
+COUNTRIES = {'us': '', 'german': 'sDecimal , sThousand . iDate 1 sDate .', 'swiss': "sDecimal . sThousand ' iDate 1 sDate ."}
+KEYS = dict(Back=8, Tab=9, Return=13, Shift=16, Control=17, Alt=18, Escape=27, PageUp=33, PageDown=34, End=35, Home=36, Left=37, Up=38, Right=39,
+            Down=40, Delete=46, F4=115)
+
+# ---- what is typed into a column, and the item that it means
+
+
+def words(dice, country):
+    text = dice.choice(["O'Brien", 'Zoë & Co.', 'a"b', 'tail ', '12'])
+    return text, text
+
+
+def pattern(signs):   # a letter for any, 0 for a digit
+    def entry(dice, country):
+        text = ''.join(dice.choice('0123456789') if c == '0' else dice.choice('abxy') if c == 'a' else c for c in signs)
+        return text, re.sub('[ -]', '', text).upper()
+    return entry
+
+
+def number(places, highest, unit=1):
+    def entry(dice, country):
+        value = Decimal(dice.choice([0, 7, 12, 345, 1234, 98765])) % highest
+        if places and dice.random() < .6: value += Decimal(dice.randint(1, 10**places - 1)).scaleb(-places)
+        return str(value).replace('.', ',' if country == 'german' else '.'), str(value * unit)
+    return entry
+
+
+def date(*forms):
+    def entry(dice, country):
+        year, month, day = dice.choice([(2026, 2, 28), (1999, 12, 31), (2024, 2, 29), (2026, dice.randint(1, 12), dice.randint(1, 28))])
+        return dice.choice(forms).format(y=year, m=month, d=day), f'{year}-{month:02}-{day:02}'
+    return entry
+
+
+def time(*forms):
+    def entry(dice, country):
+        hour, minute = dice.choice([(0, 0), (8, 30), (23, 59), (dice.randint(0, 23), dice.randint(0, 59))])
+        return dice.choice(forms).format(h=hour, m=minute), f'{hour:02}:{minute:02}:00'
+    return entry
+
+
+def one_of(*choices):
+    return lambda dice, country: dice.choice(choices)
+
+
+ON_PAPER, IN_FULL = ('{d}.{m}.{y}', '{d:02}.{m:02}.{y}'), '{d:02}{m:02}{y}'
+KINDS = {   # the type of a column, its other attributes, a value in the database, what is typed
+    'plain': ('string', 'width=90', 'Anna', words),
+    'lines': ('string', 'width=120 height=40 edit.multiline=yes', 'two lines', words),
+    'short': ('string', 'width=60 edit.limit=5 edit.case=upper', 'ABC', pattern('aa00a')),
+    'phone': ('string', 'width=100 edit(style=mask mask="### ### ## ##")', '0440420618', pattern('000 000 00 00')),
+    'code': ('string', 'width=70 edit(style=mask mask="!!-####")', 'AB1234', pattern('aa-0000')),
+    'whole': ('long', 'width=60', 20, number(0, 100000)),
+    'money': ('decimal', 'width=80 scale=2 format="#,##0.00"', 1234.25, number(2, 100000)),
+    'masked': ('decimal', 'width=80 scale=2 edit(style=mask mask="#,##0.00")', 1.5, number(2, 10000)),
+    'percent': ('decimal', 'width=70 scale=4 format="0.0 %"', 0.075, number(1, 1000, Decimal('.01'))),
+    'rate': ('decimal', 'width=70 scale=4 edit(style=mask mask="##0.0 %")', 0.2, number(1, 1000, Decimal('.01'))),
+    'day': ('date', 'width=80 format="dd.mm.yyyy"', '2026-02-28', date(*ON_PAPER)),
+    'due': ('date', 'width=80 edit(style=mask mask="dd.mm.yyyy")', '1999-12-31', date(*ON_PAPER, IN_FULL)),
+    'time': ('time', 'width=70 format="hh:mm"', '23:59:00', time('{h}:{m:02}')),
+    'ring': ('time', 'width=70 edit(style=mask mask="hh:mm")', '08:30:00', time('{h}:{m:02}', '{h:02}{m:02}')),
+    'state': ('string', 'width=80 value(show=Due data=O) value(show=Paid data=P)', 'O', one_of('DO', 'PP')),
+    'any_state': ('string', 'width=80 edit.editable=yes value(show=Due data=O)', 'O', one_of(('Due', 'O'), ('new', 'new'))),
+    'buyer': ('string', 'width=90 list(object=names show=name data=code)', 'A', one_of('AA', 'BB')),
+    'check': ('long', 'width=50 edit.style=check', 1, None),
+    'radio': ('string', 'width=130 edit(style=radio columns=2) value(show=Yes data=Y) value(show=No data=N)', 'Y', None),
+}
+BESIDE = {'text': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN_FULL), 'amount': number(2, 10000, 100)}   # other fields
+CHOSEN = 'state', 'buyer'   # by a letter
+
+
+def same(item, wanted):
+    if item == wanted or {item, wanted} <= {'', '<null>'}: return True
+    try:
+        return Decimal(item) == Decimal(wanted)
+    except InvalidOperation:
+        return re.sub('[ -]', '', item) == re.sub('[ -]', '', wanted)
+
+
+# ---- the window
+
+
+class Window:
+    def __init__(self, seed):
+        dice = self.dice = random.Random(seed)
+        self.seed, self.country, self.tables = seed, dice.choice(list(COUNTRIES)), ''
+        self.is_shared = dice.random() < .25
+        events = ''
+        self.columns = {}
+        for name in 'ab':
+            if name == 'a' or not self.is_shared: columns = dice.sample(list(KINDS), dice.randint(2, 7))
+            self.columns[name] = ['id'] + columns
+            events += self.events(name, columns)
+        self.files = {path.name: path.read_text() for path in (HERE / 'desk').iterdir()}
+        self.files['make_tables.srf'] = f'global subroutine make_tables ()\n{self.tables}end subroutine\n'
+        self.files['main.srw'] = f'global type main from desk_window\nend type\n{events}'
+        self.files['intl'] = COUNTRIES[self.country]
+
+    def events(self, name, columns):
+        dice, rules = self.dice, ''
+        text = f'rowscape(processing={dice.choice(["grid", "grid", "form"])})'
+        text += f' retrieve(statement="select id, {", ".join(columns)} from {name}") update(table={name})'
+        text += ' column(name=id type=long key=yes width=30 edit.displayonly=yes)'
+        for column in columns:
+            text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]})'
+            rule = dice.choice([
+                'if Mod(Len(data), 4) = 3 then answer = 1', 'if Mod(Len(data), 4) = 2 then answer = 2', 'post Sort()', 'AcceptText()', 'SetRow(1)',
+                'MessageBox("Changed", data)', f'SetItem(row, "{column}", data)\n      answer = 2'
+            ] + [''] * 14)
+            if rule.startswith('SetItem') and KINDS[column][0] != 'string': rule = ''
+            if rule: rules += f'   if rso.name = "{column}" then\n      {rule}\n   end if\n'
+        text += dice.choice([' sort(by=id)', f' sort(by="{columns[0]} desc")', ' footer(compute(value="Count(id)"))', '', ''])
+        if name == 'a' or not self.is_shared:
+            self.tables += f'   execute immediate "create table {name} (id integer primary key, {", ".join(columns)})";\n'
+            for row in range(1, dice.choice([2, 4, 30])):
+                values = ', '.join('null' if dice.random() < .25 else repr(KINDS[column][2]) for column in columns)
+                self.tables += f'   execute immediate "insert into {name} values ({row}, {values})";\n'
+        text = text.replace('"', '~"')
+        return f'''event {name}.Constructor ()
+   string mistake
+   Create("{text}", mistake)
+   if mistake <> "" then parent.Hear("mistake|" + mistake)
+   {'main.a.ShareData(this)' if name == 'b' and self.is_shared else 'Retrieve()'}
+end event
+event {name}.ItemChanged ()
+   long answer
+{rules}   parent.Hear("changed|{name}|" + String(GetRowId(row)) + "|" + rso.name + "|" + String(answer))
+   return answer
+end event
+'''
+
+
+class Gone(Exception):
+    """The program has ended, or doesn't answer as it should."""
+
+
+class State:
+    """All that stands in the window, and what its events have heard."""
+    def __init__(self, desk):
+        answers = desk.ask('call State', 'boxes', 'focus')
+        parts = answers[0].split('\x03')
+        if len(parts) != 9: raise Gone(answers[0])
+        self.boxes, (self.focus, self.text) = answers[1], answers[2].split(' ', 1)
+        self.heard = [one.split('|') for one in parts[0].split('\x04')[:-1]]
+        self.at = {name: at.split('|', 2) for name, at in zip('ab', parts[1:3])}   # the row's number, the column, what was typed
+        self.rows = {name: {line.split('\x01')[0]: line.split('\x01')[1:] for line in rows.split('\x02')[:-1]} for name, rows in zip('ab', parts[3:5])}
+        self.beside = dict(zip(BESIDE, parts[5:]))
+
+
+class Desk:
+    """The program in which a window is used, again and again."""
+    def __init__(self, program, window, folder):
+        for name, text in window.files.items(): (folder / name).write_text(text)
+        self.process = subprocess.Popen([program, folder], stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.STDOUT, encoding='utf-8')
+
+    def do(self, *commands):
+        self.process.stdin.write(''.join(command + '\n' for command in commands))
+
+    def ask(self, *commands):
+        self.do(*commands)
+        self.process.stdin.flush()
+        answers, others = [], []
+        while len(answers) < len(commands):
+            line = self.process.stdout.readline()
+            if not line: raise Gone('\n'.join(others[-20:]))
+            (answers if line[0] == '=' else others).append(line[1:-1].replace('\\n', '\n').replace('\\r', '\r').replace('\\\\', '\\'))
+        return answers
+
+    def again(self):
+        self.do(*[key('Escape'), 'serve'] * 4)
+        answer = self.ask('again')[0]
+        if answer != 'ended': raise Gone(answer)
+
+
+def key(name, *held):
+    return ' '.join(['key', str(KEYS.get(name) or ord(name))] + [str(KEYS[each]) for each in held])
+
+
+# ---- who works there
+
+
+class Clerk:
+    LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return')]
+
+    def __init__(self, window, desk):
+        self.window, self.desk, self.dice = window, desk, random.Random(window.seed + 1)
+        self.entered = None   # where something whole was typed in the last step, and the item that it means
+        self.steps = []       # the commands of each, and what was entered
+
+    def choose(self, now):
+        dice, what = self.dice, self.dice.random()
+        if self.entered and what < .7: what = .9
+        place = self.place(now)
+        kind = place and (BESIDE.get(place[0]) or (KINDS[place[2]][3] if place[2] in KINDS else None))
+        if what < .4 and kind:
+            typed, item = kind(dice, self.window.country)
+            entered = place, item
+            if place[2] in CHOSEN: return ['type ' + typed], entered
+            whole = [key('A', 'Control')] if place[2] == 'lines' else [key('Home'), key('End', 'Shift')]
+            if dice.random() < .1: return whole + ['clip ' + typed, key('V', 'Control')], entered
+            at = dice.randint(0, len(typed) - 1)
+            wrong = re.sub('[0-9]', '1', typed[at:at + dice.choice([0, 0, 1, 2])])
+            return whole + ['type ' + typed[:at] + wrong] + [key('Back')] * len(wrong) + ['type ' + typed[at:]], entered
+        if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
+        if what < .6: return [key(dice.choice(['Back', 'Delete', 'Home', 'End', 'Left', 'Right'])) for _ in range(dice.randint(1, 3))], None
+        if what < .65: return [key(dice.choice('AZXCV'), 'Control')], None
+        if what < .68: return [key('Escape')], None
+        if what < .7: return [key('F4'), key('Down'), key(dice.choice(['Return', 'Escape', 'Tab']))], None
+        if what < .72: return [key('S', 'Control')], None
+        if what < .88: return [dice.choice(self.LEAVING + [key('PageUp'), key('PageDown')])], None
+        if what < .94: return [f'click {dice.choice("ab")} {dice.randint(5, 700)} {dice.randint(2, 160)}'] * dice.choice([1, 1, 2]), None
+        if what < .96: return [f'click {dice.choice(list(BESIDE))} {dice.randint(3, 80)} 8'], None
+        return [f'click {dice.choice(["insert", "delete", "sort", "filter", "keep", "accept", "read", "ask"])}_it 20 8'], None
+
+    def place(self, now):
+        """The list or field that has the keys, and the row and the column there."""
+        if now.focus not in now.at: return (now.focus, '', '') if now.focus in BESIDE else None
+        row, column, _ = now.at[now.focus]
+        return (now.focus, row, self.window.columns[now.focus][int(column) - 1]) if row != '0' and column != '0' else None
+
+    def work(self, count, steps=None):
+        """These steps, or new ones: what is wrong after the last one, or None."""
+        now = State(self.desk)
+        for i in range(len(steps) if steps else count):
+            commands, entered = steps[i] if steps else self.choose(now)
+            self.steps.append((commands, entered))
+            for command in commands: self.desk.do(command, 'serve')
+            before, now = now, State(self.desk)
+            wrong = self.changes(before, now) or self.saved(now) or self.left(before, now, commands)
+            if wrong: return wrong
+            self.entered = entered
+        return None
+
+    def changes(self, before, now):
+        told = {tuple(one[1:4]) for one in now.heard if one[0] == 'changed'}
+        if self.window.is_shared: told |= {('ab'[one == 'a'], *rest) for one, *rest in told}
+        for name in 'ab':
+            if ['read', 'a'] in now.heard and (name == 'a' or self.window.is_shared): continue
+            for row in before.rows[name]:
+                if row not in now.rows[name] and ['gone'] not in now.heard: return f'row {row} of {name} has gone'
+                for column, old, new in zip(self.window.columns[name], before.rows[name][row], now.rows[name].get(row, [])):
+                    if old != new and (name, row, column) not in told: return f'{column} {row} of {name}: {old!r} became {new!r}, and nobody was told'
+        if self.window.is_shared and now.rows['a'] != now.rows['b']: return 'shared rows differ'
+        for name in BESIDE:
+            if before.beside[name] != now.beside[name] and name not in (before.focus, now.focus): return f'{name} has changed'
+
+    def saved(self, now):
+        if ['kept'] not in now.heard: return None
+        saved = {line.split('\x01')[0]: line.split('\x01') for line in self.desk.ask('call Saved')[0].split('\x02')[:-1]}
+        for row in now.rows['a'].values():
+            if not all(map(same, saved.get(row[0], []), row)) or row[0] not in saved: return f'{row} was saved as {saved.get(row[0])}'
+
+    def left(self, before, now, commands):
+        """What was typed has become the item of the field that was left, unless a script has heard of it and answered otherwise."""
+        place = self.place(before)
+        if not self.entered or self.entered[0] != place or len(commands) > 1 or self.place(now) == place: return None
+        name, row, column = place
+        wanted = self.entered[1]
+        if not row: return None if same(now.beside[name], wanted) else f'{name}: typed {wanted!r}, has {now.beside[name]!r}'
+        if row not in now.rows[name] or ['read', 'a'] in now.heard: return None
+        heard = [one for one in now.heard if one[1:4] == [name, row, column]]
+        if any(one[0] == 'changed' and one[4] != '0' for one in heard): return None
+        item = now.rows[name][row][self.window.columns[name].index(column)]
+        if not same(item, wanted) or heard[:1] == [['wrong', *place]]: return f'{column}: typed {wanted!r}, seen {before.text!r}, has {item!r}'
+
+
+def without_pauses(desk, steps, pause):
+    """What stands there after these steps."""
+    State(desk)
+    for i, (commands, _) in enumerate(steps):
+        for command in commands: desk.do(command, *['serve'] * (pause == 1))
+        if pause and i % pause == 0: desk.do('serve')
+    desk.do('serve')
+    state = vars(State(desk))
+    desk.again()
+    return {**state, 'order': [list(rows) for rows in state['rows'].values()], 'boxes': ''}
+
+
+def fewest(steps, is_wrong):
+    size = len(steps) // 2 or 1
+    while size:
+        at = 0
+        while at < len(steps):
+            fewer = steps[:at] + steps[at + size:]
+            if fewer and is_wrong(fewer): steps = fewer
+            else: at += size
+        size //= 2
+    return steps
+
+
+def fault(program, seed, count):
+    window = Window(seed)
+    with tempfile.TemporaryDirectory() as folder:
+        desk = Desk(program, window, pathlib.Path(folder))
+        try:
+            clerk = Clerk(window, desk)
+            wrong = clerk.work(count)
+            desk.again()
+
+            def played(steps):
+                found = Clerk(window, desk).work(0, steps)
+                desk.again()
+                return found
+
+            def differs(steps):
+                return without_pauses(desk, steps, 1) != without_pauses(desk, steps, 0)
+
+            if wrong:
+                steps = fewest(clerk.steps, played)
+                wrong = played(steps) or wrong
+            elif differs(clerk.steps) and differs(clerk.steps):
+                steps = fewest(clerk.steps, differs)
+                states = [without_pauses(desk, steps, pause) for pause in (1, 0)]
+                wrong = 'without pauses: ' + '; '.join(f'{name} is {states[1][name]}, not {states[0][name]}' for name in states[0] if states[0][name] != states[1][name])
+            return wrong and f'{wrong}\n   {window.country}, {window.columns}\n   {json.dumps([commands for commands, _ in steps], ensure_ascii=False)}'
+        except Gone as gone:
+            return f'the program has gone: {gone}\n   {json.dumps([commands for commands, _ in clerk.steps][-20:], ensure_ascii=False)}'
+        finally:
+            desk.process.stdin.close()
+            desk.process.wait()
+
+
+if __name__ == '__main__':
+    first, windows, steps_of_each = [int(word) for word in sys.argv[2:5]] + [1, 4, 200][len(sys.argv[2:5]):]
+    faults = 0
+    for each in range(first, first + windows):
+        found = fault(pathlib.Path(sys.argv[1]).resolve(), each, steps_of_each)
+        if found:
+            faults += 1
+            print(f'{each}: {found}', flush=True)
+    print(f'{windows - faults} of {windows} windows are right')
+    sys.exit(faults > 0)

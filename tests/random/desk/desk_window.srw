@@ -1,0 +1,204 @@
+// What all windows of clerk.py have: two lists, some fields, and buttons that change the first list. It keeps what its events have heard,
+// with ~004 behind each, and tells that with all that stands there.
+
+global type desk_window from Window
+   string Title = "Desk"
+   string MenuName = "desk_menu"
+   integer Width = 4200
+   integer Height = 2400
+   string Heard
+   long Last = 100
+   boolean IsFiltered
+end type
+
+type a from Rowscape within desk_window
+   integer X = 20
+   integer Y = 20
+   integer Width = 3800
+   integer Height = 700
+end type
+type b from Rowscape within desk_window
+   integer X = 20
+   integer Y = 740
+   integer Width = 3800
+   integer Height = 700
+end type
+
+type text from TextField within desk_window
+   integer Y = 1480
+   integer Width = 500
+end type
+type code from MaskedField within desk_window
+   integer X = 600
+   integer Width = 500
+   string Mask = "!!-####"
+end type
+type day from MaskedField within desk_window
+   integer X = 1200
+   integer Width = 500
+   EntryKind EntryKind = MaskDate
+   string Mask = "dd.mm.yyyy"
+end type
+type amount from MaskedField within desk_window
+   integer X = 1800
+   integer Width = 500
+   EntryKind EntryKind = MaskDecimal
+   string Mask = "#,##0.00"
+end type
+
+type insert_it from PushButton within desk_window
+   integer Y = 1640
+end type
+type delete_it from PushButton within desk_window
+   integer X = 500
+end type
+type sort_it from PushButton within desk_window
+   integer X = 1000
+end type
+type filter_it from PushButton within desk_window
+   integer X = 1500
+end type
+type keep_it from PushButton within desk_window
+   integer X = 2000
+end type
+type accept_it from PushButton within desk_window
+   integer X = 2500
+end type
+type read_it from PushButton within desk_window
+   integer X = 3000
+end type
+type ask_it from PushButton within desk_window
+   integer X = 3500
+end type
+
+forward prototypes
+public:
+   subroutine Hear (string what)
+   subroutine Keep ()
+   function string Shown (string text)
+   function string At (Rowscape list)
+   function string Rows (Rowscape list)
+   function string State ()
+   function string Saved ()
+end prototypes
+
+public subroutine Hear (string what)
+   Heard += what + "~004"
+end subroutine
+
+event a.RowChanged ()
+   parent.Hear("row|a")
+end event
+event b.RowChanged ()
+   parent.Hear("row|b")
+end event
+event a.ItemValidationError ()
+   parent.Hear("wrong|a|" + String(GetRowId(row)) + "|" + rso.name)
+end event
+event b.ItemValidationError ()
+   parent.Hear("wrong|b|" + String(GetRowId(row)) + "|" + rso.name)
+end event
+
+event insert_it.Clicked ()
+   long row
+   row = a.InsertRow(a.GetRow())
+   Last += 1
+   a.SetItem(row, "id", Last)
+   a.SetRow(row)
+end event
+event delete_it.Clicked ()
+   parent.Hear("gone")
+   a.DeleteRow(0)
+end event
+event sort_it.Clicked ()
+   a.SetSort("id desc")
+   a.Sort()
+end event
+event filter_it.Clicked ()
+   parent.Hear("gone")
+   IsFiltered = not IsFiltered
+   if IsFiltered then a.SetFilter("Mod(id, 2) = 1") else a.SetFilter("")
+   a.Filter()
+end event
+event accept_it.Clicked ()
+   a.AcceptText()
+   b.AcceptText()
+end event
+event read_it.Clicked ()
+   parent.Hear("read|a")
+   a.Retrieve()
+end event
+event ask_it.Clicked ()
+   Open(question)
+   parent.Hear("answer|" + Message.TextParameter)
+end event
+event keep_it.Clicked ()
+   Keep()
+end event
+
+public subroutine Keep ()
+   if a.Update() = 1 then
+      commit;
+      Hear("kept")
+   else
+      rollback;
+   end if
+end subroutine
+
+public function string Shown (string text)
+   if IsNull(text) then return "<null>"
+   return text
+end function
+
+public function string At (Rowscape list)
+   long id
+   if list.GetRow() > 0 then id = list.GetRowId(list.GetRow())
+   return String(id) + "|" + String(list.GetColumn()) + "|" + Shown(list.GetText())
+end function
+
+public function string Rows (Rowscape list)
+   string all
+   long row, column, columns
+   columns = Long(list.Describe("rowscape.columns"))
+   for row = 1 to list.RowCount()
+      all += String(list.GetRowId(row))
+      for column = 1 to columns
+         all += "~001" + Shown(list.GetItemString(row, column))
+      end for
+      all += "~002"
+   end for
+   return all
+end function
+
+public function string State ()
+   string all
+   date d
+   decimal n
+   string c
+   code.GetData(c)
+   day.GetData(d)
+   amount.GetData(n)
+   all = Heard + "~003" + At(a) + "~003" + At(b) + "~003" + Rows(a) + "~003" + Rows(b)
+   all += "~003" + text.Text + "~003" + c + "~003" + String(d, "yyyy-mm-dd") + "~003" + String(n * 100, "0")
+   Heard = ""
+   return all
+end function
+
+// The rows of the first list as they are in the database.
+public function string Saved ()
+   DataStore store
+   string all
+   long row, column, columns
+   store = create DataStore
+   store.Create(a.Describe("rowscape.syntax"))
+   store.SetFilter("")
+   store.Retrieve()
+   columns = Long(store.Describe("rowscape.columns"))
+   for row = 1 to store.RowCount()
+      for column = 1 to columns
+         all += Shown(store.GetItemString(row, column)) + "~001"
+      end for
+      all += "~002"
+   end for
+   return all
+end function
