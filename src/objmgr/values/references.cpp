@@ -437,7 +437,7 @@ void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int3
 void ot_assign_ref_array(obThis* session, OT_REFPAK* packet, ob_narray* value, int32_t null, uint16_t itemType) {
     OB_DATA_NODE array = produced(nearAddress(value), array_flags, itemType, null || !value);
     giveThrough(session, packet, array, [&](OB_DATA_NODE* cell) {
-        if (cell->type == type_any && !cell->isArray()) return assignOther(session, packet, cell, &array);
+        if (!cell->isArray()) return assignOther(session, packet, cell, &array);   // any value, which has a text now
         ot_assign_lvalue_array(session, cell, null ? nullptr : value, 0);
         return 1;
     });
