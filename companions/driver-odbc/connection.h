@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -39,8 +40,8 @@ public:
     void end(bool commit);   // and goes on with a transaction for each statement
 
     // Where reading locks the database, a transaction that has only read ends before a person takes his time, and the next
-    // statement begins another one. Rows that are still being read keep it.
-    void endReading();
+    // statement begins another one. Rows that are still being read keep it, and so does work before that moment.
+    void endReading(std::chrono::steady_clock::time_point since);
     // Whether nothing is lost by rolling back: no change, no row that is being read, none that a server keeps for its reader.
     bool mayBeginAnew() const;
 
@@ -108,7 +109,8 @@ private:
     std::string name_;
     std::recursive_mutex guard_;
     std::atomic<bool> isEnlisted_ = false, isShared_ = false, hasWork_ = false;
-    std::vector<Statement*> statements_;   // that use it
+    std::chrono::steady_clock::time_point worksSince_;   // if it has any
+    std::vector<Statement*> statements_;                 // that use it
 };
 
 // The value of an option in DBParm, or an empty text.

@@ -50,7 +50,7 @@ void endTransaction(DBI_TRANS_BLOCK& block, bool commit) {
 void endReading(DBI_TRANS_BLOCK& block) {
     if (Connection* connection = linkOf(block).existing(block)) {
         const auto use = connection->use();
-        connection->endReading();
+        connection->endReading(block.endsReadingSince);
     }
 }
 

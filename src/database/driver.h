@@ -13,6 +13,8 @@
 
 #pragma once
 
+#include <chrono>
+
 #include "foundation/containers/hash_table.h"
 #include "foundation/containers/list.h"
 #include "foundation/memory/storage.h"
@@ -239,6 +241,8 @@ struct DBI_TRANS_BLOCK {
     // Out of `connect`: what a transaction has only read keeps others from writing. So the driver hears when the outermost script is
     // over, and a person may take any time.
     bool wantsEndOfReading;
+    // In `end_reading`: a transaction with older work belongs to a script that waits, and goes on.
+    std::chrono::steady_clock::time_point endsReadingSince;
     void* connection;       // the driver's, counted; clones share it. Null while not connected
     void* statementState;   // the driver's, this block's own; freed by it at `release`
 

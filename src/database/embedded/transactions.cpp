@@ -260,10 +260,12 @@ int32_t rtdb_rollback(obThis* session, ob_obinst* transaction) {
     return end(session, transaction, DBI_RollBack);
 }
 
-KZ_API void rtdb_end_reading(obThis* session) {
+KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_point since) {
     for (const auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
-        if (entry->block->wantsEndOfReading && !entry->autoCommit && !entry->isBusy)
+        if (entry->block->wantsEndOfReading && !entry->autoCommit && !entry->isBusy) {
+            entry->block->endsReadingSince = since;
             ask(entry->block, DBI_REQUEST::end_reading);
+        }
 }
 
 KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, int32_t autoCommit) {

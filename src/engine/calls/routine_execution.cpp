@@ -128,7 +128,9 @@ int32_t calls::runFunction(obThis* session, ob_obinst* instance, const char* nam
 }
 
 void rt_hit_level_0(obThis* session) {
-    if (isWithinScript(session)) {   // which has its own reading and objects, and isn't to get the error of a timer
+    // A script that waits has its own reading and objects, and isn't to get the error of a timer.
+    if (const ob_depth_mark* mark = markWithinScript(session)) {
+        rtdb_end_reading(session, mark->begun);
         if (session->exception && !session->halt) rt_report_uncaught_exception(session);
         return;
     }

@@ -127,7 +127,8 @@ void ob_push_call_depth_mark(obThis* session, bool isWithinScript) {
         session->depth_marks = static_cast<ob_depth_mark*>(grown);
         session->depth_capacity += 10;
     }
-    session->depth_marks[session->depth_count++] = {session->active_calls, isWithinScript};
+    session->depth_marks[session->depth_count++] = {session->active_calls, isWithinScript,
+                                                    std::chrono::steady_clock::now()};
 }
 
 void ob_free_call_depth_marks(obThis* session) {
@@ -137,8 +138,9 @@ void ob_free_call_depth_marks(obThis* session) {
     session->depth_capacity = 0;
 }
 
-bool isWithinScript(const obThis* session) {
-    return session->depth_count && session->depth_marks[session->depth_count - 1].isWithinScript;
+const ob_depth_mark* markWithinScript(const obThis* session) {
+    const ob_depth_mark* newest = session->depth_count ? &session->depth_marks[session->depth_count - 1] : nullptr;
+    return newest && newest->isWithinScript ? newest : nullptr;
 }
 
 int32_t ob_at_call_depth_mark(obThis* session) {

@@ -46,9 +46,27 @@ event long Open (string commandline)
       select balance into :balance from account where id = :account;
       if balance <> expected then print(String(account) + ": " + String(balance) + " for " + String(expected))
    end for
+   rollback;
+   // What only an event has read while this script waited, as behind a box, is over; what the script itself has read isn't.
+   post Glance()
+   Yield()
+   print("meanwhile " + persons[2].Save(2, 1))
+   update account set balance = 1 where id = 1;
+   print("then " + String(sqlca.StatusCode))
+   rollback;
+   select balance into :balance from account where id = 1;
+   post Glance()
+   Yield()
+   persons[2].Save(2, 2)
+   update account set balance = 2 where id = 1;
+   if (sqlca.StatusCode = 0) <> isOnServer then print("others were unseen")
    disconnect;
    for i = 1 to 4
       print("left " + persons[i].Leave())
    end for
    return 0
 end event
+public subroutine Glance ()
+   long accounts
+   select count(*) into :accounts from account;
+end subroutine
