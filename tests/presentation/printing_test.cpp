@@ -83,4 +83,13 @@ TEST_F(PrintedRows, HaveAHeaderOfTheirOwnPage) {
     EXPECT_EQ(text, "Anna1\fBert3\f");
 }
 
+// A graph is a single picture, however long a list of its rows would be.
+TEST_F(PrintedRows, MakeOneGraph) {
+    expectStores("rowscape(processing=graph) column(name=round) column(name=goals type=long)",
+                 {{"store.ImportString(Fill(\"1~t2~n\", 1200))\n return store.Print()", "1"}});
+    const std::string words = ofDocument("pdftotext -bbox", "-");
+    EXPECT_NE(words.find("<page"), words.npos);
+    EXPECT_EQ(words.find("<page"), words.rfind("<page"));
+}
+
 }   // namespace

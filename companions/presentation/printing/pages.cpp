@@ -52,6 +52,10 @@ public:
         const Description& description = presentation.description;
         header_ = description.bandOf(BandKind::header);
         footer_ = description.bandOf(BandKind::footer);
+        if (description.processing == Processing::graph) {   // a single picture of all rows
+            pages_.emplace_back();
+            return;
+        }
         if (isTooLarge()) return;
         beginPage();
         for (uint32_t row = 1; row <= presentation.rows->count(); ++row) addRow(row);
