@@ -106,28 +106,44 @@ private:
     DBI_TRANS_BLOCK* blocks_[2];
 };
 
-// With one connection for both, its rows would end when the first ones are written. So they are read beside it, by a cursor that has them
-// all in memory: neither a commit nor the new rows change them.
-class OneConnection {
+// Scripts run while rows are copied, such as those of a timer. What they ask the same connections mustn't end the rows that are read
+// there, nor take the place of what writes them: so a run has statements of its own, in the same transactions.
+class OwnStatements {
 public:
-    explicit OneConnection(DP_INFO& info) : info_(info), given_(info.source) {
-        if (info.source != info.destination) return;
-        DBI_TRANS_BLOCK* beside = nullptr;
-        DBI_CursorConnect(given_, &beside);
-        if (!beside) return;
-        beside->cursorName = "pipeline";
-        beside->scrolls = true;
-        info.source = beside;
+    explicit OwnStatements(DP_INFO& info) : source_(info.source), destination_(info.destination) {
+        const bool isOneConnection = info.source == info.destination;
+        if (isOneConnection || source_.staysInTransaction()) source_.open();
+        if (destination_.staysInTransaction()) destination_.open();
+        if (!isOneConnection || !source_.isOpen()) return;
+        // Held in memory: neither a commit nor the new rows change them.
+        info.source->cursorName = "pipeline";
+        info.source->scrolls = true;
     }
-    ~OneConnection() {
-        if (info_.source != given_) DBI_Disconnect(std::exchange(info_.source, given_));
-    }
-    OneConnection(const OneConnection&) = delete;
-    OneConnection& operator=(const OneConnection&) = delete;
 
 private:
-    DP_INFO& info_;
-    DBI_TRANS_BLOCK* const given_;
+    class Block {
+    public:
+        explicit Block(DBI_TRANS_BLOCK*& used) : used_(used), given_(used) {}
+        ~Block() {
+            if (isOpen()) DBI_Disconnect(std::exchange(used_, given_));
+        }
+        Block(const Block&) = delete;
+        Block& operator=(const Block&) = delete;
+        bool staysInTransaction() const {
+            return query(given_, DBI_REQUEST::cursors_are_clones) != 0;
+        }   // no other login
+        void open() {
+            DBI_TRANS_BLOCK* own = nullptr;
+            DBI_CursorConnect(given_, &own);
+            if (own) used_ = own;
+        }
+        bool isOpen() const { return used_ != given_; }
+
+    private:
+        DBI_TRANS_BLOCK*& used_;
+        DBI_TRANS_BLOCK* const given_;
+    };
+    Block source_, destination_;
 };
 
 // Blocks of rows until there are no more; true when all are committed.
@@ -304,7 +320,7 @@ void run(DP_INFO& info) {
         return void(info.fail(pipeline_no_key, Origin::pipeline));
     const std::optional<std::string> query = sourceStatement(info);
     if (!query) return;
-    const OneConnection beside(info);
+    const OwnStatements own(info);
     Transaction transaction(info, controlsTransaction(info));
     if (makesTable) {   // an old one goes only for a query that works, and needs no row of it
         if (exists && readsDestination(info, *query))

@@ -186,7 +186,8 @@ namespace {
 
 // As far as their logins tell.
 bool haveOneDatabase(const DBI_TRANS_BLOCK& a, const DBI_TRANS_BLOCK& b) {
-    if (a.parent == &b) return true;
+    const auto whole = [](const DBI_TRANS_BLOCK& block) { return block.parent ? block.parent : &block; };
+    if (whole(a) == whole(b)) return true;
     const auto same = [](const char* one, const char* other) {
         return std::string_view(one ? one : "") == std::string_view(other ? other : "");
     };
