@@ -244,7 +244,7 @@ void Display::show(HWND window, State state) try {
     with(window, [=, this](ShownWindow& shown) {
         const State before = std::exchange(shown.state, state);
         if (state == State::hidden) {
-            handKeysOn(window);
+            handKeysOn(window, shown);
             return unmap(shown);
         }
         if (!shown.isMapped) map(shown);
@@ -288,11 +288,13 @@ void Display::map(ShownWindow& shown) {
     shown.isMapped = true;
 }
 
-// Before a window goes: until the window manager has chosen the next one, what is typed would reach nobody.
-void Display::handKeysOn(HWND from) {
-    const auto next = focus_ && active_ != from ? find(active_) : nullptr;
+// Before a window goes: until the window manager has chosen the next one, what is typed would reach nobody. The server's own time counts,
+// since the manager may have given this window the keyboard after the last key.
+void Display::handKeysOn(HWND from, const ShownWindow& leaving) {
+    if (!focus_ || !leaving.isMapped || isPopup(leaving)) return;
+    const auto next = find(active_ != from ? active_ : leaving.look.owner);
     if (next && next->isMapped)
-        xcb_set_input_focus(connection_.server, XCB_INPUT_FOCUS_POINTER_ROOT, next->window, connection_.time);
+        xcb_set_input_focus(connection_.server, XCB_INPUT_FOCUS_POINTER_ROOT, next->window, XCB_CURRENT_TIME);
 }
 
 void Display::unmap(ShownWindow& shown) {
@@ -336,7 +338,7 @@ void Display::close(HWND window) try {
         shown->copy.end();
     }
     with(window, [this, window](ShownWindow& shown) {
-        handKeysOn(window);
+        handKeysOn(window, shown);
         numbers_.erase(shown.window);
         xcb_destroy_window(connection_.server, shown.window);
         const std::lock_guard guard(lock_);

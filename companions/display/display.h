@@ -81,7 +81,7 @@ private:
     void foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y);
     void map(ShownWindow& shown);
     void unmap(ShownWindow& shown);
-    void handKeysOn(HWND from);
+    void handKeysOn(HWND from, const ShownWindow& leaving);
     void putChanges(ShownWindow& shown);
     xcb_cursor_t cursorOf(const PointerShape& shape);
     xcb_cursor_t drawnCursor(const PointerShape& shape);

@@ -112,6 +112,7 @@ void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
         event.detail == XCB_NOTIFY_DETAIL_POINTER || event.detail == XCB_NOTIFY_DETAIL_INFERIOR)
         return;
     const HWND window = numberOf(event.event);
+    if (!window) return;   // closed before the window manager gave it the keyboard
     if (!in) {
         if (window != focus_) return;
         focusIsLeaving_ = true;

@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# typed_ahead.sh KZ: types on without a pause while each Enter opens a window or closes it. Every word arrives as a whole.
+# typed_ahead.sh KZ: types on without a pause while each Enter opens a box or a window, or closes it. Every word arrives as a whole, also
+# when the window manager is late, as it is once in some hundred times.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -35,9 +36,10 @@ event ask.Clicked ()
       Close(main)
       return
    end if
+   boolean isBox = word.Text = "box"
    word.Text = ""
    word.SetFocus()
-   Open(question)
+   if isBox then MessageBox("Words", "Go on") else Open(question)
 end event
 END
 cat >"$folder/words/question.srw" <<'END'
@@ -57,7 +59,7 @@ END
 "$kz" run "$folder/words" >"$folder/program" 2>&1 &
 running=$!
 await has_focus Words
-words=$(printf 'keyboard%.0s ' {1..60})end
-for word in $words; do printf '%s\n' "type --delay 2 $word" "key --delay 2 Return"; done | xdotool -
+for i in {1..300}; do printf '%s\n' "key --delay 1 b o x Return 9 9 9 Return b o x Return Return w o r d Return k e y s Return"; done | xdotool -
+xdotool key e n d Return
 wait $running
-diff "$folder/program" - <<<"$words "
+diff "$folder/program" <(printf 'box box word keys %.0s' {1..300}; echo "end ")

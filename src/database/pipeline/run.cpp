@@ -112,8 +112,8 @@ class OwnStatements {
 public:
     explicit OwnStatements(DP_INFO& info) : source_(info.source), destination_(info.destination) {
         const bool isOneConnection = info.source == info.destination;
-        if (isOneConnection || source_.staysInTransaction()) source_.open();
-        if (destination_.staysInTransaction()) destination_.open();
+        source_.open(isOneConnection);
+        destination_.open(false);
         if (!isOneConnection || !source_.isOpen()) return;
         // Held in memory: neither a commit nor the new rows change them.
         info.source->cursorName = "pipeline";
@@ -129,10 +129,8 @@ private:
         }
         Block(const Block&) = delete;
         Block& operator=(const Block&) = delete;
-        bool staysInTransaction() const {
-            return query(given_, DBI_REQUEST::cursors_are_clones) != 0;
-        }   // no other login
-        void open() {
+        void open(bool mayLogIn) {   // into another transaction, with some databases
+            if (!given_ || (!mayLogIn && !query(given_, DBI_REQUEST::cursors_are_clones))) return;
             DBI_TRANS_BLOCK* own = nullptr;
             DBI_CursorConnect(given_, &own);
             if (own) used_ = own;
@@ -428,6 +426,7 @@ KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int3
                        : !ErrorGrid(*info).isOpen()                            ? pipeline_grid_closed
                                                                                : pipeline_done;
         if (!info->status) {
+            const OwnStatements own(*info);
             Transaction transaction(*info, controlsTransaction(*info));
             repairRows(*info, transaction);
         }
