@@ -82,6 +82,7 @@ end function
                 typeKey(VK_ESCAPE);
             },
             [&] {
+                if (application.call("main", "Told") == "error tick ") return application.again();
                 showBoxes(false);
                 EXPECT_EQ(application.call("main", "Told"), "error tick answered");
                 closeMain(application);
