@@ -312,4 +312,36 @@ TEST(OpeningTest, OnlyControlsLieWithinAUserObject) {
     }
 }
 
+// Messages reach a control as soon as it has a window. A script that ran by then could close the window while it is made.
+TEST(OpeningTest, ScriptsRunOnceAllControlsAreThere) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n panel more\n Open(main)\n Open(other)\n"
+          " other.OpenUserObject(more, 10, 10)\n if IsValid(main) or IsValid(other) then MessageBox(\"\", \"open\")\n"
+          "end event\n"},
+         {"panel.sru",
+          "global type panel from UserObject\nend type\ntype last from PushButton within panel\nend type\n"
+          "event Other ()\n if Handle(last) = 0 then MessageBox(\"\", \"too early\")\n"
+          " if IsValid(main) then Close(main)\n if IsValid(other) then Close(other)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype area from panel within main\nend type\n"
+          "type tabs from TabControl within main\nend type\ntype page from panel within tabs\nend type\n"},
+         {"other.srw", "global type other from Window\nend type\n"}});
+    application.run({});
+    EXPECT_TRUE(takeBoxes().empty());
+}
+
+TEST(OpeningTest, AWindowMayCloseWhenItIsShownAgain) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\n Open(other)\n main.Show()\n"
+          " if IsValid(main) then MessageBox(\"\", \"still there\")\n Close(other)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n long Times\nend type\n"
+          "event Activate ()\n Times++\n if Times = 2 then Close(this)\nend event\n"},
+         {"other.srw", "global type other from Window\nend type\n"}});
+    application.run({});
+    EXPECT_TRUE(takeBoxes().empty());
+}
+
 }   // namespace

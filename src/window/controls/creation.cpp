@@ -8,6 +8,7 @@
 #include "controls/tabs/tab_control.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/upper_layers.h"
 #include "objmgr/values/array_values.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/parameters.h"
@@ -120,6 +121,7 @@ HWND createWith(obThis* session, const FN_CTLDATA& control, const WindowWish& wi
 
 int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
     if (control->type() == class_window) return createWindow(session, control, parent);
+    const upper_layers::WindowEvents quiet(session, true);   // see opening.h
     if (control->kind() == kind_shape) {
         control->window = parent;
         return 1;

@@ -4,6 +4,7 @@
 
 #include "window/controls/recreation.h"
 #include "objmgr/instances/instance_fields.h"
+#include "objmgr/upper_layers.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
@@ -90,6 +91,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
                    ? FN_TabOrderBuild(session, control->parent)
                    : 0;
     }
+    const upper_layers::WindowEvents quiet(session, true);
     const HWND old = control->window, container = GetParent(old);
     const bool hadFocus = hasFocus(old);
     FN_CTLDATA fresh;
@@ -120,6 +122,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
 }
 
 HWND FN_CtlRecreateInPlace(obThis* session, FN_CTLDATA* control) {
+    const upper_layers::WindowEvents quiet(session, true);
     const HWND old = control->window, container = GetParent(old), before = GetWindow(old, GW_HWNDPREV);
     const bool hadFocus = hasFocus(old);
     const intptr_t id = GetWindowLongA(old, GWL_ID);

@@ -90,6 +90,7 @@ int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t co
     const HWND window = control->window;
     const bool losesFocus = !isShown && hasFocus(window);
     if (isShown && control->type() != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
+    if (!FN_ActObjCheck(session, control)) return 1;                                 // an event has closed it
     if (isShown && control->type() == class_window) {
         const int32_t shape = ob_get_int_field(session, control->instance, Window::WindowState);
         command = shape == shape_minimized ? SW_SHOWMINIMIZED : shape == shape_maximized ? SW_SHOWMAXIMIZED : command;

@@ -9,6 +9,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/call_frames.h"
+#include "objmgr/upper_layers.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
@@ -184,6 +185,35 @@ void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
     }
 }
 
+// What lies in the window, but for its menu. False when a control can't be made.
+bool fill(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND parent) {
+    const upper_layers::WindowEvents quiet(session, true);
+    const HWND window = control->window;
+    WindowState& state = stateOf<WindowState>(*control);
+    FN_CtlResCreate(session, control);
+    control->firstChild = FN_CtlCreateAll(session, control->instance, window);
+    if (control->firstChild == controls_failed) {
+        control->firstChild = nullptr;
+        return false;
+    }
+    state.controlToFocus = window;
+    if (control->firstChild) {
+        FN_CtlCreateChildren(session, window, control->firstChild);
+        state.controlToFocus = FN_TabOrderBuild(session, window);
+    }
+    if (state.kind == window_response) shortenSystemMenu(window);
+    if (state.kind == window_frame) addToolbars(session, control);
+    if (const WindowState* frame = state.kind == window_sheet ? windowStateOf(FN_CtlFromHwnd(parent)) : nullptr)
+        state.toolbars = frame->toolbars;
+    if (creation.callback) {
+        state.hasCustomToolbar = true;
+        state.sheetMenu = creation.callback(&creation, window, 1, creation.callbackValue, 0);
+        FN_ToolBarBuildFromMenu(session, window, &creation.menu);
+        if (state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
+    }
+    return true;
+}
+
 }   // namespace
 
 inline namespace application {
@@ -227,28 +257,9 @@ int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
     state.kind = kindOf(dataOf<WindowData>(*control).type, isSheet);
     state.createdAt = cornerOf(window);
     if (state.kind != window_child) session->window_data->activeWindow = window;
-
-    FN_CtlResCreate(session, control);
-    control->firstChild = FN_CtlCreateAll(session, control->instance, window);
-    if (control->firstChild == controls_failed) {
-        control->firstChild = nullptr;
+    if (!fill(session, control, *creation, parent)) {
         DestroyWindow(window);
         return 0;
-    }
-    state.controlToFocus = window;
-    if (control->firstChild) {
-        FN_CtlCreateChildren(session, window, control->firstChild);
-        state.controlToFocus = FN_TabOrderBuild(session, window);
-    }
-    if (state.kind == window_response) shortenSystemMenu(window);
-    if (state.kind == window_frame) addToolbars(session, control);
-    if (const WindowState* frame = isSheet ? windowStateOf(FN_CtlFromHwnd(parent)) : nullptr)
-        state.toolbars = frame->toolbars;
-    if (creation->callback) {
-        state.hasCustomToolbar = true;
-        state.sheetMenu = creation->callback(creation, window, 1, creation->callbackValue, 0);
-        FN_ToolBarBuildFromMenu(session, window, &creation->menu);
-        if (state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
     }
     addMenu(session, control, *creation, parent);
     return 1;
@@ -259,6 +270,7 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
     int32_t count = 0;
     uint32_t id = first_control_id;
     bool hasGroups = false;
+    const upper_layers::WindowEvents quiet(session, true);
     for (FN_CTLDATA* control = first; control; control = control->nextSibling, ++count) {
         FN_ActObjAdd(session, control, parent);
         if (control->kind() == kind_shape) continue;

@@ -2,6 +2,9 @@
 //
 //     FN_WndOpen ... FN_CtlCreate ... WM_CREATE: FN_WndCreate (controls, tab order, menu, toolbars), the events Constructor and
 //     Open ... shown ... for a response window, a message loop until it closes
+//
+// No event is fired while controls are made, here, by a script or anew: what a window sends them reaches them one by one, and a
+// script that ran then would meet half of them, and could close the window in the middle of it.
 
 #pragma once
 
