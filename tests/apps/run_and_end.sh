@@ -175,3 +175,25 @@ for command in "$kz run ." ../built/thrown.exe; do
     if $command >../output 2>&1; then exit 1; fi
     grep -q 'Error calling external function failing at line 13' ../output || { cat ../output; exit 1; }
 done
+
+# Without a display nobody chooses from a menu, so nothing is chosen, and the script goes on.
+mkdir ../menus && cd ../menus
+cat >menus.sra <<'END'
+global type menus from Application
+end type
+event Open ()
+   Open(main)
+   main.MenuObject.Items[1].PopMenu(9, 9)
+   Close(main)
+end event
+END
+printf 'global type main from Window\n string MenuName = "bar"\nend type\n' >main.srw
+cat >bar.srm <<'END'
+global type bar from Menu
+end type
+type first from Menu within bar
+end type
+type one from Menu within first
+end type
+END
+env -u DISPLAY timeout 60 "$kz" run . >../output 2>&1

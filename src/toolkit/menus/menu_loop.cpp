@@ -56,7 +56,7 @@ MenuLoop* running() {
 
 template <class Begin>
 uint32_t MenuLoop::run(HMENU menu, bool isBar, Begin begin) {
-    if (running_loop || !IsWindow(window_)) return 0;
+    if (running_loop || !IsWindow(window_) || presenting::isNobodyThere()) return 0;   // nobody would ever choose
     running_loop = this;
     isSystemMenu_ = GetMenu(window_) != menu && systemMenuOf(window_) == menu;
     GetCursorPos(&pointer_);
