@@ -28,8 +28,7 @@ enum : uint32_t {
     row_count = 1320,
     changed_rows = 1323,
     go_to_first_row = 1324,
-    go_to_first_field =
-        1325,   // also before Tab brings the focus; with 1 before Shift+Tab does, which goes on from the last one
+    go_to_first_field = 1325,   // also before Tab brings the focus. With 1, before Shift+Tab does, it is the last one
     go_to_last_row = 1326,
     go_to_last_field = 1327,
     empty = 1329,

@@ -8,6 +8,7 @@
 
 namespace presentation {
 
+// Reads a text field by field. Any of the `separators` may stand between two of them.
 class Fields {
 public:
     Fields(std::string_view text, std::string_view separators) : text_(text), ends_(std::string(separators) + "\r\n") {}

@@ -117,7 +117,10 @@ int32_t openWindow(obThis* session, int32_t count, bool hasParameter) {
     if (hasParameter) setMessageParameter(session, request.parameter);
     const HWND parentWindow = parent ? parent->window : 0;
     const int32_t result = createAndOpen(session, request, [&](ob_obinst* object) {
-        hasParameter ? setMessageParameter(session, request.parameter) : FN_MessageResetParms(session);
+        if (hasParameter)   // once more: events of the field that was left may have written another one
+            setMessageParameter(session, request.parameter);
+        else
+            FN_MessageResetParms(session);
         return FN_WndOpen(session, object, parentWindow);
     });
     return giveInteger(session, result, isNullParameter);

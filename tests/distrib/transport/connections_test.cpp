@@ -444,7 +444,8 @@ TEST_F(Transport, TooManyStrangersHearThatTheServerIsBusy) {
     EXPECT_TRUE(isBusyFor(connect()));
     last->LetIn();
     EXPECT_EQ(ask(connect(), 1), 1u);
-#ifndef KZ_SANITIZE                             // which leaves no room for so many stacks
+    // The sanitizers leave no room for so many stacks.
+#ifndef KZ_SANITIZE
     for (int i = 0; i < 1000; ++i) connect();   // the first of these have to go
     EXPECT_TRUE(soon([] { return events.count("client lost") >= 190; })) << events.count("client lost");
     EXPECT_TRUE(isBusyFor(connect()));
