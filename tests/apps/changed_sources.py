@@ -54,6 +54,8 @@ changes = {
     "that object's class and that descendant": [('Panel.sru', 'UserObject\n', 'UserObject\n   long Here\n'),
                                                 ('hall.srw', 'room\n', 'room\n   long There\n')],
     'a presentation': [('money.srd', None, 'column(name=amount type=long)')],
+    'a pipeline': [('copied_accounts.srp', None, 'PIPELINE()SOURCE(name=a,COLUMN(type=int,name=id,dbtype=int))RETRIEVE(statement="select id from a")'
+                    'DESTINATION(name=b,COLUMN(type=int,name=id,dbtype=int))')],
     'a presentation and a function': [('money.srd', 'amount', 'sum'), ('bank.sra', 'anna.Deposit(200)', 'anna.Deposit(300)')],
 }
 
@@ -61,6 +63,7 @@ changes = {
 mistakes = {
     'a function that is still called': (('accounts/Account.sru', 'Describe', 'Tell'), 'CreditAccount.sru'),
     'a circle': (('accounts/Account.sru', 'from NonVisualObject', 'from CreditAccount'), "can't descend from itself"),
+    'half a pipeline': (('copied_accounts.srp', 'PIPELINE()', 'PIPELINE('), 'copied_accounts'),
     'half a function': (('accounts/NoMoney.sru', 'end type', 'end typ'), "NoMoney.sru:7: expected 'end type'"),
 }
 

@@ -309,8 +309,10 @@ bool checkObjectNames(const Project& project, const Source& source, obThis* sess
 bool checkPipeline(const Source& source, const std::string& text, obThis* session) {
     DP_INFO* const pipeline = DP_RTCreatePipe(session, nullptr);
     if (!pipeline) return false;
-    pipeline->name = source.object;
+    std::string name = source.object;
+    pipeline->name.swap(name);   // its memory is this program's
     DP_TextToBlocks(pipeline, text.c_str(), 0);
+    pipeline->name.swap(name);
     const bool isGood = pipeline->status == 0;
     if (!isGood)
         std::fprintf(
