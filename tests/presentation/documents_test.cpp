@@ -158,6 +158,43 @@ TEST_F(DocumentsInRows, AreEditedInPlaceAndKeptInTheDatabase) {
     });
 }
 
+// Also where their list lies on a sheet: a person places the caret with the mouse, and goes on typing.
+TEST_F(DocumentsInRows, StayInPlaceWhenClicked) {
+    std::string open = application_source;
+    open.replace(open.find("Open(main)"), 10, "Open(desk)");
+    Application application(
+        {{"test.sra", open},
+         {"main.srw", source()},
+         {"desk.srw",
+          "global type desk from Window\n WindowType WindowType = WindowFrame\n integer Width = 4000\n"
+          " integer Height = 3000\nend type\n"
+          "event Open ()\n OpenSheet(main, desk, 0, SheetOriginal)\nend event\n"}});
+    application.run({
+        [&] {
+            ASSERT_EQ(application.call("main", "Fill"), "1");
+            serveMessages();
+            click(documentIn(application));
+            click(documentIn(application));
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            typeText("abc");
+            const POINT middle = documentIn(application);
+            click({middle.x + 40, middle.y + 20});
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            typeText("d");
+        },
+        [&] {
+            EXPECT_EQ(Pad::newest->text, "abcd");
+            clickOn(application.window("after"));
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Story"), "changed 1;");
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 // Its program has a window of its own, saves, and ends.
 TEST_F(DocumentsInRows, AreEditedElsewhere) {
     std::string main = source();

@@ -54,6 +54,14 @@ bool isIn(HWND outer, HWND window) {
     return window && (outer == window || IsChild(outer, window));
 }
 
+// Of the document that is edited in a row: it lies in the sheet, beside the controls. 0 where the given window isn't in it.
+HWND documentInRowAt(HWND presentation, HWND window) {
+    if (!IsWindow(presentation)) return 0;
+    const HWND sheet = FN_OleDocWindow(presentation);
+    while (window && GetParent(window) != sheet) window = GetParent(window);
+    return window && !FN_CtlFromHwnd(window) ? window : 0;
+}
+
 RECT clientOf(HWND window) {
     RECT inside;
     GetClientRect(window, &inside);
@@ -150,7 +158,8 @@ bool FN_OleIsEdited(obThis* session, HWND window) {
     const SessionObjects& objects = partOf<SessionObjects>(session);
     const KZROICONTROL* const object = objectIn(objects.inPlace);
     const HWND edited = object ? object->inPlace.window : 0;
-    return (edited && isIn(edited, window)) || (objects.presentation && IsChild(objects.presentation, window));
+    return (edited && isIn(edited, window)) || (objects.presentation && IsChild(objects.presentation, window)) ||
+           documentInRowAt(objects.presentation, window);
 }
 
 void FN_OleLeave(HWND window) {
@@ -169,7 +178,9 @@ bool FN_OleWindowMayClose(obThis* session, HWND window) {
 }
 
 HWND FN_OlePointInIPWindow(obThis* session, POINT screen) {
-    const HWND control = partOf<SessionObjects>(session).inPlace;
+    const SessionObjects& objects = partOf<SessionObjects>(session);
+    if (const HWND document = documentInRowAt(objects.presentation, WindowFromPoint(screen))) return document;
+    const HWND control = objects.inPlace;
     KZROICONTROL* const object = objectIn(control);
     HWND window = 0;
     if (!object || object->inPlaceWindow(&window) || !IsWindow(control)) return 0;
