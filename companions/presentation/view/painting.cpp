@@ -63,6 +63,27 @@ bool isComputedNumber(const Presentation& presentation, const Part& part) {
     return expression && isNumber(expression->type());
 }
 
+// Of a heading in a form, with the gap between it and its field.
+int32_t widthOf(HDC context, const std::string& heading) {
+    constexpr int32_t gap = 6;
+    SIZE size;
+    GetTextExtentPoint32A(context, heading.data(), static_cast<int32_t>(heading.size()), &size);
+    return size.cx + gap;
+}
+
+// The left of a part, or of the heading that a form has beside it.
+int32_t beginOf(const Description& description, const Part& part, const PartLook& look) {
+    const int32_t left = look.place.left;
+    if (description.processing == Processing::grid || part.heading.empty()) return left;
+    if (!isGiven(part, "x")) return std::min(left, 0);
+    const HDC screen = GetDC(0);
+    const HGDIOBJ before = SelectObject(screen, look.font);
+    const int32_t begin = left - widthOf(screen, part.heading);
+    SelectObject(screen, before);
+    ReleaseDC(0, screen);
+    return std::min(left, std::max(begin, 0));
+}
+
 }   // namespace
 
 const PartLook& Painting::look(const Part& part) {
@@ -72,6 +93,7 @@ const PartLook& Painting::look(const Part& part) {
         hasEditable_ = false;
         for (const Part& each : description.parts) {
             PartLook look{.place = placeOf(description, each), .font = font(each.font)};
+            look.begin = beginOf(description, each, look);
             look.hasGround =
                 each.background.mode == 0 || (isGiven(each, "background.color") && !isGiven(each, "background.mode"));
             look.hasBorder = isGiven(each, "border");
@@ -221,10 +243,11 @@ private:
     }
     bool isShown(const Part& part) const {
         if (!part.visible || !canvas_.isPrinted) return part.visible;
-        const RECT& place = painting_.look(part).place;
+        const PartLook& look = painting_.look(part);
+        const int32_t right = look.place.right;
         const bool isWide =
-            place.left < canvas_.from && place.right > canvas_.from && place.width() > canvas_.to - canvas_.from;
-        return (place.left >= canvas_.from && place.left < canvas_.to) || isWide;
+            look.begin < canvas_.from && right > canvas_.from && right - look.begin > canvas_.to - canvas_.from;
+        return (look.begin >= canvas_.from && look.begin < canvas_.to) || isWide;
     }
     RECT placed(const Part& part) const { return painting_.look(part).place.movedBy(canvas_.place.x, canvas_.place.y); }
     COLORREF textColor(const Part& part) const {
@@ -412,11 +435,9 @@ void BandPainter::paintField(const Part& part, RECT place) {
 }
 
 void BandPainter::paintFormHeading(const Part& part, const RECT& place) const {
-    constexpr int32_t margin = 8, gap = 6;
+    constexpr int32_t margin = 8;
     if (part.heading.empty()) return;
-    SIZE size;
-    GetTextExtentPoint32A(context_, part.heading.data(), static_cast<int32_t>(part.heading.size()), &size);
-    const int32_t left = isGiven(part, "x") ? place.left - gap - size.cx : canvas_.place.x + margin;
+    const int32_t left = isGiven(part, "x") ? place.left - widthOf(context_, part.heading) : canvas_.place.x + margin;
     RECT beside{left, place.top, place.left - 1, std::min(place.bottom, place.top + 30)};
     if (!part.edit.multiline) beside.bottom = place.bottom;
     write(part.heading, beside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);

@@ -37,7 +37,8 @@ struct Choices {
 
 // What is the same for a part in every row.
 struct PartLook {
-    RECT place;   // in its band
+    RECT place;          // in its band
+    int32_t begin = 0;   // with the heading that a form has beside it
     HFONT font = 0;
     bool hasGround = false;          // of its own colour
     bool hasBorder = false;          // the text tells one
