@@ -358,6 +358,26 @@ TEST(PersonAtARowscape, SeesNoOtherRowWhereThereIsNoRoomForAllOfOne) {
     }});
 }
 
+// So what the script writes beside the list afterwards isn't replaced by what the event shows of a new row.
+TEST(PersonAtARowscape, GetsTheFirstNewRowAsTheNextOnes) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event list.RowChanged ()\n main.Tag += \"row \" + String(currentrow) + \";\"\nend event\n"
+                   "public function string Add ()\n long row\n row = list.InsertRow(0)\n"
+                   " list.ScrollToRow(row)\n Tag += \"written;\"\n return Tag\nend function\n"
+                   "public function string Empty ()\n list.Reset()\n Tag = \"\"\n return Tag\nend function\n"));
+    application.run({[&] {
+        application.call("main", "Empty");
+        serveMessages();
+        application.call("main", "Add");
+        serveMessages();
+        application.call("main", "Add");
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "row 1;written;row 2;written;");
+        close(application);
+    }});
+}
+
 // A script that asks which part was meant gets an answer wherever the mouse is.
 TEST(PersonAtARowscape, MayMissAllParts) {
     Application application(

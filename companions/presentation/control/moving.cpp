@@ -103,8 +103,13 @@ void tellField(Presentation& presentation) {
 int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, bool isGoingOn) {
     View& view = presentation.view;
     if (row == 0 || row > presentation.rows->count()) return -1;
-    if (row == view.row) return 1;
     const Held held = presentation.shared_from_this();
+    if (row == view.row) {
+        // The first row, which a script has just made, as any other one: told now, not when the script has filled what belongs to it.
+        // Before its window is shown, not all that an event uses may be there.
+        if (view.window && IsWindowVisible(view.window)) tellRow(presentation);
+        return 1;
+    }
     const Place place = presentation.rows->placeOf(row);
     if (acceptText(presentation) < 0) return -1;
     if (notify(presentation, Event::row_changing,
