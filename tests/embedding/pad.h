@@ -58,6 +58,7 @@ public:
     std::string text;
     std::vector<uint32_t> commands;   // from its menu
     bool refuses = false;             // to leave
+    bool cannotSave = false;
     bool isUiActive = false, isPrinted = false;
     HWND window = 0;
 
@@ -114,6 +115,7 @@ public:
         return text.assign(read, got), result;
     }
     HRESULT Save(IStorage* storage, int32_t) override {
+        if (cannotSave) return STG_E_MEDIUMFULL;
         platform::Counted<IStream> stream;
         const HRESULT result =
             storage->CreateStream(u"Text", STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, stream.out());

@@ -195,6 +195,47 @@ TEST_F(DocumentsInRows, StayInPlaceWhenClicked) {
     });
 }
 
+// As when a disk is full: nothing is lost, and all is stored as soon as that works again.
+TEST_F(DocumentsInRows, KeepWhatCannotBeStoredNow) {
+    Application application({{"test.sra", application_source}, {"main.srw", source()}});
+    application.run({
+        [&] {
+            ASSERT_EQ(application.call("main", "Fill"), "1");
+            application.call("main", "Activate");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            typeText("abc");
+            Pad::newest->cannotSave = true;
+            clickOn(application.window("after"));
+        },
+        [&] {
+            EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+            EXPECT_EQ(application.call("main", "Story"), "");
+            ASSERT_TRUE(Pad::newest);
+            EXPECT_EQ(Pad::newest->text, "abc");
+            application.call("main", "Activate");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            typeText("d");
+            Pad::newest->cannotSave = false;
+            clickOn(application.window("after"));
+        },
+        [&] {
+            EXPECT_EQ(testing_platform::takeBoxes().size(), 0u);
+            EXPECT_EQ(application.call("main", "Story"), "changed 1;");
+            EXPECT_EQ(application.call("main", "Save"), "112");
+            application.call("main", "Activate");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(Pad::newest->text, "abcd");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 // Its program has a window of its own, saves, and ends.
 TEST_F(DocumentsInRows, AreEditedElsewhere) {
     std::string main = source();

@@ -132,12 +132,20 @@ HeldDocument Documents::find(Place place, uint32_t column) {
     return made;
 }
 
-void Documents::take(const HeldDocument& document) {
-    if (!document->isUsed || !document->control) return;
+bool Documents::take(const HeldDocument& document) {
+    if (!document->isUsed || !document->control) return true;
     const Held held = presentation_.shared_from_this();
-    if (!std::exchange(document->wasSaved, false) && !isDirty(*document)) return;
+    if (!document->wasSaved && !isDirty(*document)) return true;
     ROIBINARY binary;
-    if (KZROI_ControlGetBinary(document->control, &binary)) return;
+    if (KZROI_ControlGetBinary(document->control, &binary)) {
+        if (!std::exchange(document->isRefused, true))
+            showMessage(*held,
+                        "The document can't be stored, perhaps because a disk is full. What was changed in it stays "
+                        "here until the window closes.",
+                        false);
+        return false;
+    }
+    document->isRefused = false;
     const std::string bytes(static_cast<const char*>(binary.bytes), binary.size);
     KZROI_ControlFreeBinary(document->control, &binary);
     document->wasSaved = false;
@@ -146,20 +154,21 @@ void Documents::take(const HeldDocument& document) {
                document->column <= document->rows->columnCount();
     };
     const size_t content = std::hash<std::string_view>()(bytes);
-    if (bytes.empty() || !isThere() || content == document->content) return;
+    if (bytes.empty() || !isThere() || content == document->content) return true;
     document->content = content;   // told once, whatever the script says
     const std::string part = held->description.columnPart(document->column).name;
     const int32_t answer = notify(*held, Event::item_changed,
                                   {EventArgument::of(int64_t{document->rows->rowOf(document->place)}),
                                    EventArgument::ofPart(part), EventArgument::of(std::string_view())});
-    if (answer != go_on || !isThere()) return;
-    document->rows->set(document->place, document->column, Value::of(bytes, Type::blob));
+    if (answer == go_on && isThere())
+        document->rows->set(document->place, document->column, Value::of(bytes, Type::blob));
+    return true;
 }
 
 void Documents::takeAll() {
     const std::vector<HeldDocument> used = all;
     for (const HeldDocument& document : used) {
-        take(document);
+        if (!take(document) && document->place != no_place) continue;   // it is tried again
         const bool hasLeft = document->isUsed && document != inPlace && (document->hasEnded || document->wasInPlace);
         if (!hasLeft && document->place != no_place) continue;
         if (document->wasInPlace && !leave(document)) continue;
@@ -178,9 +187,9 @@ bool Documents::leave(const HeldDocument& left) {
         }
         return false;
     }
-    take(left);
+    const bool isTaken = take(left);
     if (inPlace == left) inPlace.reset();
-    std::erase(all, left);
+    if (isTaken || left->place == no_place) std::erase(all, left);
     if (window && IsWindow(window)) {
         if (focus && !IsWindow(focus)) SetFocus(window);   // it was in the document
         InvalidateRect(window, nullptr, 0);

@@ -35,7 +35,8 @@ struct Document {
     bool isUsed = false;     // its program may be running for a person
     bool wasSaved = false;   // by its program, since the item has got it
     bool wasInPlace = false;
-    bool hasEnded = false;   // the program
+    bool hasEnded = false;    // the program
+    bool isRefused = false;   // it couldn't be stored, and the person knows it
 };
 using HeldDocument = std::shared_ptr<Document>;
 
@@ -46,7 +47,7 @@ public:
 
     HeldDocument find(Place place, uint32_t column);   // made when the item has one; null for none
     HeldDocument of(const DocumentSite& site) const;
-    void take(const HeldDocument& document);   // what has changed becomes the item
+    bool take(const HeldDocument& document);   // what has changed becomes the item; false when it can't be had
     void takeAll();
     bool leave();   // the one in place; false when it refuses
     void end();     // all of them, without taking anything
