@@ -786,6 +786,29 @@ TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
     }});
 }
 
+// The column's message tells of its condition, and a person who keeps that needs another one.
+TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
+    Application application(
+        windowWith(columns + " column(name=cost type=decimal scale=2 validate='cost >= 0' message='Not below zero.')"
+                             " column(name=due type=date message='A day, please.')"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        press({VK_TAB, VK_TAB, VK_TAB, VK_TAB});
+        for (const auto& [column, typed, said] : {std::tuple{5, "-1", "Not below zero."},
+                                                  {5, "1.234", "\"1.234\" can't be the value of \"Cost\"."},
+                                                  {6, "soon", "A day, please."}}) {
+            if (column == 6) press({VK_TAB});
+            type(typed);
+            press({VK_RETURN});
+            const auto boxes = testing_platform::takeBoxes();
+            EXPECT_EQ(boxes.empty() ? "" : boxes[0].text, said) << typed;
+            press({VK_ESCAPE});
+        }
+        close(application);
+    }});
+}
+
 // It has no place for more digits.
 TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
     const auto masked = [](const std::string& mask) {

@@ -100,14 +100,16 @@ TEST_F(MachineTest, OtherPrograms) {
     write("prog", "#!/bin/sh\n");
     platform::allowToRun("prog");
     expectResults({
-        {"Run(\"sh -c ~\"echo $0 $1 > made; mv made done~\" 'a b'\", WindowMinimized)", "1"},
+        {"Run(\"sh -c ~\"echo $0 $1 $2 $3 > made; mv made done~\" 'a b' ~\"C:\\a b\\new.csv~\" C:\\n\", "
+         "WindowMinimized)",
+         "1"},
         {"Run(\".\\PROG\")", "1"},
         {"Run(\"no-such-program\") * 10 + Run(\"\")", "-11"},
         {"Run(\"prog\")", "-1"},   // whoever owns the current folder may have put it there
         {"Run(\".\")", "-1"},
     });
     for (int i = 0; i < 500 && read("done").empty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_EQ(read("done"), "'a b'\n");
+    EXPECT_EQ(read("done"), "'a b' /a b/new.csv /n\n");
 }
 
 TEST_F(MachineTest, TheRunItself) {

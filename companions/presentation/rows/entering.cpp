@@ -206,8 +206,10 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     if (!isThere()) return Entered::gone;
     if (answer == leave_out) return Entered::left_out;
     if (answer == go_on)
-        message = part.message.empty() ? "\"" + typed.shown + "\" can't be the value of \"" + part.heading + "\"."
-                                       : part.message;
+        // The column's own message is about its condition, if there is one.
+        message = part.message.empty() || (!value && !part.validate.empty())
+                      ? "\"" + typed.shown + "\" can't be the value of \"" + part.heading + "\"."
+                      : part.message;
     return Entered::refused;
 }
 

@@ -103,7 +103,7 @@ void ListView::moveMouse(POINT point, uintptr_t keys) {
                          .newState = 0,
                          .oldState = 0,
                          .changed = 0,
-                         .point = point,
+                         .point = pressed_,
                          .value = isItem(focus_) ? item(focus_).value : 0};
         notify(begun.header, keys & MK_LBUTTON ? LVN_BEGINDRAG : LVN_BEGINRDRAG);
     }

@@ -19,6 +19,13 @@ std::string programPath(const std::string& name) {
     return findCode(name, X_OK);
 }
 
+// Other programs don't know `C:\data\x.ini`, as dialogs tell the place of a file.
+std::string handedOver(const std::string& word) {
+    const bool isFullPath = word.size() > 2 && paths::driveOf(word).size() == 2 && word[2] == '\\';
+    const std::string path = isFullPath ? hostPath(word) : "";
+    return path.empty() ? word : path;
+}
+
 }   // namespace
 
 std::vector<std::string> platform::commandWords(std::string_view commandLine) {
@@ -47,8 +54,10 @@ bool platform::startProgram(const std::vector<std::string>& words) {
     if (words.empty() || words[0].empty()) return false;
     const std::string program = programPath(words[0]);
     if (program.empty()) return false;
+    std::vector<std::string> handed;
+    for (const std::string& word : words) handed.push_back(handedOver(word));
     std::vector<char*> arguments;
-    for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
+    for (std::string& word : handed) arguments.push_back(word.data());
     arguments.push_back(nullptr);
 
     int result[2];   // carries a byte when the program can't be started
