@@ -191,4 +191,18 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
     });
 }
 
+// Each has its focus back when it becomes active, and not later: else they would take it from each other for ever.
+TEST(FrameTest, AFrameLeavesTheFocusToAnotherOne) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\nend type\n"
+          "event Open ()\n Open(second)\nend event\n"},
+         {"second.srw", "global type second from Window\n WindowType WindowType = WindowFrame\nend type\n"}});
+    application.run({[&] {
+        EXPECT_TRUE(IsChild(application.window("main"), GetFocus()));
+        for (const char* each : {"second", "main"}) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
+    }});
+}
+
 }   // namespace
