@@ -42,11 +42,19 @@ Window recordOf(ClassRecord& windowClass, const CREATESTRUCTA& wish) {
             .paint = nullptr};
 }
 
+// Nothing new comes into a window that ends, nor to one whose own windows go before it: else an end that makes another one never ends.
+bool isEnding(Window* above, bool asParent) {
+    if (!asParent) return above && above->top()->endsOwned;
+    while (above && !above->ending) above = above->parent;
+    return above;
+}
+
 // Parent and owner are one argument of the calls that create windows.
 bool linkNew(Window& window, HWND given) {
     Window* above = given && given != desktop_window ? find(given) : nullptr;
     if (given && given != desktop_window && !above) return false;
     const bool isChild = isChildStyle(window.style);
+    if (isEnding(above, isChild)) return false;
     if (isChild)
         window.parent = above;
     else if (above)
@@ -192,11 +200,15 @@ void finishEnd(HWND window) {
     forgetWindow(thread, window);
 }
 
-HWND firstOwned(HWND owner) {
+HWND firstOwned(HWND owner) {   // 0 for none, and new ones may come again
     Locked guard(tables_lock);
+    Window* const found = find(owner);
+    if (!found) return 0;
+    found->endsOwned = true;
     for (const Window* each = frontOfDesktop(); each; each = each->below)
         if (each->owner && each->owner->handle == owner && !each->ending && each->thread == GetCurrentThreadId())
             return each->handle;
+    found->endsOwned = false;
     return 0;
 }
 

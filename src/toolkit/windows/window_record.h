@@ -52,7 +52,8 @@ struct Window {
     uint32_t id = 0;   // a child's id, or the menu of another window
     HMENU systemMenu = 0;
     HMODULE instance = nullptr;
-    bool ending = false;   // WM_DESTROY was sent
+    bool ending = false;      // WM_DESTROY was sent
+    bool endsOwned = false;   // before that the windows go that it owns
 
     Window* parent = nullptr;                    // null for a top-level window
     Window* owner = nullptr;                     // only of and for top-level windows
