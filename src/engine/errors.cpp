@@ -123,6 +123,7 @@ bool isRuntimeError(obThis* session, ob_obinst* exception) {
 }
 
 void endWindows(obThis* session) {
+    upper_layers::forgetMessageValue(session);
     upper_layers::closeWindows(session);
     TRACE(32, "Terminating shutdown code\n");
 }

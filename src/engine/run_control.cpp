@@ -47,11 +47,12 @@ int32_t fireClose(obThis* session, int32_t callerHandlesErrors) {
 
 int32_t ot_halt(obThis* session, int32_t close) {
     if (session->close_nesting) return 0;
-    upper_layers::closeWindows(session);
+    upper_layers::forgetMessageValue(session);
     if (close && session->appl_instance) {
         session->halt = 0;
         fireClose(session, session->error_state);
     }
+    upper_layers::closeWindows(session);   // not before: what the event asks would go with them
     session->halt = 1;
     return 0;
 }

@@ -114,9 +114,11 @@ inline bool isWatchingObjects(const obThis* session) {
     return session->tracing & (1 << trace_routine | 1 << trace_create | 1 << trace_destroy);
 }
 
-inline void closeWindows(obThis* session) {
-    if (session->window_data) FN_RtTerminate(session, 1);
-}
+// The application ends: all that is open closes without events, and nothing more opens.
+void closeWindows(obThis* session);
+
+// The application's exit code will stand where events find their parameter: what the last one found there goes, unless a script wrote it.
+void forgetMessageValue(obThis* session);
 
 // Lets the window layer fire events, or not, for the length of a block.
 class WindowEvents {

@@ -204,7 +204,10 @@ void FN_WndCloseAll(obThis* session, int32_t suspend) {
     session->halt = 1;
     if (suspend) session->window_data->isActive = 0;
     session->window_data->suspended = suspend;
-    for (HWND window : FN_WndList(session, 0)) PostMessageA(window, WM_CLOSE, 0, 0);
+    withinMemory(0, [&] {
+        for (HWND window : FN_WndList(session, 0)) PostMessageA(window, WM_CLOSE, 0, 0);
+        return 0;
+    });
 }
 
 void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable) {

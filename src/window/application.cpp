@@ -25,7 +25,6 @@
 #include "sysfunc/mail/mail_sessions.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
-#include "window/events/running_event.h"
 #include "window/message_loop.h"
 #include "window/timers.h"
 
@@ -143,7 +142,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
     const ob_group_class_id type = data.applicationClass;
     if (fire && !data.suspended) {   // `halt` has fired the event or left it out
         const MessagesDispatched dispatched(session);
-        running_event::forgetMessageValue(session);
+        upper_layers::forgetMessageValue(session);
         fireClose(session, 0);
     }
     if (fire && data.message) exitCode = ob_instance_lv(session, data.message, Message::LongParameter)->longValue;
@@ -189,15 +188,16 @@ void FN_RtSuspend(obThis* session, int32_t value) {
     if (session->window_data) session->window_data->suspended = value;
 }
 
+void upper_layers::closeWindows(obThis* session) {
+    if (session->window_data) FN_WndCloseAll(session, 1);
+}
+
 int32_t FN_RtSuspended(obThis* session) {
     return session->window_data ? session->window_data->suspended : 0;
 }
 
 void FN_RtTerminate(obThis* session, int32_t value) {
     if (!session->window_data) return;
-    withinMemory(0, [&] {
-        FN_WndCloseAll(session, value);
-        return 0;
-    });
-    running_event::forgetMessageValue(session);
+    FN_WndCloseAll(session, value);
+    upper_layers::forgetMessageValue(session);
 }

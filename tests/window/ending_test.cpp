@@ -100,4 +100,45 @@ TEST(EndingTest, ScriptsEndTheApplicationOutOfAnyLoop) {
         }
 }
 
+// Its event Close asks something first. What that leaves open, and what would open later, keeps nobody waiting.
+TEST(EndingTest, ATimerEndsTheApplicationAlthoughWindowsOpen) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
+          "event Close ()\n Open(ask)\n Open(other)\nend event\n"},
+         {"Answers.sru",
+          "global type Answers from UserObject\nend type\ntype yes from PushButton within Answers\nend type\n"
+          "event yes.Clicked ()\n Close(ask)\nend event\n"},
+         {"ask.srw",
+          "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "type all from Answers within ask\nend type\n"},
+         {"main.srw",
+          "global type main from Window\nend type\nevent Open ()\n Timer(0.01)\nend event\n"
+          "event Timer ()\n halt\nend event\n"},
+         {"other.srw",
+          "global type other from Window\nend type\ntype name from TextField within other\nend type\n"
+          "event name.Destructor ()\n other next\n Open(next)\nend event\n"}});
+    application.run({[&] { application.control("yes") ? clickOn(application.window("yes")) : application.again(); }});
+}
+
+// Each one that goes opens another one in its place, for which there is none any more.
+TEST(EndingTest, AWindowEndsWithAllThatBelongsToIt) {
+    for (const char* opens : {"OpenSheet(next, main)", "Open(next, main)"}) {
+        SCOPED_TRACE(opens);
+        const std::string opening = "next next\n " + std::string(opens);
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n WindowType WindowType = WindowFrame\nend type\n"
+              "event Open ()\n " +
+                  opening + "\nend event\n"},
+             {"next.srw",
+              "global type next from Window\n WindowType WindowType = WindowPopup\nend type\n"
+              "type name from TextField within next\nend type\n"
+              "event name.Destructor ()\n " +
+                  opening + "\nend event\n"}});
+        application.run({[&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }});
+    }
+}
+
 }   // namespace

@@ -105,7 +105,7 @@ void running_event::tellMessage(obThis* session, std::initializer_list<std::pair
     }
 }
 
-void running_event::forgetMessageValue(obThis* session) {
+void upper_layers::forgetMessageValue(obThis* session) {
     ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
     if (message && ob_get_long_field(session, message, Message::LongParameter) == session->window_data->messageValue)
         tellMessage(session, {{Message::LongParameter, 0}});

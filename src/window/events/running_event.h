@@ -40,6 +40,5 @@ private:
 int32_t takeAnswer(obThis* session);   // of the event that has just run; 0 for none
 
 void tellMessage(obThis* session, std::initializer_list<std::pair<system_classes::Message::Field, intptr_t>> fields);
-void forgetMessageValue(obThis* session);   // unless a script wrote it: the application's exit code will stand there
 
 }   // namespace running_event

@@ -219,6 +219,7 @@ bool fill(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND p
 inline namespace application {
 
 int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
+    if (!session->window_data->isActive) return window_refused;   // nobody would close it any more
     auto control = std::make_unique<FN_CTLDATA>();
     FN_CtlDescInit(session, window, class_window, control.get());
     const WindowType type = dataOf<WindowData>(*control).type;

@@ -76,7 +76,7 @@ FN_CTLDATA* frameOf(HWND window) {
 int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, int32_t sheetMenuPosition,
                         int32_t arrangement) {
     const FN_CTLDATA* frame = frameOf(frameOrSheet);
-    if (!frame) return window_refused;
+    if (!frame || !session->window_data->isActive) return window_refused;
     window_layer::prepareForWindows(session);
     WindowCreation creation{.session = session, .control = std::make_unique<FN_CTLDATA>()};
     FN_CTLDATA* control = creation.control.get();
