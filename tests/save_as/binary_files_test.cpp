@@ -181,7 +181,7 @@ TEST_F(SaveAs, KeepsTheOldFileOnAFullDisk) {
     signal(SIGXFSZ, SIG_IGN);
     rlimit room{};
     getrlimit(RLIMIT_FSIZE, &room);
-    const rlimit little{100, room.rlim_max};
+    const rlimit little{100, room.rlim_max}, more{2000, room.rlim_max};   // which has room for a beginning
     const std::vector<Value> many(1000, "a value");
     for (const Format& format : save_formats) {
         if (format.begin == osSaveClipBegin) continue;   // makes no file
@@ -191,6 +191,8 @@ TEST_F(SaveAs, KeepsTheOldFileOnAFullDisk) {
         EXPECT_NE(old, "") << number;
         setrlimit(RLIMIT_FSIZE, &little);
         EXPECT_FALSE(save(format, "a", {{"A", text}}, many)) << number;
+        EXPECT_FALSE(save(format, "b", {{"A", text}}, many)) << number;
+        setrlimit(RLIMIT_FSIZE, &more);
         EXPECT_FALSE(save(format, "b", {{"A", text}}, many)) << number;
         setrlimit(RLIMIT_FSIZE, &room);
         EXPECT_TRUE(contents("a") == old) << number;

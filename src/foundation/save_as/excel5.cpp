@@ -4,12 +4,14 @@
 // calendar of the format's own, where that year has a 29 February. Earlier dates have no number and stand as text.
 
 #include <algorithm>
+#include <string>
 
 #include "foundation/objects/counted.h"
 #include "foundation/save_as/sheet.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/storage_text.h"
 #include "platform/compound.h"
+#include "platform/file.h"
 
 using namespace save_as;
 
@@ -94,15 +96,18 @@ class Excel5Writer final : public SheetWriter {
 
     objects::Counted<IStorage> file_;
     objects::Counted<IStream> book_;
+    std::string newFile_;   // empty when there was one before
     uint32_t rowsAt_ = 0;   // where the stream has its number of rows
 };
 
 bool Excel5Writer::open(const char* fileName) {
     constexpr uint32_t mode = STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
+    const bool isNew = fileName && GetFileAttributesA(fileName) == 0xFFFFFFFF;
     char16_t* path = kzstg_strtounicodedup(table().context, fileName, table().pool);
     bool opened = path && StgCreateDocfile(path, mode, file_.out()) == S_OK &&
                   file_->CreateStream(u"Book", mode, book_.out()) == S_OK;
     kzstg_fee(table().context, path);
+    if (opened && isNew) newFile_ = fileName;
     return opened;
 }
 
@@ -114,12 +119,14 @@ bool Excel5Writer::writeAgain(uint32_t position, std::string_view bytes) {
     return book_->Seek(position, 0, nullptr) == S_OK && write(bytes);
 }
 
-// An older file stays when the table is not complete.
+// An older file stays when the table is not complete, and a new one doesn't.
 bool Excel5Writer::close(bool good) {
     book_ = {};
-    if (good) return file_->Commit() == S_OK;
-    file_->Revert();
-    return true;
+    const bool isWritten = good && file_->Commit() == S_OK;
+    if (!good) file_->Revert();
+    file_ = {};
+    if (!isWritten && !newFile_.empty()) DeleteFileA(newFile_.c_str());
+    return isWritten || !good;
 }
 
 void Excel5Writer::writeHead() {
