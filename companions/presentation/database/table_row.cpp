@@ -8,10 +8,11 @@ std::string nameInTable(DBI_TRANS_BLOCK* block, const std::string& table, const 
     return delimited(block, part.dbname.empty() ? part.name : part.dbname, table);
 }
 
-TableRow::TableRow(Access& access, const Presentation& presentation, Request request)
+TableRow::TableRow(Access& access, const Presentation& presentation, Request request,
+                   const std::function<bool(const Part&)>& isWanted)
     : access_(access), description_(presentation.description), rows_(presentation.rows), request_(request) {
     for (uint32_t column = 1; column <= description_.columnCount(); ++column)
-        if (isOfTable(description_.columnPart(column))) columns_.push_back(&description_.columnPart(column));
+        if (isWanted(description_.columnPart(column))) columns_.push_back(&description_.columnPart(column));
 }
 
 bool TableRow::read(Place place, uint32_t row, bool isQuiet) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -20,7 +21,9 @@ inline bool isOfTable(const Part& part) {
 
 class TableRow {
 public:
-    TableRow(Access& access, const Presentation& presentation, Request request);
+    // `isWanted`: of the columns, among them the key.
+    TableRow(Access& access, const Presentation& presentation, Request request,
+             const std::function<bool(const Part&)>& isWanted = isOfTable);
 
     // By the retrieved values of its key. False when it isn't there any more, or after a failure; both have been told but for
     // `isQuiet`.

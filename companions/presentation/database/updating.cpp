@@ -1,9 +1,12 @@
 // Update: deleted rows, changed ones, new ones, each with a statement of its own, all or nothing.
 //
 // Rows that have changed in the same columns share a prepared statement. WHERE names the retrieved values of the key and of the changed
-// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Floating-point numbers and long texts aren't
-// compared, because what comes back of them isn't always what was sent. Some databases also write dates and decimals in a way of their
-// own; so a row that isn't found is read again by its key, and if it has only another look, the key will do.
+// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Floating-point numbers aren't compared, because
+// what comes back of them isn't always what was sent. Some databases also write dates and decimals in a way of their own; so a row that
+// isn't found is read again by its key, and if it has only another look, the key will do.
+//
+// Long texts and blobs can't stand in WHERE everywhere. They are read before they are written, and once more afterwards: one that the
+// database keeps in another form isn't compared the next time.
 
 #include <algorithm>
 #include <optional>
@@ -42,6 +45,10 @@ bool isComparedWithNull(char use) {
     return use == compared_with_null || use == written_and_compared_with_null;
 }
 
+bool isLong(const Part& part, const Value& value) {
+    return part.type == Type::blob || (part.type == Type::text && value.length > longest_compared);
+}
+
 struct Row {
     Kind kind;
     Buffer buffer;
@@ -74,6 +81,8 @@ private:
     bool send(const Row& row);
     bool execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed);
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
+    std::vector<uint32_t> longColumns(const Row& row, const std::string& use, bool isSent) const;
+    std::vector<uint32_t> otherThanInTable(const Row& row, const std::vector<uint32_t>& columns, bool isSent);
     void takeIdentity(const Row& row, const std::string& use);
     void rememberOrigins(const Row& row, const std::string& use) const;
 
@@ -94,6 +103,7 @@ private:
     };
     std::vector<NewKey> newKeys_;
     std::vector<std::pair<Row, std::string>> sent_;   // with the use of their columns
+    std::vector<std::pair<Place, uint32_t>> kept_;    // long values that the database has in another form, or perhaps
 };
 
 std::vector<Row> UpdateWork::changedRows() const {
@@ -131,8 +141,7 @@ std::string UpdateWork::useOf(const Row& row) const {
         }
         const bool writes = row.kind == Kind::update && isChanged && part.update;
         const Value value = rows_->retrievedItem(row.place, column);
-        const bool isExact = part.type != Type::real && part.type != Type::blob &&
-                             (part.type != Type::text || value.length <= longest_compared);
+        const bool isExact = part.type != Type::real && !isLong(part, value);
         const bool isKnown = rows_->originOf(row.place, column) != Origin::unknown;
         const bool compares = part.key || (isOfTable(part) && isExact && isKnown && (writes || !hasKey_));
         out = compares && value.isNull ? (writes ? written_and_compared_with_null : compared_with_null)
@@ -224,6 +233,33 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
     return true;
 }
 
+// The written ones whose retrieved value, or the one that is sent, is long.
+std::vector<uint32_t> UpdateWork::longColumns(const Row& row, const std::string& use, bool isSent) const {
+    std::vector<uint32_t> columns;
+    for (uint32_t column = 1; column <= use.size(); ++column) {
+        const Value value = isSent ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);
+        if (isWritten(use[column - 1]) && isLong(description_.columnPart(column), value)) columns.push_back(column);
+    }
+    return columns;
+}
+
+// None when the row can't be read.
+std::vector<uint32_t> UpdateWork::otherThanInTable(const Row& row, const std::vector<uint32_t>& columns, bool isSent) {
+    if (columns.empty() || !hasKey_) return {};
+    TableRow now(access_, it_, Request::update, [&](const Part& part) {
+        return part.key || std::ranges::find(columns, part.column) != columns.end();
+    });
+    if (!now.read(row.place, row.number, true)) return {};
+    std::vector<uint32_t> others;
+    for (size_t i = 0; i < now.columns().size(); ++i) {
+        const uint32_t column = now.columns()[i]->column;
+        if (std::ranges::find(columns, column) == columns.end()) continue;
+        const Value known = isSent ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);
+        if (!sameValue(now.value(i), known)) others.push_back(column);
+    }
+    return others;
+}
+
 bool UpdateWork::send(const Row& row) {
     std::string use = useOf(row);
     if (row.kind == Kind::update && std::ranges::none_of(use, isWritten))
@@ -242,10 +278,19 @@ bool UpdateWork::send(const Row& row) {
     if (answer == stop) return false;
 
     int32_t changed = 0;
+    const bool isOwn = databaseState(it_).isReplaced;   // the script knows what it does
+    if (row.kind == Kind::update && !isOwn) {
+        std::vector<uint32_t> columns = longColumns(row, use, false);
+        std::erase_if(columns, [&](uint32_t column) { return rows_->originOf(row.place, column) == Origin::unknown; });
+        if (!otherThanInTable(row, columns, false).empty())
+            return access_.fail(sending, "Somebody else has changed or deleted this row meanwhile"), false;
+    }
     if (!execute(row, use, sending, changed)) return false;
-    if (row.kind == Kind::insert) takeIdentity(row, use);
-    if (row.kind == Kind::insert || databaseState(it_).isReplaced)   // the script knows what it does
-        return sent_.emplace_back(row, use), true;
+    if (row.kind == Kind::insert) {
+        takeIdentity(row, use);
+        for (const uint32_t column : longColumns(row, use, true)) kept_.emplace_back(row.place, column);
+    }
+    if (row.kind == Kind::insert || isOwn) return sent_.emplace_back(row, use), true;
     if (changed == 0 && hasOnlyAnotherLook(row, use)) {
         for (uint32_t column = 1; column <= use.size(); ++column) {
             char& each = use[column - 1];
@@ -253,7 +298,12 @@ bool UpdateWork::send(const Row& row) {
         }
         if (!execute(row, use, sending, changed)) return false;
     }
-    if (changed == 1) return sent_.emplace_back(row, use), true;
+    if (changed == 1) {
+        if (row.kind == Kind::update)
+            for (const uint32_t column : otherThanInTable(row, longColumns(row, use, true), true))
+                kept_.emplace_back(row.place, column);
+        return sent_.emplace_back(row, use), true;
+    }
     bool anySent = false;   // of the values that are compared: the database may have changed it itself
     for (uint32_t column = 1; column <= use.size(); ++column)
         anySent |= isComparedWithValue(use[column - 1]) && !description_.columnPart(column).key &&
@@ -304,6 +354,7 @@ int32_t UpdateWork::run(bool resetStates) {
     if (!watcher_.wereReset) {
         std::string memory;
         for (const auto& [row, use] : sent_) rememberOrigins(row, use);
+        for (const auto& [place, column] : kept_) rows_->setOrigin(place, column, Origin::unknown);
         for (const auto& [place, column, number] : newKeys_) {
             const Type type = description_.columnPart(column).type;
             rows_->setInitial(place, column, converted(Value::of(number), type, memory).value_or(Value::null(type)));
