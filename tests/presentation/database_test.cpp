@@ -181,18 +181,20 @@ TEST_F(DatabaseRows, GoThereAndBack) {
         });
 }
 
-// Letters and documents are too long to be compared by a statement.
-TEST_F(DatabaseRows, NoticeWhatOthersHaveWrittenAtLength) {
+// Letters and documents are too long to be compared by a statement, and some databases have fewer digits of a measured value.
+TEST_F(DatabaseRows, NoticeOtherLettersDocumentsAndMeasures) {
     const std::string notes =
-        "retrieve(statement=\"select id, note, scan from notes\") update(table=notes)"
-        " column(name=id type=long key=yes) column(name=note) column(name=scan type=blob)";
+        "retrieve(statement=\"select id, note, scan, dose from notes\") update(table=notes)"
+        " column(name=id type=long key=yes) column(name=note) column(name=scan type=blob) column(name=dose "
+        "type=double)";
     const std::string bytes = !server ? "blob" : isMariadb ? "longblob" : "bytea";
     const std::string both =
         "Run(t, \"drop table if exists notes\")\nRun(t, \"create table notes (id integer primary key, note text, "
         "scan " +
         bytes +
-        ")\")\ncommit using t;\nstring all\nstore.InsertRow(0)\nstore.SetItem(1, 1, 1)\n"
+        ", dose real)\")\ncommit using t;\nstring all\nstore.InsertRow(0)\nstore.SetItem(1, 1, 1)\n"
         "store.SetItem(1, 2, Fill(\"ä\", 4000))\nstore.SetItem(1, 3, Blob(Fill(\"x\", 4000)))\n"
+        "store.SetItem(1, 4, 0.7)\n"
         "if store.Update() <> 1 then return t.ErrorText\ncommit using t;\nstore.Retrieve()\ncommit using t;\n"
         "other.Retrieve()\ncommit using u;\n";
     // The second one hears of it; who saves again and again is no other.
@@ -201,15 +203,18 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveWrittenAtLength) {
             std::string text = item;
             return text.replace(text.find('?'), 1, letter);
         };
-        return both + "store.SetItem(1, " + with("b") + ")\nall = String(store.Update())\ncommit using t;\n" +
-               "store.SetItem(1, " + with("c") + ")\nall += String(store.Update())\ncommit using t;\n" +
-               "other.SetItem(1, " + with("d") + ")\nall += String(other.Update()) + u.ErrorText\nrollback using u;\n" +
-               "other.ReselectRow(1)\nother.SetItem(1, " + with("e") +
-               ")\nall += String(other.Update())\ncommit using u;\n" + "store.SetItem(1, " + with("f") +
+        return both + "store.SetItem(1, " + with("1") + ")\nall = String(store.Update())\ncommit using t;\n" +
+               "store.SetItem(1, " + with("2") + ")\nall += String(store.Update())\ncommit using t;\n" +
+               "other.SetItem(1, " + with("3") + ")\nall += String(other.Update()) + u.ErrorText\nrollback using u;\n" +
+               "other.ReselectRow(1)\nother.SetItem(1, " + with("4") +
+               ")\nall += String(other.Update())\ncommit using u;\n" + "store.SetItem(1, " + with("5") +
                ")\nreturn all + String(store.Update())";
     };
     constexpr char told[] = "11-1Somebody else has changed or deleted this row meanwhile1-1";
-    expectRows(notes, {{inTurn("2, Fill(\"?\", 4000)"), told}, {inTurn("3, Blob(Fill(\"?\", 4000))"), told}});
+    constexpr char told_until_sent[] = "11-1Somebody else has changed or deleted this row meanwhile11";
+    expectRows(notes, {{inTurn("2, Fill(\"?\", 4000)"), told},
+                       {inTurn("3, Blob(Fill(\"?\", 4000))"), told},
+                       {inTurn("4, 0.?"), told_until_sent}});
 }
 
 TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {

@@ -1,9 +1,9 @@
 // Update: deleted rows, changed ones, new ones, each with a statement of its own, all or nothing.
 //
 // Rows that have changed in the same columns share a prepared statement. WHERE names the retrieved values of the key and of the changed
-// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Floating-point numbers aren't compared, because
-// what comes back of them isn't always what was sent. Some databases also write dates and decimals in a way of their own; so a row that
-// isn't found is read again by its key, and if it has only another look, the key will do.
+// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Floating-point numbers aren't compared once they
+// were sent, because what comes back of them isn't always the same. Some databases also write dates and decimals in a way of their own; so
+// a row that isn't found is read again by its key, and if it has only another look, the key will do.
 //
 // Long texts and blobs can't stand in WHERE everywhere. They are read before they are written, and once more afterwards: one that the
 // database keeps in another form isn't compared the next time.
@@ -141,8 +141,9 @@ std::string UpdateWork::useOf(const Row& row) const {
         }
         const bool writes = row.kind == Kind::update && isChanged && part.update;
         const Value value = rows_->retrievedItem(row.place, column);
-        const bool isExact = part.type != Type::real && !isLong(part, value);
-        const bool isKnown = rows_->originOf(row.place, column) != Origin::unknown;
+        const Origin origin = rows_->originOf(row.place, column);
+        const bool isExact = !isLong(part, value) && (part.type != Type::real || (hasKey_ && origin == Origin::read));
+        const bool isKnown = origin != Origin::unknown;
         const bool compares = part.key || (isOfTable(part) && isExact && isKnown && (writes || !hasKey_));
         out = compares && value.isNull ? (writes ? written_and_compared_with_null : compared_with_null)
               : compares               ? (writes ? written_and_compared : compared)
