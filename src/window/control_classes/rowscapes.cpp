@@ -158,7 +158,9 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
     case WM_CHAR:
         if (const intptr_t answer = message.toControl()) return answer;
         return FN_CtlDefaultProc(window, message.number, message.word, message.value);
-    case WM_SYSKEYDOWN: return message.toWindow(GetParent(window)) ? message.byEvent(tokenOfEngine) : 0;
+    case WM_SYSKEYDOWN:
+        if (FN_CtlDefaultProc(window, message.number, message.word, message.value)) return 0;
+        return message.byEvent(tokenOfEngine);
     case WM_SYSCHAR: return message.toControl();
     case WM_SYSCOMMAND:
         if ((message.word & 0xFFF0) == SC_CLOSE) return hideInsteadOfClosing(message);
