@@ -145,6 +145,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
         upper_layers::forgetMessageValue(session);
         fireClose(session, 0);
     }
+    upper_layers::forgetMessageValue(session);   // of what the event Close has asked
     if (fire && data.message) exitCode = ob_instance_lv(session, data.message, Message::LongParameter)->longValue;
     destroyWindows(session);
     OB_DATA_NODE* variable = variableOf(session, type);

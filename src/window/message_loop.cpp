@@ -39,7 +39,7 @@ bool isMenuKey(const FN_RUNTIME_DATA& data, MSG& message) {
 
 class application::MessageHandler final : public FN_DISPATCH_HANDLER {
 public:
-    explicit MessageHandler(bool isPolled) : isPolled_(isPolled) {}
+    explicit MessageHandler(LoopEnd end) : end_(end) {}
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     void setSession(obThis* session) override { session_ = session; }
@@ -54,6 +54,7 @@ public:
         // of its end, too.
         const FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
         if (hasQuit_ || (data && data->pendingLoopExits > 0)) *exitLoop = 1;
+        if (end_ == LoopEnd::last_window && !*handled && FN_ActObjCountWindows(session_) == 0) *exitLoop = 1;
         return S_OK;
     }
     void idle() override {}
@@ -64,7 +65,7 @@ private:
         FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
         if (data && message.window && data->idleInterval && isInput(message.message))
             data->lastActivity = GetTickCount();
-        if (message.message == WM_QUIT || (isPolled_ && !message.window && message.message == WM_USER)) {
+        if (message.message == WM_QUIT || (end_ == LoopEnd::polled && !message.window && message.message == WM_USER)) {
             hasQuit_ = true;
         } else if (message.window ||
                    message.message != message_posted_routine) {   // without a window it comes too late
@@ -75,16 +76,16 @@ private:
     }
 
     obThis* session_ = nullptr;
-    const bool isPolled_;
+    const LoopEnd end_;
     bool hasQuit_ = false;
 };
 
 inline namespace application {
 
-MessagesDispatched::MessagesDispatched(obThis* session, bool isPolled)
+MessagesDispatched::MessagesDispatched(obThis* session, LoopEnd end)
     : session_(session),
       outer_(partOf<DispatchState>(session).handler),
-      handler_(new (std::nothrow) MessageHandler(isPolled)) {
+      handler_(new (std::nothrow) MessageHandler(end)) {
     if (handler_) ob_set_windows_dispatch_handler(session, handler_);
 }
 
@@ -99,19 +100,19 @@ bool MessagesDispatched::hasQuit() const {
 }
 
 int32_t FN_MessageLoop(obThis* session) {
-    runMessages(session, false);
+    runMessages(session, LoopEnd::told);
     return 0;
 }
 
-bool runMessages(obThis* session, bool isPolled) {
-    const MessagesDispatched dispatched(session, isPolled);
+bool runMessages(obThis* session, LoopEnd end) {
+    const MessagesDispatched dispatched(session, end);
     FN_RUNTIME_DATA& data = *session->window_data;
     ++data.loopNesting;
     ob_run_dispatch_loop(session, 0, 0);
     --data.loopNesting;
     if (data.pendingLoopExits > 0) --data.pendingLoopExits;
     if (!dispatched.hasQuit()) return true;
-    if (data.loopNesting > 0 && !isPolled) PostQuitMessage(0);   // for the loop around this one
+    if (data.loopNesting > 0 && end != LoopEnd::polled) PostQuitMessage(0);   // for the loop around this one
     return false;
 }
 
@@ -121,7 +122,7 @@ void runLoop(obThis* session) {
     // A script may close the last window and open the next one in the same event.
     do
         while (FN_ActObjCountWindows(session) > 0 && !serving.mustEnd())
-            if (!runMessages(session, false)) return;
+            if (!runMessages(session, LoopEnd::last_window)) return;
     while (serving.serve());
     const MessagesDispatched dispatched(session);
     ob_run_dispatch_loop(session, 1, 1);
@@ -134,6 +135,6 @@ int32_t FN_RunMessageLoop(obThis* session) {
 }
 
 int32_t FN_PluginPollLoop(obThis* session) {
-    runMessages(session, true);
+    runMessages(session, LoopEnd::polled);
     return 0;
 }

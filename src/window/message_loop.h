@@ -15,11 +15,17 @@ inline namespace application {   // within the library
 
 class MessageHandler;
 
-// For the length of a block the session's loops, and `Yield` in its scripts, dispatch the messages of the thread. A polled loop
-// also ends with a message WM_USER to the thread.
+// What ends a loop, besides the window that says so.
+enum class LoopEnd {
+    told,          // nothing else
+    last_window,   // there is none any more, in whatever order they have closed
+    polled,        // a message WM_USER to the thread
+};
+
+// For the length of a block the session's loops, and `Yield` in its scripts, dispatch the messages of the thread.
 class MessagesDispatched {
 public:
-    explicit MessagesDispatched(obThis* session, bool isPolled = false);
+    explicit MessagesDispatched(obThis* session, LoopEnd end = LoopEnd::told);
     ~MessagesDispatched();
     MessagesDispatched(const MessagesDispatched&) = delete;
     MessagesDispatched& operator=(const MessagesDispatched&) = delete;
@@ -32,7 +38,7 @@ private:
 };
 
 int32_t FN_MessageLoop(obThis* session);
-bool runMessages(obThis* session, bool isPolled);   // the same; false when the thread was told to quit
+bool runMessages(obThis* session, LoopEnd end);   // the same; false when the thread was told to quit
 // The loop that is right for what is open: until the last window closes, and while the application serves others (serving.h). Else
 // until no request waits.
 void runLoop(obThis* session);

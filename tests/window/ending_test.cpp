@@ -118,7 +118,8 @@ TEST(EndingTest, ATimerEndsTheApplicationAlthoughWindowsOpen) {
          {"other.srw",
           "global type other from Window\nend type\ntype name from TextField within other\nend type\n"
           "event name.Destructor ()\n other next\n Open(next)\nend event\n"}});
-    application.run({[&] { application.control("yes") ? clickOn(application.window("yes")) : application.again(); }});
+    const auto answer = [&] { application.control("yes") ? clickOn(application.window("yes")) : application.again(); };
+    EXPECT_EQ(application.run({answer}), 0);
 }
 
 // Each one that goes opens another one in its place, for which there is none any more.
@@ -139,6 +140,21 @@ TEST(EndingTest, AWindowEndsWithAllThatBelongsToIt) {
                   opening + "\nend event\n"}});
         application.run({[&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }});
     }
+}
+
+// The second question opens before the first one waits for its answer.
+TEST(EndingTest, QuestionsCloseWithTheLastWindow) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw", "global type main from Window\nend type\nevent Clicked ()\n Open(first)\nend event\n"},
+         {"first.srw",
+          "global type first from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "event Open ()\n Open(second)\nend event\n"},
+         {"second.srw", "global type second from Window\n WindowType WindowType = WindowResponse\nend type\n"}});
+    const auto send = [&](uint32_t message) {
+        return [&, message] { SendMessageA(application.window("main"), message, 0, 0); };
+    };
+    application.run({send(WM_LBUTTONUP), send(WM_CLOSE)});
 }
 
 }   // namespace
