@@ -342,6 +342,30 @@ TEST(PersonAtARowscape, GoesOnInTheRowThatIsSeen) {
     }});
 }
 
+// The field that was left last is no exception: its text isn't selected, to be replaced by the next letter, and its list opens.
+TEST(PersonAtARowscape, ComesBackToAFieldByAClickAsToAnyOther) {
+    Application application(windowWith(columns));
+    application.run({[&] {
+        const auto comeBack = [&](bool isAtTheRight) {
+            RECT field;
+            GetWindowRect(GetFocus(), &field);
+            SetFocus(application.window("other"));
+            serveMessages();
+            click({isAtTheRight ? field.right - 6 : field.left + 3, (field.top + field.bottom) / 2});
+            serveMessages();
+        };
+        SetFocus(application.window("list"));
+        serveMessages();
+        comeBack(false);
+        type("y");
+        press({VK_TAB, VK_TAB});
+        EXPECT_EQ(application.call("main", "Name"), "yname 3");
+        comeBack(true);
+        EXPECT_TRUE(SendMessageA(GetFocus(), CB_GETDROPPEDSTATE, 0, 0));
+        close(application);
+    }});
+}
+
 // Between the fields of two rows, somebody would change the wrong one.
 TEST(PersonAtARowscape, SeesNoOtherRowWhereThereIsNoRoomForAllOfOne) {
     Application application(windowWith(columns,

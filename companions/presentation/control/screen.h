@@ -113,7 +113,7 @@ void choose(Presentation& presentation, const std::string& data);   // a value o
 bool pressKey(Presentation& presentation, uint32_t key);         // false when it isn't for the presentation
 bool pressLetter(Presentation& presentation, uint32_t letter);   // with Alt
 uint32_t lastLetter();
-intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t word, POINT point);
+intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t word, POINT point, bool isOfField = false);
 void sortBy(Presentation& presentation, const Part& part);
 
 // To the window itself: the keys have gone elsewhere or, with the word 1, a value was chosen.
