@@ -145,7 +145,7 @@ public:
         checkNames();
         findTargets();
         for (uint32_t word = 0; word < length_; word += 1 + opcode::operand_words[*words_]) {
-            words_ = code_ + word;
+            before_ = std::exchange(words_, code_ + word);
             arrive(word);
             if (!isReachable_) {
                 owners_.run(words_);
@@ -752,6 +752,7 @@ private:
     }
 
     void field(char form) {
+        require(before_ && *before_ == SM_PUSH_CONST_REF);   // whoever translates the access reads the name there
         const Entry descriptor = pop(), owner = pop();
         require(is(descriptor, 'f') && is(owner, 'o'));
         if (form == 'r') require(words_[1] == 1 || words_[1] == 2);
@@ -1300,6 +1301,7 @@ private:
     const ob_proto* prototype_;   // null for code without one
     uint16_t given_;              // the type of its result
     const uint16_t* words_ = nullptr;
+    const uint16_t* before_ = nullptr;   // the instruction before that
     std::vector<Entry> stack_;
     int32_t tries_ = 0;   // try blocks that have begun
     std::vector<int32_t>
