@@ -38,7 +38,7 @@ OwnedEntries readCode(const uint16_t* words, const uint16_t* next, bool isScatte
     for (; words < next; words = opcode::next(words))
         if (*words >= opcode_count || next - words <= opcode::operand_words[*words] || !stack.run(words))
             return {0, 0, INT32_MAX, true};
-    return {stack.ownedBelow(stack.untouched()), stack.depth(), stack.untouched(), true};
+    return {stack.ownedBelow(stack.untouched()), stack.depth(), stack.firstOfCall(), true};
 }
 
 OwnedEntries ownedNow(obThis* session, const ob_pcode_blk& code) {
@@ -62,12 +62,12 @@ void releaseOwned(obThis* session, int32_t depth) {
         if (place >= depth && mayOwn(entries[place])) interpreter::freeEntryValue(session, entries[place].value);
     }
     if (isScattered) return;
-    // What the caller frees after a call.
+    // What the caller frees after a call. Nothing else has left there what the code after it expects.
     const uint16_t *next = code->code + programCounter(session) / sizeof *next,
                    *end = code->code + code->codeLength / sizeof *next;
     for (; next < end && interpreter::owned_entries::releases(*next); next += 2) {
         const int32_t place = owned.depth - next[1];
-        if (*next == SM_FREE_NODE_N && place >= depth && place >= owned.untouched && mayOwn(entries[place]))
+        if (*next == SM_FREE_NODE_N && place >= depth && place >= owned.firstOfCall && mayOwn(entries[place]))
             interpreter::freeEntryValue(session, entries[place].value);
     }
 }

@@ -18,9 +18,9 @@ namespace interpreter {
 
 // Which entries are freed when an instruction fails.
 struct OwnedEntries {
-    uint64_t set;        // a bit for each
-    int32_t depth;       // of the stack after the instruction
-    int32_t untouched;   // entries below those with which it works
+    uint64_t set;          // a bit for each
+    int32_t depth;         // of the stack after the instruction
+    int32_t firstOfCall;   // of the entries that a call has found on top. The depth for what is no call
     bool isKnown;
 };
 // Which arguments a call frees.

@@ -14,42 +14,41 @@ namespace interpreter {
 
 namespace owned_entries {
 
-enum class Gives : uint8_t {
-    nothing,   // what may be on top now shows data of others
-    top,       // its result has data of its own
-    byDepth,   // the entry does that its first operand tells
-};
-
+// Those after which the entry that they work on, mostly the top one, has data of its own. After all others it shows data of others.
 struct Run {
     uint16_t first, last;
-    Gives gives;
 };
 inline constexpr Run owners[] = {
-    {SM_CNV_CHAR_TO_STRING, SM_CNV_CHARARRAY_TO_STRING, Gives::byDepth},
-    {SM_PUSH_RESULT, SM_FREE_FREE, Gives::top},
-    {SM_COPY_CONST_DOUBLE, SM_COPY_LVALUE_BINARY, Gives::byDepth},
-    {SM_POP_N_TIMES, SM_POP_N_TIMES, Gives::top},
-    {SM_CNV_ANY_TO_STRING, SM_CNV_ANY_TO_DATETIME, Gives::byDepth},
-    {SM_PUSH_LOCAL_VAR_ANY, SM_NEGATE_ANY, Gives::top},
-    {SM_DOT_ANY, SM_INDEX_ERR_CHK_ANY, Gives::top},
-    {SM_BLOB, SM_BLOB, Gives::top},
-    {SM_LEFTTRIM, SM_LEFTTRIM, Gives::top},
-    {SM_LOWER, SM_LOWER, Gives::top},
-    {SM_RIGHTTRIM, SM_RIGHTTRIM, Gives::top},
-    {SM_TRIM, SM_UPPER, Gives::top},
-    {SM_TRANSFORM_BOUNDED_TO_BOUNDED, SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED, Gives::top},
-    {SM_BUILD_UNBOUNDED_ARRAYLIST, SM_BUILD_BOUNDED_ARRAYLIST, Gives::top},
-    {SM_TRANSFORM_ANY_TO_UNBOUNDED, SM_TRANSFORM_ANY_TO_BOUNDED, Gives::top},
-    {SM_COPY_LVALUE_ANY, SM_COPY_LVALUE_ANY, Gives::byDepth},
+    {SM_CNV_CHAR_TO_STRING, SM_CNV_CHARARRAY_TO_STRING},
+    {SM_PUSH_RESULT, SM_FREE_FREE},
+    {SM_COPY_CONST_DOUBLE, SM_POP_N_TIMES},
+    {SM_CNV_ANY_TO_STRING, SM_CNV_ANY_TO_DATETIME},
+    {SM_PUSH_LOCAL_VAR_ANY, SM_NEGATE_ANY},
+    {SM_DOT_ANY, SM_INDEX_ERR_CHK_ANY},
+    {SM_BLOB, SM_BLOB},
+    {SM_LEFTTRIM, SM_LEFTTRIM},
+    {SM_LOWER, SM_LOWER},
+    {SM_RIGHTTRIM, SM_RIGHTTRIM},
+    {SM_TRIM, SM_UPPER},
+    {SM_TRANSFORM_BOUNDED_TO_BOUNDED, SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED},
+    {SM_BUILD_UNBOUNDED_ARRAYLIST, SM_BUILD_BOUNDED_ARRAYLIST},
+    {SM_TRANSFORM_ANY_TO_UNBOUNDED, SM_TRANSFORM_ANY_TO_BOUNDED},
+    {SM_COPY_LVALUE_ANY, SM_COPY_LVALUE_ANY},
 };
-inline constexpr auto gives = [] {
-    std::array<Gives, opcode_count> all{};
+inline constexpr auto givesData = [] {
+    std::array<bool, opcode_count> all{};
     for (const Run& run : owners)
-        for (uint32_t opcode = run.first; opcode <= run.last; ++opcode) all[opcode] = run.gives;
+        for (uint32_t opcode = run.first; opcode <= run.last; ++opcode) all[opcode] = true;
     return all;
 }();
 
-// How many entries a call has on top, with its object: they are the call's own. None for what is no call.
+// The depth of that entry.
+inline int32_t depthOfEntry(const uint16_t* words) {
+    const bool isNamed = static_cast<opcode::Operand>(*opcode::operands[*words]) == opcode::Operand::depth;
+    return isNamed ? words[1] & ~opcode::item_for_any : 1;
+}
+
+// How many entries a call finds on top, with its object: they are the call's own. None for what is no call.
 inline std::optional<int32_t> operandsOfCall(const uint16_t* words) {
     switch (*words) {
     case SM_EVENTCALL:
@@ -61,8 +60,6 @@ inline std::optional<int32_t> operandsOfCall(const uint16_t* words) {
     case SM_DOTFUNCCALL_DEC:
     case SM_DOTFUNCCALL_DOUBLE:
     case SM_DOTFUNCCALL_ANY: return words[3] + 1;
-    case SM_CREATE:
-    case SM_CREATE_EXT_OBJ: return 1;   // the new object
     default: return std::nullopt;
     }
 }
@@ -154,21 +151,24 @@ public:
             return true;
         }
 
-        const int32_t place = depth_ - (owned_entries::gives[opcode] == owned_entries::Gives::byDepth ? words[1] : 1);
+        const int32_t place = depth_ - owned_entries::depthOfEntry(words);
         const bool waits = isScattered_ && owned_entries::mayWait(opcode);
-        owners_.put(place, owned_entries::gives[opcode] != owned_entries::Gives::nothing && !waits);
+        owners_.put(place, owned_entries::givesData[opcode] && !waits);
         waiting_.put(place, waits);
         if (opcode == SM_DUP_STACKED_LVALUE) owners_.put(depth_ - 2, false);
 
         const std::optional<int32_t> operands = owned_entries::operandsOfCall(words);
         untouched_ = operands ? depth_ - *operands : std::min(place, depth_ - change);
         isAfterCall_ = operands.has_value();
-        callsScript_ = operands && !(opcode >= SM_CLASS_CALL && opcode <= SM_CLASS_CALL_ANY);
+        callsScript_ = opcode == SM_CREATE || opcode == SM_CREATE_EXT_OBJ ||
+                       (operands && !(opcode >= SM_CLASS_CALL && opcode <= SM_CLASS_CALL_ANY));
         return true;
     }
 
     int32_t depth() const { return depth_; }
     int32_t untouched() const { return untouched_; }   // entries below those with which the last instruction worked
+    // Of those that a call has found on top. The depth for what is no call.
+    int32_t firstOfCall() const { return isAfterCall_ ? untouched_ : depth_; }
     bool owns(int32_t index) const { return owners_.has(index); }
     uint64_t ownedBelow(int32_t depth) const {
         owned_entries::EntrySet owned = owners_;
