@@ -8,3 +8,7 @@ global variables
    n_list Main
    any Shared
 end variables
+external prototypes
+   function long Length (readonly string text) library "libc.so.6" alias for "strlen"
+   function long Copied (string text, ref string target, string all[]) library "libc.so.6" alias for "strcpy"
+end prototypes

@@ -35,6 +35,7 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    order two
    RuntimeError problem
    n_list home
+   Inet web
    unsignedlong ul = 5
    real re = 2
    y = this
@@ -95,6 +96,7 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    x = tints[2]
    z.Tint = x
    q = x = Red or a > b and not IsNull(t) and IsValid(y) and y = z
+   w = 5
    w = w + 1
    q = w = a
    w++
@@ -177,6 +179,91 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
       end try
    catch (ThrownObject last)
       w = last
+   end try
+   t = "a text that is long enough for a block"
+   u = t + "another one"
+   y = this
+   a = 9
+   try
+      web = create Inet
+   catch (RuntimeError refused)
+      t = refused.GetText() + u
+   end try
+   try
+      others = {t + u, create Inet, {u, t}}
+   catch (RuntimeError second)
+      t = second.GetText() + u
+   end try
+   try
+      t = u + String(IsNull(create Inet)) + y.Held(t + u, {y.Short(u)}, create Inet)
+   catch (RuntimeError third)
+      t = third.GetText() + u
+   end try
+   try
+      y = create using t + "no such class"
+   catch (RuntimeError unknown)
+      t = unknown.GetText() + u
+   end try
+   try
+      a += Len(t + u) + Length(t + u)
+   catch (RuntimeError outside)
+      t = outside.GetText() + u
+   end try
+   try
+      a += Len(t + u) + Copied(t + u, r, {t, u})
+   catch (RuntimeError other)
+      t = other.GetText() + u
+   end try
+   try
+      a += Len(t + u) + FileOpen(t + u) + FileWrite(1, t + u)
+   catch (RuntimeError written)
+      t = written.GetText() + u
+   end try
+   try
+      w = t + String(dynamic y.Missing(t + u, {t, u}, one, r))
+   catch (RuntimeError missing)
+      t = missing.GetText() + u
+   end try
+   try
+      w = t + String(dynamic y.Risky({t, u}, t + u, r, one))
+   catch (RuntimeError refused2)
+      t = refused2.GetText() + u
+   end try
+   try
+      t = t + u + three[a] + one.Tags[a]
+   catch (RuntimeError beyond)
+      t = beyond.GetText() + u
+   end try
+   try
+      one.Tags[a] = t + u
+      fixed[a] += Len(t + u)
+   catch (RuntimeError outer)
+      t = outer.GetText() + u
+   end try
+   try
+      v = {t + u, one, texts}
+      a = Len(t + u) + v
+   catch (RuntimeError kind)
+      t = kind.GetText() + u
+   end try
+   try
+      v = t + u
+      one = v
+      y = v
+   catch (RuntimeError kind2)
+      t = kind2.GetText() + u
+   end try
+   try
+      d = 1e300
+      re = Len(t + u) + d * d
+      c = Len(t + u) + Mod(a, b - b)
+   catch (RuntimeError large)
+      t = large.GetText() + u
+   end try
+   try
+      t = u + y.Deep(t + u, one, texts, {t, u})
+   catch (RuntimeError deep)
+      t = Left(deep.GetText() + u, 200)
    end try
    y.Renew(texts, texts[1], two, two.Rest[2])
    y.Renew(Lines, Lines[2], y.Orders[2], y.Orders[1].Rest[1])

@@ -87,6 +87,10 @@ end function
 public function string Held (string s, readonly n_short list[], readonly any a)
    return s + list[1].Label + ClassName(a)
 end function
+// Never ends, but for want of room.
+public function string Deep (string s, item i, readonly string t[], any a)
+   return Left(Deep(Left(s, 40) + "x", i, t, a), 100) + s
+end function
 // The arrays go in which the other arguments lie.
 public subroutine Renew (ref string all[], ref string one, ref order o, ref item i)
    string others[]
