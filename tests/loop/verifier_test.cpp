@@ -730,6 +730,8 @@ end subroutine
         *word = before;
     }
     EXPECT_TRUE(isSound());
+    *group->constants->at<uint16_t>(result->flags & position_bits) |= output_is_any;   // the text would become a number
+    EXPECT_FALSE(isSound());
 }
 
 }   // namespace

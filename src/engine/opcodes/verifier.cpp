@@ -1268,11 +1268,17 @@ private:
         return statementOf(at(depth).constant);
     }
 
-    // The flags tell which packets have another one behind them, and which are released.
+    // The flags tell which packets have another one behind them, which are released, and which stand for a variable that takes any type
+    // along with its value.
     void checkOutputs(const RTDB_RESULT& result, uint32_t before, uint32_t count) {
         const uint16_t* flags = sql_records::flagsOf(group_.constants, result);
         uint32_t packets = 0;
         for (uint32_t i = 0; i < result.count; ++i) {
+            if (flags[i] & output_is_any) {
+                require(packets < count);
+                const Entry& packet = at(before + count - packets);
+                require(mayBeAnything(packet) || (packet.kind == any && !packet.isArray));
+            }
             for (uint32_t k = flags[i] & output_has_indicator ? 2 : 1; k > 0; --k, ++packets) {
                 require(packets < count);
                 const Entry& packet = at(before + count - packets);
