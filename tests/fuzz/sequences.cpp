@@ -165,7 +165,7 @@ private:
                 first = opcode::next(word);
             }
             for (size_t i = begin; i < statements_.size(); ++i) learnBlock(routine.pcode->code, i);
-            if (&routine == routine_) firstOwn_ = begin;
+            if (&routine == routine_) firstOwn_ = begin, ownCount_ = statements_.size() - begin;
         }
     }
 
@@ -174,7 +174,7 @@ private:
         const uint16_t *begin = statements_[first].first, *farthest = begin;
         for (size_t i = first; i < statements_.size() && statements_[i].second < begin + most_words / 2; ++i) {
             for (const uint16_t* word = statements_[i].first; word < statements_[i].second; word = opcode::next(word)) {
-                if (*word == SM_HALT || opcode::isSql(*word)) return;
+                if (*word == SM_HALT) return;
                 for (uint32_t k = 1; k <= opcode::operand_words[*word]; ++k) {
                     if (static_cast<opcode::Operand>(opcode::operands[*word][k - 1]) != opcode::Operand::offset)
                         continue;
@@ -254,23 +254,25 @@ private:
         return code;
     }
 
-    // A piece of known code, in which some operands are others.
+    // A piece of known code, in which some operands are others: mostly few of them, or nothing that does much would be accepted.
     Code sequence(size_t begin) {
         if (!depth_ && !upTo(6)) return block(begin);
-        const bool isWhole = depth_ > 6 || upTo(3);
-        const auto& [first, end] = oneOf(isWhole ? statements_ : known_);
+        const bool isWhole = depth_ > 6 || upTo(3), isOwn = isWhole && upTo(2);
+        const auto& [first, end] =
+            isOwn ? statements_[firstOwn_ + upTo(ownCount_)] : oneOf(isWhole ? statements_ : known_);
+        const uint32_t rarity = upTo(2) ? 10 : 100;
         Code code;
         const uint16_t* word = first;
         for (uint32_t left = isWhole ? most_words : 1 + upTo(5); left && word < end;
              --left, word = opcode::next(word)) {
             const uint16_t opcode = *word;
-            if (opcode == SM_HALT || opcode == SM_RETURN || opcode::isSql(opcode)) break;
+            if (opcode == SM_HALT || opcode == SM_RETURN) break;
             const size_t at = code.size();
             code.insert(code.end(), word, opcode::next(word));
-            if (!upTo(25)) code[at] = similar(opcode);
+            if (!upTo(2 * rarity)) code[at] = similar(opcode);
             const bool isForeign = first < own_.data() || first >= own_.data() + own_.size();
             for (uint32_t i = 1; i <= opcode::operand_words[opcode]; ++i)
-                change(code, at, i, isForeign, begin + code.size());
+                change(code, at, i, isForeign, begin + code.size(), rarity);
         }
         return code;
     }
@@ -283,14 +285,27 @@ private:
         }
         return opcode;
     }
-    void change(Code& code, size_t at, uint32_t operand, bool isForeign, size_t behind, uint32_t rarity = 10) {
+    // Of the same type.
+    uint16_t another(uint16_t variable) const {
+        const OB_LOOKUP_ENTRY* known = routine_->names.at(variable);
+        for (int tries = 0; known && tries < 50; ++tries) {
+            const auto other = static_cast<uint16_t>(upTo(routine_->names.lookup->count));
+            const OB_DATA_NODE& cell = routine_->names.at(other)->cell;
+            if (cell.type == known->cell.type && cell.isArray() == known->cell.isArray()) return other;
+        }
+        return variable;
+    }
+    void change(Code& code, size_t at, uint32_t operand, bool isForeign, size_t behind, uint32_t rarity) {
         using enum opcode::Operand;
         uint16_t& word = code[at + operand];
         const auto kind = static_cast<opcode::Operand>(opcode::operands[code[at]][operand - 1]);
         const bool isOther = !upTo(rarity);
         switch (kind) {
         case local:
-            if (isForeign || !upTo(4)) word = static_cast<uint16_t>(upTo(routine_->names.lookup->count));
+            if (isForeign || isOther)
+                word = static_cast<uint16_t>(upTo(routine_->names.lookup->count));
+            else if (!upTo(4))
+                word = another(word);
             break;
         case shared:
             if (isForeign || isOther) word = static_cast<uint16_t>(upTo(group_->sharedVariables.lookup->count));
@@ -346,7 +361,7 @@ private:
     int32_t depth_ = 0;
     std::vector<std::pair<const uint16_t*, const uint16_t*>> known_,   // an instruction, and the end of its routine
         statements_;                                                   // their beginnings and ends
-    size_t firstOwn_ = 0;                                              // of the statements, that of the function itself
+    size_t firstOwn_ = 0, ownCount_ = 0;   // of the statements, those of the function itself
     struct Block {
         const uint16_t *first, *end, *code;   // of its routine
     };
@@ -407,6 +422,10 @@ void runRound(const Compiled::Sources& sources, const std::string& library, uint
 }
 
 int work(const fuzzer::Words& words) {
+    const testing_platform::TemporaryFolder databases;   // strangers may name one that the machine knows
+    std::ofstream(databases.path() + "/odbcinst.ini") << "[SQLite3]\nDriver=libsqlite3odbc.so\n";
+    std::ofstream(databases.path() + "/odbc.ini") << "[goods]\nDriver=SQLite3\nDatabase=:memory:\nBigInt=1\n";
+    setenv("ODBCSYSINI", databases.path().c_str(), 1);
     const Compiled::Sources sources = sourcesIn(FORGED);
     Compiled compiled(sources);
     if (!compiled.messages.empty()) return std::printf("%s", compiled.messages.c_str()), 1;

@@ -8,6 +8,7 @@
 #include "class_fields.h"
 #include "engine/embedded_sql_records.h"
 #include "engine/opcodes/verifier.h"
+#include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/strict_classes.h"
@@ -487,6 +488,7 @@ end subroutine
         return Words(std::vector<uint16_t>(push, push + 3));
     };
     const Words word = pushIn(SM_PUSH_CONST_STRING), field = pushIn(SM_PUSH_CONST_REF);
+    constexpr int row_of_cpu = 26;   // the function CPU
     const struct {
         const char* name;
         std::vector<Words> sound, forged;
@@ -553,6 +555,9 @@ end subroutine
         {"the name of a field far from its access",
          {SM_PUSH_LOCAL_VAR_LV, number, L(1), SM_ASSIGN_LONG, 0, SM_PUSH_LOCAL_VAR, own, field, SM_DOT, 0, SM_POP},
          {SM_PUSH_LOCAL_VAR, own, field, SM_PUSH_LOCAL_VAR_LV, number, L(1), SM_ASSIGN_LONG, 0, SM_DOT, 0, SM_POP}},
+        {"the class of a function that isn't called",
+         {SM_PUSH_FUNC_CLASS, 0, system_functions, SM_CLASS_CALL, row_of_cpu, 0, 0, SM_POP_N_TIMES, 0, SM_POP},
+         {SM_PUSH_FUNC_CLASS, 0, system_functions, SM_POP}},
         {"constants of another group", {word, SM_POP}, {SM_ENTER_EMBEDDED, 0x8001, word, SM_POP}},
     };
     ob_pcode_blk* block = nullptr;

@@ -571,11 +571,13 @@ private:
             const bool isFreed = hasReleaseWord(*taken) && words_[releaseWord++];
             require(is(pop(), lower(*taken), isFreed));
         }
-        if (isStrict_ && *words_ == SM_PUSH_CONST_REF) {
-            // Whoever looks what a routine changes (loop/lending.cpp) expects the access there.
-            const uint16_t* next = opcode::next(words_);
-            require(next < code_ + length_ && (*opcode::entries[*next] == '.' || fieldOf(at(1), made('f')).isArray));
-        }
+        // Whoever looks what a routine changes (loop/lending.cpp) expects the access there. And a collection would take the entry of a
+        // function's class for an object.
+        const uint16_t* next = opcode::next(words_);
+        const bool hasNext = next < code_ + length_;
+        if (isStrict_ && *words_ == SM_PUSH_CONST_REF)
+            require(hasNext && (*opcode::entries[*next] == '.' || fieldOf(at(1), made('f')).isArray));
+        if (*words_ == SM_PUSH_FUNC_CLASS) require(hasNext && *next >= SM_CLASS_CALL && *next <= SM_CLASS_CALL_ANY);
         switch (*words_) {
         case SM_JUMP:
         case SM_JUMPTRUE:

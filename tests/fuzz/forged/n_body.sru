@@ -184,6 +184,33 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    u = t + "another one"
    y = this
    a = 9
+   declare goods cursor for select name, price from goods where price > :e;
+   declare later dynamic cursor for sqlsa;
+   insert into goods (name, price, made, picture) values (:t, :e, :o, :f);
+   update goods set name = :u, picture = :f where name = :t;
+   select name, price, made into :r, :d, :o from goods where price = :e;
+   select name, price into :w :c, :a from goods;
+   select count(*), max(name) into :k, :y.Label from goods;
+   select name, made into :texts[2], :h from goods;
+   selectblob picture into :f from goods where name = :u;
+   updateblob goods set picture = :f where name = :t;
+   e = 1
+   open goods;
+   fetch goods into :t, :e;
+   fetch goods into :one.Name :b, :w;
+   fetch next goods into :Log, :d;
+   close goods;
+   prepare sqlsa from "select name, price, picture from goods where name <> ?";
+   open dynamic later using :t;
+   fetch later into :u, :re, :f;
+   close later;
+   describe sqlsa into sqlda;
+   t = "insert into goods (name) values (?)";
+   prepare sqlsa from :t;
+   execute sqlsa using :u;
+   execute immediate :t;
+   delete from goods where price > :a or name = :p;
+   commit;
    try
       web = create Inet
    catch (RuntimeError refused)
@@ -265,6 +292,7 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    catch (RuntimeError deep)
       t = Left(deep.GetText() + u, 200)
    end try
+   y = this
    y.Renew(texts, texts[1], two, two.Rest[2])
    y.Renew(Lines, Lines[2], y.Orders[2], y.Orders[1].Rest[1])
    this.Renew(texts, many[2].Name, Orders[1], many[2])
@@ -299,12 +327,19 @@ public function string run ()
    Main = create n_list
    Shared = i
    try
+      sqlca.DBMS = "ODBC"
+      sqlca.DBParm = "ConnectString='DSN=goods'"
+      connect;
+      execute immediate "create table goods (name varchar(80), price decimal(8, 2), made timestamp, picture blob)";
+      insert into goods values ('the first thing in the shop', 2.5, '2026-12-24 10:30:00', null);
+      insert into goods values ('another one, which has a longer name than the first', null, null, 'abc');
       Shared = Body("a text by value that has a block", r, n, i, k, l, v, j, m)
    catch (ThrownObject e)
       r += e.GetText()
    end try
    try
       Yield()
+      disconnect;
       GarbageCollect()
    catch (ThrownObject late)
       r += late.GetText()
