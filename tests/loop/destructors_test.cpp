@@ -81,6 +81,39 @@ TEST(Destructors, ThrowLikeAnyOtherScript) {
               bodies);
 }
 
+// What a call has been given ends while others of its arguments are still on the stack, or the exception that has ended it leaves them.
+TEST(Destructors, MayCollectWhileArgumentsEnd) {
+    constexpr char source[] = R"(global type n_test from NonVisualObject
+public:
+   long N
+end type
+public function n_last Made ()
+   return create n_last
+end function
+public function long Used (n_test all[], item i, n_last own, item more[], readonly n_last list[])
+   n_last local
+   local = create n_last
+   all[3] = this
+   return UpperBound(all) + UpperBound(list) + Len(i.Name) + Len(more[1].Name) / N
+end function
+)";
+    const Body used[] = {
+        {"after the call",
+         "item i\ni.Name = \"five!\"\nN = 1\nreturn Used({this, this}, i, Made(), {i, i}, {Made(), Made()})", "15"},
+        {"after an exception",
+         "item i\nlong n\ni.Name = \"five!\"\nN = 0\ntry\n n = UpperBound({Made()}) + Used({this, this}, i, Made(), "
+         "{i, i}, {Made()})\n"
+         "catch (DivideByZeroError e)\n return \"thrown\"\nend try\nreturn n",
+         "thrown"},
+    };
+    runBodies({{"n_test.sru", source},
+               {"item.srs", "global type item structure\n string Name\n n_last Kept\nend type\n"},
+               {"n_last.sru",
+                "global type n_last from NonVisualObject\nend type\nevent long Destructor ()\n GarbageCollect()\n "
+                "return 0\nend event\n"}},
+              used);
+}
+
 // Of classes in files that would go first, and of more objects each time.
 TEST(Destructors, MayMakeObjectsWhenTheRunEnds) {
     Compiled application(Compiled::Sources{

@@ -346,7 +346,10 @@ HRESULT ob_prepare_class_call(obThis* session, OB_RUNTIME_CLASS* type, ob_vtable
 void ob_free_call_args(obThis* session, PreparedCall* call) {
     for (uint32_t i = 0; i < call->argumentCount && call->arguments; ++i) {
         OB_DATA_NODE& cell = call->arguments[i];
-        if (call->owners[i] == arg_of_caller || !(cell.flags & cell_passing)) release(session, cell);
+        if (call->owners[i] != arg_of_caller && cell.flags & cell_passing) continue;
+        const bool isOnStack = call->stackEntries && call->owners[i] == arg_untouched && cell.isArray();
+        if (isOnStack) (session->expr_top - call->stackEntries)[i].value.value = 0;   // for a collection meanwhile
+        release(session, cell);
     }
     freeArrays(session, *call);
 }

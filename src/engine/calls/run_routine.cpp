@@ -137,6 +137,7 @@ HRESULT runScript(obThis* session, PreparedCall& call, ob_obinst* instance) {
     OpenRoutine open(session, group, entry, call.prototype->proto->module_id, call.arguments, call.argumentCount,
                      call.isEvent ? call_event : call_function);
     if (!open) return not_started;
+    frames::takeFromCaller(session, call.stackEntries);
     CurrentGroup current(session, group);
     EntriesSkipped none(session, 0);
     return rt_execute_pcode(session, entry, routine->pcode);

@@ -57,6 +57,12 @@ public:
             cells_[i] = given ? given[i] : (session->expr_top - static_cast<int32_t>(count - i))->value;
         calls::markLent(session, type, row, {cells_, count});
         std::copy_n(cells_, count, cells_ + count);
+        // What the routine takes over is no longer on the stack: a collection would follow it when it has gone.
+        for (uint32_t i = 0; !given && i < count; ++i) {
+            const bool isOwn = !(cells_[i].flags & cell_passing);
+            if (isOwn && (cells_[i].isArray() || cells_[i].flags & cell_autoinstantiate))
+                (session->expr_top - static_cast<int32_t>(count - i))->value.value = 0;
+        }
     }
     // For a call by row, which leaves alone what the routine only reads: that is freed here then.
     void keepWhatIsRead(const OB_RUNTIME_CLASS* type, ob_vtable_id row) {

@@ -51,25 +51,28 @@ OwnedEntries ownedNow(obThis* session, const ob_pcode_blk& code) {
     return owned;
 }
 
+// Destructors may run, and a collection in them: nobody sees the entries any more by then.
 void releaseOwned(obThis* session, int32_t depth) {
     if (!runsRoutine(session)) return;
     const ob_pcode_blk* code = session->pcode_cell;
     const bool isScattered = session->interpreter->isScattered;
     const OwnedEntries owned = ownedNow(session, *code);
-    EXPR_STACK_NODE* entries = session->expr_stack;
-    for (uint64_t left = owned.set; left; left &= left - 1) {
-        const int32_t place = std::countr_zero(left);
-        if (place >= depth && mayOwn(entries[place])) interpreter::freeEntryValue(session, entries[place].value);
-    }
-    if (isScattered) return;
+    const EXPR_STACK_NODE* entries = session->expr_stack;
+    OB_DATA_NODE taken[128];
+    size_t count = 0;
+    const auto take = [&](int32_t place) {
+        if (place >= depth && count < std::size(taken) && mayOwn(entries[place])) taken[count++] = entries[place].value;
+    };
+    for (uint64_t left = owned.set; left; left &= left - 1) take(std::countr_zero(left));
     // What the caller frees after a call. Nothing else has left there what the code after it expects.
     const uint16_t *next = code->code + programCounter(session) / sizeof *next,
                    *end = code->code + code->codeLength / sizeof *next;
-    for (; next < end && interpreter::owned_entries::releases(*next); next += 2) {
+    for (; !isScattered && next < end && interpreter::owned_entries::releases(*next); next += 2) {
         const int32_t place = owned.depth - next[1];
-        if (*next == SM_FREE_NODE_N && place >= depth && place >= owned.firstOfCall && mayOwn(entries[place]))
-            interpreter::freeEntryValue(session, entries[place].value);
+        if (*next == SM_FREE_NODE_N && place >= owned.firstOfCall) take(place);
     }
+    interpreter::cutStack(session, static_cast<uint32_t>(depth));
+    for (size_t i = 0; i < count; ++i) interpreter::freeEntryValue(session, taken[i]);
 }
 
 // The arguments of a call that belong to it.

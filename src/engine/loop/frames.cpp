@@ -266,6 +266,18 @@ bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DA
     return stored;
 }
 
+void frames::takeFromCaller(obThis* session, uint32_t count) {
+    const OB_DATA_NODE* registers = session->interpreter->registers;
+    const RoutineCode& code = *headOf(session->interpreter->registers).code;
+    EXPR_STACK_NODE* entries = enteredOf(session->interpreter->registers).top - count;
+    for (uint32_t i = 0; i < std::min(count, code.argumentCount); ++i) {
+        if (code.registers[i] == no_register) continue;
+        const OB_DATA_NODE& variable = registers[code.registers[i]];
+        const bool isOwn = !(variable.flags & cell_passing);
+        if (isOwn && (variable.isArray() || variable.flags & cell_autoinstantiate)) entries[i].value.value = 0;
+    }
+}
+
 bool frames::endPlainVariables(obThis* session, OB_DATA_NODE* registers) {
     const RoutineCode& code = *headOf(registers).code;
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {

@@ -173,6 +173,14 @@ bool Translator::needsRelease(uint32_t release) const {
     return argument.kind != reference && !argument.isItemReference;
 }
 
+// Whether one of the opcodes after the call in hand releases the argument at that depth.
+bool Translator::isReleased(size_t depth) const {
+    for (uint32_t at = next_; at + 1 < length_ && (code_[at] == SM_FREE_NODE_N || code_[at] == SM_FREE_REF_PAK_N);
+         at += 2)
+        if (code_[at + 1] == depth) return true;
+    return false;
+}
+
 // What is looked at after a call, in the variable where it is: a reference, the object of a field, and a text, which
 // nobody changes meanwhile without a reference.
 bool Translator::canWait(const Value& value) const {
@@ -256,6 +264,10 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     site.count = static_cast<uint16_t>(count);
     site.shape = shapeOf(first);
     passArguments(places, site);
+    // What the routine has taken over is no longer here: a collection would follow it when it has gone.
+    for (size_t i = first; keeps && i < stack_.size(); ++i)
+        if (!isReleased(stack_.size() - i))
+            emit(do_cell, entry(i), 0, 0, static_cast<int32_t>(headOf(stack_flags, type_void)));
 
     sites_.push_back(site);
     const uint16_t result = keeps ? callResult() : entry(lowest);

@@ -264,6 +264,7 @@ private:
     uint32_t shapeOf(size_t first) const;   // of the arguments (frames.h)
     bool refer();
     bool needsRelease(uint32_t release) const;
+    bool isReleased(size_t depth) const;
     void passArguments(const std::vector<uint16_t>& places, CallSite& site);
     void putReference(const Value& argument, uint16_t to);
     bool callNamed(size_t count, NamedSite site = {});

@@ -3,6 +3,7 @@
 #include "foundation/process/trace.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/interpreter.h"
 #include "objmgr/session/session.h"
 
 namespace {
@@ -102,6 +103,7 @@ void ob_clear_instance_ref(obThis* session, Near<ob_obinst>* holder) {
 
 void instances::endIfUnused(obThis* session, ob_obinst* instance) {
     if (!isUnused(session, instance)) return;
+    if (session->root_skip) frames::forgetInstance(session, instance);   // the entries that were left out may show it
     TRACE(trace_collected, "Collecting instance after removal of last reference: %#08lX\n", nearAddress(instance));
     end(session, instance);
 }

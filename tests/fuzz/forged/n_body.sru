@@ -165,6 +165,8 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
       t = u + y.Held(t + "used up", {y.Short(u), y.Short("another")}, one)
       a += Len(y.Short(t + s).Label) + Len(this.Held(u, {y.Short(t)}, {t, one}))
       a = Len(t + u) + UpperBound({y.Short(t)}) + Len(y.Held(t + s, {y.Short(u)}, {y.Short(s)}))
+      t = u + y.Both(t + u, {y, y.Next}, one, {y.Short(u), y.Short(t)}, {y.Short(s)}, {t, u})
+      t = Left(t, 100) + y.Both(t, all, many[1], {y.Short(u)}, others, texts)
       q = IsNull({y.Short(t)}) or {y.Short(u)} = {y.Short(t)}
       others = {y.Short(t), t, {u, t}}
       w = y.Anything({t, y.Short(t + u)}, 2)

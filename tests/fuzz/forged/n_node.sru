@@ -91,6 +91,12 @@ end function
 public function string Deep (string s, item i, readonly string t[], any a)
    return Left(Deep(Left(s, 40) + "x", i, t, a), 100) + s
 end function
+// It has some of its arguments for itself, and others end after the call.
+public function string Both (string s, n_node all[], item i, readonly n_short list[], readonly any a, string t[])
+   all[2] = this
+   t[1] += i.Name
+   return s + list[1].Label + ClassName(a) + t[1]
+end function
 // The arrays go in which the other arguments lie.
 public subroutine Renew (ref string all[], ref string one, ref order o, ref item i)
    string others[]

@@ -10,5 +10,6 @@ end variables
 event Destructor ()
    Ended++
    Log = Left(Log + Label, 500)
+   if Mod(Ended, 3) = 0 then GarbageCollect()
    Rest = Rest / Mod(Ended, 2)
 end event
