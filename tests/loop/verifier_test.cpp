@@ -578,6 +578,39 @@ end subroutine
     }
 }
 
+// The code names a function by its symbol and by its row. They may say different things.
+TEST(Verifier, ChecksTheFunctionThatWillBeCalled) {
+    Compiled application(Compiled::Sources{{"n_app.sra", R"(global type n_app from Application
+end type
+external prototypes
+   function long Length (readonly string text) library "libc.so.6" alias for "strlen"
+   function long Absolute (long n) library "libc.so.6" alias for "labs"
+end prototypes
+)"},
+                                           {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function long Called ()
+   return Absolute(5) + Length("four")
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    beSecured(session);
+    uint16_t groupId = no_group;
+    const ob_class_hndl handle = ob_search_class_in_liblist(session, "n_test", &groupId);
+    OB_GROUP* group = groupOf(session, groupId);
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, handle);
+    const std::span<uint16_t> code = codeOf(session, "n_test", "Called");
+    const ob_routine* routine = entry->routines->routines;
+    while (!routine->pcode || routine->pcode->code != code.data()) ++routine;
+    EXPECT_TRUE(opcode::isSound(session, *group, *entry, *routine, opcode::strict));
+    const auto first = std::ranges::find(code, SM_PUSH_FUNC_CLASS);
+    const auto second = std::find(first + 1, code.end(), SM_PUSH_FUNC_CLASS);
+    ASSERT_NE(second, code.end());
+    first[2] = second[2];
+    EXPECT_FALSE(opcode::isSound(session, *group, *entry, *routine, opcode::strict));
+}
+
 // The entry of an object that couldn't be made still shows what was there before.
 TEST(Verifier, FreesNoEntryThatAnErrorHasNotFilled) {
     Compiled application(Compiled::Sources{{"n_test.sru", R"(global type n_test from NonVisualObject

@@ -167,6 +167,18 @@ void endVariables(obThis* session, OB_DATA_NODE* registers) {
     }
 }
 
+// What the frame has left of references. Its variables forget them before: a destructor may run, and a collection in it.
+void releaseReferences(obThis* session, OB_DATA_NODE* registers) {
+    const OT_REFPAK* newest = session->stacked_references;
+    const OB_DATA_NODE* arguments = references::argumentsOf(registers);
+    if (!newest || newest->frame < arguments) return;
+    const RoutineCode& code = *headOf(registers).code;
+    for (uint32_t i = 0; i < code.argumentCount; ++i)
+        if (code.registers[i] != no_register && registers[code.registers[i]].isReference())
+            registers[code.registers[i]].value = 0;
+    references::releaseFrom(session, arguments);
+}
+
 // The caller's frame is the newest again.
 void leaveFrame(obThis* session) {
     InterpreterState& state = *session->interpreter;
@@ -301,7 +313,7 @@ void frames::close(obThis* session) {
     InterpreterState& state = *session->interpreter;
     if (!state.registers) return;
     popLevelRecords(session);
-    references::releaseFrom(session, references::argumentsOf(state.registers));
+    releaseReferences(session, state.registers);
     endVariables(session, state.registers);   // may run destructors: the frame is still there
     const recording::End end = recording::takeEnd(state.registers);
     leaveFrame(session);
@@ -450,7 +462,5 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
         if (!cell.value || cell.data == &cell + 1) continue;
         freeVariable(session, registers, top, *owner, !isHeldByCaller || owner->index >= code.argumentCount);
     }
-    const OT_REFPAK* kept = session->stacked_references;   // for an item (keepItem)
-    const OB_DATA_NODE* arguments = references::argumentsOf(registers);
-    if (kept && kept->frame >= arguments) references::releaseFrom(session, arguments);
+    releaseReferences(session, registers);   // for an item (keepItem)
 }

@@ -69,6 +69,7 @@ public function string Risky (string s, readonly string t[], ref string r, item 
    short = create n_short
    Made++
    r = Left(s + r, 300)
+   if Mod(Made, 5) = 0 then GarbageCollect()
    i.Name = r
    Thing = i
    if Mod(Made, 3) = 0 then
@@ -93,8 +94,13 @@ public function string Deep (string s, item i, readonly string t[], any a)
 end function
 // It has some of its arguments for itself, and others end after the call.
 public function string Both (string s, n_node all[], item i, readonly n_short list[], readonly any a, string t[])
+   n_node none[]
+   item other
    all[2] = this
    t[1] += i.Name
+   all = none
+   i = other
+   GarbageCollect()
    return s + list[1].Label + ClassName(a) + t[1]
 end function
 // The arrays go in which the other arguments lie.
@@ -107,6 +113,7 @@ public subroutine Renew (ref string all[], ref string one, ref order o, ref item
    one = "written after its array went " + Left(one, 50)
    o = none
    i.Name = one
+   GarbageCollect()
    Orders[1].Rest = items
    i.Tags[2] = i.Name
 end subroutine
