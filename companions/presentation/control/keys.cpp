@@ -64,8 +64,7 @@ bool pressEnter(Presentation& presentation) {
 bool takeBack(Presentation& presentation) {
     View& view = presentation.view;
     if (!view.typed) return false;
-    view.typed.reset();
-    view.isRefused = false;
+    view.forgetTyped();
     view.repaint();
     fieldOf(presentation).showItem();
     return true;

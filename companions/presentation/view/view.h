@@ -39,13 +39,17 @@ public:
     std::optional<Typed> typed;   // what stands in the current field and is not an item yet
     bool isRefused = false;       // what is typed was refused
     bool isAccepting = false;     // and is being taken over just now
-    Place toldRow = no_place;     // the current one, as scripts know it
-    int32_t left = 0, top = 0;    // pixels of the rows to the left of the window, and above it
-    HWND window = 0;              // it is painted anew after each change
-    uint32_t style = 0;           // with which it was made
-    bool willFollow = false;      // a message on its way tells the window of a change
-    bool bringsRow = false;       // the current row was seen before others came, went or changed places, and stays so
-    uint32_t changes = 0;         // of the rows, counted: who keeps something of them looks whether it is still good
+    void forgetTyped() {
+        typed.reset();
+        isRefused = false;
+    }
+    Place toldRow = no_place;    // the current one, as scripts know it
+    int32_t left = 0, top = 0;   // pixels of the rows to the left of the window, and above it
+    HWND window = 0;             // it is painted anew after each change
+    uint32_t style = 0;          // with which it was made
+    bool willFollow = false;     // a message on its way tells the window of a change
+    bool bringsRow = false;      // the current row was seen before others came, went or changed places, and stays so
+    uint32_t changes = 0;        // of the rows, counted: who keeps something of them looks whether it is still good
 
     uint32_t indicator = 0;   // of the current row: 0 none, 1 a frame, 2 an arrow, else a bitmap
     POINT indicatorPlace;     // from the row's corner

@@ -67,13 +67,13 @@ void View::followRow(const RowsChange& change) {
             row -= change.count;
         else if (row >= change.row) {
             row = std::min(change.row, rows_->count());
-            typed.reset();
+            forgetTyped();
         }
         return;
     case RowsChange::reordering: current_ = rows_->placeOf(row); return;
     case RowsChange::reordered: {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
-        if (!now) typed.reset();
+        if (!now) forgetTyped();
         row = now ? now : std::min(std::max(row, 1u), rows_->count());
         return;
     }
@@ -85,8 +85,7 @@ void View::followRow(const RowsChange& change) {
         isRowChosen = false;
         top = 0;
         toldRow = no_place;
-        typed.reset();
-        isRefused = false;
+        forgetTyped();
         selectNone();
         heights.clear();
     }
