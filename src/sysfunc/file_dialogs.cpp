@@ -9,6 +9,7 @@
 #include "objmgr/values/references.h"
 #include "platform/file_name.h"
 #include "platform/path.h"
+#include "sysfunc/dialogs.h"
 #include "toolkit/common_dialogs.h"
 
 using namespace sysfunc;
@@ -67,6 +68,7 @@ int32_t FN_FileDialog(obThis* session, int32_t count, bool opens) {
     const std::string filters = hasFilter ? filterList(filter) : filterList("All Files (*.*),*.*");
 
     OPENFILENAMEA dialog = {};
+    dialog.owner = ownerOfDialogs(session);
     dialog.filter = filters.empty() ? nullptr : filters.data();
     dialog.file = buffer.data();
     dialog.fileSize = static_cast<uint32_t>(buffer.size());
@@ -105,7 +107,8 @@ SYSTEM_FUNCTION(fnGetFolder) {
     std::string initial = currentText(session, variable);
     initial.erase(0, initial.find_first_not_of(' '));
     char folder[path_size] = "";
-    if (!platform::chooseFolder(title, initial.c_str(), folder)) return giveInteger(session, cancelled);
+    if (!platform::chooseFolder(ownerOfDialogs(session), title, initial.c_str(), folder))
+        return giveInteger(session, cancelled);
     assignText(session, variable, folder);
     return giveInteger(session, folder[0] ? chosen : no_path);
 }

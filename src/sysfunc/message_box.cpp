@@ -6,6 +6,7 @@
 #include "objmgr/values/values.h"
 #include "sessions/runtime_data.h"
 #include "sysfunc/conversions.h"
+#include "sysfunc/dialogs.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -70,10 +71,6 @@ void cancelModes() {
     if (const HWND capture = GetCapture()) SendMessageA(capture, WM_CANCELMODE, 0, 0);
 }
 
-HWND ownerFor(const FN_RUNTIME_DATA* data) {
-    return data && data->isActive && IsWindowVisible(data->activeWindow) ? data->activeWindow : 0;
-}
-
 // While a box is open its thread may run scripts, but shows no second one. A request to end the thread, which would
 // close the box at once, waits until the user has answered.
 int32_t showBox(const obThis* session, const char* text, const char* title, uint32_t style) {
@@ -83,13 +80,18 @@ int32_t showBox(const obThis* session, const char* text, const char* title, uint
     isShown = true;
     MSG quit;
     const bool hasToQuit = PeekMessageA(&quit, 0, WM_QUIT, WM_QUIT, PM_REMOVE);
-    const int32_t answer = MessageBoxA(ownerFor(session->window_data), text, title, style);
+    const int32_t answer = MessageBoxA(sysfunc::ownerOfDialogs(session), text, title, style);
     if (hasToQuit) PostQuitMessage(0);
     isShown = false;
     return answer;
 }
 
 }   // namespace
+
+HWND sysfunc::ownerOfDialogs(const obThis* session) {
+    const FN_RUNTIME_DATA* data = session->window_data;
+    return data && data->isActive && IsWindowVisible(data->activeWindow) ? data->activeWindow : 0;
+}
 
 SYSTEM_FUNCTION(fnMessageBox) {
     Arguments arguments(session, count);

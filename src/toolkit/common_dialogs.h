@@ -54,7 +54,7 @@ namespace platform {
 
 // The buffer has `path_size` bytes. 0 when the dialog was cancelled.
 int32_t chooseFolder(HWND owner, const char* title, BFFCALLBACK callback, intptr_t data, char* folder);
-int32_t chooseFolder(const char* title, const char* initial, char* folder);
+int32_t chooseFolder(HWND owner, const char* title, const char* initial, char* folder);
 
 }   // namespace platform
 

@@ -26,7 +26,7 @@ std::string choose(const char* what) {
                              .defaultExtension = "txt"};
         return GetOpenFileNameA(&dialog) ? path + dialog.fileOffset : "";
     }
-    if (!std::strcmp(what, "folder")) return platform::chooseFolder("Folder", "", path) ? path : "";
+    if (!std::strcmp(what, "folder")) return platform::chooseFolder(0, "Folder", "", path) ? path : "";
     if (!std::strcmp(what, "colour")) {
         CHOOSECOLORA dialog{0, 0, nullptr, CC_RGBINIT | CC_FULLOPEN};
         std::snprintf(path, sizeof path, "%06x", ChooseColorA(&dialog) ? dialog.result : ~0u);

@@ -91,6 +91,32 @@ end function
     }
 }
 
+// Whoever could go on behind it would lose the dialog there, and with it the end of the script.
+TEST(InterruptedTest, NobodyWorksBehindAnOpenDialog) {
+    for (const std::string way : {"GetFileOpenName(\"A\", path, name)", "GetFileSaveName(\"A\", path, name)",
+                                  "GetFolder(\"A\", path)", "ChooseColor(color)", "MessageBox(\"A\", \"a\")"}) {
+        SCOPED_TRACE(way);
+        Application application({application_source,
+                                 {"main.srw",
+                                  "global type main from Window\nend type\nevent Clicked ()\n string path, name\n"
+                                  " long color\n " +
+                                      way + "\nend event\n"}});
+        showBoxes(true);
+        application.run({
+            [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+            [&] {
+                EXPECT_FALSE(IsWindowEnabled(application.window("main")));
+                typeKey(VK_ESCAPE);
+            },
+            [&] {
+                if (!IsWindowEnabled(application.window("main"))) return application.again();
+                showBoxes(false);
+                closeMain(application);
+            },
+        });
+    }
+}
+
 // A script that says something whenever a field loses the keyboard would never come to an end otherwise.
 TEST(InterruptedTest, AFieldOfASheetHasTheKeyboardAtOnceAfterAMessageBox) {
     Application application(

@@ -90,9 +90,9 @@ int32_t platform::chooseFolder(HWND owner, const char* title, BFFCALLBACK callba
     return choose(Kind::folder, dialog, {callback, data});
 }
 
-int32_t platform::chooseFolder(const char* title, const char* initial, char* folder) {
+int32_t platform::chooseFolder(HWND owner, const char* title, const char* initial, char* folder) {
     OPENFILENAMEA dialog{};
-    dialog.owner = GetActiveWindow();
+    dialog.owner = owner;
     dialog.title = title;
     dialog.initialDirectory = initial;
     dialog.file = folder;
