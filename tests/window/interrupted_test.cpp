@@ -93,8 +93,10 @@ end function
 
 // Whoever could go on behind it would lose the dialog there, and with it the end of the script.
 TEST(InterruptedTest, NobodyWorksBehindAnOpenDialog) {
-    for (const std::string way : {"GetFileOpenName(\"A\", path, name)", "GetFileSaveName(\"A\", path, name)",
-                                  "GetFolder(\"A\", path)", "ChooseColor(color)", "MessageBox(\"A\", \"a\")"}) {
+    for (const std::string way :
+         {"GetFileOpenName(\"A\", path, name)", "GetFileSaveName(\"A\", path, name)", "GetFolder(\"A\", path)",
+          "ChooseColor(color)", "MessageBox(\"A\", \"a\")", "PrintSetup()",
+          "DataStore rows\n rows = create DataStore\n rows.Create(\"column(name=a)\")\n rows.Print(true)"}) {
         SCOPED_TRACE(way);
         Application application({application_source,
                                  {"main.srw",
