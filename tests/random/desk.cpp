@@ -100,8 +100,11 @@ bool carryOut(Application& application, const std::string& line) {
     } else if (command == "click") {
         POINT place{};
         words >> name >> place.x >> place.y;
-        ClientToScreen(application.window(name), &place);
-        click(place);
+        const HWND control = application.window(name);
+        ClientToScreen(control, &place);
+        // A question may lie over it; without pauses it isn't there yet.
+        const HWND there = WindowFromPoint(place);
+        if (there == control || IsChild(control, there)) click(place);
     } else if (command == "clip") {
         serve(application);
         copyElsewhere(text);
