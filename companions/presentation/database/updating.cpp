@@ -238,8 +238,9 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
 std::vector<uint32_t> UpdateWork::longColumns(const Row& row, const std::string& use, bool isSent) const {
     std::vector<uint32_t> columns;
     for (uint32_t column = 1; column <= use.size(); ++column) {
+        if (!isWritten(use[column - 1])) continue;
         const Value value = isSent ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);
-        if (isWritten(use[column - 1]) && isLong(description_.columnPart(column), value)) columns.push_back(column);
+        if (isLong(description_.columnPart(column), value)) columns.push_back(column);
     }
     return columns;
 }
