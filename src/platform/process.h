@@ -13,7 +13,7 @@ namespace platform {
 std::vector<std::string> commandWords(std::string_view commandLine);
 
 // The program is the first word: a path in either form, or a name that is looked for as modules are (`findCode`). Other words
-// that are full paths reach it in the machine's form. False when it can't be started.
+// that are full paths reach it in the machine's form, but for applications (`.exe`), which know both. False when it can't be started.
 bool startProgram(const std::vector<std::string>& words);
 
 // When the machine or a person at the terminal asks this program to end (SIGTERM, Ctrl+C), the function is called, on a thread of its

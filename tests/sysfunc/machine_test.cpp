@@ -99,17 +99,22 @@ TEST_F(MachineTest, OtherPrograms) {
               (std::vector<std::string>{R"(C:\a b\x.exe)", "one", "", "tw o", "\"q\""}));
     write("prog", "#!/bin/sh\n");
     platform::allowToRun("prog");
+    write("split.exe", "#!/bin/sh\nprintf %s \"$1\" > making; mv making split\n");
+    platform::allowToRun("split.exe");
     expectResults({
         {"Run(\"sh -c ~\"echo $0 $1 $2 $3 > made; mv made done~\" 'a b' ~\"C:\\a b\\new.csv~\" C:\\n\", "
          "WindowMinimized)",
          "1"},
         {"Run(\".\\PROG\")", "1"},
+        {"Run(\".\\split.exe C:\\a\\new.csv\")", "1"},
         {"Run(\"no-such-program\") * 10 + Run(\"\")", "-11"},
         {"Run(\"prog\")", "-1"},   // whoever owns the current folder may have put it there
         {"Run(\".\")", "-1"},
     });
-    for (int i = 0; i < 500 && read("done").empty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    for (int i = 0; i < 500 && (read("done").empty() || read("split").empty()); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(read("done"), "'a b' /a b/new.csv /n\n");
+    EXPECT_EQ(read("split"), "C:\\a\\new.csv");   // other applications look for the backslashes
 }
 
 TEST_F(MachineTest, TheRunItself) {

@@ -5,6 +5,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "platform/file_name.h"
 #include "platform/module.h"
 #include "platform/path.h"
@@ -17,6 +19,11 @@ namespace {
 std::string programPath(const std::string& name) {
     if (paths::firstSeparator(name) < name.size()) return hostPath(name);
     return findCode(name, X_OK);
+}
+
+// Applications split `C:\data\x.ini` at its backslashes.
+bool isApplication(const std::string& program) {
+    return paths::matchesPattern(program, "*.exe");
 }
 
 // Other programs don't know `C:\data\x.ini`, as dialogs tell the place of a file.
@@ -54,8 +61,8 @@ bool platform::startProgram(const std::vector<std::string>& words) {
     if (words.empty() || words[0].empty()) return false;
     const std::string program = programPath(words[0]);
     if (program.empty()) return false;
-    std::vector<std::string> handed;
-    for (const std::string& word : words) handed.push_back(handedOver(word));
+    std::vector<std::string> handed = words;
+    if (!isApplication(program)) std::ranges::transform(words, handed.begin(), handedOver);
     std::vector<char*> arguments;
     for (std::string& word : handed) arguments.push_back(word.data());
     arguments.push_back(nullptr);
