@@ -142,6 +142,20 @@ TEST(EndingTest, AWindowEndsWithAllThatBelongsToIt) {
     }
 }
 
+TEST(EndingTest, APopupThatEndsWithItsWindowMayAsk) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw", "global type main from Window\nend type\nevent Open ()\n Open(notes, main)\nend event\n"},
+         {"notes.srw",
+          "global type notes from Window\n WindowType WindowType = WindowPopup\nend type\n"
+          "type text from TextField within notes\nend type\nevent text.Destructor ()\n Open(ask)\nend event\n"},
+         {"ask.srw", "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"}});
+    const auto close = [&](const char* name) {
+        return [&, name] { SendMessageA(application.window(name), WM_CLOSE, 0, 0); };
+    };
+    application.run({close("main"), close("ask")});
+}
+
 // The second question opens before the first one waits for its answer.
 TEST(EndingTest, QuestionsCloseWithTheLastWindow) {
     Application application(

@@ -43,8 +43,10 @@ Window recordOf(ClassRecord& windowClass, const CREATESTRUCTA& wish) {
 }
 
 // Nothing new comes into a window that ends, nor to one whose own windows go before it: else an end that makes another one never ends.
-bool isEnding(Window* above, bool asParent) {
-    if (!asParent) return above && above->top()->endsOwned;
+// But for a question, which goes with its answer.
+bool isEnding(Window* above, const Window& wanted) {
+    if (!isChildStyle(wanted.style))
+        return above && above->top()->endsOwned && !(wanted.extendedStyle & WS_EX_DLGMODALFRAME);
     while (above && !above->ending) above = above->parent;
     return above;
 }
@@ -54,7 +56,7 @@ bool linkNew(Window& window, HWND given) {
     Window* above = given && given != desktop_window ? find(given) : nullptr;
     if (given && given != desktop_window && !above) return false;
     const bool isChild = isChildStyle(window.style);
-    if (isEnding(above, isChild)) return false;
+    if (isEnding(above, window)) return false;
     if (isChild)
         window.parent = above;
     else if (above)
