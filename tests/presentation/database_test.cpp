@@ -253,6 +253,13 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                      "other.Retrieve()\n commit using u;\n store.DeleteRow(2)\n other.DeleteRow(2)\n store.Update()\n"
                      "commit using t;\n return String(other.Update()) + String(other.DeletedCount())"),
              "-11"},
+            // A script can write to a row that it hasn't read. What it has said of that is compared.
+            {three + std::string("other.InsertRow(0)\n other.SetItem(1, 1, 2)\n other.SetItem(1, 6, \"closed\")\n"
+                                 "other.SetItemStatus(1, 0, BufferMain, StatusChanged)\n other.SetItemStatus(1, 0, "
+                                 "BufferMain, StatusUnchanged)\n other.SetItem(1, 2, \"new\")\n"
+                                 "string all\n all = String(other.Update())\n commit using u;\n"
+                                 "other.SetItem(1, 6, \"done\")\n return all + String(other.Update())"),
+             "1-1"},
             // The same moment in another spelling is no change.
             {three +
                  std::string("Run(u, \"update orders set at = '2026-01-02T03:04:05' where id = 2\")\n commit using u;\n"

@@ -262,6 +262,11 @@ bool Rows::setState(Place place, State state) {
     if (place >= states_.size()) return false;
     const bool isChanged = state == State::changed || state == State::added_and_changed;
     const auto hasChanged = [&](const Column& column) { return column.changed(place); };
+    const auto isNew = [](State each) { return each == State::added || each == State::added_and_changed; };
+    if (isNew(states_[place]) && !isNew(state))
+        // A script says that the table has this row. Of what it hasn't given itself it doesn't know what is there.
+        for (Column& column : columns_)
+            if (!column.changed(place)) column.setOrigin(place, Origin::unknown);
     if (!isChanged) {
         for (Column& column : columns_)
             if (column.changed(place)) column.isChanged[place] = false;
