@@ -365,7 +365,7 @@ def sent_away(port):
    server.GetConnectionInfo(list)
    print(String(server.RemoteServerStopUserConnection(list[2].ConnectionName)))
 '''), port).end('0\n')
-    time.sleep(1)   # the order is answered before it is carried out
+    time.sleep(3)   # the order is answered before it is carried out, and nobody can see when
     (folder / 'sent_away').touch()   # the call itself goes on until then
     calling.end('calls\nended\n0\n')
     server.process.terminate()
