@@ -4,6 +4,7 @@
 #include "platform/testing.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
+#include "toolkit/list_controls.h"
 #include "toolkit/user.h"
 
 namespace {
@@ -123,6 +124,36 @@ TEST(PersonTest, AMessageBoxStaysAlone) {
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });
+}
+
+// The next Escape is for the window, which would otherwise close with all that was typed.
+TEST(PersonTest, EscapeClosesAnOpenListAndPressesNoButton) {
+    for (const std::string editing : {"false", "true"}) {
+        SCOPED_TRACE(editing);
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\n"
+              "type town from DropDownList within main\n string Items[] = {\"Bonn\", \"Ulm\"}\n boolean AllowEditing "
+              "= " +
+                  editing +
+                  "\nend type\n"
+                  "type leave from PushButton within main\n boolean CancelButton = true\nend type\n"
+                  "event leave.Clicked ()\n main.Tag += \"left\"\nend event\n"
+                  "public function string Told ()\n return Tag\nend function\n"}});
+        application.run({[&] {
+            const HWND town = application.window("town");
+            SetFocus(town);
+            SendMessageA(town, CB_SHOWDROPDOWN, 1, 0);
+            for (const char* told : {"", "left"}) {
+                typeKey(VK_ESCAPE);
+                serveMessages();
+                EXPECT_FALSE(SendMessageA(town, CB_GETDROPPEDSTATE, 0, 0));
+                EXPECT_EQ(application.call("main", "Told"), told);
+            }
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
 }
 
 }   // namespace

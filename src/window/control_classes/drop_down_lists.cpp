@@ -191,7 +191,7 @@ CONTROL_PROCEDURE(FN_DropDownEditWnd) {
     case WM_KEYDOWN: {
         const bool isEnter = message.word == VK_RETURN;
         if (isEnter) FN_EditNotifyModified(dropDown, window, drop_down_modified);
-        const bool isForList = isEnter && isDroppedDown(dropDown) &&
+        const bool isForList = (isEnter || message.word == VK_ESCAPE) && isDroppedDown(dropDown) &&
                                (GetWindowLongA(dropDown, GWL_STYLE) & CBS_DROPDOWNLIST) == CBS_DROPDOWN;
         if (!isForList && FN_CtlKeyDown(dropDown, message.number, message.word, message.value)) return 0;
         break;
