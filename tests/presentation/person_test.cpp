@@ -810,6 +810,28 @@ TEST(PersonAtARowscape, SeesARefusedDateInItsMask) {
     testing_platform::showBoxes(false);
 }
 
+// After the message about it, which is a window of its own.
+TEST(PersonAtARowscape, TypesOverWhatWasRefused) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes) column(name=name) "
+                   "column(name=total type=decimal scale=2 validate='total >= 10') column(name=state)"));
+    testing_platform::showBoxes(true);
+    application.run({[&] {
+                         SetFocus(application.window("list"));
+                         press({VK_TAB});
+                         type("2");
+                         press({VK_RETURN});
+                     },
+                     [&] { typeKey(VK_RETURN); },
+                     [&] {
+                         type("10");
+                         press({VK_RETURN});
+                         EXPECT_EQ(application.call("main", "First"), "name 3|10|O");
+                         close(application);
+                     }});
+    testing_platform::showBoxes(false);
+}
+
 // What is no number of the column, or was meant as another one.
 TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
     Application application(windowWith("rowscape(processing=grid) " + columns));

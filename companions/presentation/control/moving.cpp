@@ -54,6 +54,7 @@ int32_t acceptText(Presentation& presentation) {
         view.isRefused = true;
         view.repaint();
         showMessage(presentation, message, true);
+        if (view.window && view.isRefused) fieldOf(presentation).offerRefused();
         return -1;
     }
     view.forgetTyped();

@@ -53,7 +53,8 @@ public:
     // The control is over the current field when that can be edited and the keys are here; else there is none.
     void follow();
     void end();
-    void showItem();   // again, after the value has changed
+    void showItem();       // again, after the value has changed
+    void offerRefused();   // selected, so that what is typed next replaces it
     HWND window() const { return window_; }
     bool isChoosing() const;                            // its list is open
     void hear(uint16_t code);                           // its notifications
