@@ -64,6 +64,14 @@ TEST_F(Focus, LeavesWhatIsDisabledHiddenOrGone) {
     EXPECT_EQ(now(), "a-");
     EXPECT_EQ(SetFocus(field), 0u);
     EXPECT_EQ(now(), "a-");
+    EnableWindow(field, 1);
+
+    // A window that took no keys for a while, as during a long report.
+    SetFocus(field);
+    EnableWindow(first, 0);
+    EXPECT_EQ(now(), "a-");
+    EnableWindow(first, 1);
+    EXPECT_EQ(now(), "af");
 
     // A dialog gives the activation back to its owner, also when other windows lie in front of that.
     SetFocus(first);

@@ -317,6 +317,8 @@ int32_t EnableWindow(HWND window, int32_t enabled) {
             if (GetWindow(each, GW_OWNER) == window) showChanges(each);
     }
     SendMessageA(window, WM_ENABLE, enabled != 0, 0);
+    if (enabled && thread_state.active == window && !thread_state.focus)
+        changeFocus(lastFocusIn(window));   // no click is needed to type on
     showEdge(window);
     return wasDisabled;
 }
