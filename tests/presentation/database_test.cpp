@@ -211,10 +211,9 @@ TEST_F(DatabaseRows, NoticeOtherLettersDocumentsAndMeasures) {
                ")\nreturn all + String(store.Update())";
     };
     constexpr char told[] = "11-1Somebody else has changed or deleted this row meanwhile1-1";
-    constexpr char told_until_sent[] = "11-1Somebody else has changed or deleted this row meanwhile11";
     expectRows(notes, {{inTurn("2, Fill(\"?\", 4000)"), told},
                        {inTurn("3, Blob(Fill(\"?\", 4000))"), told},
-                       {inTurn("4, 0.?"), told_until_sent}});
+                       {inTurn("4, 0.?"), told}});
 }
 
 TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {

@@ -1,12 +1,11 @@
 // Update: deleted rows, changed ones, new ones, each with a statement of its own, all or nothing.
 //
 // Rows that have changed in the same columns share a prepared statement. WHERE names the retrieved values of the key and of the changed
-// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Floating-point numbers aren't compared once they
-// were sent, because what comes back of them isn't always the same. Some databases also write dates and decimals in a way of their own; so
-// a row that isn't found is read again by its key, and if it has only another look, the key will do.
+// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Some databases write numbers and dates in a way
+// of their own; so a row that isn't found is read again by its key, and if it has only another look, the key will do.
 //
-// Long texts and blobs can't stand in WHERE everywhere. They are read before they are written, and once more afterwards: one that the
-// database keeps in another form isn't compared the next time.
+// Long texts and blobs can't stand in WHERE everywhere, and are read before they are written. They and floating-point numbers are read once
+// more afterwards: what the database keeps in another form isn't compared the next time.
 
 #include <algorithm>
 #include <optional>
@@ -81,7 +80,7 @@ private:
     bool send(const Row& row);
     bool execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed);
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
-    std::vector<uint32_t> longColumns(const Row& row, const std::string& use, bool isSent) const;
+    std::vector<uint32_t> columnsToRead(const Row& row, const std::string& use, bool isSent) const;
     std::vector<uint32_t> otherThanInTable(const Row& row, const std::vector<uint32_t>& columns, bool isSent);
     void takeIdentity(const Row& row, const std::string& use);
     void rememberOrigins(const Row& row, const std::string& use) const;
@@ -103,7 +102,7 @@ private:
     };
     std::vector<NewKey> newKeys_;
     std::vector<std::pair<Row, std::string>> sent_;   // with the use of their columns
-    std::vector<std::pair<Place, uint32_t>> kept_;    // long values that the database has in another form, or perhaps
+    std::vector<std::pair<Place, uint32_t>> kept_;    // values that the database has in another form, or perhaps
 };
 
 std::vector<Row> UpdateWork::changedRows() const {
@@ -142,7 +141,7 @@ std::string UpdateWork::useOf(const Row& row) const {
         const bool writes = row.kind == Kind::update && isChanged && part.update;
         const Value value = rows_->retrievedItem(row.place, column);
         const Origin origin = rows_->originOf(row.place, column);
-        const bool isExact = !isLong(part, value) && (part.type != Type::real || (hasKey_ && origin == Origin::read));
+        const bool isExact = !isLong(part, value) && (part.type != Type::real || hasKey_);
         const bool isKnown = origin != Origin::unknown;
         const bool compares = part.key || (isOfTable(part) && isExact && isKnown && (writes || !hasKey_));
         out = compares && value.isNull ? (writes ? written_and_compared_with_null : compared_with_null)
@@ -234,13 +233,14 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
     return true;
 }
 
-// The written ones whose retrieved value, or the one that is sent, is long.
-std::vector<uint32_t> UpdateWork::longColumns(const Row& row, const std::string& use, bool isSent) const {
+// Among the written ones, for the value that was retrieved or the one that is sent.
+std::vector<uint32_t> UpdateWork::columnsToRead(const Row& row, const std::string& use, bool isSent) const {
     std::vector<uint32_t> columns;
     for (uint32_t column = 1; column <= use.size(); ++column) {
         if (!isWritten(use[column - 1])) continue;
         const Value value = isSent ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);
-        if (isLong(description_.columnPart(column), value)) columns.push_back(column);
+        const Part& part = description_.columnPart(column);
+        if (isLong(part, value) || (isSent && part.type == Type::real)) columns.push_back(column);
     }
     return columns;
 }
@@ -282,7 +282,7 @@ bool UpdateWork::send(const Row& row) {
     int32_t changed = 0;
     const bool isOwn = databaseState(it_).isReplaced;   // the script knows what it does
     if (row.kind == Kind::update && !isOwn) {
-        std::vector<uint32_t> columns = longColumns(row, use, false);
+        std::vector<uint32_t> columns = columnsToRead(row, use, false);
         std::erase_if(columns, [&](uint32_t column) { return rows_->originOf(row.place, column) == Origin::unknown; });
         if (!otherThanInTable(row, columns, false).empty())
             return access_.fail(sending, "Somebody else has changed or deleted this row meanwhile"), false;
@@ -290,7 +290,7 @@ bool UpdateWork::send(const Row& row) {
     if (!execute(row, use, sending, changed)) return false;
     if (row.kind == Kind::insert) {
         takeIdentity(row, use);
-        for (const uint32_t column : longColumns(row, use, true)) kept_.emplace_back(row.place, column);
+        for (const uint32_t column : columnsToRead(row, use, true)) kept_.emplace_back(row.place, column);
     }
     if (row.kind == Kind::insert || isOwn) return sent_.emplace_back(row, use), true;
     if (changed == 0 && hasOnlyAnotherLook(row, use)) {
@@ -302,7 +302,7 @@ bool UpdateWork::send(const Row& row) {
     }
     if (changed == 1) {
         if (row.kind == Kind::update)
-            for (const uint32_t column : otherThanInTable(row, longColumns(row, use, true), true))
+            for (const uint32_t column : otherThanInTable(row, columnsToRead(row, use, true), true))
                 kept_.emplace_back(row.place, column);
         return sent_.emplace_back(row, use), true;
     }
