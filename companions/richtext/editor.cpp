@@ -332,8 +332,28 @@ size_t Editor::fill(std::string_view name, std::string_view data, bool isTyped) 
             isChanged = true;
         }
     }
+    if (!isTyped) fillHistory(name, data);
     if (isChanged && watcher) watcher->changed();
     return count;
+}
+
+void Editor::fillHistory(std::string_view name, std::string_view data) {
+    const auto fillRuns = [&](std::vector<Run>& runs) {
+        for (Run& run : runs) {
+            if (!run.object || run.object->kind != Object::field || run.object->name != name ||
+                run.object->data == data)
+                continue;
+            auto filled = std::make_shared<Object>(*run.object);
+            filled->data = data;
+            run.object = std::move(filled);
+        }
+    };
+    for (Steps* steps : {&done_, &undone_})
+        for (Step& step : *steps)
+            for (Change& change : step.changes) {
+                for (Paragraph& paragraph : change.before) fillRuns(paragraph.runs);
+                for (Look& look : change.looks) fillRuns(look.runs);
+            }
 }
 
 void Editor::typeIntoField(std::string_view text, bool deletesLast) {

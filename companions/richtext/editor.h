@@ -17,6 +17,7 @@
 
 #include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -49,8 +50,10 @@ struct Selection {
 
 // Rows of a presentation that fill the input fields (printing/shared_rows.h).
 struct SharedRows {
-    uint32_t source = 0;   // its window or object; 0 for none
-    int32_t row = 0;       // the one that is shown
+    uint32_t source = 0;                                     // its window or object; 0 for none
+    int32_t row = 0;                                         // the one that is shown
+    uint32_t changes = 0;                                    // of the presentation, when it was read
+    std::map<std::string, std::string, std::less<>> items;   // what fields got from it, by their names
 };
 
 struct EditorWatcher {            // the window
@@ -116,7 +119,7 @@ public:
     std::vector<FieldPlace> fields() const;                              // of the story
     std::optional<FieldPlace> currentField() const;                      // selected, or beside the caret
     std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
-    // In all stories; how many there are. It isn't a person's change, and nothing that can be undone.
+    // In all stories; how many there are. It isn't a person's change, and nothing that can be undone: what undoing brings back has it, too.
     size_t setFieldData(std::string_view name, std::string_view data) { return fill(name, data, false); }
     void typeIntoField(std::string_view text, bool deletesLast);   // into the selected one
 
@@ -140,6 +143,7 @@ private:
     using Steps = std::deque<Step>;
 
     size_t fill(std::string_view name, std::string_view data, bool isTyped);
+    void fillHistory(std::string_view name, std::string_view data);
     void change(const Range& range, Fragment with, bool isTyped = false);
     void changeLooks(size_t first, std::vector<Look> looks);
     void remember(Change change, bool isTyped);

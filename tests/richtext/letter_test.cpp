@@ -256,6 +256,21 @@ TEST(LetterTest, FieldsTakeRowsAndArePrintedForEach) {
     EXPECT_EQ(pages, 100u) << texts.substr(0, 300);
 }
 
+// What is exported or kept must not say the old price beside the new one.
+TEST(LetterTest, FieldsFollowTheirRow) {
+    const std::string begin =
+        "DataStore store\n string error, seen, rich\n store = create DataStore\n"
+        " store.Create(\"column(name=name) column(name=price)\", error)\n letter.ShareData(store)\n"
+        " letter.InputFieldInsert(\"name\")\n letter.ReplaceText(\" pays \")\n letter.InputFieldInsert(\"price\")\n"
+        " store.ImportString(\"Anna~t5\")\n seen = letter.GetText()\n rich = letter.CopyRTF(false)\n";
+    expectLetter(
+        {{begin + " letter.InputFieldChangeData(\"price\", \"nothing\")\n store.SetItem(1, \"name\", \"Bert\")\n"
+                  " seen += \", \" + letter.GetText()\n letter.SelectTextAll()\n letter.Clear()\n"
+                  " store.SetItem(1, \"name\", \"Cem\")\n letter.Undo()\n seen += \", \" + letter.GetText()\n"
+                  " letter.SelectTextAll()\n letter.PasteRTF(rich)\n return seen + \", \" + letter.GetText()",
+          "Anna pays 5, Bert pays nothing, Cem pays nothing, Cem pays 5"}});
+}
+
 // `processing=richtext`: the letter is the presentation, for a DataStore and in a Rowscape.
 TEST(LetterTest, PresentationsAreLetters) {
     const TemporaryFolder folder;

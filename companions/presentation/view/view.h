@@ -47,6 +47,7 @@ public:
     int32_t left = 0, top = 0;   // pixels of the rows to the left of the window, and above it
     HWND window = 0;             // it is painted anew after each change
     uint32_t style = 0;          // with which it was made
+    std::vector<HWND> letters;   // whose fields show a row: painted anew, too
     bool willFollow = false;     // a message on its way tells the window of a change
     bool bringsRow = false;      // the current row was seen before others came, went or changed places, and stays so
     uint32_t changes = 0;        // of the rows, counted: who keeps something of them looks whether it is still good

@@ -18,6 +18,7 @@ void View::follow(Rows* rows) {
 void View::changed() {
     isLaidOut = false;
     repaint();
+    for (const HWND letter : letters) InvalidateRect(letter, nullptr, 0);
 }
 
 void View::repaint() {

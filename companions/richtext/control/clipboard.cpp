@@ -1,5 +1,6 @@
 #include "control/clipboard.h"
 
+#include "printing/shared_rows.h"
 #include "rtf/rtf.h"
 #include "toolkit/clipboard_text.h"
 #include "toolkit/user.h"
@@ -42,6 +43,7 @@ bool pasteText(Editor& editor, std::string_view text) {
     }
     const Story& body = document[Band::body];
     editor.insert(body.copy({{}, body.end()}));
+    showRowAgain(editor);
     return true;
 }
 

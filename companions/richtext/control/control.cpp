@@ -10,6 +10,7 @@
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
 #include "printing/printing.h"
+#include "printing/shared_rows.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
@@ -228,6 +229,8 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_SYSCOLORCHANGE: InvalidateRect(window_, nullptr, 0); return 0;
     case WM_ERASEBKGND: return 1;   // painting covers everything
     case WM_PAINT: {
+        followRow(*held);   // which may run scripts
+        if (!held->window) return 0;
         PAINTSTRUCT about;
         const HDC context = word ? static_cast<HDC>(word) : BeginPaint(window_, &about);
         paint(context);

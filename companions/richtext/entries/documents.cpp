@@ -67,6 +67,7 @@ EDITOR_FUNCTION(rtcInsertDocument, type_integer) {
         const Story& body = document[Band::body];
         editor->insert(body.copy({{}, body.end()}));
     }
+    showRowAgain(*editor);
     return giveInteger(session, done);
 }
 
@@ -116,7 +117,7 @@ EDITOR_FUNCTION(rtcInputFieldInsert, type_integer) {
     field->name = name;
     field->data = editor->fieldData(name).value_or("");
     editor->insert(std::move(field));
-    if (editor->rows.source) showRow(*editor, editor->rows.row);
+    showRowAgain(*editor);
     return giveInteger(session, done);
 }
 

@@ -10,10 +10,12 @@ Held calledEditor(obThis* session) {
     if (!instance) return {};
     const auto object = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(ob_get_underlying_object(session, instance)));
     if (object && makeLetterOf(object))
-        if (Held found = editors::find(object)) return found;
+        if (Held found = editors::find(object)) return found;        // its row has just been shown
     const uint16_t type = ob_get_field_type(session, instance, 0);   // a control has its window there
     if (type != type_long && type != type_unsignedlong) return {};
-    return editors::find(ob_get_ulong_field(session, instance, 0));
+    Held found = editors::find(ob_get_ulong_field(session, instance, 0));
+    if (found) followRow(*found);
+    return found;
 }
 
 int32_t giveFailure(obThis* session, uint16_t type) {

@@ -13,5 +13,8 @@ bool makeLetterOf(uint32_t object);   // of a presentation with rich text: it ha
 bool shareRows(Editor& editor, uint32_t source);   // the window or object of a presentation; false for none
 int32_t sharedRowCount(const Editor& editor);
 int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows
+void showRowAgain(Editor& editor);              // after text with fields has come
+// Before somebody looks: fields get what has changed in their row. What was typed into others stays.
+void followRow(Editor& editor);
 
 }   // namespace richtext
