@@ -150,9 +150,11 @@ TEST_F(EditControl, TakesBackAndAgain) {
     EXPECT_EQ(shown(), "start one\r\nt|o");
     press("ctrl+z");
     EXPECT_EQ(shown(), "start one\r\ntw|o");
-    press("ctrl+z");   // what was typed in one go
+    press("ctrl+z");   // each word alone: a page that was typed in one go stays but for its end
+    EXPECT_EQ(shown(), "start one\r\n|");
+    press("ctrl+z");
     EXPECT_EQ(shown(), "start |");
-    press("ctrl+z ctrl+y ctrl+y");
+    press("ctrl+z ctrl+y ctrl+y ctrl+y");
     EXPECT_EQ(shown(), "start one\r\nt|o");
     press("\"x\" ctrl+y");   // nothing is left to be made again
     EXPECT_EQ(shown(), "start one\r\ntx|o");

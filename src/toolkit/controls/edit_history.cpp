@@ -8,9 +8,14 @@ namespace {
 
 constexpr size_t most_changes = 1000;
 
+bool isBlank(char letter) {
+    return letter == ' ' || letter == '\t' || letter == '\n';
+}
+
 // Adds a change that goes on where the last one ended.
 bool join(EditChange& last, const EditChange& next) {
     if (next.removed.empty() && next.at == last.at + last.inserted.size() && !last.inserted.empty()) {
+        if (isBlank(last.inserted.back()) && !isBlank(next.inserted[0])) return false;
         last.inserted += next.inserted;
         return true;
     }

@@ -1,6 +1,6 @@
 // What can be undone in an edit control: changes of the text, the newest last.
 //
-// Letters typed one after the other are one change, and so are those deleted one after the other.
+// A word that is typed is one change, and so are letters deleted one after the other: a page isn't gone for a slip at its end.
 
 #pragma once
 
