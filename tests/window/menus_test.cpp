@@ -187,4 +187,30 @@ TEST(MenusTest, ScriptsChooseWhereSheetsAreListed) {
     }});
 }
 
+// Most sheets have no menu of their own: the frame's lists them, and leads to them.
+TEST(MenusTest, TheFramesMenuListsSheetsWithoutOne) {
+    Application application({{"test.sra", application_source},
+                             {"first.srm", menu("first", "")},
+                             {"main.srw",
+                              "global type main from Window\n WindowType WindowType = WindowFrame\n"
+                              " string MenuName = \"first\"\nend type\n"
+                              "type area from SheetArea within main\nend type\n"
+                              "public function string More ()\n sheet a, b\n OpenSheet(a, this, 1)\n"
+                              " a.Title = \"A\"\n OpenSheet(b, this, 1)\n b.Title = \"B\"\n return \"\"\nend function\n"
+                              "public function string Front ()\n return GetActiveSheet().Title\nend function\n"},
+                             {"sheet.srw", "global type sheet from Window\nend type\n"}});
+    application.run({[&] {
+        application.call("main", "More");
+        const HWND frame = application.window("main");
+        const HMENU list = GetSubMenu(GetMenu(frame), 0);
+        const int32_t last = GetMenuItemCount(list) - 1;
+        char text[20] = "";
+        GetMenuStringA(list, static_cast<uint32_t>(last), text, sizeof text, MF_BYPOSITION);
+        EXPECT_STREQ(text, "&2 B");
+        SendMessageA(frame, WM_COMMAND, GetMenuItemID(list, last - 1), 0);
+        EXPECT_EQ(application.call("main", "Front"), "A");
+        SendMessageA(frame, WM_CLOSE, 0, 0);
+    }});
+}
+
 }   // namespace

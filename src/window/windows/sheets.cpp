@@ -47,10 +47,8 @@ Place placeOf(obThis* session, FN_CTLDATA& control, HWND frame, int32_t arrangem
 void showMenuOf(FN_CTLDATA* control, HWND frame) {
     WindowState& state = stateOf<WindowState>(*control);
     const HWND area = areaOf(frame);
-    if (state.menu == GetMenu(frame))
-        SendMessageA(area, WM_MDIREFRESHMENU, 0, 0);
-    else if (state.menu)
-        SendMessageA(area, WM_MDISETMENU, state.menu, state.sheetMenu);
+    const HMENU another = state.menu == GetMenu(frame) ? 0 : state.menu;
+    SendMessageA(area, WM_MDISETMENU, another, state.sheetMenu);   // the sheets are listed anew in any case
     SendMessageA(frame, message_redraw_menu_bar, 0, 0);
     if (state.toolbars) {
         FN_ToolSetActivate(state.toolbars, control->window, state.kind == window_frame);
