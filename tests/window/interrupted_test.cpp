@@ -91,6 +91,31 @@ end function
     }
 }
 
+// Else the application would be gone without a word.
+TEST(InterruptedTest, APersonSeesWhatEndsTheApplicationWhileABoxIsOpen) {
+    Application application({application_source,
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "event Clicked ()\n MessageBox(\"A\", \"a\")\nend event\n"
+                              "event Timer ()\n Window nobody\n nobody.Title = \"\"\nend event\n"}});
+    showBoxes(true);
+    HWND question = 0;
+    application.run({
+        [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+        [&] {
+            question = GetActiveWindow();
+            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+        },
+        [&] {
+            EXPECT_NE(GetActiveWindow(), question);
+            EXPECT_FALSE(IsWindowEnabled(question));
+            EXPECT_EQ(Application::textOf(GetActiveWindow()), "Velmorandine Application Execution Error (R0002)");
+            typeKey(VK_RETURN);
+        },
+    });
+    showBoxes(false);
+}
+
 // Whoever could go on behind it would lose the dialog there, and with it the end of the script.
 TEST(InterruptedTest, NobodyWorksBehindAnOpenDialog) {
     for (const std::string way :

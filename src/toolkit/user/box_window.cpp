@@ -27,6 +27,13 @@ constexpr int32_t margin = 16, gap = 12, button_gap = 8, button_width = 88, butt
 
 bool boxes_are_tested = false;
 
+// Events go on while a box waits, and what is to be said then stands above it. But one that is asked for while another is being made tells
+// that memory has run out, and so does a high pile.
+constexpr uint32_t highest_pile = 8;
+thread_local uint32_t pile_height = 0;
+thread_local HWND top_box = 0;
+thread_local bool is_making_box = false;
+
 struct Layout {
     SIZE inside;
     RECT icon, text;   // empty: none
@@ -133,12 +140,29 @@ bool canShowBoxes() {
 
 int32_t showBox(HWND owner, const char* text, const char* caption, uint32_t style, std::span<const BoxButton> buttons,
                 int32_t answerOfClosing) {
+    if (is_making_box || pile_height == highest_pile) return 0;
+    struct OnPile {
+        HWND below = top_box;
+        OnPile() { ++pile_height; }
+        ~OnPile() {
+            --pile_height;
+            top_box = below;
+            is_making_box = false;
+        }
+    } pile;
     return withinMemory(0, [&] {
-        const HWND parent = dialogs::topOf(IsWindow(owner) ? owner : GetActiveWindow());
+        HWND parent = dialogs::topOf(IsWindow(owner) ? owner : GetActiveWindow());
+        if (IsWindowVisible(pile.below) && !IsWindowEnabled(parent)) parent = pile.below;   // that one waits
         const Box box{text ? text : "", caption ? caption : "", style, buttons, answerOfClosing};
-        const intptr_t answer = dialogs::runModal(
-            parent, [&] { return makeBox(parent, box); }, reinterpret_cast<intptr_t>(&box));
-        return static_cast<int32_t>(std::max<intptr_t>(answer, 0));
+        const auto make = [&] {
+            is_making_box = true;
+            top_box = makeBox(parent, box);
+            is_making_box = false;
+            return top_box;
+        };
+        const intptr_t answer = dialogs::runModal(parent, make, reinterpret_cast<intptr_t>(&box));
+        if (answer > 0) return static_cast<int32_t>(answer);
+        return top_box && !presenting::isDisplayLost() ? box_has_gone : 0;
     });
 }
 

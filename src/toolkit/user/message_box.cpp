@@ -111,18 +111,14 @@ int32_t answerOfPerson(std::span<const int32_t> choices) {
 
 std::atomic<int32_t> beeps{0};
 
-thread_local bool box_is_open;   // a box that opens another one has failed: memory has run out
-
 int32_t answerAtWindow(HWND owner, const char* text, const char* caption, uint32_t style,
                        std::span<const int32_t> choices) {
-    if (box_is_open || worksUnseen() || !canShowBoxes()) return 0;
+    if (worksUnseen() || !canShowBoxes()) return 0;
     BoxButton row[std::size(buttons[0])];
     for (size_t i = 0; i < choices.size(); ++i) row[i] = {choices[i], labels[choices[i]]};
-    struct Open {
-        Open() { box_is_open = true; }
-        ~Open() { box_is_open = false; }
-    } open;
-    return showBox(owner, text, caption, style, std::span(row, choices.size()), answerOfClosing(choices));
+    const int32_t answer =
+        showBox(owner, text, caption, style, std::span(row, choices.size()), answerOfClosing(choices));
+    return answer == box_has_gone ? harmlessAnswer(choices) : answer;
 }
 
 }   // namespace
