@@ -349,7 +349,7 @@ void Field::showItem() {
             SetWindowTextA(window_, text.c_str());
     } else if (mask_) {
         mask_->show(presentation_.rows->item(row_, column_), text);
-    } else {
+    } else if (windowText(window_) != text) {   // else what was typed can still be taken back
         SetWindowTextA(window_, text.c_str());
     }
     if (GetFocus() == window_ || IsChild(window_, GetFocus())) {
