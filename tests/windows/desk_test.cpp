@@ -1,8 +1,13 @@
 // Between the windows in memory and a display: who tells whom what, and who decides.
 
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
 #include "platform/testing.h"
 #include "toolkit/drawing.h"
 #include "toolkit/presenter.h"
+#include "toolkit/user.h"
 #include "window_fixture.h"
 
 namespace {
@@ -32,7 +37,7 @@ public:
     void changed(HWND, const Pixels&, std::span<const Box>) override { ++pictures; }
     void pointer(HWND window, const PointerShape& shape) override { pointers[window] = shape.number; }
     void grab(bool) override {}
-    void offer(Exchange, std::span<const TypedData>) override {}
+    void offer(Exchange, std::span<const TypedData> data) override { offered.assign(data.begin(), data.end()); }
     bool fetch(Exchange, const std::string&, void (*)(const std::string&, void*), void*) override { return false; }
     void beginDrag() override {}
     DragPlace dragPlace() override { return DragPlace::ours; }
@@ -43,6 +48,7 @@ public:
     std::string take() { return std::exchange(asked, ""); }
 
     std::string asked;
+    std::vector<TypedData> offered;
     std::map<HWND, Look> looks;
     std::map<HWND, uint32_t> pointers;
     uint32_t serial = 0;
@@ -193,6 +199,24 @@ TEST_F(Display, GetsPixelsBeforeTheThreadWaits) {
     }
     EXPECT_GE(listener.pictures, 5);
     EXPECT_LE(listener.pictures, 9);
+}
+
+// A graph that was copied is pasted into a letter of another program.
+TEST_F(Display, OffersPicturesToOtherPrograms) {
+    const testing_platform::Shot shot{3, 2, {0xFF0000, 0x00FF00, 0x0000FF, 0xFFFFFF, 0x000000, 0x123456}};
+    ASSERT_TRUE(OpenClipboard(0));
+    EmptyClipboard();
+    ASSERT_TRUE(SetClipboardData(CF_BITMAP, CreateBitmap(shot.width, shot.height, 1, 32, shot.pixels.data())));
+    CloseClipboard();
+
+    const std::string file = testing::TempDir() + "offered.png";
+    testing_platform::writePng(shot, file);
+    std::ostringstream expected;
+    expected << std::ifstream(file, std::ios::binary).rdbuf();
+    std::filesystem::remove(file);
+    ASSERT_EQ(listener.offered.size(), 1);
+    EXPECT_EQ(listener.offered[0].type, "image/png");
+    EXPECT_TRUE(listener.offered[0].data == expected.str());
 }
 
 }   // namespace

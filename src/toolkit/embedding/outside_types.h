@@ -9,12 +9,14 @@
 #include <vector>
 
 #include "platform/types.h"
+#include "toolkit/drawing.h"
 #include "toolkit/presenter.h"
 
 namespace platform::embedding {
 
 // `blockOf` lends the block of a format, or gives 0.
 std::vector<presenting::TypedData> dataForOthers(const std::function<HGLOBAL(uint32_t format)>& blockOf);
+presenting::TypedData pictureForOthers(HBITMAP bitmap);   // as PNG, which all programs take
 
 // Nothing when ours is the newest, or there is no display.
 std::optional<std::vector<uint32_t>> formatsOfOthers(presenting::Exchange through);

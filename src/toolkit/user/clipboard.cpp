@@ -142,8 +142,9 @@ int32_t CloseClipboard() {
     if (!isOpenHere()) return 0;
     if (presenting::Presenter* display = is_new ? presenting::presenter() : nullptr)
         withinMemory(false, [&] {
-            display->offer(Exchange::clipboard,
-                           embedding::dataForOthers([](uint32_t format) { return contents().at(format); }));
+            auto data = embedding::dataForOthers([](uint32_t format) { return contents().at(format); });
+            if (const HGLOBAL picture = contents().at(CF_BITMAP)) data.push_back(embedding::pictureForOthers(picture));
+            display->offer(Exchange::clipboard, data);
             return true;
         });
     is_new = false;
