@@ -8,6 +8,7 @@
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/calls.h"
 #include "engine/calls/routine_execution.h"
+#include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
@@ -58,11 +59,8 @@ public:
         calls::markLent(session, type, row, {cells_, count});
         std::copy_n(cells_, count, cells_ + count);
         // What the routine takes over is no longer on the stack: a collection would follow it when it has gone.
-        for (uint32_t i = 0; !given && i < count; ++i) {
-            const bool isOwn = !(cells_[i].flags & cell_passing);
-            if (isOwn && (cells_[i].isArray() || cells_[i].flags & cell_autoinstantiate))
-                (session->expr_top - static_cast<int32_t>(count - i))->value.value = 0;
-        }
+        for (uint32_t i = 0; !given && i < count; ++i)
+            if (frames::takesOver(cells_[i])) (session->expr_top - static_cast<int32_t>(count - i))->value.value = 0;
     }
     // For a call by row, which leaves alone what the routine only reads: that is freed here then.
     void keepWhatIsRead(const OB_RUNTIME_CLASS* type, ob_vtable_id row) {

@@ -283,10 +283,7 @@ void frames::takeFromCaller(obThis* session, uint32_t count) {
     const RoutineCode& code = *headOf(session->interpreter->registers).code;
     EXPR_STACK_NODE* entries = enteredOf(session->interpreter->registers).top - count;
     for (uint32_t i = 0; i < std::min(count, code.argumentCount); ++i) {
-        if (code.registers[i] == no_register) continue;
-        const OB_DATA_NODE& variable = registers[code.registers[i]];
-        const bool isOwn = !(variable.flags & cell_passing);
-        if (isOwn && (variable.isArray() || variable.flags & cell_autoinstantiate)) entries[i].value.value = 0;
+        if (code.registers[i] != no_register && takesOver(registers[code.registers[i]])) entries[i].value.value = 0;
     }
 }
 

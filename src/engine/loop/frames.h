@@ -198,6 +198,9 @@ void close(obThis* session);   // frees what the variables own, and the try reco
 // The arguments of the newest frame lay on top of the caller's stack, so many entries. What its variables have taken over is no longer
 // there: a collection would follow it when it has gone.
 void takeFromCaller(obThis* session, uint32_t count);
+inline bool takesOver(const OB_DATA_NODE& argument) {
+    return !(argument.flags & cell_passing) && (argument.isArray() || argument.flags & cell_autoinstantiate);
+}
 
 // ---- calls within the loop, which has put the cells of the arguments in place and copied the others
 
