@@ -329,6 +329,36 @@ TEST_F(Metafiles, LeaveTheContextAndItsFrameAlone) {
     DeleteMetaFile(metafile);
 }
 
+// Documents are kept so: beside a photograph the page takes few bytes, and no shade of the photograph is lost.
+TEST_F(Metafiles, OfPagesWithPhotographsAreSmallAndExact) {
+    constexpr SIZE page{700, 900};
+    constexpr RECT photographs[] = {{230, 133, 430, 283}, {30, 640, 130, 720}};
+    std::vector<uint32_t> pixels;
+    for (int32_t y = 0; y < page.cy; ++y)
+        for (int32_t x = 0; x < page.cx; ++x) {
+            const bool isText = y / 8 % 3 == 0 && x % 40 < 30;
+            int32_t color = isText ? x / 10 % 16 * 0x111111 : 0xFFFFFF;
+            for (const RECT& photograph : photographs)
+                if (x >= photograph.left && x < photograph.right && y >= photograph.top && y < photograph.bottom)
+                    color = x % 256 << 16 | y % 256 << 8 | (x + y) / 2 % 256;
+            pixels.push_back(static_cast<uint32_t>(color));
+        }
+    const HMETAFILE metafile = platform::metafileOfPixels(pixels.data(), page);
+    EXPECT_LT(GetMetaFileBitsEx(metafile, 0, nullptr), 300'000u);   // of 1.9 million
+    {
+        const Canvas canvas(page.cx, page.cy);
+        EXPECT_TRUE(PlayMetaFile(canvas.context, metafile));
+        int32_t wrong = 0;
+        for (int32_t y = 0; y < page.cy; ++y)
+            for (int32_t x = 0; x < page.cx; ++x) {
+                const uint32_t color = pixels[static_cast<size_t>(y) * page.cx + x];
+                wrong += canvas.at(x, y) != ((color & 0xFF) << 16 | (color & 0xFF00) | color >> 16);
+            }
+        EXPECT_EQ(wrong, 0);
+    }
+    DeleteMetaFile(metafile);
+}
+
 TEST_F(Metafiles, GoWithTheClipboardThatHasThem) {
     const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, sizeof(METAFILEPICT));
     auto* picture = static_cast<METAFILEPICT*>(GlobalLock(block));

@@ -100,12 +100,12 @@ void drawIntoRecording(const Picture& picture, HDC context, const RECT& bounds) 
                pixels.cx * finer, pixels.cy * finer, SRCCOPY);
 }
 
-// ---- pictures that are nothing but pixels
+// ---- pictures that are nothing but pixels: a page, and photographs on it
 
 struct OnlyPixels {
     Window window;
-    SIZE pixels;          // of the one that covers the window
-    uint32_t drawn = 0;   // records
+    SIZE pixels;           // of the first one, which covers the window
+    bool others = false;   // something else is drawn
 };
 int32_t findPixels(HDC context, HANDLETABLE* table, const METARECORD* record, int32_t objects, intptr_t value) {
     auto& found = *reinterpret_cast<OnlyPixels*>(value);
@@ -113,7 +113,7 @@ int32_t findPixels(HDC context, HANDLETABLE* table, const METARECORD* record, in
     if (call == Call::end || call == Call::set_stretch_mode) return 1;
     if (setsMapping(call))
         return findWindow(context, table, record, objects, reinterpret_cast<intptr_t>(&found.window));
-    ++found.drawn;
+    found.others = true;   // unless it turns out otherwise
     // The operation, the colours' kind, height, width, top and left of the source, then the same of the target.
     constexpr uint32_t head = 3, parameters = 11;
     if (call != Call::stretch_dib || record->size < head + parameters) return 0;
@@ -121,10 +121,12 @@ int32_t findPixels(HDC context, HANDLETABLE* table, const METARECORD* record, in
     const RECT target{at(10), at(9), at(10) + at(8), at(9) + at(7)};
     const auto& [origin, extent] = found.window;
     const bool copies = (record->parameters[0] | record->parameters[1] << 16) == SRCCOPY;
-    if (copies && at(5) == 0 && at(6) == 0 &&
-        target == RECT{origin.x, origin.y, origin.x + extent.cx, origin.y + extent.cy})
-        found.pixels = {at(4), at(3)};
-    return found.pixels.cx > 0;
+    const bool isPage =
+        at(5) == 0 && at(6) == 0 && target == RECT{origin.x, origin.y, origin.x + extent.cx, origin.y + extent.cy};
+    if (!copies || (found.pixels.cx <= 0 && !isPage)) return 0;
+    if (found.pixels.cx <= 0) found.pixels = {at(4), at(3)};
+    found.others = false;
+    return 1;
 }
 
 }   // namespace
@@ -140,7 +142,7 @@ Picture viewOf(const Picture& picture, SIZE pixels) {
     constexpr int64_t fewer = 2;   // else it saves too little
     OnlyPixels found;
     EnumMetaFile(0, picture.metafile(), findPixels, reinterpret_cast<intptr_t>(&found));
-    if (pixels.cx < 1 || pixels.cy < 1 || found.drawn != 1 ||
+    if (pixels.cx < 1 || pixels.cy < 1 || found.others ||
         int64_t{found.pixels.cx} * found.pixels.cy < fewer * pixels.cx * pixels.cy)
         return {};
     const auto view = drawing::Picture::make(pixels.cx, pixels.cy, 1);
