@@ -11,6 +11,7 @@ Editor::Editor() : layouter_(platform::screen_pixels_per_inch), lines_(layouter_
 
 void Editor::open(Document document) {
     document_ = std::move(document);
+    rows.items.clear();
     band_ = Band::body;
     selection_ = {};
     typingFormat_.reset();
@@ -28,6 +29,7 @@ void Editor::settingsChanged() {
     layouter_.rules.marksFields = settings.showsFields;
     if (!(layouter_.rules == before)) areLinesKnown_ = false;
     while (done_.size() > undoLimit()) done_.pop_front();
+    if (!undoLimit()) undone_.clear();
     if (watcher) watcher->settingsChanged();
 }
 
@@ -271,11 +273,12 @@ void Editor::formatParagraphs(const std::function<void(ParagraphFormat&)>& chang
 
 // ---- input fields
 
-std::vector<Editor::FieldPlace> Editor::fields() const {
+std::vector<Editor::FieldPlace> Editor::fields(Band band) const {
+    const Story& story = document_[band];
     std::vector<FieldPlace> found;
-    for (uint32_t i = 0; i < story().size(); ++i) {
+    for (uint32_t i = 0; i < story.size(); ++i) {
         uint32_t offset = 0;
-        for (const Run& run : story()[i].runs) {
+        for (const Run& run : story[i].runs) {
             if (run.object && run.object->kind == Object::field) found.push_back({{i, offset}, run.object});
             offset += run.length;
         }
@@ -299,11 +302,9 @@ std::optional<Editor::FieldPlace> Editor::currentField() const {
 }
 
 std::optional<std::string> Editor::fieldData(std::string_view name) const {
-    for (const Story& each : document_.stories)
-        for (const Paragraph& paragraph : each.paragraphs())
-            for (const Run& run : paragraph.runs)
-                if (run.object && run.object->kind == Object::field && run.object->name == name)
-                    return run.object->data;
+    for (const Band band : {Band::body, Band::header, Band::footer})
+        for (const FieldPlace& each : fields(band))
+            if (each.field->name == name) return each.field->data;
     return std::nullopt;
 }
 

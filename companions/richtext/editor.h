@@ -52,6 +52,7 @@ struct Selection {
 struct SharedRows {
     uint32_t source = 0;                                     // its window or object; 0 for none
     int32_t row = 0;                                         // the one that is shown
+    uint64_t id = 0;                                         // which stays with it
     uint32_t changes = 0;                                    // of the presentation, when it was read
     std::map<std::string, std::string, std::less<>> items;   // what fields got from it, by their names
 };
@@ -116,7 +117,7 @@ public:
         Position position;
         std::shared_ptr<const Object> field;
     };
-    std::vector<FieldPlace> fields() const;                              // of the story
+    std::vector<FieldPlace> fields(Band band) const;
     std::optional<FieldPlace> currentField() const;                      // selected, or beside the caret
     std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
     // In all stories; how many there are. It isn't a person's change, and nothing that can be undone: what undoing brings back has it, too.

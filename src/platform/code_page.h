@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 #include <string>
 #include <string_view>
 
@@ -41,6 +42,22 @@ inline std::string inUtf8(std::string text) {
         at += character.size;
     }
     return whole;
+}
+
+// What a file says that another program has written as text: with its mark in UTF-16, with or without one in UTF-8, or in western letters.
+// What is no text, such as a sheet or a picture, has a NUL in it then.
+inline std::string textOfFile(std::string bytes) {
+    constexpr std::string_view wide_mark = "\xFF\xFE", mark = "\xEF\xBB\xBF";
+    if (bytes.starts_with(wide_mark)) {
+        std::u16string wide(bytes.size() / sizeof(char16_t), u'\0');
+        std::memcpy(wide.data(), bytes.data(), wide.size() * sizeof(char16_t));
+        bytes.assign(wide.size() * 3 + 1, '\0');
+        bytes.resize(narrowText(bytes.data(), wide.c_str(), static_cast<uint32_t>(bytes.size())));
+    } else {
+        bytes = inUtf8(std::move(bytes));
+    }
+    if (bytes.starts_with(mark)) bytes.erase(0, mark.size());
+    return bytes;
 }
 
 }   // namespace platform

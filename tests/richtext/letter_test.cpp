@@ -10,6 +10,7 @@
 #include "../window/fixture.h"
 #include "platform/global.h"
 #include "platform/testing.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
@@ -161,7 +162,27 @@ TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
           "Gr\xC3\xBC\xC3\x9F\x65"},
          {"letter.InsertDocument(\"" + plain + "\", TRUE)", "1"},
          {"letter.GetText()", "Gr\xC3\xBC\xC3\x9F\x65\r\nB"},
-         {"letter.InsertDocument(\"" + folder.path() + "/none\", TRUE)", "-1"}});
+         {"letter.InsertDocument(\"" + folder.path() + "/none\", TRUE)", "-1"},
+         {"letter.InsertDocument(\"" + folder.path() + "/a.jpg\", TRUE)", "-1"},   // nor any other file that is no text
+         {"letter.GetText()", "Gr\xC3\xBC\xC3\x9F\x65\r\nB"}});
+}
+
+// A letter's own line ends are ends of lines elsewhere, too, and a field before the selection isn't in it.
+TEST(LetterTest, OtherProgramsGetLines) {
+    const TemporaryFolder folder;
+    const std::string file = folder.path() + "/letter.txt";
+    expectLetter({{"letter.PasteRTF(" +
+                       inScript("{\\rtf1 Bern\\line {\\field{\\*\\fldinst MERGEFIELD n}{\\fldrslt Ott}}\\par end}") +
+                       ")\n letter.SaveDocument(\"" + file + "\")\n return String(letter.SelectText(2, 2, 3, 3))",
+                   "5"},
+                  {"letter.Copy()", "5"}},
+                 "", [](Application&) {
+                     OpenClipboard(0);
+                     EXPECT_EQ(platform::takeClipboardText(), "\r\nend");
+                     CloseClipboard();
+                 });
+    std::ifstream saved(file);
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(saved), {}), "Bern\r\nOtt\r\nend");
 }
 
 // Other programs know a paragraph's format by its end, and begin a new one behind it.
@@ -269,6 +290,26 @@ TEST(LetterTest, FieldsFollowTheirRow) {
                   " store.SetItem(1, \"name\", \"Cem\")\n letter.Undo()\n seen += \", \" + letter.GetText()\n"
                   " letter.SelectTextAll()\n letter.PasteRTF(rich)\n return seen + \", \" + letter.GetText()",
           "Anna pays 5, Bert pays nothing, Cem pays nothing, Cem pays 5"}});
+}
+
+// A salutation that somebody has corrected for one customer is on that customer's paper, and in nobody else's letter.
+TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    const std::string rich = "{\\rtf1 !}";
+    expectLetter(
+        {{"list.Create(\"column(name=name) column(name=city)\")\n list.ImportString(\"Anna~tBern~nBert~tBern\")\n "
+          "letter.ShareData(list)\n letter.InputFieldInsert(\"name\")\n letter.ReplaceText(\" in \")\n "
+          "letter.InputFieldInsert(\"city\")\n return letter.InputFieldLocate(FieldFirst)",
+          "name"},
+         {"Clipboard(\" Ott\")\n letter.Paste()\n letter.SelectText(1, 1, 0, 0)\n letter.PasteRTF(" + inScript(rich) +
+              ")\n letter.Print()\n return letter.GetText()",
+          "!Anna Ott in Bern"},
+         {"letter.InputFieldChangeData(\"city\", \"Basel\")\n list.DeleteRow(1)\n return letter.GetText()",
+          "!Bert in Bern"},
+         {"list.Reset()\n return letter.GetText()", "! in "}},
+        "end type\ntype list from Rowscape within main\n");
+    EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");
 }
 
 // `processing=richtext`: the letter is the presentation, for a DataStore and in a Rowscape.

@@ -82,6 +82,7 @@ void View::followRow(const RowsChange& change) {
         if (!isRowChosen) row = std::min(1u, rows_->count());
         return;
     case RowsChange::reset:
+        ++resets;
         row = 0;
         isRowChosen = false;
         top = 0;

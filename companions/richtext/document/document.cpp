@@ -166,14 +166,23 @@ std::string Story::text(const Range& range) const {
         for (auto [index, start] = runAt(paragraph, from); start < to && index < paragraph.runs.size(); ++index) {
             const Run& run = paragraph.runs[index];
             const uint32_t end = start + run.length;
-            if (run.object)
-                text += run.object->data;
-            else
+            if (!run.object)
                 text.append(paragraph.text, std::max(start, from), std::min(end, to) - std::max(start, from));
+            else if (end > from)   // at the end of the text `runAt` gives the run before
+                text += run.object->data;
             start = end;
         }
     }
     return text;
+}
+
+std::string Story::linesOf(const Range& range) const {
+    std::string lines;
+    for (const char c : text(range)) {
+        const bool endsLine = c == '\v' || (c == '\n' && !lines.ends_with('\r'));
+        endsLine ? lines += "\r\n" : lines += c;
+    }
+    return lines;
 }
 
 Fragment Story::exchange(const Range& range, Fragment with) {

@@ -2,8 +2,6 @@
 
 #include "foundation/files/osfile.h"
 #include "platform/file.h"
-#include "platform/text.h"
-#include "rtf/code_pages.h"
 
 namespace richtext::files {
 
@@ -52,22 +50,6 @@ bool read(const std::string& name, std::string& out) {
 
 bool write(const std::string& name, std::string_view text) {
     return !name.empty() && platform::writeFile(name.c_str(), text);
-}
-
-std::string asUtf8(std::string text) {
-    constexpr std::string_view mark = "\xEF\xBB\xBF";
-    if (text.starts_with(mark)) text.erase(0, mark.size());
-    std::string out;
-    out.reserve(text.size());
-    for (size_t i = 0; i < text.size();) {
-        const auto [code, size] = platform::characterIn(text, i);
-        if (size == 1 && static_cast<int8_t>(text[i]) < 0)
-            rtf::addCharacter(out, code);
-        else
-            out.append(text, i, size);
-        i += size;
-    }
-    return out;
 }
 
 }   // namespace richtext::files

@@ -13,6 +13,4 @@ bool read(const std::string& name, std::string& out);
 // Takes the old file's place when all of it is written; else that one stays as it was.
 bool write(const std::string& name, std::string_view text);
 
-std::string asUtf8(std::string text);   // plain text of any origin: UTF-8, or else western letters
-
 }   // namespace richtext::files

@@ -7,6 +7,7 @@
 #include "document/files.h"
 #include "entries/entries.h"
 #include "objmgr/instances/instance_fields.h"
+#include "platform/code_page.h"
 #include "platform/near.h"
 #include "printing/printing.h"
 #include "printing/shared_rows.h"
@@ -57,17 +58,20 @@ EDITOR_FUNCTION(rtcInsertDocument, type_integer) {
     std::string text;
     if (!files::read(name, text)) return giveInteger(session, failed);
     Document document;
-    const bool isRtf = format != format_text && rtf::read(text, document);
-    if (!isRtf && format == format_rtf) return giveInteger(session, failed);
-    if (!isRtf) document[Band::body].exchange({}, fragmentOf(files::asUtf8(text), {}, {}));
+    if (format == format_text || !rtf::read(text, document)) {
+        text = platform::textOfFile(std::move(text));
+        const bool isText = format == format_text || text.find('\0') == text.npos;   // no letter of another program
+        if (format == format_rtf || !isText) return giveInteger(session, failed);
+        document[Band::body].exchange({}, fragmentOf(text, {}, {}));
+    }
     if (replaces) {
         editor->open(std::move(document));
         editor->settings.documentName = name;
+        showRowAgain(*editor);
     } else {
         const Story& body = document[Band::body];
-        editor->insert(body.copy({{}, body.end()}));
+        insertWithRow(*editor, body.copy({{}, body.end()}));
     }
-    showRowAgain(*editor);
     return giveInteger(session, done);
 }
 
@@ -79,7 +83,7 @@ EDITOR_FUNCTION(rtcSaveDocument, type_integer) {
     if (format == format_unknown) format = files::hasExtension(name, "txt") ? format_text : format_rtf;
     const Story& body = editor->document()[Band::body];
     const bool isSaved =
-        files::write(name, format == format_text ? body.text({{}, body.end()}) : rtf::write(editor->document()));
+        files::write(name, format == format_text ? body.linesOf({{}, body.end()}) : rtf::write(editor->document()));
     if (!isSaved) return giveInteger(session, failed);
     editor->settings.documentName = name;
     editor->setModified(false);
@@ -115,7 +119,7 @@ EDITOR_FUNCTION(rtcInputFieldInsert, type_integer) {
     auto field = std::make_shared<Object>();
     field->kind = Object::field;
     field->name = name;
-    field->data = editor->fieldData(name).value_or("");
+    field->data = editor->fieldData(name).value_or(dataShown(*editor, name).value_or(""));
     editor->insert(std::move(field));
     showRowAgain(*editor);
     return giveInteger(session, done);
@@ -152,7 +156,7 @@ EDITOR_FUNCTION(rtcInputFieldLocate, type_string) {
     const bool isNamed = call.hasMore();
     const std::string name(isNamed ? call.text() : "");
     if (call.anyNull()) return giveNullText(session);
-    std::vector<Editor::FieldPlace> fields = editor->fields();
+    std::vector<Editor::FieldPlace> fields = editor->fields(editor->band());
     if (isNamed) std::erase_if(fields, [&](const Editor::FieldPlace& each) { return each.field->name != name; });
     const auto [from, to] = editor->selection().range();
     const Editor::FieldPlace* found = nullptr;

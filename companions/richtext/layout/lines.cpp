@@ -387,9 +387,9 @@ uint32_t Layouter::offsetAt(const Paragraph& paragraph, const Line& line, int32_
 // Behind the last character of a wrapped line stands the caret of the next one.
 uint32_t Layouter::endOf(const Paragraph& paragraph, const Line& line) const {
     const std::string& text = paragraph.text;
-    if (line.to > line.from && line.to < text.size()) {
+    if (line.to > line.from) {
         const uint32_t last = platform::characterStart(text.c_str(), line.to - 1);
-        if (text[last] == ' ' || endsLine(text[last])) return last;
+        if (endsLine(text[last]) || (text[last] == ' ' && line.to < text.size())) return last;
     }
     return line.to;
 }

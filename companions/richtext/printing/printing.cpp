@@ -81,17 +81,25 @@ private:
     int32_t job_;
 };
 
-// One for each shared row, or the document as it is, until `work` is false. It gets the row, 0 for none.
+// One for each shared row, or the document as it is, until `work` is false. It gets the row, 0 for none. What somebody has typed into fields
+// of the row that is shown counts there.
 template <class Work>
 bool forEachLetter(Editor& editor, Work work) {
+    followRow(editor);
     const int32_t shown = editor.rows.row, rows = sharedRowCount(editor);
     if (!rows) return work(0);
+    const auto typed = typedOver(editor);
+    const auto show = [&](int32_t row) {
+        showRow(editor, row);
+        if (row != shown) return;
+        for (const auto& [name, data] : typed) editor.setFieldData(name, data);
+    };
     bool isWhole = true;
     for (int32_t row = 1; row <= rows && isWhole; ++row) {
-        showRow(editor, row);
+        show(row);
         isWhole = work(row);
     }
-    showRow(editor, shown);
+    show(shown);
     return isWhole;
 }
 

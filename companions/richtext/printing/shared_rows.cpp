@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "platform/module.h"
 
@@ -13,6 +14,7 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
     int32_t (*rowCount)(uint32_t handle) = nullptr;
     int32_t (*currentRow)(uint32_t handle) = nullptr;
     int32_t (*shownItem)(uint32_t handle, int32_t row, const char* column, char* out, uint32_t size) = nullptr;
+    uint64_t (*rowId)(uint32_t handle, int32_t row) = nullptr;
     uint32_t (*changes)(uint32_t handle) = nullptr;
     void (*showInLetter)(uint32_t handle, HWND letter) = nullptr;
 
@@ -27,19 +29,23 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
         bind(rowCount, "rsRowCount");
         bind(currentRow, "rsCurrentRow");
         bind(shownItem, "rsShownItem");
+        bind(rowId, "rsShownRowId");
         bind(changes, "rsShownChanges");
         bind(showInLetter, "rsShowInLetter");
         bind(makeLetter, "rsMakeRichText");
     }
-    bool isThere() const { return rowCount && currentRow && shownItem && changes && showInLetter; }
+    bool isThere() const { return rowCount && currentRow && shownItem && rowId && changes && showInLetter; }
 };
 
-int32_t fill(Editor& editor, int32_t row, bool onlyChanged) {
-    const int32_t count = sharedRowCount(editor);
-    if (!count) return 0;
+// In the row that is shown already, only what has changed: what somebody has typed into its other fields stays.
+int32_t fill(Editor& editor, int32_t row) {
     const Engine engine;
-    row = std::clamp(row, 1, count);
+    const int32_t count = editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
+    if (count < 0) return 0;   // the presentation has gone: what it has shown last stays
+    row = std::min(std::max(row, 1), count);
     editor.rows.row = row;
+    const uint64_t id = engine.rowId(editor.rows.source, row);
+    const bool onlyChanged = std::exchange(editor.rows.id, id) == id;
     editor.rows.changes = engine.changes(editor.rows.source);
     std::set<std::string> names;
     for (const auto& [name, item] : editor.rows.items)
@@ -49,12 +55,15 @@ int32_t fill(Editor& editor, int32_t row, bool onlyChanged) {
             for (const Run& run : paragraph.runs)
                 if (run.object && run.object->kind == Object::field) names.insert(run.object->name);
     for (const std::string& name : names) {
-        const int32_t length = engine.shownItem(editor.rows.source, row, name.c_str(), nullptr, 0);
+        const auto last = editor.rows.items.find(name);
+        const int32_t length = row ? engine.shownItem(editor.rows.source, row, name.c_str(), nullptr, 0)
+                               : last == editor.rows.items.end() ? -1
+                                                                 : 0;
         if (length < 0) continue;   // no such column
         std::string item(static_cast<size_t>(length) + 1, '\0');
-        engine.shownItem(editor.rows.source, row, name.c_str(), item.data(), static_cast<uint32_t>(item.size()));
+        if (row)
+            engine.shownItem(editor.rows.source, row, name.c_str(), item.data(), static_cast<uint32_t>(item.size()));
         item.resize(static_cast<size_t>(length));
-        const auto last = editor.rows.items.find(name);
         if (onlyChanged && last != editor.rows.items.end() && last->second == item) continue;
         editor.setFieldData(name, item);
         editor.rows.items.insert_or_assign(name, std::move(item));
@@ -72,7 +81,8 @@ bool makeLetterOf(uint32_t object) {
 bool shareRows(Editor& editor, uint32_t source) {
     const Engine engine;
     if (!engine.isThere() || engine.rowCount(source) < 0) return false;
-    editor.rows = {source, 0, 0, {}};
+    editor.rows = {};
+    editor.rows.source = source;
     engine.showInLetter(source, editor.window);
     showRow(editor, std::max(engine.currentRow(source), 1));
     return true;
@@ -84,18 +94,48 @@ int32_t sharedRowCount(const Editor& editor) {
 }
 
 int32_t showRow(Editor& editor, int32_t row) {
-    return fill(editor, row, false);
+    return fill(editor, row);
 }
 
 void showRowAgain(Editor& editor) {
-    if (editor.rows.source) showRow(editor, editor.rows.row);
+    fill(editor, editor.rows.row);
+}
+
+std::optional<std::string> dataShown(const Editor& editor, std::string_view name) {
+    const auto [from, to] = editor.selection().range();
+    for (const Band band : {Band::body, Band::header, Band::footer})
+        for (const auto& [position, field] : editor.fields(band)) {
+            const bool isSelected = band == editor.band() && from <= position && position < to;
+            if (field->name == name && !isSelected) return field->data;
+        }
+    const auto item = editor.rows.items.find(name);
+    return item == editor.rows.items.end() ? std::nullopt : std::optional(item->second);
+}
+
+void insertWithRow(Editor& editor, Fragment text) {
+    if (editor.rows.source)
+        for (Paragraph& paragraph : text)
+            for (Run& run : paragraph.runs) {
+                if (!run.object || run.object->kind != Object::field) continue;
+                auto field = std::make_shared<Object>(*run.object);
+                field->data = dataShown(editor, field->name).value_or(field->data);
+                run.object = std::move(field);
+            }
+    editor.insert(std::move(text));
+    showRowAgain(editor);
+}
+
+std::map<std::string, std::string> typedOver(const Editor& editor) {
+    std::map<std::string, std::string> typed;
+    for (const auto& [name, item] : editor.rows.items)
+        if (const auto data = editor.fieldData(name); data && *data != item) typed.emplace(name, *data);
+    return typed;
 }
 
 void followRow(Editor& editor) {
     if (!editor.rows.source) return;
     const Engine engine;
-    if (engine.isThere() && engine.changes(editor.rows.source) != editor.rows.changes)
-        fill(editor, editor.rows.row, true);
+    if (engine.isThere() && engine.changes(editor.rows.source) != editor.rows.changes) fill(editor, editor.rows.row);
 }
 
 }   // namespace richtext

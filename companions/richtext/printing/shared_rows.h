@@ -12,9 +12,15 @@ namespace richtext {
 bool makeLetterOf(uint32_t object);   // of a presentation with rich text: it has an editor then, with its current row
 bool shareRows(Editor& editor, uint32_t source);   // the window or object of a presentation; false for none
 int32_t sharedRowCount(const Editor& editor);
-int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows
-void showRowAgain(Editor& editor);              // after text with fields has come
+int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows, where fields are empty
+void showRowAgain(Editor& editor);              // after new fields have come
+// In place of the selection. Fields in it show what others of their name do.
+void insertWithRow(Editor& editor, Fragment text);
+std::optional<std::string> dataShown(const Editor& editor,
+                                     std::string_view name);   // of fields that aren't selected, or of the row
 // Before somebody looks: fields get what has changed in their row. What was typed into others stays.
 void followRow(Editor& editor);
+// What was typed over the items of the row that is shown.
+std::map<std::string, std::string> typedOver(const Editor& editor);
 
 }   // namespace richtext
