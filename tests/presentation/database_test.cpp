@@ -271,6 +271,19 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
         });
 }
 
+// Rows go to another process with what is known of them: the database has given a new row a value that the presentation hasn't read.
+TEST_F(DatabaseRows, AreWrittenAgainElsewhere) {
+    const std::string notes =
+        "retrieve(statement=\"select id, state from notes\") update(table=notes) column(name=id type=long key=yes) "
+        "column(name=state)";
+    expectRows(notes, {{"Run(t, \"drop table if exists notes\")\nRun(t, \"create table notes (id integer primary key, "
+                        "state varchar(9) default 'open')\")\ncommit using t;\nblob state\nstore.InsertRow(0)\n"
+                        "store.SetItem(1, 1, 1)\nstring all\nall = String(store.Update())\ncommit using t;\n"
+                        "store.GetFullState(state)\nother.SetFullState(state)\nother.SetItem(1, 2, \"closed\")\n"
+                        "return all + String(other.Update()) + u.ErrorText",
+                        "11"}});
+}
+
 TEST_F(DatabaseRows, StayAsTheyWereWhenAnUpdateFails) {
     // The state is unique: the third change can't be written.
     const std::string work =

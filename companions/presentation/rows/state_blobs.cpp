@@ -18,6 +18,7 @@ namespace {
 
 constexpr std::string_view mark = "rowscape 1\n";
 constexpr uint8_t has_value = 1, is_changed = 2, had_value = 4;
+constexpr uint8_t origin_shift = 3, origins = 3;   // two bits: where an update has the old value from
 
 uint32_t sizeInState(Type type) {
     switch (type) {
@@ -65,7 +66,8 @@ public:
             const Value now = rows.item(place, column), before = rows.retrievedItem(place, column);
             const bool changed = rows.stateOf(place, column) == State::changed;
             byte(static_cast<uint8_t>((now.isNull ? 0 : has_value) | (changed ? is_changed : 0) |
-                                      (changed && !before.isNull ? had_value : 0)));
+                                      (changed && !before.isNull ? had_value : 0) |
+                                      static_cast<uint8_t>(rows.originOf(place, column)) << origin_shift));
             value(now, type);
             if (changed) value(before, type);
         }
@@ -176,14 +178,15 @@ void readRow(Reader& reader, Rows& rows, Place place, const std::vector<uint32_t
     for (const uint32_t column : columns) {
         const Type type = rows.columns()[column - 1].type;
         const uint8_t flags = reader.byte();
+        const auto origin = static_cast<uint8_t>(flags >> origin_shift & origins);
+        if (origin > static_cast<uint8_t>(Origin::unknown)) throw Damaged();
         const Value now = reader.value(type, !(flags & has_value));
-        if (!(flags & is_changed)) {
-            rows.setInitial(place, column, now);
-            continue;
+        if (flags & is_changed) {
+            rows.setInitial(place, column, reader.value(type, !(flags & had_value)));
+            rows.setState(place, column, State::changed);
         }
-        rows.setInitial(place, column, reader.value(type, !(flags & had_value)));
-        rows.setState(place, column, State::changed);
         rows.setInitial(place, column, now);
+        rows.setOrigin(place, column, static_cast<Origin>(origin));
     }
     rows.restoreState(place, static_cast<State>(state));
 }
