@@ -4,6 +4,7 @@
 
 #include "children.h"
 #include "control/documents.h"
+#include "control/rich_text.h"
 #include "expressions/computed_parts.h"
 #include "text/attributes.h"
 #include "text/text.h"
@@ -52,6 +53,7 @@ ExpressionRights rightsOf(const Presentation& presentation) {
 }
 
 std::string changeText(Presentation& presentation, std::string_view changes) {
+    describeRichText(presentation);
     Description changed = presentation.description;
     if (Mistake mistake = modify(changed, changes)) return std::move(mistake.message);
     // Those of a file that call the application are known to be of no use.

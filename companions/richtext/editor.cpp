@@ -12,6 +12,7 @@ Editor::Editor() : layouter_(platform::screen_pixels_per_inch), lines_(layouter_
 void Editor::open(Document document) {
     document_ = std::move(document);
     rows.items.clear();
+    ++version;
     band_ = Band::body;
     selection_ = {};
     typingFormat_.reset();
@@ -154,6 +155,7 @@ void Editor::change(const Range& range, Fragment with, bool isTyped) {
     remember(std::move(made), isTyped);
     selection_ = {end, end};
     typingFormat_.reset();
+    ++version;
     setModified(true);
     if (watcher) watcher->changed();
 }
@@ -163,6 +165,7 @@ void Editor::changeLooks(size_t first, std::vector<Look> looks) {
     Change made{band_, {{from, 0}, {last, 0}}, {}, std::move(looks)};
     apply(made);
     remember(std::move(made), false);
+    ++version;
     setModified(true);
     if (watcher) watcher->changed();
 }
@@ -180,6 +183,7 @@ bool Editor::goBack(Steps& from, Steps& to) {
     to.push_back(std::move(step));
     isTyping_ = false;
     typingFormat_.reset();
+    ++version;
     setModified(true);
     if (watcher) watcher->changed();
     return true;
@@ -365,6 +369,7 @@ void Editor::typeIntoField(std::string_view text, bool deletesLast) {
         data.resize(platform::characterStart(data.c_str(), static_cast<uint32_t>(data.size()) - 1));
     data += text;
     fill(object->name, data, true);
+    ++version;
     setModified(true);
 }
 

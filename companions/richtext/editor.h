@@ -108,6 +108,7 @@ public:
     bool undo() { return goBack(done_, undone_); }
     bool redo() { return goBack(undone_, done_); }
 
+    uint32_t version = 0;   // another one after each change, but for the data that fields get
     bool isModified() const { return isModified_; }
     void setModified(bool modified);
 

@@ -357,6 +357,35 @@ TEST(LetterTest, APresentationShowsTheRowThatAScriptGoesTo) {
                  });
 }
 
+// What was written into it is kept with the description, and another document takes its place. A letter on a window follows every change of
+// its row, not only the first one.
+TEST(LetterTest, APresentationHasTheLetterThatIsSeen) {
+    const std::string make =
+        "rowscape(processing=richtext document='{\\rtf1 Dear {\\field{\\*\\fldinst MERGEFIELD name}{\\fldrslt}}}') "
+        "column(name=name)";
+    expectLetter({{"list.Create(" + inScript(make) + ")\n list.ImportString(\"Ott\")\n return String(list.PasteRTF(" +
+                       inScript("{\\rtf1 Oh! }") + "))",
+                   "4"},
+                  {"return String(list.SetItem(1, \"name\", told.Text))", "1"},
+                  {"DataStore copy\n copy = create DataStore\n copy.Create(list.Describe(\"rowscape.syntax\"))\n "
+                   "copy.ImportString(\"Rey\")\n return String(Pos(copy.CopyRTF(FALSE), \"Oh! Dear {\") > 0)",
+                   "true"},
+                  {"return list.Modify(\"rowscape.document='Bye'\")", ""}},
+                 "end type\ntype list from Rowscape within main\n integer Width = 900\n", [](Application& application) {
+                     const auto text = [&] {
+                         serveMessages();
+                         return Application::textOf(GetWindow(application.window("list"), GW_CHILD));
+                     };
+                     EXPECT_EQ(text(), "Bye");
+                     EXPECT_EQ(application.call("main", "Test0"), "4");
+                     for (const char* name : {"Bea", "Cem"}) {
+                         SetWindowTextA(application.window("told"), name);
+                         EXPECT_EQ(application.call("main", "Test1"), "1");
+                         EXPECT_EQ(text(), std::string("Oh! Dear ") + name);
+                     }
+                 });
+}
+
 // Scripts hear of each page, as for other rows, and may leave it out.
 TEST(LetterTest, PagesOfPresentationsAreTold) {
     const TemporaryFolder folder;

@@ -13,8 +13,11 @@ namespace presentation {
 
 struct Presentation;
 
-// Makes the letter when there is none, fits it into the window and fills its fields. False for other presentations.
+// Makes the letter when there is none or the description has another, fits it into the window and fills its fields. False for other
+// presentations.
 bool followRichText(Presentation& presentation);
+// Before somebody reads the description: what was written into the letter stands there, too.
+void describeRichText(Presentation& presentation);
 // One for each row: the pages of all, and printing them. Before each page `asks` answers as an event does. How many were printed, or -1.
 int32_t countLetterPages(Presentation& presentation, int32_t job);
 int32_t printLetters(Presentation& presentation, int32_t job, int32_t copies, bool isPageUsed,

@@ -125,9 +125,9 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
 }
 
 void followRows(Presentation& presentation) {
-    if (followRichText(presentation)) return;
     View& view = presentation.view;
     view.willFollow = false;
+    if (followRichText(presentation)) return;
     const Held held = presentation.shared_from_this();
     if (!view.column && presentation.description.columnCount()) {
         const uint32_t first = nextField(presentation, 0, false);

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "children.h"
+#include "control/rich_text.h"
 #include "foundation/export.h"
 #include "foundation/memory/skzheap.h"
 #include "handles.h"
@@ -77,6 +78,7 @@ char* rsDescribe(uint32_t handle, const char* path) {
     return withinMemory<char*>(nullptr, [&]() -> char* {
         const Held found = handles::find(handle);
         if (!found || !path) return nullptr;
+        describeRichText(*found);
         const std::optional<std::string> value = describe(found->description, path);
         return value ? handedOut(*value) : nullptr;
     });

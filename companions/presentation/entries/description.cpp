@@ -4,6 +4,7 @@
 
 #include "children.h"
 #include "class_fields.h"
+#include "control/rich_text.h"
 #include "entries/entries.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -49,6 +50,7 @@ int32_t takeAttribute(obThis* session, Call& call, std::string_view name) {   //
 
 PRESENTATION_FUNCTION(RS_Describe, type_string) {
     const std::string_view path = call.text();
+    describeRichText(*call);
     const std::optional<std::string> value = call.anyNull() ? std::nullopt : describe(call->description, path);
     return value ? giveText(session, *value) : giveNullText(session);
 }

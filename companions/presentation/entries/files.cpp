@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "control/rich_text.h"
 #include "entries/entries.h"
 #include "rows/state_blobs.h"
 
@@ -25,6 +26,7 @@ PRESENTATION_FUNCTION(RS_SaveAs, type_long) {   // (file, format, with headings)
     const int32_t type = call.hasMore() ? call.item() : file.empty() ? save_clipboard : save_text;
     const bool withHeadings = !call.hasMore() || call.flag();
     if (call.anyNull()) return giveNull(session, type_long);
+    describeRichText(*call);
     return giveDone(session, saveRows(*call, file.c_str(), type, withHeadings));
 }
 
@@ -85,6 +87,7 @@ int32_t giveTo(obThis* session, OT_REFPAK* variable, const std::string& bytes, i
 }   // namespace
 
 PRESENTATION_FUNCTION(RS_GetFullState, type_long) {   // (ref blob): its length
+    describeRichText(*call);
     const std::string state = fullState(*call);
     return giveTo(session, call.variable(), state, static_cast<int64_t>(state.size()));
 }

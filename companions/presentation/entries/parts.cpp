@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "class_fields.h"
+#include "control/rich_text.h"
 #include "conversion.h"
 #include "entries/entries.h"
 #include "objmgr/instances/instance_fields.h"
@@ -99,6 +100,7 @@ SYSTEM_FUNCTION(rsGetProperty) {   // (name)
     Arguments arguments(session, count);
     const auto [presentation, path] = accessed(session, arguments.text());
     if (!presentation) return 0;
+    describeRichText(*presentation);
     if (const std::optional<std::string> value = describe(presentation->description, path))
         return giveDescribed(session, presentation, path, *value);
     return isPath(presentation->description, path) ? givePart(session, presentation, path)

@@ -14,6 +14,8 @@ using namespace richtext;
 KZ_API HWND rtcMakeEditor(uint32_t object, HWND window, const char* document);
 KZ_API void rtcForgetEditor(uint32_t object, HWND window);
 KZ_API void rtcShowRow(uint32_t object, int32_t row);
+// Its document, when it isn't that `version` any more, which is 0 for the one that it was made with.
+KZ_API void rtcTellDocument(uint32_t object, uint32_t* version, void (*take)(void* to, const char* document), void* to);
 KZ_API int32_t rtcCountPages(uint32_t object, int32_t job);
 // How many pages, or -1. `asks` answers for each as in `PrintWish`, and gets `of`.
 KZ_API int32_t rtcPrintInto(uint32_t object, int32_t job, int32_t copies, int32_t isPageUsed,
@@ -30,6 +32,7 @@ HWND rtcMakeEditor(uint32_t object, HWND window, const char* document) {
         if (!rtf::read(document ? document : "", text))
             text[Band::body].exchange({}, fragmentOf(document ? document : "", {}, {}));
         editor->open(std::move(text));
+        editor->version = 0;
         editor->rows.source = object;
         editors::attach(object, editor);
         if (window) editors::attach(window, std::move(editor));
@@ -51,6 +54,16 @@ void rtcShowRow(uint32_t object, int32_t row) {
     withinMemory(0, [&] {
         const Held editor = editors::find(object);
         return editor ? showRow(*editor, row) : 0;
+    });
+}
+
+void rtcTellDocument(uint32_t object, uint32_t* version, void (*take)(void* to, const char* document), void* to) {
+    withinMemory(0, [&] {
+        const Held editor = editors::find(object);
+        if (!editor || editor->version == *version) return 0;
+        take(to, rtf::write(editor->document()).c_str());
+        *version = editor->version;
+        return 1;
     });
 }
 
