@@ -326,6 +326,14 @@ TEST_F(Stores, CrossAsBytes) {
          "String(other.SetChanges(state, true)) + "
          "other.GetItemString(1, 2)",
          "-2mine1yours"},
+        // A database that gives back 15 digits is nobody else.
+        {"DataStore server, client\n server = create DataStore\n client = create DataStore\n"
+         " server.Create(\"column(name=id type=long key=yes) column(name=dose type=double) column(name=note)\")\n"
+         " client.Create(\"column(name=id type=long key=yes) column(name=dose type=double) column(name=note)\")\n"
+         " server.ImportString(\"1~t0.333333333333333\")\n client.ImportString(\"1~t0.3333333333333333\")\n"
+         " server.ResetUpdate()\n client.ResetUpdate()\n client.SetItem(1, 3, \"high\")\n client.GetChanges(state)\n"
+         " return String(server.SetChanges(state)) + server.GetItemString(1, 3)",
+         "1high"},
         // The other one has its columns in another order, and one of its own.
         {"other.Create(\"column(name=id type=long key=yes) column(name=note initial_value=new) column(name=due "
          "type=date)"

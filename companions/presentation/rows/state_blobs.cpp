@@ -1,6 +1,7 @@
 #include "rows/state_blobs.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstring>
 #include <numeric>
 #include <unordered_map>
@@ -352,6 +353,22 @@ std::vector<uint32_t> columnsFor(const Head& head, const Description& descriptio
     return columns;
 }
 
+// Some databases give only 15 digits of a measured value back: 1 / 3 that was saved from here isn't another one than 1 / 3 that was read.
+std::string readableText(const Value& value) {
+    if (value.type != Type::real || value.isNull) return plainText(value);
+    char out[32];
+    return {out, std::to_chars(out, out + sizeof out, value.real, std::chars_format::general, 15).ptr};
+}
+
+// Whether the item was another one than the one here, as far as both are known.
+bool differs(const Rows& rows, Place place, const Rows& here, Place target, uint32_t column) {
+    if (rows.originOf(place, column) == Origin::unknown || here.originOf(target, column) == Origin::unknown)
+        return false;
+    const Value before = rows.retrievedItem(place, column), now = here.retrievedItem(target, column);
+    return !sameValue(before, now) &&
+           (before.type != Type::real || before.isNull || now.isNull || readableText(before) != readableText(now));
+}
+
 // The retrieved values by which a row is known, as far as they are among the columns.
 std::string keyOf(const Description& description, const Rows& rows, Place place, const std::vector<uint32_t>& columns) {
     const auto isKey = [&](uint32_t column) { return description.columnPart(column).key; };
@@ -414,8 +431,7 @@ Applied applyChanges(Presentation& presentation, std::string_view changes, bool 
                 const Place target = find(place);
                 if (target == no_place) continue;
                 for (const uint32_t column : columns)
-                    if (!sameValue(changed.retrievedItem(place, column), rows->retrievedItem(target, column)))
-                        return Applied::conflict;
+                    if (differs(changed, place, *rows, target, column)) return Applied::conflict;
             }
 
     for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
@@ -449,7 +465,7 @@ uint64_t fingerprint(const Presentation& presentation) {
             if (state == State::added || state == State::added_and_changed) continue;
             row.clear();
             for (uint32_t column = 1; column <= rows.columnCount(); ++column)
-                row.append(plainText(rows.retrievedItem(place, column))) += '\0';
+                row.append(readableText(rows.retrievedItem(place, column))) += '\0';
             uint64_t hash = 0xCBF29CE484222325;   // FNV-1a: the same on every machine
             for (const char c : row) hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3;
             sum += hash;
