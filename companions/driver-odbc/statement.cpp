@@ -124,6 +124,14 @@ void Statement::execute() {
         run();
     } catch (const Failure& failure) {
         const std::string_view state = std::string_view(failure.what()).substr(0, 5);
+        if (state == "22P02" && dropZeros()) {   // PostgreSQL's columns of whole numbers don't take the text 877.00
+            connection_->undo();
+            try {
+                return run();
+            } catch (const Failure&) {   // the first one tells the value that the script has
+            }
+            throw;
+        }
         const bool isTypeRefused = state == "42883" || state == "42804";   // no such function, another type needed
         if (!isTypeRefused || sent_ == text_) throw;
         for (const Wording other : {Wording::with_other_numbers, Wording::plain}) {
@@ -137,6 +145,10 @@ void Statement::execute() {
         wording_ = Wording::typed;
         throw;
     }
+}
+
+bool Statement::dropZeros() {
+    return std::ranges::count_if(parameters_, &Parameter::dropZeros) > 0;
 }
 
 void Statement::run() {
