@@ -111,10 +111,15 @@ private:
         if (ended == Use::picture && around != Use::picture) endPicture();
         if (bandDepth_ == states_.size()) {
             finishStory(band_);
+            if (Fragment& now = story(); now.size() == 1 && now[0].text.empty()) now = std::move(bandBefore_);
             band_ = Band::body;
             bandDepth_ = SIZE_MAX;
         }
         if (field_.depth == states_.size()) endField();
+        if (noteDepth_ == states_.size()) {
+            put("]");
+            noteDepth_ = SIZE_MAX;
+        }
         if (states_.size() == 1) finishStory(Band::body);
         state_ = std::move(states_.back());
         states_.pop_back();
@@ -343,6 +348,7 @@ private:
     }
     void endPicture() {
         PictureRead read = std::exchange(picture_, {});
+        isPictureMissing_ = true;
         if (states_.back().use != Use::text || read.bytes.empty()) return;
         auto object = std::make_shared<Object>();
         if (read.kind == Word::metafile)
@@ -351,6 +357,7 @@ private:
             object->image =
                 read.kind == Word::dib ? Picture::ofDib(read.bytes) : Picture::ofFile(std::move(read.bytes));
         if (!object->image) return;
+        isPictureMissing_ = false;
         constexpr int32_t twips_per_pixel = 15, largest = 31680;   // 22 inches
         SIZE own{read.goalWidth, read.goalHeight};
         if (own.cx <= 0 || own.cy <= 0) {
@@ -443,6 +450,16 @@ private:
         case Word::enter: return;
         case Word::header: beginBand(Band::header); return;
         case Word::footer: beginBand(Band::footer); return;
+        case Word::first_header: beginBand(Band::header, true); return;
+        case Word::first_footer: beginBand(Band::footer, true); return;
+        case Word::note:   // stands in brackets at its place
+            if (s.use != Use::text || noteDepth_ != SIZE_MAX) return;
+            put(" [");
+            noteDepth_ = states_.size();
+            return;
+        case Word::other_picture:   // of the picture before, for programs that can't read that one
+            if (!isPictureMissing_) s.use = Use::nothing;
+            return;
 
         case Word::bold: s.format.set(bold, isOn); return;
         case Word::italic: s.format.set(italic, isOn); return;
@@ -577,14 +594,18 @@ private:
         state_ = std::move(kept);
     }
 
-    void beginBand(Band band) {
-        if (state_.use != Use::text || band_ != Band::body) {
+    // A letter has its letterhead on the first page alone, and often nothing on the others. Here all pages have the same: the usual one, but
+    // no empty one.
+    void beginBand(Band band, bool isFirstPage = false) {
+        Fragment& paragraphs = stories_[static_cast<size_t>(band)];
+        const bool isThere = paragraphs.size() > 1 || !paragraphs[0].text.empty();
+        if (state_.use != Use::text || band_ != Band::body || (isFirstPage && isThere)) {
             state_.use = Use::nothing;
             return;
         }
         band_ = band;
         bandDepth_ = states_.size();
-        stories_[static_cast<size_t>(band)].assign(1, {});
+        bandBefore_ = std::exchange(paragraphs, Fragment(1));
         state_.paragraph = {};
     }
 
@@ -593,7 +614,8 @@ private:
     Document& out_;
     Fragment stories_[band_count] = {Fragment(1), Fragment(1), Fragment(1)};
     Band band_ = Band::body;
-    size_t bandDepth_ = SIZE_MAX;
+    size_t bandDepth_ = SIZE_MAX, noteDepth_ = SIZE_MAX;
+    Fragment bandBefore_;   // what stood in the band that is read
 
     State state_ = [] {
         State usual;
@@ -602,7 +624,7 @@ private:
     }();
     std::vector<State> states_;   // of the groups around
     size_t unread_ = 0;           // groups that lie too deep
-    bool isOver_ = false, mayBeUnknown_ = false, beginsPage_ = false;
+    bool isOver_ = false, mayBeUnknown_ = false, beginsPage_ = false, isPictureMissing_ = false;
     std::string bytes_;
     int32_t fallbacksLeft_ = 0;
     uint32_t firstHalf_ = 0;
