@@ -297,6 +297,14 @@ TEST_F(Stores, ShareTheirRows) {
              "String(store.RowCount())",
              "44"},
             {"other.Create(\"column(name=id)\")\n return store.ShareData(other)", "-1"},
+            // A list gets its rows from a server: a form beside it shows them, too, whichever of both gets them.
+            {"blob state\n DataStore server\n string all\n server = create DataStore\n store.ShareData(other)\n"
+             " store.GetFullState(state)\n server.SetFullState(state)\n server.SetItem(1, 2, \"new\")\n"
+             " server.GetFullState(state)\n store.SetFullState(state)\n all = other.GetItemString(1, 2)\n"
+             " other.SetItem(1, 2, \"typed\")\n all += store.GetItemString(1, 2)\n server.SetSort(\"id\")\n"
+             " server.Sort()\n server.GetFullState(state)\n other.SetFullState(state)\n"
+             " return all + store.GetItemString(3, 2)",
+             "newtypednew"},
         },
         rows);
 }

@@ -499,6 +499,17 @@ void Rows::reset() {
     tell({RowsChange::reset});
 }
 
+void Rows::take(Rows& from) {
+    reset();
+    columns_.swap(from.columns_);
+    texts_.swap(from.texts_);
+    std::ranges::swap(buffers_, from.buffers_);
+    states_.swap(from.states_);
+    for (Column& column : columns_) column.version = version_;
+    if (count()) appended(count());
+    tell({RowsChange::retrieved});
+}
+
 // ---- watchers
 
 void Rows::watch(Watcher* watcher) {

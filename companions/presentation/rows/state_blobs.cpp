@@ -223,11 +223,18 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         const std::shared_ptr<Rows> rows = rowsFor(description);
         if (!head.suits(*rows)) return "The columns differ from their description";
         readBuffers(reader, head, *rows, allColumns(*rows));
+        // Others that show the same rows go on doing so.
+        const std::shared_ptr<Rows> before = presentation.rows;
+        const bool hasRowsOfOther = presentation.hasRowsOfOther;
         if (head.text != written(presentation.description)) {
             describeAnew(presentation, std::move(description));
             presentation.comesFromFile = true;
+            if ((hasRowsOfOther || !presentation.sharedWith.empty()) && head.suits(*before)) {
+                useRows(presentation, before);
+                presentation.hasRowsOfOther = hasRowsOfOther;
+            }
         }
-        useRows(presentation, rows);
+        presentation.rows->take(*rows);
         return "";
     } catch (const Damaged&) {
         return "This is no state of a presentation, or it is damaged";
