@@ -192,6 +192,29 @@ TEST_F(MenusOfWindows, AreChosenFromByLettersAndArrows) {
     EXPECT_EQ(choose([] { typeText("ü"); }), 120u);
 }
 
+// Whoever thinks again and clicks into another field goes on there.
+TEST_F(MenusOfWindows, LeaveAPressBesideThemForWhatItWasMeantFor) {
+    const auto typeAfter = [&](const std::function<void()>& open) {
+        const HWND fields[] = {
+            CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 0, 150, 90, 20, window_, 1, 0, nullptr),
+            CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 0, 180, 90, 20, window_, 2, 0, nullptr)};
+        SetFocus(fields[0]);
+        open();
+        click(inFile(190));
+        typeText("x");
+        serveMessages();
+        EXPECT_EQ(GetCapture(), 0u);
+        std::string typed;
+        for (const HWND field : fields) {
+            typed += std::to_string(GetWindowTextLengthA(field));
+            DestroyWindow(field);
+        }
+        return typed;
+    };
+    EXPECT_EQ(typeAfter([&] { click(header(20)); }), "01");
+    EXPECT_EQ(typeAfter([] { typeKey(VK_F10); }), "01");
+}
+
 TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
     const auto track = [&](uint32_t flags) { return TrackPopupMenu(file_, flags, 900, 750, window_, nullptr); };
     typeText("o");

@@ -74,6 +74,7 @@ uint32_t MenuLoop::run(HMENU menu, bool isBar, Begin begin) {
         begin();
         MSG message;
         while (!isOver()) {
+            if (isBar && !awaitMessage()) continue;
             if (!GetMessageA(&message, 0, 0, 0)) {
                 PostQuitMessage(static_cast<int32_t>(message.word));
                 break;
@@ -105,6 +106,18 @@ void MenuLoop::hide() {
 
 bool MenuLoop::isOver() const {
     return done_ || levels_.empty() || !IsWindow(window_) || GetCapture() != window_ || GetActiveWindow() != active_;
+}
+
+// A press beside the menus of a bar ends them and stays where it is, for what the person has pressed on: what is typed next would go on in
+// the field before. False when there is nothing to take.
+bool MenuLoop::awaitMessage() {
+    MSG next;
+    MsgWaitForMultipleObjects(0, nullptr, 0, INFINITE);
+    if (!PeekMessageA(&next, 0, 0, 0, 0)) return false;
+    const bool isPress = next.message == WM_LBUTTONDOWN || next.message == WM_LBUTTONDBLCLK ||
+                         next.message == WM_RBUTTONDOWN || next.message == WM_RBUTTONDBLCLK;
+    done_ |= isPress && hit(next.point).level >= levels_.size();
+    return !done_;
 }
 
 void MenuLoop::handle(const MSG& message) {
