@@ -399,6 +399,11 @@ TEST(LetterTest, APresentationHasTheLetterThatIsSeen) {
                          EXPECT_EQ(application.call("main", "Test1"), "1");
                          EXPECT_EQ(text(), std::string("Oh! Dear ") + name);
                      }
+                     const HWND letter = GetWindow(application.window("list"), GW_CHILD);
+                     SetFocus(letter);
+                     EXPECT_EQ(application.call("main", "Test3"), "");
+                     typeText("Good");
+                     EXPECT_EQ(text(), "GoodBye");
                  });
 }
 

@@ -12,6 +12,7 @@ using namespace richtext;
 
 // With a window the letter is a control in it, which is returned. The document is RTF or plain text.
 KZ_API HWND rtcMakeEditor(uint32_t object, HWND window, const char* document);
+KZ_API void rtcOpenDocument(uint32_t object, const char* document);   // another one in its place
 KZ_API void rtcForgetEditor(uint32_t object, HWND window);
 KZ_API void rtcShowRow(uint32_t object, int32_t row);
 // Its document, when it isn't that `version` any more, which is 0 for the one that it was made with.
@@ -21,6 +22,18 @@ KZ_API int32_t rtcCountPages(uint32_t object, int32_t job);
 KZ_API int32_t rtcPrintInto(uint32_t object, int32_t job, int32_t copies, int32_t isPageUsed,
                             int32_t (*asks)(const void* of, int32_t page, int32_t copy), const void* of);
 
+namespace {
+
+void open(Editor& editor, const char* document) {
+    Document text;
+    if (!rtf::read(document ? document : "", text))
+        text[Band::body].exchange({}, fragmentOf(document ? document : "", {}, {}));
+    editor.open(std::move(text));
+    editor.version = 0;
+}
+
+}   // namespace
+
 HWND rtcMakeEditor(uint32_t object, HWND window, const char* document) {
     return withinMemory(HWND{0}, [&] {
         const HWND control =
@@ -28,15 +41,18 @@ HWND rtcMakeEditor(uint32_t object, HWND window, const char* document) {
                    : 0;
         Held editor = control ? editors::find(control) : std::make_shared<Editor>();
         if (!editor) return HWND{0};
-        Document text;
-        if (!rtf::read(document ? document : "", text))
-            text[Band::body].exchange({}, fragmentOf(document ? document : "", {}, {}));
-        editor->open(std::move(text));
-        editor->version = 0;
+        open(*editor, document);
         editor->rows.source = object;
         editors::attach(object, editor);
         if (window) editors::attach(window, std::move(editor));
         return control;
+    });
+}
+
+void rtcOpenDocument(uint32_t object, const char* document) {
+    withinMemory(0, [&] {
+        if (const Held editor = editors::find(object)) open(*editor, document);
+        return 0;
     });
 }
 
