@@ -162,7 +162,37 @@ bool Connection::mayBeginAnew() const {
     return inTransaction_ && (!hasWork_ || (database_->lockedError && !mayHaveChanged_ && !isReading()));
 }
 
+std::string Connection::othersChanges() {
+    CatalogueRows rows(
+        *this, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(database_->othersChanges), SQL_NTS); });
+    return rows.next() ? rows.text(1) : "";
+}
+
+void Connection::belongsTo(std::chrono::steady_clock::time_point eventBegun) {
+    if (!inTransaction_ || !database_->othersChanges) return;
+    for (; !interrupted_.empty() && interrupted_.back().since >= eventBegun; interrupted_.pop_back())
+        earlier_ = interrupted_.back();
+    if (!earlier_ && !hasWork_) return;
+    const auto since = earlier_ ? earlier_->since : worksSince_;
+    if (since >= eventBegun || mayHaveChanged_ || isEnlisted_ || isReading()) return;
+    if (!earlier_) earlier_ = {since, othersChanges()};
+    if (hasWork_ && !SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, handle_, SQL_COMMIT))) return;
+    hasSavepoint_ = hasRun_ = hasWork_ = false;
+    interrupted_.push_back(*earlier_);
+    earlier_.reset();
+}
+
+void Connection::checkUnchanged(const std::string& text) {
+    if (!earlier_ || onlyReads(text)) return;
+    if (othersChanges() != earlier_->othersChanges)
+        throw Failure(first_error_code + database_->lockedError,
+                      "HY000 The database is locked: others have changed it since this script has read");
+    earlier_.reset();
+}
+
 void Connection::endReading(std::chrono::steady_clock::time_point since) {
+    std::erase_if(interrupted_, [&](const Reading& each) { return each.since >= since; });
+    if (earlier_ && earlier_->since >= since) earlier_.reset();
     if (!inTransaction_ || mayHaveChanged_ || isEnlisted_ || isReading()) return;
     if (hasWork_ && worksSince_ < since) return;
     if (database_->hasOnlyRead && (!hasWork_ || !runAside(database_->hasOnlyRead))) return;
@@ -184,6 +214,8 @@ void Connection::end(bool commit) {
     hasSavepoint_ = hasRun_ = false;
     keyQuestions_.clear();
     namesWithCapitals_.clear();
+    interrupted_.clear();
+    earlier_.reset();
     // PostgreSQL's driver takes a commit for done when it has seen the connection end before.
     if (commit && isDead()) refuse("08S01 The connection to the database is lost, and the transaction with it");
     if (commit && isLost_) {

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -42,6 +43,10 @@ public:
     // Where reading locks the database, a transaction that has only read ends before a person takes his time, and the next
     // statement begins another one. Rows that are still being read keep it, and so does work before that moment.
     void endReading(std::chrono::steady_clock::time_point since);
+    // An event that comes while a script waits sees what others have saved since the script has read, and its own changes count. So the
+    // script's reading ends there. When it goes on, its next change is refused if others have changed anything, as the database does it.
+    void belongsTo(std::chrono::steady_clock::time_point eventBegun);   // a request; zero for one outside such events
+    void checkUnchanged(const std::string& text);                       // before a statement
     // Whether nothing is lost by rolling back: no change, no row that is being read, none that a server keeps for its reader.
     bool mayBeginAnew() const;
 
@@ -95,6 +100,7 @@ private:
     bool runAside(const char* text);
     bool hasEnded();   // the transaction; then an empty one has begun
     bool isReading() const;
+    std::string othersChanges();
 
     const Database* database_ = nullptr;
     bool isSecured_ = false;
@@ -111,6 +117,13 @@ private:
     std::atomic<bool> isEnlisted_ = false, isShared_ = false, hasWork_ = false;
     std::chrono::steady_clock::time_point worksSince_;   // if it has any
     std::vector<Statement*> statements_;                 // that use it
+
+    struct Reading {
+        std::chrono::steady_clock::time_point since;
+        std::string othersChanges;
+    };
+    std::vector<Reading> interrupted_;   // of scripts that wait, the outermost first
+    std::optional<Reading> earlier_;     // of the script that runs, before it waited
 };
 
 // The value of an option in DBParm, or an empty text.

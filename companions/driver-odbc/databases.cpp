@@ -91,6 +91,7 @@ constexpr Database databases[] = {
      .types = sqlite_types,
      .afterFailure = AfterFailure::may_be_over,
      .lockedError = 5,
+     .othersChanges = "pragma data_version",
      .hasLeftNothing = "select 1 where changes() = 0",
      .columnsHoldAnything = true,
      .untypedTexts = UntypedTexts::stay_texts,

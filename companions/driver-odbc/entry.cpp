@@ -63,6 +63,7 @@ void handle(DBI_TRANS_BLOCK& block, odbc::Connection*& isProtected) {
     report(block, database_code_none, sql_code_success, "");
     if (handleConnection(block)) return;
     if (block.connection && block.request != DBI_REQUEST::cancel) {
+        connectionOf(block).belongsTo(block.eventBegun);
         connectionOf(block).protect();
         isProtected = &connectionOf(block);
     }

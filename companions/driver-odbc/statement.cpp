@@ -156,6 +156,7 @@ void Statement::run() {
     if (connection_->database().untypedTexts == UntypedTexts::are_guessed)
         std::ranges::for_each(parameters_, &Parameter::leaveBooleanOpen);
     for (size_t i = 0; i < bound_.size(); ++i) parameters_[bound_[i]].bind(handle_, static_cast<SQLUSMALLINT>(i + 1));
+    connection_->checkUnchanged(text_);
     const SQLRETURN result = SQLExecute(handle_);
     rows_ = 0;
     try {

@@ -243,6 +243,8 @@ struct DBI_TRANS_BLOCK {
     bool wantsEndOfReading;
     // In `end_reading`: a transaction with older work belongs to a script that waits, and goes on.
     std::chrono::steady_clock::time_point endsReadingSince;
+    // In every request: when the event came that runs while a script waits; zero outside such events.
+    std::chrono::steady_clock::time_point eventBegun;
     void* connection;       // the driver's, counted; clones share it. Null while not connected
     void* statementState;   // the driver's, this block's own; freed by it at `release`
 

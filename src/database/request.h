@@ -3,6 +3,7 @@
 #pragma once
 
 #include "database/driver.h"
+#include "objmgr/session/call_frames.h"
 
 namespace database {
 
@@ -10,6 +11,8 @@ namespace database {
 // error.
 inline int32_t ask(DBI_TRANS_BLOCK* block, DBI_REQUEST request) {
     block->request = request;
+    const ob_depth_mark* event = block->session ? markWithinScript(block->session) : nullptr;
+    block->eventBegun = event ? event->begun : std::chrono::steady_clock::time_point();
     return block->entry ? block->entry(block) : 0;
 }
 

@@ -1,6 +1,7 @@
 // People who share a database: each sees what the others have saved, and nothing of it is lost.
 
 global type people from Application
+   string Seen
    event long Open (string commandline)
 end type
 external prototypes
@@ -60,12 +61,26 @@ event long Open (string commandline)
    persons[2].Save(2, 2)
    update account set balance = 2 where id = 1;
    if (sqlca.StatusCode = 0) <> isOnServer then print("others were unseen")
+   rollback;
+   // An event that comes while a script waits sees what others have saved since that has read, and saves, too.
+   select balance into :balance from account where id = 1;
+   persons[2].Save(2, 3)
+   post Watch()
+   Yield()
+   print("seen " + Seen)
    disconnect;
    for i = 1 to 4
       print("left " + persons[i].Leave())
    end for
    return 0
 end event
+public subroutine Watch ()
+   long balance
+   select balance into :balance from account where id = 2;
+   update account set balance = 4 where id = 3;
+   Seen = String(balance) + ", saved " + String(sqlca.StatusCode)
+   commit;
+end subroutine
 public subroutine Glance ()
    long accounts
    select count(*) into :accounts from account;
