@@ -154,6 +154,10 @@ TEST_F(OfficeTest, CellsTakeAndGiveValues) {
          "sheet.Range(\"A1:A2\").Copy(other.Range(\"C1\"))\nother.Columns(1).Insert()\n"
          "return other.Range(\"D2\").Text + sheet.Range(\"C2\").Text",
          "10"},
+        {"string texts[2] = {\"= see note\", \"007\"}\nsheet.Range(\"A1:C1\").NumberFormat = \"@\"\n"
+         "sheet.Range(\"A1:B1\").Value = texts\nsheet.Range(\"C1\").Value = texts[1]\n"
+         "return sheet.Range(\"A1\").Text + sheet.Range(\"B1\").Text + sheet.Range(\"C1\").Text",
+         "= see note007= see note"},
         {"excel.ScreenUpdating = false\nsheet.Range(\"A1\").NumberFormat = \"dd.mm.yyyy\"\n"
          "sheet.Range(\"A1\").Value = Date(2026, 1, 15)\nsheet.Range(\"A1\").Orientation = -45\n"
          "sheet.PageSetup.PrintTitleRows = \"$1:$2\"\nsheet.PageSetup.PrintTitleColumns = \"$AA:$AB\"\n"
