@@ -50,7 +50,8 @@ inline constexpr uint32_t SS_LEFT = 0, SS_CENTER = 1, SS_RIGHT = 2, SS_ICON = 3,
                           SS_WHITERECT = 6, SS_BLACKFRAME = 7, SS_GRAYFRAME = 8, SS_WHITEFRAME = 9, SS_SIMPLE = 11,
                           SS_LEFTNOWORDWRAP = 12, SS_OWNERDRAW = 13, SS_BITMAP = 14, SS_ETCHEDHORZ = 16,
                           SS_ETCHEDVERT = 17, SS_ETCHEDFRAME = 18, SS_NOPREFIX = 0x80, SS_NOTIFY = 0x100,
-                          SS_CENTERIMAGE = 0x200, SS_SUNKEN = 0x1000;
+                          SS_CENTERIMAGE = 0x200, SS_SUNKEN = 0x1000,
+                          SS_EDITCONTROL = 0x2000;   // breaks long words, and ends with dots where the text is cut
 inline constexpr uint32_t STM_SETICON = 0x170, STM_GETICON = 0x171, STM_SETIMAGE = 0x172, STM_GETIMAGE = 0x173;
 
 // ---- scrollbar (its range and position: `SetScrollInfo` with SB_CTL) ----------------------------------------------------

@@ -207,4 +207,27 @@ TEST_F(Buttons, AnswerMessageBoxes) {
     showBoxes(false);
 }
 
+// Such as the names of a thousand files, or one long path.
+TEST_F(Buttons, StayOnTheScreenBelowLongMessages) {
+    showBoxes(true);
+    std::string lines, word(3000, 'w');
+    for (int32_t i = 0; i < 3000; ++i) lines += "file" + std::to_string(i) + (i % 2 ? " " : "\n");
+    for (const std::string& text : {lines, word}) {
+        static RECT button, whole;
+        button = whole = {};
+        SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+            KillTimer(0, timer);
+            GetWindowRect(GetDlgItem(GetActiveWindow(), IDNO), &button);
+            GetWindowRect(GetActiveWindow(), &whole);
+            typeText("n");
+        });
+        EXPECT_EQ(MessageBoxA(window, text.c_str(), "Caption", MB_YESNO), IDNO);
+        const RECT work = platform::workArea();
+        EXPECT_GT(button.width(), 0);
+        EXPECT_LE(button.bottom, work.bottom);
+        EXPECT_LE(whole.right, work.right);
+    }
+    showBoxes(false);
+}
+
 }   // namespace

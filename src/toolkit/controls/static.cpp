@@ -50,6 +50,7 @@ void drawText(HWND window, HDC context, const RECT& place) {
     uint32_t format = kind == SS_CENTER ? DT_CENTER : kind == SS_RIGHT ? DT_RIGHT : DT_LEFT;
     format |= kind == SS_SIMPLE || kind == SS_LEFTNOWORDWRAP ? DT_SINGLELINE : DT_WORDBREAK;
     format |= DT_EXPANDTABS | (style & SS_NOPREFIX ? DT_NOPREFIX : 0);
+    if (style & SS_EDITCONTROL) format |= DT_EDITCONTROL | DT_END_ELLIPSIS;
     if (style & SS_CENTERIMAGE) format = (format & ~DT_WORDBREAK) | DT_SINGLELINE | DT_VCENTER;
     drawLabel(window, context, textOf(window), place, format);
 }

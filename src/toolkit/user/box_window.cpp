@@ -40,15 +40,23 @@ struct Layout {
     POINT firstButton;
 };
 
-Layout layOut(const char* text, bool hasIcon, size_t buttons) {
+RECT measured(const char* text, int32_t width) {
     const HDC screen = GetDC(0);
     const HGDIOBJ before = SelectObject(screen, messageFont());
-    RECT words{0, 0, widest_text, 0};
-    DrawTextA(screen, text, -1, &words, DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX);
+    RECT words{0, 0, width, 0};
+    DrawTextA(screen, text, -1, &words, DT_CALCRECT | DT_WORDBREAK | DT_EDITCONTROL | DT_EXPANDTABS | DT_NOPREFIX);
     SelectObject(screen, before);
     ReleaseDC(0, screen);
+    return words;
+}
 
+// `room` is what the screen has inside the frame. A text that is too long for it is cut, so that the buttons can be reached.
+Layout layOut(const char* text, bool hasIcon, size_t buttons, SIZE room) {
     const int32_t iconSize = hasIcon ? GetSystemMetrics(SM_CXICON) : 0, left = margin + (hasIcon ? iconSize + gap : 0);
+    const int32_t highest = room.cy - (2 * margin + gap + button_height);
+    RECT words = measured(text, widest_text);
+    if (words.height() > highest) words = measured(text, std::max(widest_text, room.cx - left - margin));
+    words.bottom = std::min(words.bottom, highest);
     const auto count = static_cast<int32_t>(buttons);
     const int32_t row = count * button_width + (count - 1) * button_gap;
     const int32_t width = std::max({left + words.width() + margin, row + 2 * margin, 200});
@@ -101,11 +109,13 @@ intptr_t boxProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t va
 
 HWND makeBox(HWND owner, const Box& box) {
     const uint32_t icon = iconOf(box.style);
-    const Layout layout = layOut(box.text, icon != 0, box.buttons.size());
     const uint32_t frame = WS_POPUP | WS_CAPTION | (box.answerOfClosing ? WS_SYSMENU : 0);
-    RECT place{0, 0, layout.inside.cx, layout.inside.cy};
-    AdjustWindowRectEx(&place, frame, 0, WS_EX_DLGMODALFRAME);
     const RECT work = workArea();
+    RECT edges{};
+    AdjustWindowRectEx(&edges, frame, 0, WS_EX_DLGMODALFRAME);
+    const Layout layout =
+        layOut(box.text, icon != 0, box.buttons.size(), {work.width() - edges.width(), work.height() - edges.height()});
+    const RECT place{0, 0, layout.inside.cx + edges.width(), layout.inside.cy + edges.height()};
     RECT around = work;
     if (IsWindowVisible(owner)) GetWindowRect(owner, &around);
     const auto within = [](int32_t at, int32_t size, int32_t from, int32_t to) {
@@ -122,7 +132,8 @@ HWND makeBox(HWND owner, const Box& box) {
         const HWND picture = add(window, "static", "", SS_ICON, layout.icon, -1);
         SendMessageA(picture, STM_SETICON, systemIcon(icon), 0);
     }
-    add(window, "static", box.text, (box.style & MB_RIGHT ? SS_RIGHT : SS_LEFT) | SS_NOPREFIX, layout.text, -1);
+    add(window, "static", box.text, (box.style & MB_RIGHT ? SS_RIGHT : SS_LEFT) | SS_NOPREFIX | SS_EDITCONTROL,
+        layout.text, -1);
     POINT at = layout.firstButton;
     for (const BoxButton& button : box.buttons) {
         add(window, "button", button.label, BS_PUSHBUTTON | WS_TABSTOP | (&button == box.buttons.data() ? WS_GROUP : 0),
