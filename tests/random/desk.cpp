@@ -1,4 +1,4 @@
-// A window that another program uses as a person does: clerk.py writes applications, and here their keys and clicks come in.
+// A window that another program uses as a person does: clerk.py and letters.py write applications, and here their keys and clicks come in.
 //
 //     random_desk FOLDER        has the sources of an application `test` whose window is `main`, and perhaps settings of a country
 //
