@@ -18,13 +18,12 @@ public:
     // One field of a line, which may stand in quotes. Gives the separator behind it, or 0 at the end of the line.
     char next(std::string& out) {
         out.clear();
-        if (at_ < text_.size() && text_[at_] == '"') {
-            for (++at_; at_ < text_.size(); ++at_) {
-                if (text_[at_] == '"' && text_.substr(at_ + 1, 1) != "\"") break;
-                at_ += text_[at_] == '"';   // two stand for one
+        if (const size_t closing = closingQuote()) {
+            for (++at_; at_ < closing; ++at_) {
                 out += text_[at_];
+                at_ += text_[at_] == '"';   // two stand for one
             }
-            at_ += at_ < text_.size();
+            ++at_;
         }
         const size_t end = std::min(text_.find_first_of(ends_, at_), text_.size());
         out += text_.substr(at_, end - at_);
@@ -35,6 +34,16 @@ public:
     }
 
 private:
+    // Of the next field, or 0. Spreadsheets put a text such as "Best" price on the clipboard as it is: it only begins with a quote.
+    size_t closingQuote() const {
+        if (text_.substr(std::min(at_, text_.size()), 1) != "\"") return 0;
+        for (size_t at = text_.find('"', at_ + 1); at != text_.npos; at = text_.find('"', at + 2)) {
+            if (at + 1 == text_.size() || ends_.find(text_[at + 1]) != ends_.npos) return at;
+            if (text_[at + 1] != '"') return 0;
+        }
+        return 0;
+    }
+
     std::string_view text_;
     const std::string ends_;
     size_t at_ = 0;
