@@ -185,7 +185,8 @@ TEST(LetterTest, OtherProgramsGetLines) {
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(saved), {}), "Bern\r\nOtt\r\nend");
 }
 
-// Deleted words that are still in the file, a footnote, a letterhead for the first page alone, and a picture with a second form.
+// Deleted words that are still in the file, a footnote, a letterhead for the first page alone, a picture with a second form, a template's place
+// for a name, and a table within another one.
 TEST(LetterTest, ContractsOfOthersSayWhatTheySaidThere) {
     const TemporaryFolder folder;
     const std::string file = folder.path() + "/contract.rtf";
@@ -193,9 +194,11 @@ TEST(LetterTest, ContractsOfOthersSayWhatTheySaidThere) {
         << "{\\rtf1\\titlepg{\\headerf ACME Ltd\\par}{\\header\\pard\\par}{\\footer 2 of 2\\par}{\\footerf Bern\\par}"
            "It costs {\\deleted 100}{\\revised 120}{\\super\\chftn{\\*\\footnote\\pard plus tax}} a year."
            "{\\*\\shppict{\\pict\\emfblip 01000000}}{\\nonshppict{\\pict\\wmetafile8\\picwgoal300\\pichgoal300 "
-           "010009000003100000000000050000000000}}\\par}";
+           "010009000003100000000000050000000000}}\\par{\\field{\\*\\fldinst MACROBUTTON None Your name}}\\par"
+           " a\\nestcell b\\nestcell{\\*\\nesttableprops\\trowd\\cellx100\\nestrow}{\\nonesttables\\par}"
+           "c\\nestcell{\\*\\nesttableprops\\trowd\\nestrow}{\\nonesttables\\par}}";
     expectLetter({{"letter.InsertDocument(\"" + file + "\", TRUE)", "1"},
-                  {"letter.GetText()", "It costs 120 [plus tax] a year."},
+                  {"letter.GetText()", "It costs 120 [plus tax] a year.\r\nYour name\r\na\tb\r\nc"},
                   {"return String(Pos(letter.CopyRTF(FALSE), \"wmetafile\") > 0)", "true"},
                   {"letter.SelectTextAll(BandHeader)\n return letter.SelectedText()", "ACME Ltd"},
                   {"letter.SelectTextAll(BandFooter)\n return letter.SelectedText()", "2 of 2"}});

@@ -312,6 +312,11 @@ private:
                 append(current(), std::move(object), field_.format);
             } else if (kind == "PAGE") {
                 pageNumber(field_.format);
+            } else if (kind ==
+                       "MACROBUTTON") {   // a template's place for a name: the text to click on comes behind the macro
+                next();
+                rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+                append(current(), field_.data.empty() ? rest : field_.data, state_.format);
             }
         }
         field_ = {};
@@ -326,7 +331,8 @@ private:
         const size_t start = field_.instruction.find_first_not_of(' ');
         const std::string_view kind =
             start == std::string::npos ? std::string_view() : std::string_view(field_.instruction).substr(start);
-        return kind.starts_with("MERGEFIELD") || kind.starts_with("PAGE ") || kind == "PAGE";
+        return kind.starts_with("MERGEFIELD") || kind.starts_with("MACROBUTTON") || kind.starts_with("PAGE ") ||
+               kind == "PAGE";
     }
 
     // ---- pictures

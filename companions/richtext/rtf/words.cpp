@@ -16,7 +16,7 @@ const Meaning* meaningOf(std::string_view word) {
         {"tc", {Word::nothing}}, {"sp", {Word::nothing}}, {"pntext", {Word::enter}}, {"shppict", {Word::enter}},
         {"shpinst", {Word::enter}}, {"shptxt", {Word::enter}}, {"listtext", {Word::enter}}, {"fontemb", {Word::nothing}},
         {"panose", {Word::nothing}}, {"falt", {Word::nothing}}, {"bkmkstart", {Word::nothing}}, {"bkmkend", {Word::nothing}},
-        {"nesttableprops", {Word::nothing}}, {"nonesttables", {Word::nothing}}, {"header", {Word::header}}, {"headerr", {Word::header}},
+        {"nesttableprops", {Word::enter}}, {"nonesttables", {Word::nothing}}, {"header", {Word::header}}, {"headerr", {Word::header}},
         {"headerl", {Word::nothing}}, {"headerf", {Word::first_header}}, {"footer", {Word::footer}}, {"footerr", {Word::footer}},
         {"footerl", {Word::nothing}}, {"footerf", {Word::first_footer}}, {"b", {Word::bold}}, {"i", {Word::italic}},
         {"ul", {Word::underlined}}, {"uld", {Word::underlined}}, {"ulw", {Word::underlined}}, {"uldb", {Word::underlined}},
