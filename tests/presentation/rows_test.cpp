@@ -370,6 +370,12 @@ TEST_F(Stores, CrossAsBytes) {
          "String(IsNull(other.GetItemDate(2, 4))) + "
          "String(other.ModifiedCount())",
          "4Äpfel99.99310126true0"},
+        // Ids have more digits than a double.
+        {"ResultSet all\n store.Create(\"column(name=id type=long) column(name=other type=long)\")\n"
+         " store.ImportString(\"9007199254740993~t-9223372036854775807~n~t7\")\n store.GenerateResultSet(all)\n"
+         " other.CreateFrom(all)\n return other.GetItemString(1, 1) + other.GetItemString(1, 2) + "
+         "String(IsNull(other.GetItemString(2, 1))) + String(other.GetItemNumber(2, 2))",
+         "9007199254740993-9223372036854775807true7"},
         // A page has what a person may change as fields, and gets nothing else through.
         {"string form, style\n Modify(\"id.edit.displayonly=yes\")\n SetItem(2, 2, \"<b>\")\n GenerateHTMLForm(form, "
          "style, "
