@@ -225,6 +225,25 @@ void Editor::insert(std::shared_ptr<const Object> object) {
     change({from, to}, std::move(fragment));
 }
 
+void Editor::replaceAll(const Document& document) {
+    edit(Band::body);
+    document_.page = document.page;
+    for (const Band band : {Band::header, Band::footer, Band::body}) {
+        const Story& with = document[band];
+        Change made{band, {{}, document_[band].end()}, with.copy({{}, with.end()}), {}};
+        apply(made);
+        if (band == Band::header || done_.empty())
+            remember(std::move(made), false);
+        else
+            done_.back().changes.push_back(std::move(made));   // all of it is taken back at once
+    }
+    selection_ = {story().end(), story().end()};
+    typingFormat_.reset();
+    ++version;
+    setModified(true);
+    if (watcher) watcher->changed();
+}
+
 void Editor::style(const std::function<void(CharFormat&)>& change) {
     const auto [from, to] = selection_.range();
     if (from == to && !story()[from.paragraph].text.empty()) {

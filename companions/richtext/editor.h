@@ -100,6 +100,7 @@ public:
     void replaceSelection(std::string_view text);
     void insert(Fragment fragment);   // looks as it is, but for what joins a paragraph that is there
     void insert(std::shared_ptr<const Object> object);
+    void replaceAll(const Document& document);   // also header, footer and page; leads to the body
     void style(
         const std::function<void(CharFormat&)>& change);   // without a selection it counts for what is typed next
     void formatParagraphs(const std::function<void(ParagraphFormat&)>& change);

@@ -125,12 +125,13 @@ class Letter:
         if name.startswith('Field'): self.put([name[5:].lower()])
         if name in ('Header', 'Body') and self.band != (name == 'Header'): self.band, self.anchor, self.caret = int(name == 'Header'), 0, 0
         if name == 'Insert': self.put(['i', 'n', '\n', 's'])
-        if name == 'Keep': self.kept = list(self.text), dict(self.data)
+        if name == 'Keep': self.kept = [list(text) for text in self.texts], self.data['note']
         if name == 'Rename': self.rows[0][0] += 'a'
         if name == 'Export': self.band, self.anchor, self.caret = 0, 0, 0
         if name == 'Load':
-            self.select(0, len(self.text))
-            self.put(*self.kept)
+            self.texts, self.band = [list(text) for text in self.kept[0]], 0
+            self.data.update(zip(FIELDS, self.rows[self.row] + [self.kept[1]]))
+            self.select(len(self.text), len(self.text))
         if name == 'Replace':
             self.select(0, 0)
             if 'e' in self.text:

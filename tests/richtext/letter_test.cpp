@@ -331,6 +331,23 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
     EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");
 }
 
+// Letters that a database keeps are whole, also when somebody is in the header just then, and the next one doesn't get the last one's header.
+TEST(LetterTest, KeptLettersHaveTheirHeaders) {
+    const std::string
+        kept =
+            "string first, second, seen\n letter.ReplaceText(\"plain\")\n second = letter.CopyRTF(FALSE)\n "
+            "letter.ShowHeadFoot(TRUE)\n letter.ReplaceText(\"Secret\")\n first = letter.CopyRTF(FALSE)\n ",
+        show = " letter.SelectTextAll()\n letter.PasteRTF(",
+        told =
+            ")\n seen += letter.GetText() + \", \"\n "
+            "letter.SelectTextAll(BandHeader)\n seen += letter.GetText() + \"; \"\n";
+    expectLetter({{kept + show + "second" + told + show + "first" + told +
+                       " letter.Undo()\n seen += letter.GetText()\n letter.SelectTextAll()\n letter.PasteRTF(\"{\\rtf1 "
+                       "new}\")\n "
+                       "letter.SelectTextAll(BandHeader)\n return seen + letter.GetText()",
+                   "plain, ; plain, Secret; plain"}});
+}
+
 // `processing=richtext`: the letter is the presentation, for a DataStore and in a Rowscape.
 TEST(LetterTest, PresentationsAreLetters) {
     const TemporaryFolder folder;

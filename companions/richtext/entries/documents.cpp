@@ -25,25 +25,33 @@ enum Format : int32_t { format_rtf, format_text, format_unknown };
 
 // ---- RTF as a text
 
-// Without arguments the selection; (selected) that or all of the band; (selected, band) of another band, which becomes the one that is edited.
+// Without arguments the selection; (selected) that or the whole letter, also while its header is edited; (selected, band) of another band,
+// which becomes the one that is edited.
 EDITOR_FUNCTION(rtcCopyRTF, type_string) {
-    const bool isSelected = call.hasMore() ? call.item() != 0 : true;
+    const bool isSelected = call.hasMore() ? call.item() != 0 : true, isWhole = !isSelected && !call.hasMore();
     const int32_t band = call.hasMore() ? call.item() : static_cast<int32_t>(editor->band());
     if (call.anyNull() || band < 0 || band >= static_cast<int32_t>(band_count)) return giveNullText(session);
     editor->edit(static_cast<Band>(band));
     const Story& story = editor->story();
     if (isSelected) return giveText(session, rtf::write(story.copy(editor->selection().range())));
-    return giveText(session,
-                    editor->band() == Band::body ? rtf::write(editor->document()) : rtf::write(story.paragraphs()));
+    return giveText(session, isWhole || editor->band() == Band::body ? rtf::write(editor->document())
+                                                                     : rtf::write(story.paragraphs()));
 }
 
+// A whole letter in place of all text, as it comes out of a database, brings its header, footer and page.
 EDITOR_FUNCTION(rtcPasteRTF, type_long) {
     const std::string_view text = call.text();
+    const bool hasBand = call.hasMore();
     const int32_t band = call.hasMore() ? call.item() : static_cast<int32_t>(editor->band());
     if (call.anyNull()) return giveNull(session, type_long);
     if (!rtf::isRtf(text) || band < 0 || band >= static_cast<int32_t>(band_count)) return giveLong(session, failed);
     editor->edit(static_cast<Band>(band));
     const Position from = editor->selection().range().from;
+    const bool isAllSelected = editor->selection().range() == Range{{}, editor->story().end()};
+    if (Document document; !hasBand && isAllSelected && rtf::isWhole(text) && rtf::read(text, document)) {
+        replaceAllWithRow(*editor, document);
+        return giveLong(session, static_cast<int64_t>(editor->story().text({{}, editor->story().end()}).size()));
+    }
     pasteText(*editor, text);
     return giveLong(session, static_cast<int64_t>(editor->story().text({from, editor->selection().caret}).size()));
 }

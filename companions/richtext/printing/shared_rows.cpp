@@ -125,6 +125,12 @@ void insertWithRow(Editor& editor, Fragment text) {
     showRowAgain(editor);
 }
 
+void replaceAllWithRow(Editor& editor, const Document& document) {
+    editor.replaceAll(document);
+    editor.rows.items.clear();
+    showRowAgain(editor);
+}
+
 std::map<std::string, std::string> typedOver(const Editor& editor) {
     std::map<std::string, std::string> typed;
     for (const auto& [name, item] : editor.rows.items)

@@ -13,6 +13,11 @@
 namespace richtext::rtf {
 
 bool isRtf(std::string_view text);
+// Whether it was written here, of a whole document: without a header in it, there is none.
+inline constexpr std::string_view mark_of_whole = "{\\*\\generator Velmorandine}";
+inline bool isWhole(std::string_view text) {
+    return text.substr(0, text.find("\\pard")).find(mark_of_whole) != std::string_view::npos;
+}
 // Takes any bytes: what is damaged ends early or is left out. False when it isn't RTF at all.
 bool read(std::string_view text, Document& out);
 std::string write(const Document& document);

@@ -48,9 +48,10 @@ public:
     }
 
     void page(const Page& page) {
-        page_ = "\\paperw" + std::to_string(page.width) + "\\paperh" + std::to_string(page.height) + "\\margl" +
-                std::to_string(page.left) + "\\margt" + std::to_string(page.top) + "\\margr" +
-                std::to_string(page.right) + "\\margb" + std::to_string(page.bottom) + '\n';
+        page_ = std::string(mark_of_whole) + "\\paperw" + std::to_string(page.width) + "\\paperh" +
+                std::to_string(page.height) + "\\margl" + std::to_string(page.left) + "\\margt" +
+                std::to_string(page.top) + "\\margr" + std::to_string(page.right) + "\\margb" +
+                std::to_string(page.bottom) + '\n';
     }
 
     std::string finished() {
