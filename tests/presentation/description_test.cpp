@@ -135,10 +135,9 @@ TEST_F(Stores, GoIntoFilesAndBack) {
             {"String(other.ImportString(\"1~tx~t1~nwrong~tx~t1\")) + String(other.RowCount())", "-41"},
             // As spreadsheets copy cells: a quote at the beginning takes no other row with it.
             {"string all\n long row\n all = String(other.ImportString(\"1~t~\"Best~\" price~n2~t~\"inch~n3~t5~\" pipe~n"
-             "4~t~\"a ~\"~\"b~\"~\"~nc~\"\"))\n for row = 1 to 4\n all += \"|\" + other.GetItemString(row, 2)\n end "
-             "for\n"
-             " return all",
-             "4|\"Best\" price|\"inch|5\" pipe|a \"b\"\nc"},
+             "4~t~\"a ~\"~\"b~\"~\"~nc~\"~n5~t~\"to~tfro~\" ~t\"))\n for row = 1 to 5\n all += \"|\" + "
+             "other.GetItemString(row, 2)\n end for\n return all",
+             "5|\"Best\" price|\"inch|5\" pipe|a \"b\"\nc|to\tfro "},
         },
         first);
     // What is computed in the rows comes behind their columns; a function of the footer doesn't.

@@ -34,11 +34,13 @@ public:
     }
 
 private:
-    // Of the next field, or 0. Spreadsheets put a text such as "Best" price on the clipboard as it is: it only begins with a quote.
+    // Of the next field, or 0. Spreadsheets put a text such as "Best" price on the clipboard as it is: it only begins with a quote. Other
+    // programs fill a column up with blanks behind the quotes.
     size_t closingQuote() const {
         if (text_.substr(std::min(at_, text_.size()), 1) != "\"") return 0;
         for (size_t at = text_.find('"', at_ + 1); at != text_.npos; at = text_.find('"', at + 2)) {
-            if (at + 1 == text_.size() || ends_.find(text_[at + 1]) != ends_.npos) return at;
+            const size_t next = text_.find_first_not_of(' ', at + 1);
+            if (next == text_.npos || ends_.find(text_[next]) != ends_.npos) return at;
             if (text_[at + 1] != '"') return 0;
         }
         return 0;
