@@ -363,6 +363,10 @@ TEST(LetterTest, PresentationsAreLetters) {
               "And \\par}\")) + "
               "String(Pos(store.CopyRTF(FALSE), \"And Dear\") > 0)",
           "true4true"},
+         {"DataStore store\n blob before\n " + make +
+              " store.GetFullState(before)\n store.PasteRTF(\"{\\rtf1 And }\")\n store.SetFullState(before)\n"
+              " return String(Pos(store.CopyRTF(FALSE), \"And\")) + store.GetItemString(1, \"name\")",
+          "0Ms Bolt"},
          {"DataStore store\n store = create DataStore\n store.Create(\"column(name=id type=long)\")\n"
           " return String(IsNull(store.CopyRTF()))",
           "true"},

@@ -95,6 +95,7 @@ SYSTEM_FUNCTION(RS_SetFullState) {
     Call call(session, count, calledOrNewPresentation(session));
     if (!call.presentation()) return giveFailure(session, type_long);
     const std::string_view state = blobIn(call);
+    describeRichText(*call);   // else a state with the letter as it was before would seem to be the same
     return call.anyNull() ? giveNull(session, type_long) : giveDone(session, setFullState(*call, state).empty());
 }
 

@@ -55,16 +55,16 @@ int32_t fill(Editor& editor, int32_t row) {
             for (const Run& run : paragraph.runs)
                 if (run.object && run.object->kind == Object::field) names.insert(run.object->name);
     for (const std::string& name : names) {
-        const auto last = editor.rows.items.find(name);
-        const int32_t length = row ? engine.shownItem(editor.rows.source, row, name.c_str(), nullptr, 0)
-                               : last == editor.rows.items.end() ? -1
-                                                                 : 0;
-        if (length < 0) continue;   // no such column
-        std::string item(static_cast<size_t>(length) + 1, '\0');
-        if (row)
+        std::string item;
+        if (row) {
+            const int32_t length = engine.shownItem(editor.rows.source, row, name.c_str(), nullptr, 0);
+            if (length < 0) continue;   // no such column
+            item.resize(static_cast<size_t>(length) + 1);
             engine.shownItem(editor.rows.source, row, name.c_str(), item.data(), static_cast<uint32_t>(item.size()));
-        item.resize(static_cast<size_t>(length));
-        if (onlyChanged && last != editor.rows.items.end() && last->second == item) continue;
+            item.resize(static_cast<size_t>(length));
+        }
+        const auto last = editor.rows.items.find(name);   // only now: an item may be computed by a script
+        if (last == editor.rows.items.end() ? !row : onlyChanged && last->second == item) continue;
         editor.setFieldData(name, item);
         editor.rows.items.insert_or_assign(name, std::move(item));
     }
