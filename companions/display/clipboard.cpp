@@ -25,6 +25,18 @@ xcb_atom_t Clipboard::selectionOf(Exchange through) {
     return connection_.atom(through == Exchange::clipboard ? "CLIPBOARD" : "XdndSelection");
 }
 
+// A script copies and reads long after the person's last action here. By that time the server would keep what another program has
+// copied since, and that program would refuse to hand it out.
+xcb_timestamp_t Clipboard::timeFor(Exchange through) const {
+    return through == Exchange::clipboard ? XCB_CURRENT_TIME : connection_.time;
+}
+
+bool Clipboard::isOwner(xcb_atom_t selection) const {
+    const auto reply = answer(xcb_get_selection_owner_reply(
+        connection_.server, xcb_get_selection_owner(connection_.server, selection), nullptr));
+    return reply && reply->owner == window_;
+}
+
 Clipboard::Offer* Clipboard::offerOf(xcb_atom_t selection) {
     for (const Exchange each : {Exchange::clipboard, Exchange::drag})
         if (selection == selectionOf(each)) return &offers_[static_cast<size_t>(each)];
@@ -35,7 +47,7 @@ Clipboard::Offer* Clipboard::offerOf(xcb_atom_t selection) {
 
 void Clipboard::offer(Exchange through, std::vector<TypedData> data) {
     offers_[static_cast<size_t>(through)] = {std::move(data), true};
-    xcb_set_selection_owner(connection_.server, window_, selectionOf(through), connection_.time);
+    xcb_set_selection_owner(connection_.server, window_, selectionOf(through), timeFor(through));
 }
 
 std::vector<xcb_atom_t> Clipboard::typesOf(Exchange through) {
@@ -131,7 +143,7 @@ void Clipboard::ask(uint32_t number, Exchange through, const std::string& type) 
     xcb_delete_property(connection_.server, window_, arrivalOf(number));
     xcb_convert_selection(connection_.server, window_, selectionOf(through),
                           connection_.atom(type.empty() ? "TARGETS" : type.c_str()), arrivalOf(number),
-                          connection_.time);
+                          timeFor(through));
 }
 
 std::string Clipboard::namesOf(const std::vector<xcb_atom_t>& types) {
@@ -171,9 +183,12 @@ void Clipboard::takePart() {
 bool Clipboard::handleEvent(const xcb_generic_event_t& event) {
     switch (event.response_type & 0x7F) {
     case XCB_SELECTION_REQUEST: giveTo(reinterpret_cast<const xcb_selection_request_event_t&>(event)); return true;
-    case XCB_SELECTION_CLEAR:
-        if (Offer* offer = offerOf(reinterpret_cast<const xcb_selection_clear_event_t&>(event).selection)) *offer = {};
+    case XCB_SELECTION_CLEAR: {
+        const xcb_atom_t selection = reinterpret_cast<const xcb_selection_clear_event_t&>(event).selection;
+        Offer* const offer = offerOf(selection);
+        if (offer && !isOwner(selection)) *offer = {};   // else it is about an earlier offer
         return true;
+    }
     case XCB_SELECTION_NOTIFY: {
         const xcb_atom_t property = reinterpret_cast<const xcb_selection_notify_event_t&>(event).property;
         if (asked_ && property == arrivalOf(asked_))

@@ -51,6 +51,8 @@ private:
     };
 
     xcb_atom_t selectionOf(Exchange through);
+    xcb_timestamp_t timeFor(Exchange through) const;
+    bool isOwner(xcb_atom_t selection) const;
     Offer* offerOf(xcb_atom_t selection);
     xcb_atom_t arrivalOf(uint32_t number);   // the property in which the answer comes
     void giveTo(const xcb_selection_request_event_t& request);
