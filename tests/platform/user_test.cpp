@@ -99,6 +99,17 @@ TEST(MessageBox, AsksThePersonAtTheTerminal) {
     EXPECT_EQ(converse(MB_ABORTRETRYIGNORE, "text", "\x04").answer, IDIGNORE);   // the end of the input
 }
 
+// A timer that fails again and again while nobody is at the desk: one message too many for the screen may not stop the others there.
+TEST(MessageBox, AsksNobodyAtTheTerminalBehindOthersOnTheScreen) {
+    const Conversation told = converse("y\n", [] {
+        testing_platform::showBoxes(true);
+        SetTimer(0, 0, 1, [](HWND, uint32_t, uint32_t, uint32_t) { _exit(MessageBoxA(0, "text", "Title", MB_YESNO)); });
+        return MessageBoxA(0, "text", "Title", MB_OK);
+    });
+    EXPECT_EQ(told.answer, IDNO);
+    EXPECT_NE(told.shown.find("text"), std::string::npos);
+}
+
 // A program that is started without streams, and one whose reader has gone.
 TEST(StandardStreams, AreThereAndOutliveTheirReader) {
     const pid_t child = fork();

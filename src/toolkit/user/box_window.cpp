@@ -149,6 +149,10 @@ bool canShowBoxes() {
     return boxes_are_tested || (presenting::presenter() && drawingIsThere());
 }
 
+bool isBoxSeen() {
+    return IsWindowVisible(top_box) && !presenting::isDisplayLost();
+}
+
 int32_t showBox(HWND owner, const char* text, const char* caption, uint32_t style, std::span<const BoxButton> buttons,
                 int32_t answerOfClosing) {
     if (is_making_box || pile_height == highest_pile) return 0;

@@ -9,6 +9,7 @@
 namespace platform {
 
 bool canShowBoxes();   // there is a display, or a test wants them
+bool isBoxSeen();      // one of this thread
 
 struct BoxButton {
     int32_t answer;

@@ -134,7 +134,8 @@ int32_t MessageBoxA(HWND owner, const char* text, const char* caption, uint32_t 
     }
     writeToPerson(text);
     writeToPerson("\n");
-    return isSomeoneThere() ? answerOfPerson(choices) : harmlessAnswer(choices);
+    // Whoever has boxes on the screen doesn't look there: they would answer no more.
+    return isSomeoneThere() && !isBoxSeen() ? answerOfPerson(choices) : harmlessAnswer(choices);
 }
 
 void MessageBeep(uint32_t) {
