@@ -324,8 +324,12 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
          {"Clipboard(\" Ott\")\n letter.Paste()\n letter.SelectText(1, 1, 0, 0)\n letter.PasteRTF(" + inScript(rich) +
               ")\n letter.Print()\n return letter.GetText()",
           "!Anna Ott in Bern"},
-         {"letter.InputFieldChangeData(\"city\", \"Basel\")\n list.DeleteRow(1)\n return letter.GetText()",
-          "!Bert in Bern"},
+         // Also when others come before it, as where somebody sorts the list.
+         {"letter.InputFieldChangeData(\"city\", \"Basel\")\n list.SetSort(\"name desc\")\n list.Sort()\n "
+          "list.InsertRow(1)\n return letter.GetText()",
+          "!Anna Ott in Basel"},
+         {"list.DeleteRow(1)\n return letter.GetText()", "!Anna Ott in Basel"},
+         {"list.DeleteRow(2)\n return letter.GetText()", "!Bert in Bern"},
          {"list.Reset()\n return letter.GetText()", "! in "}},
         "end type\ntype list from Rowscape within main\n");
     EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");

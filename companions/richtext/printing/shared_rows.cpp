@@ -15,6 +15,7 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
     int32_t (*currentRow)(uint32_t handle) = nullptr;
     int32_t (*shownItem)(uint32_t handle, int32_t row, const char* column, char* out, uint32_t size) = nullptr;
     uint64_t (*rowId)(uint32_t handle, int32_t row) = nullptr;
+    int32_t (*rowOf)(uint32_t handle, uint64_t id) = nullptr;
     uint32_t (*changes)(uint32_t handle) = nullptr;
     void (*showInLetter)(uint32_t handle, HWND letter) = nullptr;
 
@@ -30,11 +31,12 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
         bind(currentRow, "rsCurrentRow");
         bind(shownItem, "rsShownItem");
         bind(rowId, "rsShownRowId");
+        bind(rowOf, "rsShownRowOf");
         bind(changes, "rsShownChanges");
         bind(showInLetter, "rsShowInLetter");
         bind(makeLetter, "rsMakeRichText");
     }
-    bool isThere() const { return rowCount && currentRow && shownItem && rowId && changes && showInLetter; }
+    bool isThere() const { return rowCount && currentRow && shownItem && rowId && rowOf && changes && showInLetter; }
 };
 
 // In the row that is shown already, only what has changed: what somebody has typed into its other fields stays.
@@ -97,8 +99,11 @@ int32_t showRow(Editor& editor, int32_t row) {
     return fill(editor, row);
 }
 
+// Others may have come, gone or changed places before it. When it has gone itself, the next one takes its place.
 void showRowAgain(Editor& editor) {
-    fill(editor, editor.rows.row);
+    const Engine engine;
+    const int32_t row = engine.isThere() ? engine.rowOf(editor.rows.source, editor.rows.id) : 0;
+    fill(editor, row ? row : editor.rows.row);
 }
 
 std::optional<std::string> dataShown(const Editor& editor, std::string_view name) {
@@ -141,7 +146,7 @@ std::map<std::string, std::string> typedOver(const Editor& editor) {
 void followRow(Editor& editor) {
     if (!editor.rows.source) return;
     const Engine engine;
-    if (engine.isThere() && engine.changes(editor.rows.source) != editor.rows.changes) fill(editor, editor.rows.row);
+    if (engine.isThere() && engine.changes(editor.rows.source) != editor.rows.changes) showRowAgain(editor);
 }
 
 }   // namespace richtext
