@@ -61,6 +61,7 @@ private:
     void handle(const xcb_generic_event_t& event);
     void handleConfigure(const xcb_configure_notify_event_t& event, bool byManager);
     void handleButton(const xcb_button_press_event_t& event, bool down);
+    bool isElsewhere(const xcb_button_press_event_t& press) const;
     void handleFocus(const xcb_focus_in_event_t& event, bool in);
     void handleState(xcb_window_t window);
     void handleMessage(const xcb_client_message_event_t& event);

@@ -168,13 +168,28 @@ void Display::followDrag(int32_t x, int32_t y) {
     if (dragging_->isDragging()) dragging_->moveTo(x, y, [this](xcb_window_t window) { return numberOf(window) != 0; });
 }
 
+// While a menu or a list has the mouse, presses on other programs' windows come here, too. These may cover ours.
+bool Display::isElsewhere(const xcb_button_press_event_t& press) const {
+    const xcb_window_t root = connection_.screen->root;
+    for (xcb_window_t window = root; window != press.event;) {
+        const auto under = answer(xcb_translate_coordinates_reply(
+            connection_.server, xcb_translate_coordinates(connection_.server, root, window, press.root_x, press.root_y),
+            nullptr));
+        if (!under || !under->child) return true;
+        window = under->child;
+    }
+    return false;
+}
+
 void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
     connection_.time = event.time;
     const HWND window = numberOf(event.event);
     if (const auto shown = find(window))
         foundAt(window, *shown, event.root_x - event.event_x, event.root_y - event.event_y);
     followDrag(event.root_x, event.root_y);
-    const MousePlace place = mousePlace(event);
+    MousePlace place = mousePlace(event);
+    constexpr POINT nowhere{-0x4000, -0x4000};
+    if (down && grabs_ > 0 && isElsewhere(event)) place = {nowhere, nowhere};
     constexpr uint8_t wheel_up = 4, wheel_down = 5;
     if (event.detail < wheel_up)
         desk_.mouse(window, place, event.detail, down, event.state);

@@ -11,6 +11,7 @@
 #include "toolkit/look.h"
 #include "toolkit/presenter.h"
 #include "toolkit/windows/activation.h"
+#include "toolkit/windows/input.h"
 
 namespace platform::controls {
 
@@ -68,6 +69,7 @@ void ComboBox::open() {
     const intptr_t selected = toList(LB_GETCURSEL);
     if (selected >= 0) toList(LB_SETCARETINDEX, static_cast<uintptr_t>(selected));   // comes into view
     SetCapture(list_);
+    windows::askBeforePresses(list_);
     if (presenting::Presenter* const display = presenting::presenter()) display->grab(true);
     redrawField();
 }

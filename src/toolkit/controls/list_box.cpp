@@ -9,6 +9,7 @@
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/windows/classes.h"
+#include "toolkit/windows/input.h"
 
 namespace platform::controls {
 
@@ -144,6 +145,7 @@ intptr_t ListBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
         notify(hasFocus_ ? LBN_SETFOCUS : LBN_KILLFOCUS);
         return 0;
     case WM_MOUSEACTIVATE: return combo_ ? MA_NOACTIVATE : DefWindowProcA(window_, message, word, value);
+    case windows::message_press_beside: return dropsDown() && leavesPress(platform::pointOf(value));
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:

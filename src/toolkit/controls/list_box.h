@@ -63,7 +63,8 @@ class ListBox : public Recorded<ListBox> {
     void release(POINT point);
     void endDrag();
     void answerOpen(uint32_t message, POINT point);   // the mouse, while it is the open list of a combo box
-    bool pressKey(int32_t key);                       // false for one that means nothing here
+    bool leavesPress(POINT onScreen);
+    bool pressKey(int32_t key);   // false for one that means nothing here
     void typeCharacter(uint32_t code);
     void moveCaretByPerson(int32_t index, bool extend, bool keepOthers);
     void tellChange();   // of the selection, by the person

@@ -96,6 +96,16 @@ void ListBox::answerOpen(uint32_t message, POINT point) {
     if (IsWindowVisible(window_)) SetCapture(window_);
 }
 
+// A press beside it and its field only closes it, and is for what lies there: else what is typed next would go on here.
+bool ListBox::leavesPress(POINT onScreen) {
+    RECT list, field;
+    GetWindowRect(window_, &list);
+    GetWindowRect(combo_, &field);
+    if (list.contains(onScreen) || field.contains(onScreen)) return false;
+    notify(LBN_SELCANCEL);
+    return GetCapture() != window_;
+}
+
 void ListBox::press(POINT point, bool twice) {
     if (!showsFocus() && !takeFocus(control())) return;
     const int32_t index = itemAt(point);

@@ -44,6 +44,11 @@ MouseTarget targetAt(HWND top, POINT point) {
     return {};
 }
 
+const char* isAsked() {   // a property
+    static const char* const name = platform::quickName("Is asked before presses");
+    return name;
+}
+
 uint32_t heldAfter(const InputEvent& event) {
     constexpr uint32_t flags[] = {0, presenting::left_held, presenting::middle_held, presenting::right_held};
     const uint32_t own = event.kind == InputEvent::button ? flags[event.number & 3] : 0;
@@ -132,13 +137,17 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     if (!wanted.admits(message.window, message.message)) return Outcome::left;
     *out = message;
     if (!remove) return Outcome::taken;
+    const bool isPress = event.kind == InputEvent::button && event.down;
+    const auto place = static_cast<intptr_t>(halves(point.x, point.y));
+    if (isPress && target.isCaptured && GetPropA(target.window, isAsked()) &&
+        SendMessageA(target.window, message_press_beside, 0, place))
+        return takeMouse(event, wanted, remove, out);
 
     dropInput(event.serial);
     noteLeaving(target);
     setModifiers(heldAfter(event));
     const bool isNewWindow = std::exchange(thread_state.pointed, event.window) != event.window;
     if (event.kind == InputEvent::wheel) return Outcome::taken;
-    const bool isPress = event.kind == InputEvent::button && event.down;
     if (isPress) {
         const uint32_t press = pressOf(event.number) + (target.part == HTCLIENT ? 0 : frame_messages);
         const bool isSecond = message.message != press;
@@ -215,6 +224,10 @@ bool takeInput(const WantedMessages& wanted, bool remove, MSG* out) {
 void tellWhenLeft(HWND window, int32_t part) {
     thread_state.watched = window;
     thread_state.watchedPart = part;
+}
+
+void askBeforePresses(HWND window) {
+    SetPropA(window, isAsked(), 1);
 }
 
 void noteTaken(const MSG& message) {

@@ -25,6 +25,10 @@ struct WantedMessages {   // as `PeekMessageA` says it
 };
 bool takeInput(const WantedMessages& wanted, bool remove, MSG* out);
 void noteTaken(const MSG& message);   // for `GetMessagePos`
+// While such a window has the mouse, it gets this message before a press, with the place on the screen. 1: it has given the mouse back, and
+// the press goes to what lies there.
+inline constexpr uint32_t message_press_beside = 0x0B02;
+void askBeforePresses(HWND window);
 
 POINT pointer();   // where the mouse is now, on the screen
 void movePointer(POINT point);

@@ -1,0 +1,95 @@
+#!/usr/bin/env bash
+# covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, but never to a button that
+# another program's window covers.
+set -euo pipefail
+kz=$1
+source "$(dirname "$0")/../display.sh"
+mkdir "$folder/files"
+cat >"$folder/files/files.sra" <<'END'
+global type files from Application
+end type
+external prototypes
+   subroutine puts (readonly string line) library "libc.so.6"
+end prototypes
+event Open ()
+   Open(main)
+end event
+END
+cat >"$folder/files/main.srw" <<'END'
+global type main from Window
+   string Title = "Files"
+   string MenuName = "bar"
+   integer Width = 2000
+   integer Height = 1500
+end type
+type name from TextField within main
+   integer Y = 20
+   integer Width = 600
+   integer Height = 90
+end type
+type kind from DropDownList within main
+   string Items[] = {"draft", "final"}
+   integer Y = 200
+   integer Width = 600
+   integer Height = 400
+end type
+type delete from PushButton within main
+   string Text = "Delete"
+   integer Y = 700
+   integer Width = 2000
+   integer Height = 700
+end type
+event delete.Clicked ()
+   puts("deleted")
+end event
+event Close ()
+   puts(name.Text + "," + kind.Text)
+end event
+END
+cat >"$folder/files/bar.srm" <<'END'
+global type bar from Menu
+end type
+type file from Menu within bar
+   string Text = "&File"
+end type
+type open from Menu within file
+   string Text = "Open"
+end type
+END
+"$kz" run "$folder/files" >"$folder/program" 2>&1 &
+running=$!
+await has_focus Files
+main=$(xdotool getwindowfocus)
+read -r left top < <(xwininfo -id "$main" | awk '/Absolute/ { print $4 }' | xargs)
+press() { xdotool mousemove $((left + $1)) $((top + $2)) click 1; }
+seen() { xdotool search --onlyvisible --maxdepth 1 '' 2>/dev/null | wc -l; }
+is_open() { [ "$(seen)" -gt "$usual" ]; }
+is_closed() { [ "$(seen)" = "$usual" ]; }
+open() {   # a menu or a list. The press also brings the window to the front
+    press "$@"
+    await is_open
+}
+
+xclock -geometry "200x100+$((left + 100))+$((top + 250))" 2>"$folder/clock" &
+await xdotool search --onlyvisible --class xclock
+clock=$(xdotool search --onlyvisible --class xclock | tail -1)
+xdotool windowactivate --sync "$main"
+usual=$(seen)
+
+open 60 80
+press 60 35
+await is_closed
+xdotool key d a y
+for place in "15 10" "60 80"; do
+    open $place
+    xdotool windowraise "$clock"
+    press 200 300
+    await is_closed
+done
+xdotool windowactivate --sync "$main"
+open 15 10
+press 380 300
+await is_closed
+xdotool key alt+F4
+wait $running
+diff "$folder/program" <(printf 'deleted\nday,\n')
