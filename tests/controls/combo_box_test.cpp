@@ -146,6 +146,13 @@ TEST_F(ComboBoxes, GoOnWithATextWhenAnotherWindowCloses) {
     typeText("m");
     serveMessages();
     EXPECT_EQ(text(), "Ulm");
+    press({VK_F1 + 3, VK_DOWN});   // the window is left while an item is marked in the open list
+    SetFocus(other);
+    EXPECT_EQ(text(), "Görlitz");
+    SetFocus(control);
+    typeText("Uelzen");
+    serveMessages();
+    EXPECT_EQ(text(), "Uelzen");
     DestroyWindow(other);
     SetFocus(parent);
     SetFocus(control);   // by the Tab key

@@ -318,7 +318,7 @@ void ComboBox::showSelected() {
     takesOver_ = true;
     SetWindowTextA(edit_, text.c_str());
     takesOver_ = false;
-    if (hasFocus_) toEdit(EM_SETSEL, 0, -1);
+    if (hasFocus_ || leftWindow_) toEdit(EM_SETSEL, 0, -1);   // who comes back from another window goes on typing here
 }
 
 intptr_t ComboBox::hear(HWND from, uint16_t notification) {
