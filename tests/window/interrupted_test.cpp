@@ -268,6 +268,27 @@ TEST(InterruptedTest, ADestroyedControlIsNoLongerSeen) {
     }});
 }
 
+TEST(InterruptedTest, AFieldThatIsLeftWithItsPageMayGoBackOrCloseTheWindow) {
+    Application application(
+        {application_source,
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type tabs from TabControl within main\n integer Width = 900\n integer Height = 500\nend type\n"
+          "type first from UserObject within tabs\nend type\ntype second from UserObject within tabs\nend type\n"
+          "type number from TextField within first\nend type\ntype other from TextField within main\nend type\n"
+          "event number.FocusLost ()\n if number.Text = \"\" then tabs.SelectTab(1) else Close(main)\nend event\n"
+          "public function string Leave ()\n tabs.SelectTab(2)\n return String(IsValid(main))\nend function\n"}});
+    application.run({[&] {
+        const HWND number = application.window("number");
+        SetFocus(number);
+        EXPECT_EQ(application.call("main", "Leave"), "true");
+        EXPECT_TRUE(IsWindowVisible(number));
+        SetWindowTextA(number, "7");
+        SetFocus(number);
+        EXPECT_EQ(application.call("main", "Leave"), "false");
+    }});
+}
+
 // A choice fires two events, and what follows the second one looks at nothing that has ended.
 TEST(InterruptedTest, ADropDownListEndsInTheLastEventOfAChoice) {
     Application application(

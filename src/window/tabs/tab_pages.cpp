@@ -219,16 +219,21 @@ void FN_TabSelChanged(obThis* session, FN_CTLDATA* control) {
     const auto tab = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
     ob_set_int_field(session, control->instance, TabControl::SelectedTab, tab + 1);
     const bool hadFocus = focus && IsChild(window, focus);
-    if (FN_CTLDATA* page = pageAt(*control, tab)) {
-        createPage(session, page);
-        constructPage(page);
-        if (!FN_ActObjCheck(session, control) || !FN_ActObjCheck(session, page)) return;   // a script has closed it
-        ShowWindow(page->window, SW_SHOW);
-        FN_TabOrderBuild(session, FN_FindFrameWindow(window));
-        if (hadFocus) leadOut(session, *control);
-        for (const FN_CTLDATA* other = control->firstChild; other; other = other->nextSibling)
-            if (other != page) ShowWindow(other->window, SW_HIDE);
-    }
+    FN_CTLDATA* const page = pageAt(*control, tab);
+    if (!page) return;
+    // The scripts of new pages and of the field that is left may close all of it, or go to another page.
+    const auto isInFront = [&] {
+        return FN_ActObjCheck(session, control) && FN_ActObjCheck(session, page) &&
+               pageAt(*control, static_cast<int32_t>(ask(window, TCM_GETCURSEL))) == page;
+    };
+    createPage(session, page);
+    constructPage(page);
+    if (!isInFront()) return;
+    ShowWindow(page->window, SW_SHOW);
+    FN_TabOrderBuild(session, FN_FindFrameWindow(window));
+    if (hadFocus) leadOut(session, *control);
+    for (int32_t i = 0; const FN_CTLDATA* other = isInFront() ? pageAt(*control, i) : nullptr; ++i)
+        if (other != page) ShowWindow(other->window, SW_HIDE);
 }
 
 int32_t FN_TabMove(FN_CTLDATA* control, int32_t from, int32_t to) {
