@@ -6,6 +6,7 @@
 
 #include "platform/testing.h"
 #include "toolkit/drawing.h"
+#include "toolkit/menu.h"
 #include "toolkit/presenter.h"
 #include "toolkit/user.h"
 #include "window_fixture.h"
@@ -76,6 +77,25 @@ struct Display : WindowTest {
     }
     static inline Listener listener;
 };
+
+// A menu takes the mouse away from the window manager, which would have activated the window.
+TEST_F(Display, ActivatesAnotherWindowThatIsPressedBesideAMenu) {
+    const HWND first = make('a', 0, WS_POPUP | WS_VISIBLE, {100, 100, 300, 200}),
+               second = make('b', 0, WS_POPUP | WS_VISIBLE, {400, 100, 600, 200});
+    const HMENU bar = CreateMenu();
+    AppendMenuA(bar, MF_STRING, 1, "&File");
+    SetMenu(first, bar);
+    SetActiveWindow(first);
+    listener.take();
+    testing_platform::typeKey(VK_F10);
+    testing_platform::click({500, 150});
+    testing_platform::serveMessages();
+    EXPECT_EQ(GetActiveWindow(), second);
+    EXPECT_NE(listener.take().find("activate"), std::string::npos);
+    testing_platform::click({500, 150});
+    testing_platform::serveMessages();
+    EXPECT_EQ(listener.take().find("activate"), std::string::npos);
+}
 
 TEST_F(Display, IsToldWhatTheProgramChanges) {
     const HWND top = make('t', 0, WS_POPUP, {100, 100, 300, 200});

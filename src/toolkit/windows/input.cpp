@@ -91,6 +91,7 @@ MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point
 // The windows around learn of a press, and one of them may become active. False when it is not to arrive as a message.
 bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press) {
     thread_state.wasRefused = false;
+    const bool isUnseen = std::exchange(thread_state.hasUnseenPress, false);
     tellParents(target.window, press, message.point);
     if (thread_state.wasRefused)
         return false;   // what is typed in one sheet keeps another one from coming to the front
@@ -100,7 +101,9 @@ bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press)
     const auto what = static_cast<intptr_t>(halves(target.part, static_cast<int32_t>(message.message)));
     const intptr_t answer = SendMessageA(target.window, WM_MOUSEACTIVATE, top, what);
     const bool activates = answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT;
+    const bool isOther = activates && top != thread_state.active;
     if (activates && !activate(top, ActivatedBy::mouse)) return false;
+    if (isOther && isUnseen) showActivation(top);   // else the keys would go on to the window before
     return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(target.window);
 }
 
