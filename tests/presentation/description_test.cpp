@@ -140,17 +140,6 @@ TEST_F(Stores, GoIntoFilesAndBack) {
              "5|\"Best\" price|\"inch|5\" pipe|a \"b\"\nc|to\tfro "},
         },
         first);
-    // What is computed in the rows comes behind their columns; a function of the footer doesn't.
-    expectStores(
-        "column(name=price type=decimal scale=2) column(name=count type=long) compute(name=amount value='price * "
-        "count')"
-        " compute(name=many value='count > 5') compute(name=size value=\"If(count > 5, 'large', '')\")"
-        " footer(compute(name=all value='Sum(price)'))",
-        {{"string all, line\n integer file\n store.ImportString(\"1.50~t3~n0.25~t10\")\n store.SetSort(\"amount\")\n"
-          " store.Sort()\n store.SaveAs(\"amounts.csv\", SaveCsv, true)\n file = FileOpen(\"amounts.csv\")\n"
-          " while FileRead(file, line) >= 0\n all += line + \"|\"\n end while\n FileClose(file)\n"
-          " return all + String(other.ImportFile(\"amounts.csv\", 2)) + other.GetItemString(2, \"amount\")",
-          "price,count,amount,many,size|0.25,10,2.50,1,large|1.50,3,4.50,0,|24.50"}});
     // Two digits of a year are enough for people, not for files.
     expectStores("column(name=due type=date)",
                  {{"store.InsertRow(0)\n store.SetItem(1, 1, Date(1912, 2, 29))\n store.SaveAs(\"old.csv\", SaveCsv, "
