@@ -70,8 +70,8 @@ public:
 
     Fragment copy(const Range& range) const;
     std::string text(const Range& range) const;   // with "\r\n" between paragraphs, and the data of fields
-    std::string linesOf(
-        const Range& range) const;   // the same for other programs, which know only one kind of line end
+    // The same for other programs, which know only one kind of line end.
+    std::string linesOf(const Range& range) const;
     // The first paragraph takes the format of the fragment's first one, the last that of its last one.
     Fragment exchange(const Range& range, Fragment with);
     void exchangeLooks(size_t first, std::vector<Look>& looks);

@@ -17,8 +17,8 @@ void showRowAgain(Editor& editor);              // after new fields have come
 // In place of the selection. Fields in it show what others of their name do.
 void insertWithRow(Editor& editor, Fragment text);
 void replaceAllWithRow(Editor& editor, const Document& document);
-std::optional<std::string> dataShown(const Editor& editor,
-                                     std::string_view name);   // of fields that aren't selected, or of the row
+// Of fields that aren't selected, or of the row.
+std::optional<std::string> dataShown(const Editor& editor, std::string_view name);
 // Before somebody looks: fields get what has changed in their row. What was typed into others stays.
 void followRow(Editor& editor);
 // What was typed over the items of the row that is shown.

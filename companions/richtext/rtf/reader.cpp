@@ -312,9 +312,8 @@ private:
                 append(current(), std::move(object), field_.format);
             } else if (kind == "PAGE") {
                 pageNumber(field_.format);
-            } else if (kind ==
-                       "MACROBUTTON") {   // a template's place for a name: the text to click on comes behind the macro
-                next();
+            } else if (kind == "MACROBUTTON") {
+                next();   // the macro; behind it stands the text to click on, a template's place for a name
                 rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
                 append(current(), field_.data.empty() ? rest : field_.data, state_.format);
             }
