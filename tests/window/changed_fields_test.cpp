@@ -339,6 +339,45 @@ TEST(ChangedFieldsTest, PlacesAndStylesReachWhatLiesInAWindow) {
     }});
 }
 
+// Also while their frame changes, for which they need another window.
+TEST(ChangedFieldsTest, FieldsAreTypedOn) {
+    const struct {
+        std::string type, values;
+        std::vector<std::string> typed;
+        std::string text;
+    } fields[] = {
+        {"TextField", "", {"G", "r", "üße"}, "Grüße"},
+        {"TextArea", "", {"G", "r", "üße"}, "Grüße"},
+        {"DropDownList", "boolean AllowEditing = true\n string Items[] = {\"Gras\"}", {"G", "r", "üße"}, "Grüße"},
+        {"MaskedField",
+         "EntryKind EntryKind = MaskDate\n string Mask = \"dd.mm.yyyy\"",
+         {"3", "1", "1", "2", "2", "02", "6"},
+         "31.12.2026"},
+        {"MaskedField", "string Mask = \"!!-###\"", {"a", "b", "12", "3"}, "AB-123"}};
+    for (const auto& [type, values, typed, text] : fields) {
+        SCOPED_TRACE(type + values);
+        Application application(withMain(
+            "type field from " + type + " within main\n " + values +
+                "\nend type\ntype next from TextField within main\nend type\n",
+            "event field.Modified ()\n main.Tag += field.Text\nend event\n" + function("Told", "return main.Tag") +
+                function("Change",
+                         "if field.BorderStyle = BorderBox then field.BorderStyle = BorderSunken "
+                         "else field.BorderStyle = BorderBox\n return \"\"")));
+        application.run({[&] {
+            SetFocus(application.window("field"));
+            for (const std::string& letters : typed) {
+                typeText(letters);
+                serveMessages();
+                application.call("main", "Change");
+            }
+            SetFocus(application.window("next"));
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Told"), text);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 // Pages that are created on demand have no controls before they are selected, and hear of their constructor then.
 TEST(ChangedFieldsTest, PagesAreCreatedOnDemand) {
     Compiled::Sources sources = withMain(

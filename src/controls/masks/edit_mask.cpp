@@ -62,6 +62,16 @@ void masks::showAsRead(HWND window) {
     with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
 }
 
+masks::TypedKeys masks::typedKeysOf(HWND window) {
+    const MaskedEdit* const edit = MaskedEdit::of(window);
+    return edit ? edit->typedKeys() : nullptr;
+}
+
+void masks::goOnAfter(HWND window, const TypedKeys& keys) {
+    MaskedEdit* const edit = MaskedEdit::of(window);
+    if (edit && keys) edit->goOnAfter(keys);
+}
+
 int32_t KZE_SetAutoskip(HWND window, int32_t on) {
     return with(window, 0, [&](MaskedEdit& edit) { return edit.skipsWhenFull(on & 1), 1; });
 }

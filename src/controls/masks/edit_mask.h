@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <memory>
+
 #include "foundation/dates/datetime.h"
 #include "foundation/memory/storage.h"
 #include "platform/types.h"
@@ -100,7 +102,12 @@ KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin
 
 namespace masks {
 void showAsRead(HWND window);   // a date that the mask completes: 06/00/26 is 1 June
-}
+
+// What the next key means depends on those before. So a field that gets another window takes them there with its text.
+using TypedKeys = std::shared_ptr<void>;
+TypedKeys typedKeysOf(HWND window);   // null for another window
+void goOnAfter(HWND window, const TypedKeys& keys);
+}   // namespace masks
 
 inline constexpr uint32_t spin_only_codes = 0x10000000, spin_uses_codes = 0x8000000;
 KZ_API uint32_t KZE_SetSpin(HWND window, int32_t increment, const char* range, const char* codes, uint32_t flags);

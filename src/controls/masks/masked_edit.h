@@ -47,6 +47,8 @@ public:
     void setData(const void* value);
     void setText(const char* text);   // as a person would write it
     void showAsRead();
+    TypedKeys typedKeys() const { return std::make_shared<std::vector<Typed>>(typed_); }
+    void goOnAfter(const TypedKeys& keys) { typed_ = *static_cast<const std::vector<Typed>*>(keys.get()); }
     void* data() const;   // as `KZE_FmtGetData` hands it out
     void* dataOf(const char* text) const;
     void skipsWhenFull(bool skips) { skips_ = skips; }

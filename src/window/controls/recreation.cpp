@@ -3,9 +3,11 @@
 // The new window is made first, where that is possible, so that a failure leaves the old one. Descriptor and object stay.
 
 #include "window/controls/recreation.h"
+#include "controls/masks/edit_mask.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/upper_layers.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/controls.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -46,6 +48,50 @@ void showText(const FN_CTLDATA& list) {
     else
         ask(CB_SELECTSTRING);
 }
+
+// What somebody is typing: the next letters belong where the last one was, and the text is still to be told as changed.
+class Typing {
+public:
+    explicit Typing(const FN_CTLDATA& control) {
+        const HWND field = fieldOf(control);
+        if (!field) return;
+        keys_ = masks::typedKeysOf(field);
+        if (keys_) halfTyped_ = textIn(field);
+        SendMessageA(field, EM_GETSEL, reinterpret_cast<uintptr_t>(&from_), reinterpret_cast<intptr_t>(&to_));
+        isModified_ = SendMessageA(field, EM_GETMODIFY, 0, 0) != 0;
+    }
+    void goOnIn(const FN_CTLDATA& control) const {
+        const HWND field = fieldOf(control);
+        if (!field) return;
+        if (keys_ && textIn(field) != halfTyped_) {   // no value yet, such as 31.1
+            SendMessageA(field, EM_SETSEL, 0, -1);
+            SendMessageA(field, EM_REPLACESEL, 0, reinterpret_cast<intptr_t>(halfTyped_.c_str()));
+        }
+        SendMessageA(field, EM_SETSEL, from_, static_cast<intptr_t>(to_));
+        SendMessageA(field, EM_SETMODIFY, isModified_, 0);
+        masks::goOnAfter(field, keys_);
+    }
+
+private:
+    static HWND fieldOf(const FN_CTLDATA& control) {
+        switch (control.type()) {
+        case class_text_field:
+        case class_text_area:
+        case class_masked_field: return control.window;
+        default: return control.kind() == kind_drop_down ? FN_FindChildByClass(control.window, "edit") : 0;
+        }
+    }
+    static std::string textIn(HWND field) {
+        std::string text(static_cast<size_t>(GetWindowTextLengthA(field)) + 1, '\0');
+        text.resize(static_cast<size_t>(GetWindowTextA(field, text.data(), static_cast<int32_t>(text.size()))));
+        return text;
+    }
+
+    masks::TypedKeys keys_;
+    std::string halfTyped_;   // with a mask
+    uint32_t from_ = 0, to_ = 0;
+    bool isModified_ = false;
+};
 
 HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
     SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
@@ -94,6 +140,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     const upper_layers::WindowEvents quiet(session, true);
     const HWND old = control->window, container = GetParent(old);
     const bool hadFocus = hasFocus(old);
+    const Typing typing(*control);
     FN_CTLDATA fresh;
     FN_CtlDescInit(session, control->instance, control->type(), &fresh);
     const uint32_t style = fresh.style;
@@ -115,6 +162,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     RemovePropA(old, window_layer::descriptorProperty());
     FN_CtlUnsubclass(session, control);
     if (hadFocus) passFocus(*control, fresh.window);
+    typing.goOnIn(fresh);
     DestroyWindow(old);
     FN_CtlFree(session, control);
     takeOver(*control, fresh);
@@ -125,6 +173,7 @@ HWND FN_CtlRecreateInPlace(obThis* session, FN_CTLDATA* control) {
     const upper_layers::WindowEvents quiet(session, true);
     const HWND old = control->window, container = GetParent(old), before = GetWindow(old, GW_HWNDPREV);
     const bool hadFocus = hasFocus(old);
+    const Typing typing(*control);
     const intptr_t id = GetWindowLongA(old, GWL_ID);
     FN_CTLDATA fresh;
     FN_CtlDescInit(session, control->instance, control->type(), &fresh);
@@ -139,6 +188,7 @@ HWND FN_CtlRecreateInPlace(obThis* session, FN_CTLDATA* control) {
     }
     SetWindowPos(fresh.window, before, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOREDRAW | SWP_NOMOVE | SWP_NOSIZE);
     if (hadFocus) passFocus(*control, fresh.window);
+    typing.goOnIn(fresh);
     takeOver(*control, fresh);
     return settle(session, control, id);
 }
