@@ -487,6 +487,12 @@ Holds ValueCode::pushOperation(const Value& value) {
     const Value& first = *value.operands[0];
     const Value* second = value.operands.size() > 1 ? value.operands[1].get() : nullptr;
     if (onlyLooks(value.opcode)) {
+        ValuePtr kept;
+        if (second && mayReplace(first, *second)) {   // which dimension is asked for before the array is looked at
+            kept = hidden_(second->type);
+            assign(*kept, *second);
+            second = kept.get();
+        }
         const Holds held = peek(first);
         if (second) push(*second);
         if (held == Holds::temporary && value.opcode == SM_ISNULL) code_.emit(SM_FREE_NODE_N, {1});   // it stays null

@@ -233,6 +233,8 @@ const Script scripts[] = {
     {"whole parts beyond 16 bits", "return Int(70000.5) + Int(-2.5) + Int(5000000000.5)", "5.00007e+09"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},
     {"an array as an argument", "long a[] = {4, 5}\n Grow(a)\n return Sum(a)", "15"},
+    {"the bound of an array that the function replaces which gives the dimension",
+     "long a[] = {1, 2, 3}\n return UpperBound(a, Shrunk(a))", "1"},
     {"an array that a called function replaces during a loop",
      "long a[] = {1, 2}, i, n\n for i = 1 to 3\n n += a[i]\n Replace(a)\n end for\n return n", "18"},
     {"an array that is handed on, of a variable and of an object",
@@ -367,6 +369,11 @@ public subroutine Replace (ref long a[])
    long b[] = {7, 8, 9}
    a = b
 end subroutine
+public function long Shrunk (ref long a[])
+   long b[] = {7}
+   a = b
+   return 1
+end function
 public function long Renewed (ref s_point p)
    s_point q
    p = q

@@ -23,6 +23,8 @@ namespace presentation {
 namespace {
 
 constexpr size_t longest_compared = 1000;
+// Rows whose floating-point numbers are read once more: those of a person, not of a long run.
+constexpr size_t most_measured = 100;
 
 // What becomes of a column in a statement. A text of these, one for each column, tells the whole statement.
 enum Use : char {
@@ -301,9 +303,15 @@ bool UpdateWork::send(const Row& row) {
         if (!execute(row, use, sending, changed)) return false;
     }
     if (changed == 1) {
-        if (row.kind == Kind::update)
-            for (const uint32_t column : otherThanInTable(row, columnsToRead(row, use, true), true))
-                kept_.emplace_back(row.place, column);
+        if (row.kind == Kind::update) {
+            std::vector<uint32_t> columns = columnsToRead(row, use, true);
+            std::erase_if(columns, [&](uint32_t column) {
+                const bool isLeft = sent_.size() >= most_measured && description_.columnPart(column).type == Type::real;
+                if (isLeft) kept_.emplace_back(row.place, column);
+                return isLeft;
+            });
+            for (const uint32_t column : otherThanInTable(row, columns, true)) kept_.emplace_back(row.place, column);
+        }
         return sent_.emplace_back(row, use), true;
     }
     bool anySent = false;   // of the values that are compared: the database may have changed it itself
