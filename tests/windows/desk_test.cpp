@@ -6,6 +6,7 @@
 
 #include "platform/testing.h"
 #include "toolkit/drawing.h"
+#include "toolkit/list_controls.h"
 #include "toolkit/menu.h"
 #include "toolkit/presenter.h"
 #include "toolkit/user.h"
@@ -78,8 +79,8 @@ struct Display : WindowTest {
     static inline Listener listener;
 };
 
-// A menu takes the mouse away from the window manager, which would have activated the window.
-TEST_F(Display, ActivatesAnotherWindowThatIsPressedBesideAMenu) {
+// A menu or a list takes the mouse away from the window manager, which would have activated the window.
+TEST_F(Display, ActivatesAnotherWindowThatIsPressedBesideAMenuOrAList) {
     const HWND first = make('a', 0, WS_POPUP | WS_VISIBLE, {100, 100, 300, 200}),
                second = make('b', 0, WS_POPUP | WS_VISIBLE, {400, 100, 600, 200});
     const HMENU bar = CreateMenu();
@@ -95,6 +96,17 @@ TEST_F(Display, ActivatesAnotherWindowThatIsPressedBesideAMenu) {
     testing_platform::click({500, 150});
     testing_platform::serveMessages();
     EXPECT_EQ(listener.take().find("activate"), std::string::npos);
+
+    const HWND list = CreateWindowExA(0, "combobox", "", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 0, 0, 90, 90, first,
+                                      2, 0, nullptr);
+    SetActiveWindow(first);
+    SetFocus(list);
+    SendMessageA(list, CB_SHOWDROPDOWN, 1, 0);
+    listener.take();
+    testing_platform::click({500, 150});
+    testing_platform::serveMessages();
+    EXPECT_EQ(GetActiveWindow(), second);
+    EXPECT_NE(listener.take().find("activate"), std::string::npos);
 }
 
 TEST_F(Display, IsToldWhatTheProgramChanges) {

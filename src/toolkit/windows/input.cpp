@@ -143,8 +143,10 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     const bool isPress = event.kind == InputEvent::button && event.down;
     const auto place = static_cast<intptr_t>(halves(point.x, point.y));
     if (isPress && target.isCaptured && GetPropA(target.window, isAsked()) &&
-        SendMessageA(target.window, message_press_beside, 0, place))
+        SendMessageA(target.window, message_press_beside, 0, place)) {
+        thread_state.hasUnseenPress = true;
         return takeMouse(event, wanted, remove, out);
+    }
 
     dropInput(event.serial);
     noteLeaving(target);

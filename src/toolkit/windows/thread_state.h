@@ -35,11 +35,12 @@ private:
 
 struct ThreadState {
     HWND active = 0, focus = 0, capture = 0;
-    bool wasRefused = false;       // to leave a control, since the last message was taken
-    bool hasUnseenPress = false;   // the next one: a menu had the mouse, so the window manager activates nothing
-    bool hasWindows = false;       // has made one that can be seen; else there is never anything to paint
-    bool showsWindows = false;     // has shown a top-level window
-    bool altAlone = false;         // the Alt key is down, and nothing else was pressed since
+    bool wasRefused = false;   // to leave a control, since the last message was taken
+    bool hasUnseenPress =
+        false;                 // the next one: a menu or a list had the mouse, so the window manager activates nothing
+    bool hasWindows = false;   // has made one that can be seen; else there is never anything to paint
+    bool showsWindows = false;   // has shown a top-level window
+    bool altAlone = false;       // the Alt key is down, and nothing else was pressed since
 
     Keys keys;
     uint32_t modifiers = 0;           // as the last event had them
