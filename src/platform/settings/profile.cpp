@@ -217,6 +217,28 @@ uint32_t handOutSetting(const char* section, const char* key, const char* fallba
     return handOutCut(line ? std::string_view(line->value) : fallback, buffer, size);
 }
 
+// Dates are read as they are written, also where a person tells only one of the two: the order stands for a picture,
+// and the picture for an order.
+constexpr const char* pictures_by_order[] = {"mm/dd/yy", "dd/mm/yy", "yy/mm/dd"};
+
+bool isRegional(const char* section, const char* key, const char* name) {
+    return section && key && paths::sameName(section, "intl") && paths::sameName(key, name);
+}
+
+const char* datePicture(const char* fallback) {
+    const int32_t order = GetPrivateProfileIntA("intl", "iDate", 0, nullptr);
+    return order == 1 || order == 2 ? pictures_by_order[order] : fallback;
+}
+
+int32_t dateOrder(int32_t fallback) {
+    char picture[128];
+    GetPrivateProfileStringA("intl", "sShortDate", "", picture, sizeof picture, nullptr);
+    const char* first = std::strpbrk(picture, "mMdDyY");
+    if (!first) return fallback;
+    const char unit = *first | 0x20;
+    return unit == 'm' ? 0 : unit == 'd' ? 1 : 2;
+}
+
 }   // namespace
 
 uint32_t GetPrivateProfileStringA(const char* section, const char* key, const char* fallback, char* buffer,
@@ -266,10 +288,12 @@ uint32_t GetProfileStringA(const char* section, const char* key, const char* fal
         const std::string known = withinMemory(std::string(), [&] { return printerSetting(section, key); });
         if (!known.empty()) return key ? handOutCut(known, buffer, size) : handOutList(known, buffer, size);
     }
+    if (isRegional(section, key, "sShortDate")) fallback = datePicture(fallback);
     return GetPrivateProfileStringA(section, key, fallback, buffer, size, nullptr);
 }
 
 int32_t GetProfileIntA(const char* section, const char* key, int32_t fallback) {
+    if (isRegional(section, key, "iDate")) fallback = dateOrder(fallback);
     return GetPrivateProfileIntA(section, key, fallback, nullptr);
 }
 

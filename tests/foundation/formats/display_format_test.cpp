@@ -247,6 +247,18 @@ TEST_F(Format, TakesDatePatternsFromTheRegion) {
     EXPECT_EQ(showDate("[SHORTDATE]", &evening), "31.12.1999");
 }
 
+TEST_F(Format, DatesAreReadAsTheyAreWrittenWhenOnlyOneOfBothIsTold) {
+    constexpr SH_TIME april = {0, 126, 3, 5, 0, 0, 0};   // 2026-04-05
+    const Setting none[] = {{"iDate", nullptr}, {"sShortDate", nullptr}};
+    for (Setting told :
+         {none[0], {"iDate", "1"}, {"iDate", "2"}, {"sShortDate", "d.m.yyyy"}, {"sShortDate", "yy-mm-dd"}}) {
+        set({none[0], none[1], told});
+        SH_TIME read = {};
+        EXPECT_EQ(shdtParse(&read, showDate("[SHORTDATE]", &april).c_str(), 2), 0);
+        EXPECT_EQ(showDate("yyyy-mm-dd", &read), "2026-04-05") << told.key << " " << (told.value ? told.value : "");
+    }
+}
+
 TEST_F(Format, ShowsAndReadsNumbersWithANoBreakSpace) {
     set({{"sThousand", "\u00A0"}, {"sDecimal", ","}});
     char compiled[60], out[30] = {};
