@@ -251,7 +251,10 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(value(), "1234.56");
     EXPECT_EQ(type("9", 0, 8), "9|.00") << "over the whole number";
     EXPECT_EQ(type("-", 0), "-|9.00");
-    EXPECT_EQ(type("."), "0.|00");
+    EXPECT_EQ(type("."), "-0.|00");
+    EXPECT_EQ(type("-0", 0, 5), "-0|.00") << "-0.5 begins so";
+    EXPECT_EQ(type(".5"), "-0.5|0");
+    EXPECT_EQ(value(), "-0.50");
     field("#,###,##0.00", mask_decimal, "1234567.89");
     EXPECT_EQ(shown(), "|1,234,567.89");
     EXPECT_EQ(type("5", 2), "1,5|34,567.89") << "a full number is overwritten";
