@@ -176,13 +176,17 @@ void Rows::put(Column& column, Place place, const Value& value) {
     column.put(column.items, place, value, *texts_);
     if (!texts_->isWorthCollecting()) return;
     Texts kept;
+    keepTextsIn(kept);
+    *texts_ = std::move(kept);
+}
+
+void Rows::keepTextsIn(Texts& kept) {
     for (Column& each : columns_) {
         if (!hasBytes(each.type)) continue;
         for (Column::Items* items : {&each.items, &each.retrieved})
             for (Place at = 0; at < items->hasValue.size(); ++at)
                 if (items->hasValue[at]) each.put(*items, at, each.valueIn(*items, at), kept);
     }
-    *texts_ = std::move(kept);
 }
 
 void Rows::change(Column& column, Place place) {
@@ -492,6 +496,7 @@ void Rows::split(std::vector<Place> shown, std::vector<Place> filtered) {
 }
 
 void Rows::reset() {
+    tell({RowsChange::resetting});
     for (size_t i = 0; i < types_.size(); ++i) columns_[i] = Column(types_[i]);
     *texts_ = {};
     for (std::vector<Place>& places : buffers_) places.clear();
@@ -508,6 +513,15 @@ void Rows::take(Rows& from) {
     for (Column& column : columns_) column.version = version_;
     if (count()) appended(count());
     tell({RowsChange::retrieved});
+}
+
+std::shared_ptr<Rows> Rows::copied() const {
+    const auto made = std::make_shared<Rows>(types_);
+    made->columns_ = columns_;
+    made->keepTextsIn(*made->texts_);
+    std::ranges::copy(buffers_, made->buffers_);
+    made->states_ = states_;
+    return made;
 }
 
 // ---- watchers

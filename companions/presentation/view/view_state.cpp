@@ -48,7 +48,7 @@ void View::rowsChanged(const RowsChange& change) {
     ++changes;
     const uint32_t before = row;
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
-    if (change.kind != RowsChange::reordering) changed();
+    if (change.kind != RowsChange::reordering && change.kind != RowsChange::resetting) changed();
     followRow(change);
     bringsRow |= wasSeen && row != before;
 }
@@ -56,7 +56,8 @@ void View::rowsChanged(const RowsChange& change) {
 void View::followRow(const RowsChange& change) {
     const uint32_t last = change.row + change.count;   // the first one after the change's
     switch (change.kind) {
-    case RowsChange::item: return;
+    case RowsChange::item:
+    case RowsChange::resetting: return;
     case RowsChange::inserted:
         if (row == 0)
             row = 1;   // there has to be a current one
