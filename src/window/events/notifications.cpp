@@ -184,16 +184,25 @@ void followTree(HWND window, NMHDR* header, uint32_t* token) {
     }
 }
 
+// The item whose label has been edited. The script that hears of it may sort, delete or fill the view anew.
+uint64_t editedItem(const NMHDR* header, uint32_t token) {
+    if (token == tokenOf("lvnendlabeledit"))
+        return serialOfItem(header->window, reinterpret_cast<const NMLVDISPINFO*>(header)->item.item);
+    if (token == tokenOf("tvnendlabeledit"))
+        return serialOfTreeItem(header->window, reinterpret_cast<const NMTVDISPINFOA*>(header)->item.item);
+    return 0;
+}
+
 // What becomes of the notification, now that the script has had it.
-intptr_t finish(NMHDR* header, uint32_t token, intptr_t answer) {
+intptr_t finish(NMHDR* header, uint32_t token, uint64_t edited, intptr_t answer) {
     switch (token) {
     case tokenOf("lvnendlabeledit"):
-        if (!answer) FN_ListViewEndLabelEdit(reinterpret_cast<NMLVDISPINFO*>(header));
+        if (!answer) FN_ListViewEndLabelEdit(reinterpret_cast<NMLVDISPINFO*>(header), edited);
         break;
     case tokenOf("lvndeleteitem"): FN_ListViewDeleteItem(reinterpret_cast<NMLISTVIEW*>(header)); break;
     case tokenOf("tvnendlabeledit"):
         if (answer) return 0;   // refused
-        FN_TreeViewItemRefresh(reinterpret_cast<NMTVDISPINFOA*>(header));
+        FN_TreeViewItemRefresh(reinterpret_cast<NMTVDISPINFOA*>(header), edited);
         break;
     case tokenOf("tvndeleteitem"): FN_TreeViewDeleteItem(reinterpret_cast<NMTREEVIEWA*>(header)); break;
     default: break;
@@ -221,13 +230,14 @@ intptr_t FN_CtlNotifyWm(HWND, uint32_t, uintptr_t word, NMHDR* header) {
     if (token == no_event) return 0;
 
     int32_t answer = 0;
+    const uint64_t edited = editedItem(header, token);
     control = FN_CtlFromHwnd(window);
     if (control && control->instance && !FN_RtSuspended(session)) {
         tellMessage(session, {{Message::Result, 0}});
         const CountedCall call(session);
         FN_InstEvent(session, control->instance, word, reinterpret_cast<intptr_t>(header), token, &answer);
     }
-    return finish(header, token, answer);
+    return finish(header, token, edited, answer);
 }
 
 // ---- menus

@@ -1,6 +1,7 @@
 #include "window/views/list_view_items.h"
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 
 #include "foundation/memory/storage.h"
@@ -98,7 +99,9 @@ int32_t application::FN_ListViewColumnCount(HWND window) {
 // ---- records --------------------------------------------------------------------------------------------------------
 
 FN_LVITEMDATA* application::FN_ListViewItemDataNew() {
+    static std::atomic<uint64_t> last = 0;
     auto* const record = new FN_LVITEMDATA;
+    record->serial = ++last;
     record->data.set(0, long_flags | cell_null, type_any);
     return record;
 }
@@ -114,6 +117,11 @@ FN_LVITEMDATA* application::recordOfItem(HWND window, int32_t index) {
     item.mask = LVIF_PARAM;
     item.item = index;
     return tell(window, LVM_GETITEMA, 0, &item) ? reinterpret_cast<FN_LVITEMDATA*>(item.value) : nullptr;
+}
+
+uint64_t application::serialOfItem(HWND listView, int32_t index) {
+    const FN_LVITEMDATA* const record = recordOfItem(listView, index);
+    return record ? record->serial : 0;
 }
 
 int32_t application::FN_ListViewAddItem(obThis* session, FN_CTLDATA* control, const char* text, int32_t number) {
@@ -276,17 +284,23 @@ void application::FN_ListViewDeleteSelected(const NMLVKEYDOWN* key) {
     }
 }
 
-void application::FN_ListViewEndLabelEdit(const NMLVDISPINFO* edited) {
+void application::FN_ListViewEndLabelEdit(const NMLVDISPINFO* edited, uint64_t serial) {
     const LVITEMA& item = edited->item;
+    const HWND window = edited->header.window;
     if (item.item < 0 || !item.text || item.text == LPSTR_TEXTCALLBACK) return;
-    FN_LVITEMDATA* const record = recordOfItem(edited->header.window, item.item);
+    int32_t index = item.item;
+    FN_LVITEMDATA* record = recordOfItem(window, index);
+    if (!record || record->serial != serial) {   // the script has sorted or deleted
+        index = 0;
+        while ((record = recordOfItem(window, index)) && record->serial != serial) ++index;
+    }
     if (!record) return;
     std::string label = item.text;
     std::ranges::replace(label, separator, ' ');   // it would begin the next column
     FN_ListViewSetTextField(record, 0, label);
     LVITEMA asked{};
     asked.text = LPSTR_TEXTCALLBACK;
-    tell(edited->header.window, LVM_SETITEMTEXTA, item.item, &asked);
+    tell(window, LVM_SETITEMTEXTA, index, &asked);
 }
 
 void application::FN_ListViewDeleteItem(const NMLISTVIEW* deleted) {

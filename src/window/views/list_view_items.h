@@ -14,8 +14,9 @@
 #include "window/descriptor.h"
 
 struct FN_LVITEMDATA {
-    OB_DATA_NODE data;   // is registered with an object that it holds, so the record never moves
-    std::string text;    // a field for each column, with a tab between two
+    OB_DATA_NODE data;     // is registered with an object that it holds, so the record never moves
+    std::string text;      // a field for each column, with a tab between two
+    uint64_t serial = 0;   // of no other item
 };
 
 // An item on its way between the control and a script's structure.

@@ -12,18 +12,20 @@ inline namespace application {   // within the library
 
 void FN_ListViewGetDispInfo(NMLVDISPINFO* wanted);
 void FN_ListViewDeleteSelected(const NMLVKEYDOWN* key);
-void FN_ListViewEndLabelEdit(const NMLVDISPINFO* edited);
+void FN_ListViewEndLabelEdit(const NMLVDISPINFO* edited, uint64_t serial);   // of the item, wherever it is by now
 void FN_ListViewDeleteItem(const NMLISTVIEW* deleted);
 void FN_ListViewDragItems(HWND window);
+uint64_t serialOfItem(HWND listView, int32_t index);                      // 0 for none
 int32_t FN_ListViewItemAtPointer(obThis* session, ob_obinst* listView);   // from 1; -1 for none
 
 void FN_TreeViewGetDispInfo(NMTVDISPINFOA* wanted);
 void FN_TreeViewDeleteSelected(const NMTVKEYDOWN* key);
 void FN_TreeViewItemExpanding(const NMTREEVIEWA* changed, uint32_t* token);
-void FN_TreeViewItemRefresh(const NMTVDISPINFOA* edited);
+void FN_TreeViewItemRefresh(const NMTVDISPINFOA* edited, uint64_t serial);
 void FN_TreeViewDeleteItem(const NMTREEVIEWA* deleted);
 int32_t FN_TreeViewItemHandle(obThis* session, FN_CTLDATA* treeView,
                               HTREEITEM item);                            // the script's number; 0 for none
+uint64_t serialOfTreeItem(HWND treeView, HTREEITEM item);                 // 0 for none
 int32_t FN_TreeViewItemAtPointer(obThis* session, ob_obinst* treeView);   // likewise
 
 }   // namespace application

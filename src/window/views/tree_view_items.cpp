@@ -1,5 +1,7 @@
 #include "window/views/tree_view_items.h"
 
+#include <atomic>
+
 #include "objmgr/classes/system_event_table.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
@@ -78,7 +80,9 @@ HTREEITEM application::FN_TreeViewHandleItem(const TreeViewState& tree, int32_t 
 // ---- records ------------------------------------------------------------------------------------------------------------------------
 
 TreeItemRecord* application::newTreeItemRecord() {
+    static std::atomic<uint64_t> last = 0;
     auto* const record = new TreeItemRecord;
+    record->serial = ++last;
     record->data.set(0, long_flags | cell_null, type_any);
     return record;
 }
@@ -92,6 +96,11 @@ void application::freeTreeItemRecord(obThis* session, TreeItemRecord* record) {
 TreeItemRecord* application::recordOfItem(HWND window, HTREEITEM item) {
     TVITEMA asked{.mask = TVIF_PARAM, .item = item};
     return item && tell(window, TVM_GETITEMA, 0, &asked) ? reinterpret_cast<TreeItemRecord*>(asked.value) : nullptr;
+}
+
+uint64_t application::serialOfTreeItem(HWND treeView, HTREEITEM item) {
+    const TreeItemRecord* const record = recordOfItem(treeView, item);
+    return record ? record->serial : 0;
 }
 
 int32_t application::FN_TreeViewItemHandle(obThis*, FN_CTLDATA* treeView, HTREEITEM item) {
@@ -270,8 +279,10 @@ void application::FN_TreeViewItemExpanding(const NMTREEVIEWA* changed, uint32_t*
     FN_InstEvent(session, control->instance, changed->header.id, reinterpret_cast<intptr_t>(changed), populate);
 }
 
-void application::FN_TreeViewItemRefresh(const NMTVDISPINFOA* edited) {
+void application::FN_TreeViewItemRefresh(const NMTVDISPINFOA* edited, uint64_t serial) {
     if (!edited->item.item || !edited->item.text || edited->item.text == LPSTR_TEXTCALLBACK) return;
+    if (serialOfTreeItem(edited->header.window, edited->item.item) != serial)
+        return;   // another one has its handle now
     TVITEMA changed = edited->item;
     changed.mask = TVIF_TEXT;
     tell(edited->header.window, TVM_SETITEMA, 0, &changed);

@@ -15,7 +15,8 @@
 struct TreeItemRecord {
     OB_DATA_NODE data;   // is registered with an object that it holds, so the record never moves
     HTREEITEM item = 0;
-    int32_t number = 0;
+    int32_t number = 0;    // may be given out again
+    uint64_t serial = 0;   // of no other item
 };
 
 // An item on its way between the control and a script's structure.
