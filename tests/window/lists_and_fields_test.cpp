@@ -116,14 +116,15 @@ TEST(DropDownListTest, ItsFieldIsEdited) {
             {"c.ReplaceText(\"xyz\")", "3"},
             {"c.Paste()", "2"},
             {"c.SelectItem(\"nothing\", 0)", "0"},
-            {"return c.Text", "oxyzne"}});
+            {"return String(c.DeleteItem(2)) + c.Text", "1oxyzne"}});
     expect("DropDownList", " boolean AllowEditing = FALSE\n",
            {{"c.Clear()", "-1"},
             {"c.Position()", "-1"},
             {"c.AddItem(\"green\") + c.SelectItem(\"gr\", 0)", "2"},
             {"return c.Text", "green"},
             {"c.Resize(500, 600)", "1"},
-            {"c.Height", "600"}});
+            {"c.Height", "600"},
+            {"return String(c.Reset()) + c.Text", "1"}});   // as it is seen
 }
 
 TEST(FieldTest, TextIsSelectedAndReplaced) {

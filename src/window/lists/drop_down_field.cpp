@@ -2,15 +2,13 @@
 // Positions and lengths are bytes, as `Len` counts.
 
 #include "foundation/text/names.h"
-#include "objmgr/instances/instance_fields.h"
-#include "objmgr/session/session_memory.h"
 #include "platform/text.h"
 #include "toolkit/controls.h"
 #include "window/called_control.h"
+#include "window/controls/control_messages.h"
 #include "window/lists/lists.h"
 
 using namespace sysfunc;
-using namespace system_classes;
 
 namespace {
 
@@ -110,6 +108,12 @@ SYSTEM_FUNCTION(fnCOMBOReplaceText) {
     });
 }
 
+void keepShownText(HWND dropDown) {
+    std::string shown(static_cast<size_t>(GetWindowTextLengthA(dropDown)) + 1, '\0');
+    GetWindowTextA(dropDown, shown.data(), static_cast<int32_t>(shown.size()));
+    FN_CtlSetTextField(dropDown, shown.c_str());
+}
+
 // What was not found leaves the text as it is, and the object then has that text too.
 SYSTEM_FUNCTION(fnCOMBOSelectItem) {
     Arguments arguments(session, count);
@@ -122,11 +126,7 @@ SYSTEM_FUNCTION(fnCOMBOSelectItem) {
         const intptr_t index =
             isByText ? list.send(CB_SELECTSTRING, place - 1, text.data()) : list.send(CB_SETCURSEL, place - 1);
         if (index >= 0) return static_cast<int32_t>(index) + 1;
-        std::string shown(static_cast<size_t>(GetWindowTextLengthA(list.window())) + 1, '\0');
-        GetWindowTextA(list.window(), shown.data(), static_cast<int32_t>(shown.size()));
-        char* kept = made(ob_dup_string(session, shown.c_str()));
-        ob_set_ptr_field(session, list->instance, DropDownList::Text, kept);
-        list->text = kept;
+        keepShownText(list.window());
         return 0;
     });
 }

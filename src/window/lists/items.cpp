@@ -61,7 +61,11 @@ int32_t deleteItem(obThis* session, int32_t count, const ListMessages& messages)
     Arguments arguments(session, count);
     const int32_t place = arguments.shortNumber();
     const CalledControl list(session);
-    return list.giveInteger(arguments, [&] { return list.send(messages.remove, place - 1); });
+    return list.giveInteger(arguments, [&] {
+        const int32_t left = list.send(messages.remove, place - 1);
+        if (left >= 0 && &messages == &drop_down_messages) keepShownText(list.window());
+        return left;
+    });
 }
 
 int32_t findItem(obThis* session, int32_t count, const ListMessages& messages) {
@@ -74,7 +78,11 @@ int32_t findItem(obThis* session, int32_t count, const ListMessages& messages) {
 
 int32_t reset(obThis* session, int32_t count, const ListMessages& messages) {
     const CalledControl list(session);
-    return list.giveInteger(Arguments(session, count), [&] { return list.send(messages.reset) < 0 ? failed : 1; });
+    return list.giveInteger(Arguments(session, count), [&] {
+        if (list.send(messages.reset) < 0) return failed;
+        if (&messages == &drop_down_messages) keepShownText(list.window());
+        return 1;
+    });
 }
 
 int32_t giveTextOf(obThis* session, int32_t count, const ListMessages& messages) {

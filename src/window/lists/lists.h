@@ -41,6 +41,9 @@ inline constexpr ListMessages list_messages{LB_ADDSTRING,
 // The text of an item, from 0; empty when there is none.
 std::string textOfItem(HWND list, const ListMessages& messages, intptr_t index);
 
+// The object of a drop-down list has the text that is in its field, after the chosen item has gone.
+void keepShownText(HWND dropDown);
+
 inline namespace application {   // within the library
 
 // So that the longest item can be scrolled to. With pictures the items also become high enough.
