@@ -85,7 +85,7 @@ private:
     std::vector<uint32_t> columnsToRead(const Row& row, const std::string& use, bool isSent) const;
     std::vector<uint32_t> otherThanInTable(const Row& row, const std::vector<uint32_t>& columns, bool isSent);
     void takeIdentity(const Row& row, const std::string& use);
-    void rememberOrigins(const Row& row, const std::string& use) const;
+    void rememberOrigins(bool resetStates) const;
 
     Presentation& it_;
     const Description description_;   // scripts may change the text meanwhile
@@ -338,12 +338,18 @@ void UpdateWork::takeIdentity(const Row& row, const std::string& use) {
     if (value) newKeys_.push_back({row.place, wanted, value});
 }
 
-void UpdateWork::rememberOrigins(const Row& row, const std::string& use) const {
-    for (uint32_t column = 1; column <= use.size(); ++column)
-        if (isWritten(use[column - 1]))
-            rows_->setOrigin(row.place, column, Origin::sent);
-        else if (row.kind == Kind::insert)
-            rows_->setOrigin(row.place, column, Origin::unknown);
+// While the states stay, a rollback may follow, and the next try compares with what the rows had before.
+void UpdateWork::rememberOrigins(bool resetStates) const {
+    const auto remember = [&](Place place, uint32_t column, Origin origin) {
+        resetStates ? rows_->setOrigin(place, column, origin) : rows_->setOriginOnceSaved(place, column, origin);
+    };
+    for (const auto& [row, use] : sent_)
+        for (uint32_t column = 1; column <= use.size(); ++column)
+            if (isWritten(use[column - 1]))
+                remember(row.place, column, Origin::sent);
+            else if (row.kind == Kind::insert)
+                remember(row.place, column, Origin::unknown);
+    for (const auto& [place, column] : kept_) remember(place, column, Origin::unknown);
 }
 
 int32_t UpdateWork::run(bool resetStates) {
@@ -363,8 +369,7 @@ int32_t UpdateWork::run(bool resetStates) {
     }
     if (!watcher_.wereReset) {
         std::string memory;
-        for (const auto& [row, use] : sent_) rememberOrigins(row, use);
-        for (const auto& [place, column] : kept_) rows_->setOrigin(place, column, Origin::unknown);
+        rememberOrigins(resetStates);
         for (const auto& [place, column, number] : newKeys_) {
             const Type type = description_.columnPart(column).type;
             rows_->setInitial(place, column, converted(Value::of(number), type, memory).value_or(Value::null(type)));

@@ -85,14 +85,21 @@ struct Rows::Column {
     std::vector<bool> isChanged;   // empty until an item is
     Items retrieved;               // of those that are changed
     std::vector<Origin> origins;   // empty while all are read
+    // Of what an update has sent that may still be taken back: `read` where the item keeps its own.
+    std::vector<Origin> originsOnceSaved;
 
     explicit Column(const ColumnType& column) : type(column.type), scale(column.scale), size(sizeOf(type)) {}
 
     Origin origin(Place place) const { return place < origins.size() ? origins[place] : Origin::read; }
     void setOrigin(Place place, Origin origin) {
+        if (place < originsOnceSaved.size()) originsOnceSaved[place] = Origin::read;
         if (origin == Column::origin(place)) return;
         if (origins.size() <= place) origins.resize(place + 1);
         origins[place] = origin;
+    }
+    void becomeSaved(Place place) {
+        const Origin origin = place < originsOnceSaved.size() ? originsOnceSaved[place] : Origin::read;
+        if (origin != Origin::read) setOrigin(place, origin);
     }
     bool changed(Place place) const { return place < isChanged.size() && isChanged[place]; }
 
@@ -251,6 +258,12 @@ Origin Rows::originOf(Place place, uint32_t column) const {
 void Rows::setOrigin(Place place, uint32_t column, Origin origin) {
     if (isPlace(place, column)) columns_[column - 1].setOrigin(place, origin);
 }
+void Rows::setOriginOnceSaved(Place place, uint32_t column, Origin origin) {
+    if (!isPlace(place, column)) return;
+    std::vector<Origin>& origins = columns_[column - 1].originsOnceSaved;
+    if (origins.size() <= place) origins.resize(states_.size());
+    origins[place] = origin;
+}
 
 // ---- states
 
@@ -272,8 +285,10 @@ bool Rows::setState(Place place, State state) {
         for (Column& column : columns_)
             if (!column.changed(place)) column.setOrigin(place, Origin::unknown);
     if (!isChanged) {
-        for (Column& column : columns_)
+        for (Column& column : columns_) {
+            column.becomeSaved(place);
             if (column.changed(place)) column.isChanged[place] = false;
+        }
     } else if (std::none_of(columns_.begin(), columns_.end(), hasChanged)) {
         for (Column& column : columns_) change(column, place);   // an update is to send the whole row
     }
@@ -290,6 +305,7 @@ bool Rows::setState(Place place, uint32_t column, State state) {
     }
     if (!found.changed(place)) return true;
     found.isChanged[place] = false;
+    found.becomeSaved(place);
     for (const Column& other : columns_)
         if (other.changed(place)) return true;
     State& row = states_[place];
@@ -303,6 +319,8 @@ void Rows::restoreState(Place place, State state) {
 
 void Rows::resetStates() {
     for (Column& column : columns_) {
+        for (Place place = 0; place < column.originsOnceSaved.size(); ++place) column.becomeSaved(place);
+        column.originsOnceSaved.clear();
         column.isChanged.clear();
         column.retrieved = {};
     }

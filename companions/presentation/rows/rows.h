@@ -93,7 +93,8 @@ public:
     bool setRetrieved(Place place, uint32_t column, const Value& value);   // what an update sends as the old value
 
     Origin originOf(Place place, uint32_t column) const;
-    void setOrigin(Place place, uint32_t column, Origin origin);   // until the item is read again
+    void setOrigin(Place place, uint32_t column, Origin origin);            // until the item is read again
+    void setOriginOnceSaved(Place place, uint32_t column, Origin origin);   // when its change is forgotten
 
     // ---- states
 

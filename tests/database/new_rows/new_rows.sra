@@ -10,6 +10,7 @@ forward prototypes
    subroutine Run (string sql)
    subroutine Store (string title, string table, string rest)
    subroutine TakeBack ()
+   subroutine TryAgain ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -58,6 +59,26 @@ public subroutine TakeBack ()
    print("with its new key " + String(id = own))
    rollback;
 end subroutine
+// What the database has filled in is changed, taken back with what else couldn't be saved, and sent again.
+public subroutine TryAgain ()
+   DataStore rows
+   string error
+   long saved
+   rows = create DataStore
+   rows.Create("update(table=plain) column(name=id type=long key=yes) column(name=state)", error)
+   rows.SetTransObject(sqlca)
+   rows.ImportString("88")
+   rows.Update()
+   commit;
+   rows.SetItem(1, "state", "paid")
+   saved = rows.Update(true, false)
+   rollback;
+   print("changed " + String(saved) + ", again " + String(rows.Update(true, false)) + " " + sqlca.ErrorText)
+   rows.ResetUpdate()
+   rows.SetItem(1, "state", "sent")
+   print("and anew " + String(rows.Update()) + " " + sqlca.ErrorText)
+   rollback;
+end subroutine
 event long Open (string commandline)
    string text, error
    sqlca.DBMS = "ODBC"
@@ -77,6 +98,7 @@ event long Open (string commandline)
    Store("default", "plain", "")
    Store("counted", "counted", "")
    TakeBack()
+   TryAgain()
    DataStore large
    large = create DataStore
    large.Create("retrieve(statement='select id, n from large order by id') column(name=id type=long) column(name=n type=decimal)", error)
