@@ -769,12 +769,15 @@ TEST(PersonAtARowscape, ChoosesAValue) {
         press({VK_DOWN, VK_TAB});
         EXPECT_EQ(chosen(), "2 0");
         open();
+        press({VK_DOWN, VK_RETURN});
+        EXPECT_EQ(chosen(), "2 0.19") << "before the field is left";
+        open();
         press({VK_DOWN, VK_TAB});
-        EXPECT_EQ(chosen(), "2 0.19");
+        EXPECT_EQ(chosen(), "2 0.07");
         application.call("main", "Change");
         open();
         press({VK_UP, VK_TAB});
-        EXPECT_EQ(chosen(), "9 0.19");
+        EXPECT_EQ(chosen(), "9 0.07");
         type("0.16");
         press({VK_TAB});
         EXPECT_EQ(chosen(), "9 0.16");

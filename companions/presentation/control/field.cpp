@@ -401,7 +401,7 @@ void Field::hear(uint16_t code) {
         showItem();
         return;
     }
-    if (isList && code == CBN_CLOSEUP && view.typed) {   // the value is whole
+    if (isList && code == CBN_CLOSEUP) {   // the value is whole: it comes next
         PostMessageA(view.window, accept_message, 1, 0);
         return;
     }
