@@ -223,6 +223,7 @@ TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
     Application application(sources);
     application.run({[&] {
         EXPECT_EQ(application.call("main", "Opened"), "PAB");
+        EXPECT_FALSE(IsWindowVisible(application.window("inside")));   // its keys would get there
         EXPECT_EQ(application.call("main", "Moved"), "APB");
         EXPECT_EQ(application.call("main", "Selected"), "12-11");
         EXPECT_EQ(application.call("main", "Closed"), "AP");

@@ -63,6 +63,8 @@ int32_t open(obThis* session, OB_DATA_NODE* variable, const std::string& classNa
     FN_TabResize(session, tabs);
     if (FN_ActObjCheck(session, entered)) {
         const int32_t tab = stateOf<UserObjectState>(*entered).tab;
+        // Behind the selected page keys would still reach it.
+        if (SendMessageA(tabs->window, TCM_GETCURSEL, 0, 0) != tab) ShowWindow(entered->window, SW_HIDE);
         if (index >= 1 && index - 1 < tab && FN_TabMove(tabs, tab, index - 1)) FN_ControlArrayUpdate(session, tabs);
     }
     return 1;
