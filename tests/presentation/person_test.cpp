@@ -824,26 +824,38 @@ TEST(PersonAtARowscape, SeesARefusedDateInItsMask) {
     testing_platform::showBoxes(false);
 }
 
-// After the message about it, which is a window of its own.
+// After the message about it, which is a window of its own. A sheet gets the keys back later than a window does.
 TEST(PersonAtARowscape, TypesOverWhatWasRefused) {
-    Application application(
-        windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes) column(name=name) "
-                   "column(name=total type=decimal scale=2 validate='total >= 10') column(name=state)"));
-    testing_platform::showBoxes(true);
-    application.run({[&] {
-                         SetFocus(application.window("list"));
-                         press({VK_TAB});
-                         type("2");
-                         press({VK_RETURN});
-                     },
-                     [&] { typeKey(VK_RETURN); },
-                     [&] {
-                         type("10");
-                         press({VK_RETURN});
-                         EXPECT_EQ(application.call("main", "First"), "name 3|10|O");
-                         close(application);
-                     }});
-    testing_platform::showBoxes(false);
+    for (const std::string outer : {"main", "desk"}) {
+        SCOPED_TRACE(outer);
+        Compiled::Sources sources = windowWith(
+            "rowscape(processing=grid) column(name=id type=long edit.displayonly=yes) column(name=name) "
+            "column(name=total type=decimal scale=2 validate='total >= 10') column(name=state)");
+        if (outer == "desk") {
+            std::string& open = sources.front().second;
+            open.replace(open.find("Open(main)"), 10, "Open(desk)");
+            sources.emplace_back("desk.srw",
+                                 "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+                                 " integer Width = 4000\n integer Height = 3000\nend type\n"
+                                 "event Open ()\n OpenSheet(main, desk, 0, SheetOriginal)\nend event\n");
+        }
+        Application application(sources);
+        testing_platform::showBoxes(true);
+        application.run({[&] {
+                             SetFocus(application.window("list"));
+                             press({VK_TAB});
+                             type("2");
+                             press({VK_RETURN});
+                         },
+                         [&] { typeKey(VK_RETURN); },
+                         [&] {
+                             type("10");
+                             press({VK_RETURN});
+                             EXPECT_EQ(application.call("main", "First"), "name 3|10|O");
+                             SendMessageA(application.window(outer.c_str()), WM_CLOSE, 0, 0);
+                         }});
+        testing_platform::showBoxes(false);
+    }
 }
 
 // What is no number of the column, or was meant as another one.
