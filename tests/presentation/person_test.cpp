@@ -360,10 +360,12 @@ TEST(PersonAtARowscape, GoesOnInTheRowThatIsSeen) {
         "event list.Clicked ()\n main.Tag += list.GetItemString(row, \"name\") + \";\"\nend event\n"
         "public function string Sort ()\n list.SetSort(\"id desc\")\n list.Sort()\n return \"\"\nend function\n"
         "public function string Insert ()\n list.InsertRow(1)\n return \"\"\nend function\n"
-        "public function string Delete ()\n list.DeleteRow(1)\n return \"\"\nend function\n"));
+        "public function string Delete ()\n list.DeleteRow(1)\n return \"\"\nend function\n"
+        "public function string Change ()\n list.SetItem(1, \"total\", 7)\n list.SetSort(\"id\")\n list.Sort()\n "
+        "return \"\"\nend function\n"));
     application.run({[&] {
         POINT at{120, 10};
-        for (const char* change : {"Sort", "Insert", "Delete"}) {
+        for (const char* change : {"Sort", "Insert", "Delete", "Change"}) {
             application.call("main", change);
             serveMessages();
             at.x += 30;   // no double click

@@ -36,7 +36,7 @@ void View::select(Place place, bool selected) {
 }
 
 bool View::isRowSeen() const {
-    if (!window || !isLaidOut || !row || (!ends.empty() && row > ends.size())) return false;
+    if (!window || !row || (ends.empty() ? !rowHeight : row > ends.size())) return false;
     RECT client{};
     GetClientRect(window, &client);
     const int64_t begin = ends.empty() ? int64_t{row - 1} * rowHeight : row == 1 ? 0 : ends[row - 2];
@@ -87,6 +87,8 @@ void View::followRow(const RowsChange& change) {
         row = 0;
         isRowChosen = false;
         top = 0;
+        rowHeight = 0;
+        ends.clear();
         toldRow = no_place;
         forgetTyped();
         selectNone();
