@@ -54,6 +54,7 @@ struct Database {
     const char* hasOnlyRead = nullptr;
     // Gives a row when the change that has just failed has left nothing behind: then it counts as if it had only read.
     const char* hasLeftNothing = nullptr;
+    size_t mostMarkers = UINT16_MAX;    // of a statement; with more its ODBC driver writes where it shouldn't
     bool columnsHoldAnything = false;   // also a text in a column of numbers
     bool writesIdsSmall = false;        // those of the type `uuid`, which its ODBC driver gives in capitals
     UntypedTexts untypedTexts = UntypedTexts::are_understood;

@@ -153,6 +153,8 @@ bool Statement::dropZeros() {
 
 void Statement::run() {
     writeTypes();
+    if (bound_.size() > connection_->database().mostMarkers)
+        refuse("54023 There are too many values for one statement");
     if (connection_->database().untypedTexts == UntypedTexts::are_guessed)
         std::ranges::for_each(parameters_, &Parameter::leaveBooleanOpen);
     for (size_t i = 0; i < bound_.size(); ++i) parameters_[bound_[i]].bind(handle_, static_cast<SQLUSMALLINT>(i + 1));

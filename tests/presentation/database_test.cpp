@@ -354,6 +354,14 @@ TEST_F(DatabaseRows, ComeByArguments) {
              "All(store)",
              "313 c | 1 a | "},
         });
+    // More than a statement can have markers: numbers come through, texts are refused.
+    for (const auto& [type, result] : {std::pair("long", "1 1"), {"string", "-1 -1"}})
+        expectRows("retrieve(statement=\"select id from orders where id in (:all)\" arg(name=all type=" +
+                       std::string(type) + " list=yes)) column(name=id type=long)",
+                   {{"long all[], n\n for n = 1 to 70000\n all[n] = n\n end for\n"
+                     "Run(t, \"insert into orders (id) values (69999)\")\n"
+                     "return String(store.Retrieve(all)) + \" \" + String(store.Retrieve(all))",
+                     result}});
 }
 
 // Whoever looks at the current row first sees the one that is shown first. A script's choice holds.
