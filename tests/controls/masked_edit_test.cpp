@@ -268,6 +268,18 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(type("987", 0), "987-|45");
 }
 
+TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
+    for (const auto& [key, from] : {std::pair{VK_BACK, 8u}, {VK_DELETE, 0u}}) {
+        field("#,##0.00", mask_decimal, "1234.56");
+        send(EM_SETSEL, from, from);
+        for (int32_t i = 0; i < 10; ++i) press({key});
+        EXPECT_EQ(type("-12"), "-12|.00");
+    }
+    field("#,##0.00", mask_decimal, "0.56");
+    key(VK_DELETE, 2);
+    EXPECT_EQ(type("7"), "0.7|6") << "one place is corrected";
+}
+
 TEST_F(MaskedFields, NumbersMayHaveThePointOfAnotherCountry) {
     const struct {
         const char *decimal, *thousands, *typed, *shown;

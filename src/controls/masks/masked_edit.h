@@ -95,6 +95,7 @@ private:
     }
     void chooseCode(char32_t first);
     void erase(bool back);
+    Edited deleteFrom(const Edited& now);
     Edited withoutSelection(const Content& before) const;
     void eraseSelection();
     bool isLiteral(const Letters& text, size_t place) const;
@@ -128,6 +129,7 @@ private:
         std::optional<Letters> thousand;   // of a number
     };
     std::vector<Typed> typed_;   // what each key left there, behind what the first one found: Backspace takes them back
+    Edited deleted_ = {};        // what the Delete key has left of a number, from its beginning on
     bool skips_ = false;
     bool hasCodes_ = false, usesCodes_ = false, onlyCodes_ = false;
     bool showsCode_ = false;

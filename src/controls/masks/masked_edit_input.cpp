@@ -204,6 +204,16 @@ void MaskedEdit::eraseSelection() {
     change(before, next.text, next.caret);
 }
 
+// Who holds the key from the beginning on takes away the whole number, and types the next one as into an empty field.
+Edited MaskedEdit::deleteFrom(const Edited& now) {
+    const Shown empty = masks::show(mask_, nullptr);
+    const bool isWhole = now.caret <= empty.caret || (now.caret == deleted_.caret && now.text == deleted_.text);
+    Edited next = eraseAfter(mask_, now, isWhole);
+    if (!isWhole) return next;
+    if (next.text == empty.text) next.caret = empty.caret;
+    return deleted_ = next;
+}
+
 void MaskedEdit::erase(bool back) {
     const Content before = content();
     if (before.isSelected()) return eraseSelection();
@@ -214,7 +224,7 @@ void MaskedEdit::erase(bool back) {
     }
     if (mask_.isNumber()) {
         const Edited now{before.text, before.from};
-        const Edited next = back ? eraseBefore(mask_, now) : eraseAfter(mask_, now);
+        const Edited next = back ? eraseBefore(mask_, now) : deleteFrom(now);
         return change(before, next.text, next.caret);
     }
     Letters text = before.text;

@@ -32,7 +32,7 @@ Edited typeTime(const Mask& mask, const Edited& now, char32_t typed, TimeKeys& k
 Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::optional<Letters>& thousand);
 Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to);
 Edited eraseBefore(const Mask& mask, const Edited& now);
-Edited eraseAfter(const Mask& mask, const Edited& now);
-bool isNumberLiteral(const Letters& text, size_t place);   // not a part of the number, such as a separator
+Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn);   // on: from the beginning to the last place
+bool isNumberLiteral(const Letters& text, size_t place);               // not a part of the number, such as a separator
 
 }   // namespace masks
