@@ -1049,6 +1049,44 @@ end event
     }});
 }
 
+// What is typed without looking up comes into the fields in their order.
+TEST(EventsTest, TabFollowsWhatTheEventOfTheLeftFieldEnablesAndHides) {
+    Events events(R"(
+global type main from Window
+end type
+type kind from TextField within main
+end type
+type detail from TextField within main
+   boolean Enabled = false
+end type
+type discount from TextField within main
+end type
+type reason from TextField within main
+end type
+type total from TextField within main
+end type
+event kind.Modified ()
+   detail.Enabled = true
+end event
+event discount.Modified ()
+   reason.Enabled = false
+end event
+event total.Modified ()
+   SetFocus()
+end event
+)");
+    events.run({[&] {
+        SetFocus(events.window("kind"));
+        for (const char* next : {"detail", "discount", "total", "total"}) {
+            typeText("x");
+            typeKey(VK_TAB);
+            serveMessages();
+            EXPECT_EQ(events.nameOf(GetFocus()), next);
+        }
+        events.close();
+    }});
+}
+
 // Enter belongs to the default button, which looks so; what may not be changed can still be copied.
 TEST(EventsTest, FieldsAndButtonsShareTheKeys) {
     Events events(R"(

@@ -46,6 +46,14 @@ WindowState* windowAround(HWND control) {
 
 // ---- the tab key
 
+void enterByTab(HWND target, HWND from) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(target);
+    if (control && control->type() == class_rowscape && target != from)
+        SendMessageA(target, rowscape_gets_focus, isDown(VK_SHIFT), 0);
+    selectValue(target);
+    SetFocus(target);
+}
+
 bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return false;
@@ -58,11 +66,16 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     const HWND target = FN_WndNextTabStop(*control);
     if (!target) return false;
     if (!platform::mayLeaveFor(target)) return true;
-    const FN_CTLDATA* next = FN_CtlFromHwnd(target);
-    if (next && next->type() == class_rowscape && target != window)
-        SendMessageA(target, rowscape_gets_focus, isDown(VK_SHIFT), 0);
-    selectValue(target);
-    SetFocus(target);
+    const bool isBack = isDown(VK_SHIFT);
+    enterByTab(target, window);
+    // The script that has heard of the change may have enabled a control that comes before, or disabled the target: then the
+    // first one of the window has the keyboard.
+    control = FN_CtlFromHwnd(window);
+    const WindowState* around = control ? windowAround(window) : nullptr;
+    if (!around || !isUsable(window) || !hasFocus(isUsable(target) ? target : around->firstInTabOrder) ||
+        isDown(VK_SHIFT) != isBack)
+        return true;
+    if (const HWND now = FN_WndNextTabStop(*control); now && now != target) enterByTab(now, window);
     return true;
 }
 
