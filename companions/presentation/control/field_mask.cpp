@@ -72,7 +72,7 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 
 void FieldMask::show(const Value& item, const std::string& text) {
     keys_.reset();
-    isEmptied_ = isFromEnd_ = false;
+    forgetErasing();
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
     if (isTime(item.type))
@@ -170,14 +170,17 @@ void FieldMask::noteErasing() {
     if (from != to)
         isEmptied_ = from == 0 && to >= end;
     else if (from >= end)
-        isFromEnd_ = true;
+        erasedFrom_ = End::last;
+    else if (from == 0)
+        erasedFrom_ = End::first;
     keys_.reset();
 }
 
 void FieldMask::noteErased() {
     uint32_t caret = 0;
     SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
-    if (isFromEnd_ && caret == 0) isEmptied_ = true;
+    if (erasedFrom_ == End::last ? caret == 0 : erasedFrom_ == End::first && caret >= windowText(field_).size())
+        isEmptied_ = true;
 }
 
 bool FieldMask::hasErasedTime() const {
@@ -191,13 +194,23 @@ void FieldMask::keepKey(uint32_t key, bool isChanged) {
     const std::string before = windowText(field_);
     const bool isEmpty = before.find_first_of("123456789") == before.npos && (!isText || asShown({}).text.empty());
     const bool isInFraction = to > before.find(pointOfCountry()) && to < before.size();
-    if (isOfTime() ? from + to == 0 : !keys_ && !isChanged && isEmpty && !isInFraction) keys_ = "";
-    const bool isAllSelected = from == 0 && to >= before.size();   // still, after a key that was refused
+    KZE_FMTRESULT* const empty = KZE_FmtFormatData(field_, nullptr);
+    if (!empty) return;
+    const auto begin = static_cast<uint32_t>(empty->caret);
+    // A 0 before the point only holds the place, and behind an empty value it is typed from its beginning on.
+    const bool isFromBeginning = from <= begin + (!isText && !isOfTime() && !mask_.starts_with("00")) ||
+                                 (!keys_ && from >= before.size() && before == empty->text);
+    kzstg_fee(memory_.get(), empty->text);
+    kzstg_fee(memory_.get(), empty);
+    if (isOfTime() ? from == to && isFromBeginning
+                   : !keys_ && isEmpty && !isInFraction && (isFromBeginning || !isChanged))
+        keys_ = "";
+    const bool isAllSelected = from <= begin && to >= before.size();   // still, after a key that was refused
     if (from != to) keys_ = isAllSelected ? std::optional(keys_.value_or("")) : std::nullopt;
     if (key < ' ')
         keys_.reset();
     else
-        isEmptied_ = isFromEnd_ = false;
+        forgetErasing();
     if (!keys_ || (!isText && !isOfTime() && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key)))))
         return;
     char bytes[4];

@@ -32,9 +32,12 @@ public:
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() {
         keys_.reset();
-        isFromEnd_ = false;
+        erasedFrom_ = End::none;
     }
-    void forgetErasing() { isEmptied_ = isFromEnd_ = false; }
+    void forgetErasing() {
+        isEmptied_ = false;
+        erasedFrom_ = End::none;
+    }
     std::optional<View::Typed> typedTooMuch() const;   // in place of a date or a time
 
 private:
@@ -49,9 +52,9 @@ private:
     ShortMemory memory_;   // of the control
     HWND field_ = 0;
     std::string mask_;
-    bool hasLiterals_ = false;   // the item, as its mask shows them
-    bool isEmptied_ = false;     // and nothing was typed since
-    bool isFromEnd_ = false;     // Backspace has begun there
+    bool hasLiterals_ = false;                                                // the item, as its mask shows them
+    bool isEmptied_ = false;                                                  // and nothing was typed since
+    enum class End : uint8_t { none, first, last } erasedFrom_ = End::none;   // where Delete or Backspace has begun
     std::optional<std::string> keys_;
 };
 
