@@ -463,6 +463,9 @@ end event
 event volume.LineDown ()
    parent.Tag += "volume:" + String(volume.Position) + " "
 end event
+event volume.FocusLost ()
+   parent.Tag += "volume:" + String(volume.Position) + " "
+end event
 event wheel.KnobMoved ()
    parent.Tag += "wheel:" + String(scrollpos) + "," + String(wheel.Position) + " "
 end event
@@ -495,7 +498,12 @@ end event
         },
         [&] {
             EXPECT_EQ(events.take(), "volume:1 ");
+            typeKey(VK_END);
+        },
+        [&] {
             const HWND wheel = events.window("wheel");
+            SetFocus(wheel);
+            EXPECT_EQ(events.take(), "volume:100 ");
             SendMessageA(GetParent(wheel), WM_HSCROLL, platform::halves(SB_THUMBTRACK, 30), wheel);
             EXPECT_EQ(events.take(), "wheel:30,30 ");
             EXPECT_EQ(GetScrollPos(wheel, SB_CTL), 30);

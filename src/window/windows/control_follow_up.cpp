@@ -44,7 +44,7 @@ void followBar(const FN_CTLDATA* control, uintptr_t word) {
     if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) {
         ob_set_int_field(control->session, control->instance, field, position);
         if (code == SB_THUMBTRACK && !isTrackBar(control)) SetScrollPos(control->window, SB_CTL, position, 1);
-    } else if (code <= SB_PAGEDOWN && isTrackBar(control)) {
+    } else if (isTrackBar(control)) {   // also the Home and End keys
         ob_set_int_field(control->session, control->instance, field,
                          static_cast<int32_t>(SendMessageA(control->window, TBM_GETPOS, 0, 0)));
     }
