@@ -703,6 +703,9 @@ TEST_F(ListViews, SwitchCheckBoxes) {
     EXPECT_EQ(boxes(), std::pair(intptr_t{1}, intptr_t{2}));
     press({VK_HOME, VK_SPACE});
     EXPECT_EQ(boxes().first, 2);
+    add("third of all");
+    typeText("third of");   // the blank belongs to the name
+    EXPECT_EQ(send(LVM_GETITEMSTATE, 2, LVIS_STATEIMAGEMASK) >> 12, 1);
 }
 
 TEST_F(ListViews, MakeAPictureForDragging) {

@@ -316,6 +316,9 @@ TEST_F(Trees, HaveCheckBoxes) {
     EXPECT_EQ(isChecked("b"), 1u);
     press({VK_SPACE});
     EXPECT_EQ(isChecked("b"), 0u);
+    fill({"Anna Berg"});
+    typeText("Anna B");
+    EXPECT_EQ(isChecked("Anna Berg"), 0u);
 }
 
 TEST_F(Trees, OpenOneBranchAtATime) {

@@ -134,6 +134,7 @@ class ListView : public platform::controls::Recorded<ListView> {
     void typeCharacter(uint32_t code);
     int32_t findBeginning(int32_t from, int32_t to, std::string_view beginning) const;
     void endSearch();
+    bool isTypedName() const;
     void switchBox(int32_t index);
     void activate(int32_t index) const;
     void changeFocus(bool hasFocus);

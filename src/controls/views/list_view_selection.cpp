@@ -163,7 +163,7 @@ void ListView::pressKey(int32_t key, intptr_t flags) {
         break;
     }
     case VK_SPACE:
-        if (has(LVS_EX_CHECKBOXES)) switchBox(focus_);
+        if (has(LVS_EX_CHECKBOXES) && !isTypedName()) switchBox(focus_);
         setState(focus_, LVIS_SELECTED, LVIS_SELECTED);
         break;
     case VK_LEFT: to = nextItem(focus_, LVNI_TOLEFT); break;
@@ -215,6 +215,11 @@ int32_t ListView::findBeginning(int32_t from, int32_t to, std::string_view begin
     for (int32_t index = from; index < to; ++index)
         if (beginsWith(textOf(index, 0), beginning)) return index;
     return -1;
+}
+
+// Whether a blank goes on with what is typed, as in "Anna Berg".
+bool ListView::isTypedName() const {
+    return isSearching_ && findBeginning(0, count(), typed_ + ' ') >= 0;
 }
 
 // Letters that follow each other quickly are the beginning of one word; the first one leads to the next item with it.

@@ -113,7 +113,8 @@ HTREEITEM TreeView::targetOf(int32_t key) {
         if (!item->isExpanded() && expand(handle, TVE_EXPAND)) return 0;
         return itemOf(handle) == item ? handleOf(items_.nextShown(item)) : 0;
     case VK_SPACE:
-        if (has(TVS_CHECKBOXES)) check(handle);
+        // Else the blank goes on with what is typed, as in "Anna Berg".
+        if (has(TVS_CHECKBOXES) && (!isSearching_ || !find(items_.firstRoot(), nullptr, typed_ + ' '))) check(handle);
         return 0;
     default: return 0;
     }
