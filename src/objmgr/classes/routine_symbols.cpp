@@ -99,7 +99,7 @@ int32_t ob_func_indirect(obThis* session, OB_GROUP** group, ob_class_entry** ent
         if (!reference.isResolved() || reference.target == no_symbol)
             if (int32_t linked = ob_link_resolve_symbol(session, *group, &reference); linked != 1) return linked;
         *module = reference.target;
-        *group = groupOf(session, reference.group);
+        *group = groupOfReference(session, *group, reference);
         *entry = *group ? ob_get_class_entry(session, group, reference.type) : nullptr;
     }
     return 0;

@@ -205,7 +205,7 @@ OB_DATA_NODE* ob_global_indirect(obThis* session, OB_GROUP** group, uint16_t* in
         return nullptr;
     }
     *index = reference->target;
-    *group = groupOf(session, reference->group);
+    *group = groupOfReference(session, *group, *reference);
     OB_DATA_NODE* cell = *group ? ob_shared_lv(session, *group, *index) : nullptr;
     if (cell && session->running) ot_copy_const_to_owned(session, *group, cell);
     return cell;

@@ -206,6 +206,14 @@ int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBS
     return 0;
 }
 
+OB_GROUP* linker::groupOfReference(obThis* session, const OB_GROUP* group, const OB_GLBSYM_ENTRY& reference) {
+    OB_GROUP* const target = groupOf(session, reference.group);
+    const bool isRunning = session->running && !session->linking && !session->halt && !session->exception;
+    if (!target && reference.group != no_group && isRunning)
+        raiseMissing(session, error_unresolved, group->constants->textAt(reference.name));
+    return target;
+}
+
 // ---- a build: every group that is reached belongs to what is built
 
 int32_t linker::ob_get_deploy_kind(obThis* session, const char* library) {
