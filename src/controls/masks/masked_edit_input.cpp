@@ -180,6 +180,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (before.isSelected() || !goesOn(before)) typed_ = {found};
     typed_.push_back({next.text, next.caret, keys, thousand});
     change(before, next.text, next.caret);
+    if (next.outcome == Edited::refused) notify(EN_MAXTEXT);   // a year of another century has taken the date away
     if (next.outcome == Edited::filled) askForNext();
 }
 
