@@ -320,8 +320,12 @@ int32_t TabControl::select(int32_t index, bool tellsParent) {
     if (index == selected_) return index;
     NMTCSELCHANGE change{{}, selected_, index};
     if (tellsParent) {
-        if (tell(change.header, TCN_SELCHANGING) == 1) return -1;
-        if (!IsWindow(window_) || index >= count()) return -1;   // the parent has changed more than that
+        const intptr_t wanted = isTab(index) ? tab(index).value : 0;
+        if (tell(change.header, TCN_SELCHANGING) == 1 || !IsWindow(window_)) return -1;
+        if (wanted && !(isTab(index) && tab(index).value == wanted))   // the parent has removed or moved others
+            index = static_cast<int32_t>(std::ranges::find(tabs_, wanted, &Tab::value) - tabs_.begin());
+        if (index >= count()) return -1;
+        change.after = index;
     }
     const int32_t before = std::exchange(selected_, index);
     if (GetFocus() == window_) focused_ = index;

@@ -202,12 +202,17 @@ void FN_TabResize(obThis*, FN_CTLDATA* control) {
         MoveWindow(page->window, area.left, area.top, std::max(area.width(), 0), std::max(area.height(), 0), 1);
 }
 
-int32_t FN_TabSetCurSel(obThis*, FN_CTLDATA* control, int32_t tab) {
+int32_t FN_TabSetCurSel(obThis* session, FN_CTLDATA* control, int32_t tab) {
     const HWND window = control->window;
+    FN_CTLDATA* const page = pageAt(*control, tab);
     const auto before = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
     intptr_t answer = 0;
     tellParent(window, TCN_SELCHANGING, before, tab, answer);
     if (answer) return -1;
+    if (page) {   // the script may have closed others, or this one
+        if (!FN_ActObjCheck(session, page)) return -1;
+        tab = stateOf<UserObjectState>(*page).tab;
+    }
     ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
     if (ask(window, TCM_GETCURSEL) != tab) return -1;
     tellParent(window, TCN_SELCHANGE, before, tab, answer);
