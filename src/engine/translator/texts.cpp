@@ -78,9 +78,10 @@ void Translator::copyText() {
     if (!worksOnTop() || top().form != cell) return handler();
     if (top().isCopied) return light(1, cell);
     top().isCopied = !top().isShort;   // which has its own already
+    const bool isOfPool = *words_ <= SM_COPY_CONST_STRING;
+    if (isOfPool) top().isAny = false;   // what a store has left on top may be anything, but this is known
     // An argument that is only read may be a constant of the caller.
-    top().isConstant =
-        *words_ <= SM_COPY_CONST_STRING || (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
+    top().isConstant = isOfPool || (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
 }
 
 // ---- joining, comparing and storing
