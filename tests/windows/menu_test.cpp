@@ -347,6 +347,8 @@ TEST_F(MenusOfWindows, HaveKeysForTheirCommands) {
     pressKey(VK_CONTROL);
     EXPECT_EQ(press('O'), 1);
     EXPECT_EQ(press('S'), 1);   // its item is disabled
+    EnableMenuItem(bar_, 0, MF_BYPOSITION | MF_GRAYED);
+    EXPECT_EQ(press('O'), 1);   // and now the whole menu
     releaseKey(VK_CONTROL);
     EXPECT_EQ(commands, std::vector<uint32_t>{101u | 1u << 16});
     EXPECT_TRUE(DestroyAcceleratorTable(keys));

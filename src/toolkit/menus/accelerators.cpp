@@ -67,6 +67,17 @@ void tellOfMenus(HWND window, HMENU menu, uint16_t command) {
     }
 }
 
+// Nobody opens a menu that is disabled, so its commands can't be given by a key either.
+bool isReached(HMENU menu, uint16_t command) {
+    for (int32_t position = 0; position < GetMenuItemCount(menu); ++position) {
+        const HMENU below = GetSubMenu(menu, position);
+        if (stateOf(below, command) == Known::no) continue;
+        const uint32_t state = GetMenuState(menu, static_cast<uint32_t>(position), MF_BYPOSITION);
+        return !(state & (MF_GRAYED | MF_DISABLED)) && isReached(below, command);
+    }
+    return stateOf(menu, command) == Known::enabled;
+}
+
 }   // namespace
 
 HACCEL CreateAcceleratorTableA(const ACCEL* entries, int32_t count) {
@@ -98,7 +109,8 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
         SendMessageA(window, WM_INITMENU, bar, 0);
         tellOfMenus(window, bar, command);
     }
-    if (stateOf(bar, command) == Known::disabled || !IsWindowEnabled(window)) return 1;   // the key is used up
+    const bool isRefused = stateOf(bar, command) != Known::no && !isReached(bar, command);
+    if (isRefused || !IsWindowEnabled(window)) return 1;       // the key is used up
     SendMessageA(window, WM_COMMAND, halves(command, 1), 0);   // the high half tells that it was a key
     return 1;
 }
