@@ -632,14 +632,30 @@ TEST(PersonAtARowscape, ChangesPartOfAValue) {
 
 // An empty time looks like midnight in its field, and stays empty when somebody only passes by.
 TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
-    Application application(windowWith(columns + " column(name=ring type=time edit(style=mask mask=~\"hh:mm~\"))",
+    Application application(windowWith(columns + " column(name=ring type=time edit(style=mask mask=~\"hh:mm~\"))"
+                                                 " column(name=rate type=decimal edit(style=mask mask=~\"0.00~\"))",
                                        "event Open ()\n list.SetColumn(6)\nend event\n"
+                                       "public function string Rate ()\n list.AcceptText()\n return "
+                                       "list.GetItemString(1, 7)\nend function\n"
                                        "public function string Ring ()\n list.AcceptText()\n return "
                                        "String(list.GetItemTime(1, 6), \"hh:mm\")\nend function\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
         EXPECT_EQ(application.call("main", "Ring"), "");
+        type("7");
+        press({VK_BACK});
+        EXPECT_EQ(application.call("main", "Ring"), "") << "a mistake that was taken back";
+        press({VK_TAB});
+        type("7");
+        press({VK_BACK});
+        EXPECT_EQ(application.call("main", "Rate"), "null");
+        type("07");
+        press({VK_BACK});
+        EXPECT_EQ(application.call("main", "Rate"), "0") << "is left";
+        pressKey(VK_SHIFT);
+        press({VK_TAB});
+        releaseKey(VK_SHIFT);
         type("0:00");
         EXPECT_EQ(application.call("main", "Ring"), "00:00");
         press({VK_HOME});

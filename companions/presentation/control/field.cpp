@@ -381,7 +381,10 @@ intptr_t Field::passErasing(WNDPROC procedure, HWND window, uint32_t message, ui
     const intptr_t answer = CallWindowProcA(procedure, window, message, word, value);
     if (!IsWindow(window) || !mask_) return answer;
     mask_->noteErased();
-    if (mask_->hasErasedTime()) presentation_.view.typed = typed();   // midnight looks as before
+    if (presentation_.rows->item(row_, column_).isNull && mask_->isBlank())
+        presentation_.view.forgetTyped();   // nothing is left of a mistake, and 0 would be a value
+    else if (mask_->hasErasedTime())
+        presentation_.view.typed = typed();   // midnight looks as before
     return answer;
 }
 

@@ -183,6 +183,24 @@ void FieldMask::noteErased() {
         isEmptied_ = true;
 }
 
+FieldMask::Blank FieldMask::blankField() const {
+    Blank blank;
+    KZE_FMTRESULT* const empty = KZE_FmtFormatData(field_, nullptr);
+    if (empty) {
+        blank = {empty->text, static_cast<uint32_t>(empty->caret)};
+        kzstg_fee(memory_.get(), empty->text);
+    }
+    kzstg_fee(memory_.get(), empty);
+    return blank;
+}
+
+bool FieldMask::isBlank() const {
+    const Blank blank = blankField();
+    uint32_t caret = 0;
+    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
+    return caret <= blank.begin && windowText(field_) == blank.text;
+}
+
 bool FieldMask::hasErasedTime() const {
     return isEmptied_ && KZE_FmtGetDataType(field_) == mask_time;
 }
@@ -194,18 +212,14 @@ void FieldMask::keepKey(uint32_t key, bool isChanged) {
     const std::string before = windowText(field_);
     const bool isEmpty = before.find_first_of("123456789") == before.npos && (!isText || asShown({}).text.empty());
     const bool isInFraction = to > before.find(pointOfCountry()) && to < before.size();
-    KZE_FMTRESULT* const empty = KZE_FmtFormatData(field_, nullptr);
-    if (!empty) return;
-    const auto begin = static_cast<uint32_t>(empty->caret);
+    const Blank blank = blankField();
     // A 0 before the point only holds the place, and behind an empty value it is typed from its beginning on.
-    const bool isFromBeginning = from <= begin + (!isText && !isOfTime() && !mask_.starts_with("00")) ||
-                                 (!keys_ && from >= before.size() && before == empty->text);
-    kzstg_fee(memory_.get(), empty->text);
-    kzstg_fee(memory_.get(), empty);
+    const bool isFromBeginning = from <= blank.begin + (!isText && !isOfTime() && !mask_.starts_with("00")) ||
+                                 (!keys_ && from >= before.size() && before == blank.text);
     if (isOfTime() ? from == to && isFromBeginning
                    : !keys_ && isEmpty && !isInFraction && (isFromBeginning || !isChanged))
         keys_ = "";
-    const bool isAllSelected = from <= begin && to >= before.size();   // still, after a key that was refused
+    const bool isAllSelected = from <= blank.begin && to >= before.size();   // still, after a key that was refused
     if (from != to) keys_ = isAllSelected ? std::optional(keys_.value_or("")) : std::nullopt;
     if (key < ' ')
         keys_.reset();

@@ -27,6 +27,7 @@ public:
     void keepKey(uint32_t key, bool isChanged);
     void noteErasing();           // before Delete, Backspace or the clipboard take something away
     void noteErased();            // and after it
+    bool isBlank() const;         // as for null, with nothing before the caret
     bool hasErasedTime() const;   // as a whole: it looks like midnight then, as null does
     bool hasKeys() const;
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
@@ -41,6 +42,11 @@ public:
     std::optional<View::Typed> typedTooMuch() const;   // in place of a date or a time
 
 private:
+    struct Blank {
+        std::string text;
+        uint32_t begin = 0;   // the first place for input
+    };
+    Blank blankField() const;
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
     std::string text(const char* data) const;
