@@ -1057,6 +1057,37 @@ end event
     }});
 }
 
+// As "Back" on the first page. Enter did nothing then.
+TEST(EventsTest, EnterPressesTheDefaultButtonAgainAfterAnotherOneWasDisabled) {
+    Events events(R"(
+global type main from Window
+end type
+type name from TextField within main
+end type
+type back from PushButton within main
+   string Text = "&Back"
+end type
+type next from PushButton within main
+   boolean DefaultButton = true
+end type
+event back.Clicked ()
+   Enabled = false
+   main.Tag += "back "
+end event
+event next.Clicked ()
+   main.Tag += "next"
+end event
+)");
+    events.run({
+        [&] { withAlt('B'); },
+        [&] { typeKey(VK_RETURN); },
+        [&] {
+            EXPECT_EQ(events.take(), "back next");
+            events.close();
+        },
+    });
+}
+
 // What is typed without looking up comes into the fields in their order.
 TEST(EventsTest, TabFollowsWhatTheEventOfTheLeftFieldEnablesAndHides) {
     Events events(R"(

@@ -165,7 +165,9 @@ bool isPushButton(const FN_CTLDATA* control) {
 
 void giveDefaultBack(HWND button, HWND focus) {
     WindowState* window = windowWithDefault(button);
-    if (!window || !focus || FN_FindFrameWindow(focus) != FN_FindFrameWindow(button)) return;
+    if (!window) return;
+    // One that a script disables loses the focus to nobody at first.
+    if (IsWindowEnabled(button) && (!focus || FN_FindFrameWindow(focus) != FN_FindFrameWindow(button))) return;
     if (!isPushButton(FN_CtlFromHwnd(focus))) showAsDefault(*window, window->defaultButton);
 }
 
