@@ -335,6 +335,20 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
     EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");
 }
 
+// Each customer gets one letter, whoever reads the list again meanwhile.
+TEST(LetterTest, PrintedLettersKeepTheirRows) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    expectLetter(
+        {{"list.Create(\"column(name=name)\")\n list.ImportString(\"Anna~nBert~nCem\")\n "
+          "letter.ShareData(list)\n letter.InputFieldInsert(\"name\")\n letter.Print()\n return letter.GetText()",
+          "Zoe"}},
+        "end type\ntype list from Rowscape within main\n", {},
+        "event letter.PrintHeader ()\n if currentrow = 1 then\n  list.Reset()\n  "
+        "list.ImportString(\"Zoe~nAnna~nBert~nCem\")\n end if\nend event\n");
+    EXPECT_EQ(printedIn(folder.path()), "Anna\n\n\fBert\n\n\fCem\n\n\f");
+}
+
 // Letters that a database keeps are whole, also when somebody is in the header just then, and the next one doesn't get the last one's header.
 TEST(LetterTest, KeptLettersHaveTheirHeaders) {
     const std::string

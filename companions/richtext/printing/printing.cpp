@@ -95,9 +95,12 @@ bool forEachLetter(Editor& editor, Work work) {
         for (const auto& [name, data] : typed) editor.setFieldData(name, data);
     };
     bool isWhole = true;
-    for (int32_t row = 1; row <= rows && isWhole; ++row) {
-        show(row);
-        isWhole = work(row);
+    {
+        const KeptRows kept(editor);
+        for (int32_t row = 1; row <= rows && isWhole; ++row) {
+            show(row);
+            isWhole = work(row);
+        }
     }
     show(shown);
     return isWhole;

@@ -39,16 +39,13 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
     bool isThere() const { return rowCount && currentRow && shownItem && rowId && rowOf && changes && showInLetter; }
 };
 
-// In the row that is shown already, only what has changed: what somebody has typed into its other fields stays.
-int32_t fill(Editor& editor, int32_t row) {
+int32_t countRows(const Editor& editor) {   // -1 when the presentation has gone
     const Engine engine;
-    const int32_t count = editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
-    if (count < 0) return 0;   // the presentation has gone: what it has shown last stays
-    row = std::min(std::max(row, 1), count);
-    editor.rows.row = row;
-    const uint64_t id = engine.rowId(editor.rows.source, row);
-    const bool onlyChanged = std::exchange(editor.rows.id, id) == id;
-    editor.rows.changes = engine.changes(editor.rows.source);
+    if (!editor.rows.kept.empty()) return static_cast<int32_t>(editor.rows.kept.size());
+    return editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
+}
+
+std::set<std::string> fieldNames(const Editor& editor) {
     std::set<std::string> names;
     for (const auto& [name, item] : editor.rows.items)
         names.insert(name);   // also of fields that undoing may bring back
@@ -56,14 +53,40 @@ int32_t fill(Editor& editor, int32_t row) {
         for (const Paragraph& paragraph : story.paragraphs())
             for (const Run& run : paragraph.runs)
                 if (run.object && run.object->kind == Object::field) names.insert(run.object->name);
-    for (const std::string& name : names) {
+    return names;
+}
+
+// None without such a column.
+std::optional<std::string> itemOf(const Engine& engine, const Editor& editor, int32_t row, const std::string& name) {
+    if (!editor.rows.kept.empty()) {   // a field that a script has made since then isn't among them
+        const SharedRows::Items& items = editor.rows.kept[static_cast<size_t>(row) - 1];
+        if (const auto item = items.find(name); item != items.end()) return item->second;
+    }
+    const int32_t length = engine.shownItem(editor.rows.source, row, name.c_str(), nullptr, 0);
+    if (length < 0) return std::nullopt;
+    std::string item(static_cast<size_t>(length) + 1, 0);
+    engine.shownItem(editor.rows.source, row, name.c_str(), item.data(), static_cast<uint32_t>(item.size()));
+    item.resize(static_cast<size_t>(length));
+    return item;
+}
+
+// In the row that is shown already, only what has changed: what somebody has typed into its other fields stays.
+int32_t fill(Editor& editor, int32_t row) {
+    const int32_t count = countRows(editor);
+    if (count < 0) return 0;   // what it has shown last stays
+    const Engine engine;
+    row = std::min(std::max(row, 1), count);
+    editor.rows.row = row;
+    const uint64_t id =
+        editor.rows.kept.empty() ? engine.rowId(editor.rows.source, row) : UINT64_MAX - static_cast<uint32_t>(row);
+    const bool onlyChanged = std::exchange(editor.rows.id, id) == id;
+    editor.rows.changes = engine.changes(editor.rows.source);
+    for (const std::string& name : fieldNames(editor)) {
         std::string item;
         if (row) {
-            const int32_t length = engine.shownItem(editor.rows.source, row, name.c_str(), nullptr, 0);
-            if (length < 0) continue;   // no such column
-            item.resize(static_cast<size_t>(length) + 1);
-            engine.shownItem(editor.rows.source, row, name.c_str(), item.data(), static_cast<uint32_t>(item.size()));
-            item.resize(static_cast<size_t>(length));
+            std::optional<std::string> found = itemOf(engine, editor, row, name);
+            if (!found) continue;
+            item = std::move(*found);
         }
         const auto last = editor.rows.items.find(name);   // only now: an item may be computed by a script
         if (last == editor.rows.items.end() ? !row : onlyChanged && last->second == item) continue;
@@ -91,8 +114,18 @@ bool shareRows(Editor& editor, uint32_t source) {
 }
 
 int32_t sharedRowCount(const Editor& editor) {
+    return std::max(countRows(editor), 0);
+}
+
+KeptRows::KeptRows(Editor& editor) : editor_(editor) {
     const Engine engine;
-    return editor.rows.source && engine.isThere() ? std::max(engine.rowCount(editor.rows.source), 0) : 0;
+    std::vector<SharedRows::Items> all(static_cast<size_t>(sharedRowCount(editor)));
+    const std::set<std::string> names = fieldNames(editor);
+    for (size_t i = 0; i < all.size(); ++i)
+        for (const std::string& name : names)
+            if (auto item = itemOf(engine, editor, static_cast<int32_t>(i) + 1, name))
+                all[i].emplace(name, std::move(*item));
+    before_ = std::exchange(editor.rows.kept, std::move(all));
 }
 
 int32_t showRow(Editor& editor, int32_t row) {

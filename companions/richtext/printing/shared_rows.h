@@ -12,6 +12,19 @@ namespace richtext {
 bool makeLetterOf(uint32_t object);   // of a presentation with rich text: it has an editor then, with its current row
 bool shareRows(Editor& editor, uint32_t source);   // the window or object of a presentation; false for none
 int32_t sharedRowCount(const Editor& editor);
+// Letters that are printed have the rows that were there when this was made: between two pages, a timer may read them again, and one customer
+// would get two letters, another none.
+class KeptRows {
+public:
+    explicit KeptRows(Editor& editor);
+    ~KeptRows() { editor_.rows.kept = std::move(before_); }
+    KeptRows(const KeptRows&) = delete;
+    KeptRows& operator=(const KeptRows&) = delete;
+
+private:
+    Editor& editor_;
+    std::vector<SharedRows::Items> before_;
+};
 int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows, where fields are empty
 void showRowAgain(Editor& editor);              // after new fields have come
 // In place of the selection. Fields in it show what others of their name do.
