@@ -6,6 +6,7 @@
 
 #include "platform/global.h"
 #include "platform/testing.h"
+#include "platform/text.h"
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
@@ -356,6 +357,33 @@ TEST_F(EditControl, TellsItsParent) {
     SetFocus(parent);
     SetFocus(edit);
     EXPECT_EQ(notified, (std::vector<uint16_t>{EN_KILLFOCUS, EN_SETFOCUS}));
+}
+
+// Each letter is heard of, and so is the corrected text once more.
+TEST_F(EditControl, GoesOnInATextThatTheProgramCorrects) {
+    for (const uint32_t style : {ES_AUTOHSCROLL, ES_MULTILINE}) {
+        make(style);
+        SetWindowLongA(parent, GWL_WNDPROC,
+                       reinterpret_cast<intptr_t>(+[](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+                           if (message == WM_COMMAND && word >> 16 == EN_CHANGE) {
+                               char text[20];
+                               GetWindowTextA(static_cast<HWND>(value), text, sizeof text);
+                               CharUpperA(text);
+                               SetWindowTextA(static_cast<HWND>(value), text);
+                           }
+                           return DefWindowProcA(window, message, word, value);
+                       }));
+        typeText("beer");
+        serveMessages();
+        typeKey(VK_LEFT);
+        typeText("a");
+        serveMessages();
+        char text[20];
+        GetWindowTextA(edit, text, sizeof text);
+        EXPECT_STREQ(text, "BEEAR");
+        EXPECT_TRUE(SendMessageA(edit, EM_GETMODIFY, 0, 0));
+        DestroyWindow(parent);
+    }
 }
 
 // A program may end the control while it is told of a change.

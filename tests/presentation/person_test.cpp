@@ -630,6 +630,18 @@ TEST(PersonAtARowscape, ChangesPartOfAValue) {
     }});
 }
 
+TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
+    Application application(windowWith(columns, "event list.EditChange ()\n SetText(Upper(data))\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("anna");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Name"), "ANNA");
+        close(application);
+    }});
+}
+
 // An empty time looks like midnight in its field, and stays empty when somebody only passes by.
 TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
     Application application(windowWith(columns + " column(name=ring type=time edit(style=mask mask=~\"hh:mm~\"))"

@@ -1,6 +1,7 @@
 #include "toolkit/controls/edit.h"
 
 #include <cstring>
+#include <utility>
 
 #include "platform/hand_out.h"
 #include "toolkit/font.h"
@@ -236,16 +237,22 @@ bool Edit::scrollsSideways() const {
 // ---- the text -------------------------------------------------------------------------------------------------------
 
 void Edit::setText(const char* text) {
-    text_.replace(0, text_.size(), suited(text ? text : ""));
+    const std::string next = suited(text ? text : "");
+    // A program that corrects what is being typed, such as to capitals: the person goes on at the same place, and hears of no other change.
+    if (tellsChange_ && next == text_.text()) return;
+    const bool isAtEnd = caret_ == text_.size();
+    const size_t place = tellsChange_ ? isAtEnd ? next.size() : std::min(caret_, next.size()) : 0;
+    text_.replace(0, text_.size(), next);
     history_.clear();
-    isModified_ = false;
-    anchor_ = caret_ = firstLine_ = 0;
+    isModified_ &= tellsChange_;
+    firstLine_ = 0;
+    anchor_ = caret_ = place && place < next.size() ? text_.previous(text_.next(place)) : place;
     caretAtLineEnd_ = false;
     scrolledX_ = 0;
     wantedX_ = -1;
     if (!hasLines()) notifyParent(window_, EN_UPDATE);
     updateBars();
-    placeCaret();
+    tellsChange_ ? scrollToCaret() : placeCaret();
     InvalidateRect(window_, nullptr, 1);
     if (!hasLines()) notifyParent(window_, EN_CHANGE);
 }
@@ -388,7 +395,10 @@ void Edit::changed(const EditText::Changed& lines) {
     repaintLines(lines.firstLine, lines.moved ? SIZE_MAX : lines.firstLine + lines.lines - 1);
     updateBars();
     scrollToCaret();
-    notifyParent(window_, EN_CHANGE);
+    const HWND window = window_;
+    const bool isWithin = std::exchange(tellsChange_, true);
+    notifyParent(window, EN_CHANGE);
+    if (IsWindow(window)) tellsChange_ = isWithin;
 }
 
 // The buffer begins with its size, in two bytes. The copy has no NUL.

@@ -84,6 +84,7 @@ class Edit : public Recorded<Edit> {
     size_t anchor_ = 0, caret_ = 0;   // the selection lies between them
     bool caretAtLineEnd_ = false;     // shown at the end of a wrapped line, not before the next one
     bool isModified_ = false, hasFocus_ = false;
+    bool tellsChange_ = false;   // the program is hearing of one
     uint32_t passwordSign_ = '*';
 
     HFONT font_ = 0;
