@@ -1057,35 +1057,40 @@ end event
     }});
 }
 
-// As "Back" on the first page. Enter did nothing then.
-TEST(EventsTest, EnterPressesTheDefaultButtonAgainAfterAnotherOneWasDisabled) {
-    Events events(R"(
+// As "Back" on the first page, or the button beside a line that deletes it. Enter did nothing then.
+TEST(EventsTest, EnterPressesTheDefaultButtonAgainAfterAnotherOneHasGone) {
+    for (const std::string way : {"Enabled = false", "Visible = false", "Hide()", "main.CloseUserObject(parent)"}) {
+        SCOPED_TRACE(way);
+        Events events(R"(
 global type main from Window
 end type
 type name from TextField within main
 end type
-type back from PushButton within main
+type around from UserObject within main
+end type
+type back from PushButton within around
    string Text = "&Back"
 end type
 type next from PushButton within main
    boolean DefaultButton = true
 end type
 event back.Clicked ()
-   Enabled = false
    main.Tag += "back "
+   )" + way + R"(
 end event
 event next.Clicked ()
    main.Tag += "next"
 end event
 )");
-    events.run({
-        [&] { withAlt('B'); },
-        [&] { typeKey(VK_RETURN); },
-        [&] {
-            EXPECT_EQ(events.take(), "back next");
-            events.close();
-        },
-    });
+        events.run({
+            [&] { withAlt('B'); },
+            [&] { typeKey(VK_RETURN); },
+            [&] {
+                EXPECT_EQ(events.take(), "back next");
+                events.close();
+            },
+        });
+    }
 }
 
 // What is typed without looking up comes into the fields in their order.

@@ -166,8 +166,9 @@ bool isPushButton(const FN_CTLDATA* control) {
 void giveDefaultBack(HWND button, HWND focus) {
     WindowState* window = windowWithDefault(button);
     if (!window) return;
-    // One that a script disables loses the focus to nobody at first.
-    if (IsWindowEnabled(button) && (!focus || FN_FindFrameWindow(focus) != FN_FindFrameWindow(button))) return;
+    // One that a script disables, hides or closes loses the focus to nobody at first.
+    const bool isThere = IsWindowEnabled(button) && IsWindowVisible(button);
+    if (isThere && (!focus || FN_FindFrameWindow(focus) != FN_FindFrameWindow(button))) return;
     if (!isPushButton(FN_CtlFromHwnd(focus))) showAsDefault(*window, window->defaultButton);
 }
 
