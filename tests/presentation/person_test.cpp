@@ -631,13 +631,20 @@ TEST(PersonAtARowscape, ChangesPartOfAValue) {
 }
 
 TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
-    Application application(windowWith(columns, "event list.EditChange ()\n SetText(Upper(data))\nend event\n"));
+    Application application(windowWith(columns + " column(name=memo edit.multiline=yes)",
+                                       "event list.EditChange ()\n SetText(Upper(data))\nend event\n"
+                                       "public function string Memo ()\n list.AcceptText()\n return "
+                                       "list.GetItemString(1, 6)\nend function\n"
+                                       "event Open ()\n list.SetColumn(6)\nend event\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
         type("anna");
+        EXPECT_EQ(application.call("main", "Memo"), "ANNA");
         press({VK_TAB});
-        EXPECT_EQ(application.call("main", "Name"), "ANNA");
+        type("bea");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "BEA|3.0|O");
         close(application);
     }});
 }

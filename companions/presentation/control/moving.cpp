@@ -9,6 +9,7 @@
 #include "control/screen.h"
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
+#include "toolkit/controls.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "view/painting.h"
@@ -66,7 +67,8 @@ int32_t acceptText(Presentation& presentation) {
 void typeText(Presentation& presentation, const std::string& text) {
     if (const HWND field = fieldWindow(presentation)) {
         SetWindowTextA(field, text.c_str());
-        if (presentation.view.typed) return;   // the control has told it
+        // The control has told it, unless it has lines.
+        if (presentation.view.typed && !(GetWindowLongA(field, GWL_STYLE) & ES_MULTILINE)) return;
     }
     presentation.view.typed = {text, text};
     presentation.view.repaint();
