@@ -51,6 +51,8 @@ namespace platform {
 bool takeMessageInTime(MSG* message, uint32_t first, uint32_t last, uint32_t milliseconds);
 // The one from its queue that the thread is handling, whatever it has sent meanwhile; null for none.
 const MSG* dispatchedMessage();
+// What runs now follows from nothing that a person did here, but from a timer or from what another program wants.
+bool isUnprompted();
 // Posts a message whose value is the address of a copy, which lives until the message has been handled.
 bool postText(HWND window, uint32_t message, uintptr_t word, std::string_view text);
 bool isPostedText(intptr_t value);

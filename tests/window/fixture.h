@@ -16,6 +16,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/testing_screen.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -129,6 +130,7 @@ private:
         if (self.next_ < self.steps_.size()) {
             self.isWithinStep_ = true;
             self.ticks_ = 0;
+            const platform::Unprompted person(false);
             self.steps_[self.next_++]();
             self.isWithinStep_ = false;
             self.idle_ = 0;

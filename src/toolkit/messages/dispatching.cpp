@@ -13,6 +13,7 @@
 namespace {
 
 thread_local const MSG* dispatched = nullptr;
+thread_local bool is_unprompted = false;
 
 struct PostedTexts {
     CRITICAL_SECTION lock;
@@ -22,8 +23,18 @@ struct PostedTexts {
 
 }   // namespace
 
+platform::Unprompted::Unprompted(bool isUnprompted) : outer_(std::exchange(is_unprompted, isUnprompted)) {}
+
+platform::Unprompted::~Unprompted() {
+    is_unprompted = outer_;
+}
+
+bool platform::isUnprompted() {
+    return is_unprompted;
+}
+
 platform::Dispatching::Dispatching(const MSG& message)
-    : outer_(std::exchange(dispatched, &message)), value_(message.value) {}
+    : isUnprompted_(message.message == WM_TIMER), outer_(std::exchange(dispatched, &message)), value_(message.value) {}
 
 platform::Dispatching::~Dispatching() {
     dispatched = outer_;

@@ -26,6 +26,18 @@ private:
     void* begun_;
 };
 
+// While it is there, `isUnprompted` has this answer.
+class Unprompted {
+public:
+    explicit Unprompted(bool isUnprompted);
+    ~Unprompted();
+    Unprompted(const Unprompted&) = delete;
+    Unprompted& operator=(const Unprompted&) = delete;
+
+private:
+    bool outer_;
+};
+
 class Dispatching {
 public:
     explicit Dispatching(const MSG& message);
@@ -35,6 +47,7 @@ public:
 
 private:
     EventsFromOutside events_;
+    Unprompted isUnprompted_;
     const MSG* outer_;
     intptr_t value_;   // the message may be written over meanwhile
 };

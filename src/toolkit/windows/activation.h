@@ -11,6 +11,8 @@ enum class ActivatedBy : uint8_t { program, mouse, report };   // the display is
 // 0: none of the thread's windows. False when a procedure prevented it.
 bool activate(HWND window, ActivatedBy by);
 
+void followDisplay(HWND window);   // which has given it the keys
+
 // The top-level window that a click or the focus in this window activates; 0 for a child window that was moved to the
 // desktop, as drop-downs are: the window that controls it stays active.
 HWND activatedWith(HWND window);

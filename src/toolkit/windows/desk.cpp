@@ -137,7 +137,7 @@ void takeFocus(HWND window) {
     if (top && !IsWindowEnabled(top))
         activateDialogOf(top);
     else if (top)
-        activate(top, ActivatedBy::report);
+        followDisplay(top);
 }
 
 }   // namespace

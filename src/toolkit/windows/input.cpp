@@ -6,6 +6,7 @@
 #include "platform/thread.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/creation.h"
 #include "toolkit/windows/paint_state.h"
@@ -220,6 +221,7 @@ Outcome take(const InputEvent& event, const WantedMessages& wanted, bool remove,
 }   // namespace
 
 bool takeInput(const WantedMessages& wanted, bool remove, MSG* out) {
+    const Unprompted person(false);
     InputEvent event{};
     while (inputAfter(event.serial, &event))
         if (take(event, wanted, remove, out) == Outcome::taken) return true;
