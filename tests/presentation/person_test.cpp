@@ -333,6 +333,37 @@ TEST(PersonAtARowscape, DragsRowsFromTheirFields) {
     }});
 }
 
+// The line below a row makes all of them higher, but who only clicks there has meant the row.
+TEST(PersonAtARowscape, IsInTheRowAboveALineThatWasClicked) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event list.DoubleClicked ()\n main.Tag += String(row) + rso.name\nend event\n"
+                   "public function string Height ()\n return list.Describe(\"detail.height\")\nend function\n"));
+    application.run({[&] {
+        POINT line{130, 64};
+        ClientToScreen(application.window("list"), &line);
+        const std::string height = application.call("main", "Height");
+        click(line);
+        serveMessages();
+        type("!");
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 3");
+        click(line);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "2name");
+        press({VK_TAB});
+        EXPECT_NE(application.call("main", "Second").find('!'), std::string::npos);
+        EXPECT_EQ(application.call("main", "Height"), height);
+        pressButton(line);
+        serveMessages();
+        moveMouse({line.x, line.y + 10});
+        serveMessages();
+        releaseButton({line.x, line.y + 10});
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Height"), std::to_string(std::stoi(height) + 10));
+        close(application);
+    }});
+}
+
 // What a list offers may depend on the row: a script chooses it when the field becomes the current one.
 TEST(PersonAtARowscape, IsInAnotherFieldAlsoInAnotherRow) {
     Application application(

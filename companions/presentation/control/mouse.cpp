@@ -26,6 +26,8 @@ struct Drag {
     int32_t offset = 0;
     bool hasMoved = false;
     POINT from;
+    uintptr_t keys = 0;
+    uint32_t press = 0;
 };
 thread_local Drag drag;
 
@@ -61,6 +63,8 @@ void dragEdge(Presentation& presentation, POINT point) {
 
 // All rows get the height, since they are alike.
 void dragRows(Presentation& presentation, POINT point) {
+    drag.hasMoved |= std::abs(point.y - drag.from.y) > row_edge;
+    if (!drag.hasMoved) return;
     constexpr int32_t lowest = 8;
     Description& description = presentation.description;
     Band& detail = description.bands[description.bandOf(BandKind::detail)];
@@ -125,7 +129,7 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     const Place place = presentation.rows->placeOf(row);
     if (hit.isRowEdge) {
         const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
-        drag = {presentation.window, Drag::rows, "", height - point.y, false, point};
+        drag = {presentation.window, Drag::rows, "", height - point.y, false, point, keys, message};
         SetCapture(presentation.window);
         return go_on;
     }
@@ -185,12 +189,25 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     return go_on;
 }
 
+// Who presses on the line below a row and moves nothing has meant the row.
+void clickAboveLine(Presentation& presentation, const Drag& pressed) {
+    const HWND window = presentation.window;
+    const POINT point{pressed.from.x, pressed.from.y - row_edge};
+    pressLeft(presentation, pressed.keys, point, pressed.press);
+    const HWND holding = GetCapture();   // the button is up already
+    if (!window || !holding || (holding != window && !IsChild(window, holding))) return;
+    POINT inside = point;
+    MapWindowPoints(window, holding, &inside, 1);
+    SendMessageA(holding, WM_LBUTTONUP, 0, static_cast<intptr_t>(platform::halves(inside.x, inside.y)));
+}
+
 void release(Presentation& presentation, POINT point) {
     if (drag.window != presentation.window) return;
     const Drag ended = drag;
     if (ended.kind == Drag::heading && ended.hasMoved) moveColumn(presentation, point);
     drag = {};
     ReleaseCapture();
+    if (ended.kind == Drag::rows && !ended.hasMoved) return clickAboveLine(presentation, ended);
     if (ended.kind != Drag::heading || ended.hasMoved) return;
     if (const Part* part = presentation.description.findPart(ended.column)) sortBy(presentation, *part);
 }

@@ -70,7 +70,7 @@ Hit hitAt(Presentation& presentation, POINT point) {
             hit.row = row;
             inBand.y = y - each.top;
             hit.isRowEdge = description.processing == Processing::grid && description.row_resize &&
-                            description.bands[each.band].kind == BandKind::detail && each.height - inBand.y <= 2;
+                            description.bands[each.band].kind == BandKind::detail && each.height - inBand.y <= row_edge;
         }
     }
     if (hit.band == UINT32_MAX) return hit;

@@ -30,6 +30,7 @@ struct Hit {
     bool isRowEdge = false;         // the pointer is at the line below a row of a grid
     const Part* edgeOf = nullptr;   // the pointer is at the right edge of this column's heading
 };
+inline constexpr int32_t row_edge = 2;   // pixels
 Hit hitAt(Presentation& presentation, POINT point);
 std::string nameOfBand(const Presentation& presentation, uint32_t band);
 
