@@ -1,7 +1,7 @@
 // Going over SQL as text, for the run time, its drivers, the compiler and presentations.
 //
-// Nothing here parses SQL as a database does. `SqlWalk` goes over a statement piece by piece: a string ('it''s'), a quoted name
-// ("order") or a comment (/* … */ or -- to the line's end) is one piece, of all else each character. So what looks for words, signs,
+// Nothing here parses SQL as a database does. `SqlWalk` goes over a statement piece by piece: a string ('it''s'), a name in double quotes
+// or backticks, or a comment (/* … */ or -- to the line's end) is one piece, of all else each character. So what looks for words, signs,
 // brackets or variables never sees those within quotes and comments. A keyword is a word of its own: blanks or commas stand around
 // it. All comparisons go without case, in ASCII.
 
@@ -26,7 +26,7 @@ inline const char* skipBlanks(const char* at) {
 
 // Behind the string or quoted name that begins here, or `at` itself. One without an end goes to the text's end.
 inline const char* afterQuoted(const char* at) {
-    if (*at != '\'' && *at != '"') return at;
+    if (*at != '\'' && *at != '"' && *at != '`') return at;
     const char quote = *at++;
     for (; *at; ++at)
         if (*at == quote && *++at != quote) return at;

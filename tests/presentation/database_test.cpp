@@ -380,6 +380,16 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
         "string text, error\n text = t.SyntaxFromSQL(\"select id, total, customer, total * 2 as twice from orders "
         "where id > :least\", "
         "\"processing=grid\", error)\n if error <> \"\" then return error\n";
+    // As they come from other programs' tables: with points and blanks.
+    std::string foreignNames =
+        "string error\n Run(t, \"drop table if exists #Tel. list#\")\n"
+        "Run(t, \"create table #Tel. list# (id integer primary key, #Tel.No# varchar(20))\")\n"
+        "Run(t, \"insert into #Tel. list# values (1, 'old')\")\n commit using t;\n"
+        "store.Create(t.SyntaxFromSQL(\"select * from #Tel. list#\", \"\", error))\n store.SetTransObject(t)\n"
+        "store.Retrieve()\n store.SetItem(1, 2, \"new\")\n error += String(store.Update()) + t.ErrorText\n"
+        "store.Retrieve()\n return error + store.GetItemString(1, 2)";
+    for (size_t at = 0; (at = foreignNames.find('#', at)) != foreignNames.npos;)
+        foreignNames.replace(at, 1, isMariadb ? "`" : "~\"");
     expectRows(
         orders,
         {
@@ -404,6 +414,7 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
             {"string text, error\n text = t.SyntaxFromSQL(\"selct id from orders\", \"\", error)\n return text + "
              "String(Len(error) > 10)",
              "true"},
+            {foreignNames, "1new"},
             // A column under another name keeps its places.
             {"string error\n Run(t, \"insert into orders (id, total) values (1, 12.25)\")\n"
              "store.Create(t.SyntaxFromSQL(\"select total as amount from orders\", \"\", error))\n"

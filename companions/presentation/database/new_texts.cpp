@@ -116,7 +116,10 @@ public:
 private:
     void findTable(const char* select);
     std::string argumentsFor(const std::string& marked, const std::vector<std::string>& markers);
+    const DBI_COLUMN_ITEM* itemOf(uint32_t number) const;   // null when it isn't known
+    std::string nameOfResult(const DBI_COLUMN& column, uint32_t number) const;
     bool isOther(uint32_t number, const std::string& described) const;
+    std::string written(const std::string& name) const;
     std::string column(const DBI_COLUMN& column, uint32_t number, std::set<std::string>& names) const;
 
     DBI_TRANS_BLOCK* block_;
@@ -138,25 +141,45 @@ void NewText::findTable(const char* select) {
     if (only && !isElsewhere) DBI_TableLoad(block_, only->name, &tables_);
     block_->owner = nullptr;
     table_ = tables_ ? static_cast<DBI_TABLE*>(shlist_get_first(tables_)) : nullptr;
-    DBI_FreeFromList(block_, named);
-    if (!table_) return;
-    DBI_ParseColList(block_, select, nullptr, 0, &items_);
     SH_LIST* const described = block_->columns;   // the next request puts others there
     block_->columns = nullptr;
-    DBI_TableExplode(block_, table_, 1);
+    if (table_) DBI_ParseColList(block_, select, named, 0, &items_);
+    if (table_) DBI_TableExplode(block_, table_, 1);
     block_->columns = described;
+    DBI_FreeFromList(block_, named);
+}
+
+const DBI_COLUMN_ITEM* NewText::itemOf(uint32_t number) const {
+    if (shlist_get_count(items_) != shlist_get_count(block_->columns)) return nullptr;
+    for (const auto* each : itemsOf<DBI_COLUMN_ITEM>(items_))
+        if (!--number) return each;
+    return nullptr;
+}
+
+// SQLite's driver tells only what stands behind the last point of a name such as "Tel.No".
+std::string NewText::nameOfResult(const DBI_COLUMN& column, uint32_t number) const {
+    const std::string described = textOr(column.name, "column");
+    const DBI_COLUMN_ITEM* const item = itemOf(number);
+    const std::string name = item && !item->isExpression ? textOr(item->name) : "";
+    return name.ends_with("." + described) ? name : described;
 }
 
 // `price * 2 as price` has the name of a column, and must not be written there.
 bool NewText::isOther(uint32_t number, const std::string& described) const {
-    if (shlist_get_count(items_) != shlist_get_count(block_->columns)) return false;
-    for (const auto* each : itemsOf<DBI_COLUMN_ITEM>(items_))
-        if (!--number) return each->isExpression || !isSameName(each->name, described);
-    return false;
+    const DBI_COLUMN_ITEM* const item = itemOf(number);
+    return item && (item->isExpression || !isSameName(item->name, described));
+}
+
+// As the text of a presentation has it: a point without quotes would stand behind a schema or table.
+std::string NewText::written(const std::string& name) const {
+    char delimited[600] = "";
+    if (name.find('.') != name.npos && name.size() < sizeof delimited / 2 - 2)
+        DBI_DelimitReservedWord(block_, name.c_str(), delimited);
+    return *delimited ? delimited : name;
 }
 
 std::string NewText::column(const DBI_COLUMN& column, uint32_t number, std::set<std::string>& names) const {
-    const std::string described = textOr(column.name, "column");
+    const std::string described = nameOfResult(column, number);
     const std::string name = nameFor(described, names);
     const DBI_COLUMN* inTable = nullptr;
     int32_t position = 0;
@@ -184,7 +207,7 @@ std::string NewText::column(const DBI_COLUMN& column, uint32_t number, std::set<
     if (fallback.find("nextval") != fallback.npos) out += " identity=yes";
     if (inTable && best.nullRule == null_refused) out += " nulls_allowed=no";
     if (table_ && !inTable) out += " update=no";
-    if (inTable && name != described) out += " dbname=" + quoted(described);
+    if (inTable && name != described) out += " dbname=" + quoted(written(described));
     if (column.label && *column.label) out += " heading=" + quoted(column.label);
     if (column.formatName && *column.formatName) out += " format=" + quoted(column.formatName);
     return out + editFor(block_, column.styleName) + ")\n";
@@ -234,7 +257,7 @@ std::string NewText::write(const std::string& style) {
 
     std::string out = style.find('(') == style.npos ? "rowscape(" + style + ")\n" : style + "\n";
     out += "retrieve(statement=" + quoted(select_) + arguments + ")\n";
-    if (table_) out += "update(table=" + quoted((schema_.empty() ? "" : schema_ + ".") + table_->name) + ")\n";
+    if (table_) out += "update(table=" + quoted((schema_.empty() ? "" : schema_ + ".") + written(table_->name)) + ")\n";
     std::set<std::string> names;
     uint32_t number = 0;
     for (auto* each : itemsOf<DBI_COLUMN>(block_->columns)) out += column(*each, ++number, names);
