@@ -127,29 +127,52 @@ std::string fileName(GMimeObject* object) {
     return name.empty() ? "attachment" : name;
 }
 
+// What a letter says, in the order of its parts: many mail programs go on with the text behind a picture.
 struct Body {
-    GMimeTextPart* text = nullptr;   // plain text, or else the first text there is
-    bool isPlain = false;
+    std::vector<GMimeTextPart*> texts;
     std::vector<GMimeObject*> files;
 
     void read(GMimeObject* object, int32_t depth = 0) {
         if (!object || depth > deepest) return;
         if (GMIME_IS_MULTIPART(object)) {
-            for (int i = 0; i < g_mime_multipart_get_count(GMIME_MULTIPART(object)); ++i)
-                read(g_mime_multipart_get_part(GMIME_MULTIPART(object), i), depth + 1);
+            const bool isChoice = isType(object, "multipart", "alternative");
+            Body chosen;
+            for (int i = 0; i < g_mime_multipart_get_count(GMIME_MULTIPART(object)); ++i) {
+                Body part;
+                part.read(g_mime_multipart_get_part(GMIME_MULTIPART(object), i), depth + 1);
+                files.insert(files.end(), part.files.begin(), part.files.end());
+                if (!isChoice)
+                    texts.insert(texts.end(), part.texts.begin(), part.texts.end());
+                else if (chosen.texts.empty() || (part.isPlain() && !chosen.isPlain()))
+                    chosen.texts = part.texts;
+            }
+            texts.insert(texts.end(), chosen.texts.begin(), chosen.texts.end());
             return;
         }
-        const bool isText = GMIME_IS_TEXT_PART(object) && !g_mime_part_is_attachment(GMIME_PART(object)) &&
-                            !g_mime_part_get_filename(GMIME_PART(object));
-        if (!isText) {
+        if (GMIME_IS_TEXT_PART(object) && !g_mime_part_is_attachment(GMIME_PART(object)) &&
+            !g_mime_part_get_filename(GMIME_PART(object)))
+            texts.push_back(GMIME_TEXT_PART(object));
+        else
             files.push_back(object);
-            return;
+    }
+
+    std::string text() const {
+        std::string all;
+        for (GMimeTextPart* each : texts) {
+            if (!all.empty() && all.back() != '\n') all += '\n';
+            all += orEmpty(OwnedText(g_mime_text_part_get_text(each)).get());
         }
-        const bool plain = g_mime_content_type_is_type(g_mime_object_get_content_type(object), "text", "plain");
-        if (!text || (plain && !isPlain)) {
-            text = GMIME_TEXT_PART(object);
-            isPlain = plain;
-        }
+        return all;
+    }
+
+private:
+    static bool isType(GMimeObject* object, const char* type, const char* kind) {
+        return g_mime_content_type_is_type(g_mime_object_get_content_type(object), type, kind);
+    }
+    bool isPlain() const {
+        return !texts.empty() && std::ranges::all_of(texts, [](GMimeTextPart* each) {
+            return isType(GMIME_OBJECT(each), "text", "plain");
+        });
     }
 };
 
@@ -222,10 +245,7 @@ std::optional<Letter> parse(const std::string& content, bool isWhole) {
 
     Body body;
     body.read(g_mime_message_get_mime_part(message.get()));
-    if (body.text) {
-        const std::string text = orEmpty(OwnedText(g_mime_text_part_get_text(body.text)).get());
-        letter.text = replaced(replaced(text, "\r\n", "\n"), "\n", "\r\n");
-    }
+    letter.text = replaced(replaced(body.text(), "\r\n", "\n"), "\n", "\r\n");
     for (GMimeObject* each : body.files)
         letter.files.push_back(
             {fileName(each), contentOf(each), "", numberIn(each, "x-kind", 0), numberIn(each, "x-position", ~0u)});

@@ -74,6 +74,19 @@ TEST_F(MailTest, WhatIsSentIsReadBack) {
     EXPECT_EQ(addresses(), "-i bert@example.org carla@example.org\n");
 }
 
+TEST_F(MailTest, TheTextGoesOnBehindAnAttachment) {
+    std::ofstream(folder_.path() + "/box/new/1")
+        << "From: anna@example.org\nMIME-Version: 1.0\nContent-Type: multipart/mixed; boundary=m\n\n"
+           "--m\nContent-Type: multipart/alternative; boundary=a\n\n"
+           "--a\nContent-Type: text/html\n\n<b>3 bolts</b>\n--a\nContent-Type: text/plain\n\n3 bolts\n--a--\n"
+           "--m\nContent-Type: image/jpeg; name=bolt.jpg\n\nJPEG\n"
+           "--m\nContent-Type: text/html\n\n<i>and 5 nuts</i>\n--m\nContent-Type: text/plain\n\nAnna\n--m--\n";
+    expectResults({{logon + "post.mailGetMessages()\n "
+                            "post.mailReadMessage(post.MessageIds[1], back, MailWhole, true)\n "
+                            "return back.Text + String(UpperBound(back.Files))",
+                    "3 bolts\r\n<i>and 5 nuts</i>\r\nAnna1"}});
+}
+
 TEST_F(MailTest, NobodyElseGetsIt) {
     const std::string to = logon + "letter.Recipients[1].Name = \"x\"\n letter.Recipients[1].Address = ";
     const std::string isUnknown = "\n return post.mailSend(letter) = MailUnknownRecipient";
