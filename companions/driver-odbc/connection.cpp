@@ -33,15 +33,23 @@ std::string nameOf(const Database& database, const ConnectionString& login) {
     throw Failure(first_error_code + (native ? std::abs(native) : error_without_number), text);
 }
 
+namespace {
+
+SQLHENV newEnvironment() {
+    SQLHENV made = nullptr;
+    if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &made))) refuse("ODBC can't be used");
+    SQLSetEnvAttr(made, SQL_ATTR_ODBC_VERSION, number(SQL_OV_ODBC3), 0);
+    return made;
+}
+
+}   // namespace
+
 SQLHENV environment() {
     static const SQLHENV shared = [] {
         // Else PostgreSQL's driver gives the process the letters of the environment at each login. In Turkish no keyword with an `i` would
         // be found any more, and logins would have to wait for each other, all of them for a server that doesn't answer.
         setenv("PGCLIENTENCODING", "UTF8", 0);
-        SQLHENV made = nullptr;
-        if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &made))) refuse("ODBC can't be used");
-        SQLSetEnvAttr(made, SQL_ATTR_ODBC_VERSION, number(SQL_OV_ODBC3), 0);
-        return made;
+        return newEnvironment();
     }();
     return shared;
 }
@@ -64,7 +72,11 @@ std::string optionOf(const DBI_TRANS_BLOCK& block, const char* name) {
 Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFlags & login_secured) {
     const SqliteGuard guard(isSecured_);
     ConnectionString wanted(block, environment());
-    if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_DBC, environment(), &handle_))) refuse("ODBC can't be used");
+    environment_ = newEnvironment();
+    if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_DBC, environment_, &handle_))) {
+        SQLFreeHandle(SQL_HANDLE_ENV, environment_);
+        refuse("ODBC can't be used");
+    }
     try {
         const Database& expected = databaseOfDriver(wanted.value("Driver"));
         logIn(wanted, expected);
@@ -80,8 +92,7 @@ Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFla
         if ((block.isPooled || isInCorvane()) && database_->loginSettings) rememberLogin();
         name_ = nameOf(*database_, wanted);
     } catch (...) {
-        SQLDisconnect(handle_);
-        SQLFreeHandle(SQL_HANDLE_DBC, handle_);
+        leave();
         throw;
     }
 }
@@ -119,8 +130,13 @@ void Connection::readCommittedRows() {
 
 Connection::~Connection() {
     if (inTransaction_) SQLEndTran(SQL_HANDLE_DBC, handle_, SQL_ROLLBACK);
+    leave();
+}
+
+void Connection::leave() {
     SQLDisconnect(handle_);
     SQLFreeHandle(SQL_HANDLE_DBC, handle_);
+    SQLFreeHandle(SQL_HANDLE_ENV, environment_);
 }
 
 bool Connection::isDead() const {

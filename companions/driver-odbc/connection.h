@@ -95,6 +95,7 @@ public:
 
 private:
     void logIn(ConnectionString& wanted, const Database& expected);
+    void leave();
     void rememberLogin();
     void readCommittedRows();
     bool runAside(const char* text);
@@ -102,6 +103,9 @@ private:
     bool isReading() const;
     std::string othersChanges();
 
+    // Its own, since SQLite's ODBC driver keeps an unguarded list of the connections of one: with logins in several threads it went in
+    // circles there for ever, or crashed.
+    SQLHENV environment_ = nullptr;
     const Database* database_ = nullptr;
     bool isSecured_ = false;
     bool inTransaction_ = false, isLost_ = false;   // isLost_: a part of it is, so it can't be committed

@@ -387,6 +387,25 @@ TEST_F(Driver, NobodyWaitsForAServerThatDoesNotAnswerAnother) {
     EXPECT_FALSE(waiting.get());
 }
 
+TEST_F(Driver, ManyMayComeAndGoAtOnce) {
+    std::vector<std::future<int>> visitors;
+    for (int i = 0; i < 16; ++i)
+        visitors.push_back(std::async(std::launch::async, [] {
+            int wereIn = 0;
+            for (int visit = 0; visit < 300; ++visit) {
+                STG_CONTEXT* storage = kzstg_begin(0);
+                DBI_TRANS_BLOCK* block = nullptr;
+                DBI_LogIn(storage, "ODBC", "", "", "", "ConnectString='Driver=SQLite3;Database=:memory:'", 0, &block);
+                DBI_Connect(block, "", "", "", "");
+                wereIn += !database::failed(block);
+                DBI_Disconnect(block);
+                kzstg_end(storage);
+            }
+            return wereIn;
+        }));
+    for (auto& visitor : visitors) EXPECT_EQ(visitor.get(), 300);
+}
+
 TEST_F(Driver, TheStatementCacheKeepsTheLastOnes) {
     connect("ODBC", ",SQLCache=2");
     DBI_STATEMENT_CACHE* cache = block->statementCache;
