@@ -11,6 +11,7 @@
 #include <atomic>
 #include <optional>
 
+#include "platform/clock.h"
 #include "platform/thread.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
@@ -138,7 +139,10 @@ bool activate(HWND window, ActivatedBy by) {
     }
     takeFromOthers(foreground, window);
     if (by == ActivatedBy::program) {
-        if (platform::isUnprompted()) SetPropA(window, cameUnprompted(), 1);
+        if (platform::isUnprompted()) {
+            if (before && GetPropA(before, cameUnprompted())) thread_state.passed = {before, GetTickCount()};
+            SetPropA(window, cameUnprompted(), 1);
+        }
         showActivation(window);
     }
     SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
@@ -152,11 +156,17 @@ bool activate(HWND window, ActivatedBy by) {
     return true;
 }
 
+bool hasPassedKeysOn(HWND window) {
+    constexpr uint32_t patience = 500;   // milliseconds for a window manager, which may also refuse
+    return window == thread_state.passed.window && window != thread_state.active &&
+           GetTickCount() - thread_state.passed.time < patience;
+}
+
 void followDisplay(HWND window) {
     // The script that has opened it may have given the keys back before the display handed them over.
     const Unprompted report(GetPropA(window, cameUnprompted()) != 0);
     RemovePropA(window, cameUnprompted());
-    activate(window, ActivatedBy::report);
+    if (!hasPassedKeysOn(window)) activate(window, ActivatedBy::report);
 }
 
 void loseForeground(bool outside) {

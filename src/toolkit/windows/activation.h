@@ -12,6 +12,8 @@ enum class ActivatedBy : uint8_t { program, mouse, report };   // the display is
 bool activate(HWND window, ActivatedBy by);
 
 void followDisplay(HWND window);   // which has given it the keys
+// A timer has opened it, and its script has given the keys back at once: the display, which is slower, still sends them there.
+bool hasPassedKeysOn(HWND window);
 
 // The top-level window that a click or the focus in this window activates; 0 for a child window that was moved to the
 // desktop, as drop-downs are: the window that controls it stays active.

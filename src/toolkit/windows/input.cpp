@@ -173,7 +173,8 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     // One that stays waiting activates nothing: those for two windows would do so in turns.
     if (!wanted.admitsAny(WM_KEYDOWN, WM_KEYUP) && !wanted.admitsAny(WM_SYSKEYDOWN, WM_SYSKEYUP)) return Outcome::left;
     const bool isOurs = targetOf(top).thread == GetCurrentThreadId();
-    if (remove && isOurs && top != thread_state.active && IsWindowEnabled(top)) activate(top, ActivatedBy::report);
+    if (remove && isOurs && top != thread_state.active && IsWindowEnabled(top) && !hasPassedKeysOn(top))
+        activate(top, ActivatedBy::report);
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
     if (!window) {
         dropInput(event.serial);

@@ -33,8 +33,14 @@ private:
     std::bitset<256> held_, on_;
 };
 
+struct PassedOn {   // the keys, by this window
+    HWND window = 0;
+    uint32_t time = 0;
+};
+
 struct ThreadState {
     HWND active = 0, focus = 0, capture = 0;
+    PassedOn passed;
     bool wasRefused = false;   // to leave a control, since the last message was taken
     bool hasUnseenPress =
         false;                 // the next one: a menu or a list had the mouse, so the window manager activates nothing
