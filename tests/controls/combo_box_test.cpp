@@ -118,6 +118,12 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     EXPECT_EQ(text(), "Görlitz");   // the letters in the field are chosen, so typing begins anew
     EXPECT_EQ(send(CB_GETEDITSEL), static_cast<intptr_t>(platform::halves(0, 8)));
     EXPECT_EQ(told, (std::vector{CBN_SELENDOK, CBN_SELCHANGE}));
+    typeText("m");
+    press({VK_DOWN});   // to what the text begins, not to the first item
+    EXPECT_EQ(text(), "Münster");
+    typeText("Köln");
+    press({VK_DOWN});
+    EXPECT_EQ(text(), "Lüneburg");
     press({VK_F1 + 3});
     typeText("x");
     press({VK_RETURN});   // the list was open, but nothing in it was chosen

@@ -48,6 +48,7 @@ class ComboBox : public Recorded<ComboBox> {
     void showSelected();   // its text in the field
 
     // ---- combo_box_input.cpp: opening and closing, mouse and keys ----
+    bool markTyped();
     void open();
     void close(bool accept);
     RECT placeOfList() const;

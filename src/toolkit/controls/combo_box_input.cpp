@@ -50,6 +50,16 @@ RECT ComboBox::placeOfList() const {
     return {left, top, left + width, top + height};
 }
 
+// Marks the item that a typed text may become. False where there is none, or the text is all of it.
+bool ComboBox::markTyped() {
+    if (!edit_ || !hasTexts() || toList(LB_GETCURSEL) >= 0) return false;
+    const std::string typed = text();
+    if (typed.empty()) return false;
+    const intptr_t item =
+        toList(LB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(typed.c_str()));
+    return item >= 0 && toList(LB_GETTEXTLEN, static_cast<uintptr_t>(item)) > static_cast<intptr_t>(typed.size());
+}
+
 void ComboBox::open() {
     if (isOpen_ || kind() == CBS_SIMPLE || !IsWindowVisible(window_) || !IsWindowEnabled(window_)) return;
     tell(CBN_DROPDOWN);   // the program may fill the list now
@@ -57,11 +67,7 @@ void ComboBox::open() {
     isOpen_ = true;
     choseByKeys_ = false;
     selectedBefore_ = static_cast<int32_t>(toList(LB_GETCURSEL));
-    if (edit_ && selectedBefore_ < 0 && hasTexts()) {   // the item that the text may become
-        const std::string typed = text();
-        if (!typed.empty())
-            toList(LB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(typed.c_str()));
-    }
+    markTyped();
     const RECT place = placeOfList();
     SetWindowLongA(list_, GWL_HWNDPARENT, windows::activatedWith(window_));
     SetWindowPos(list_, HWND_TOP, place.left, place.top, place.width(), place.height(),
@@ -101,10 +107,10 @@ void ComboBox::focusChanged(bool hasFocus) {
     tell(hasFocus ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }
 
-// The list moves to another item. In the closed field that is a choice.
+// The list moves to another item. In the closed field that is a choice, and the first one is what the typed text begins.
 void ComboBox::passToList(uint32_t message, uintptr_t word, intptr_t value) {
     const intptr_t before = toList(LB_GETCURSEL);
-    toList(message, word, value);
+    if (isOpen_ || !markTyped()) toList(message, word, value);
     if (toList(LB_GETCURSEL) == before || kind() == CBS_SIMPLE) return;
     if (isOpen_) {
         choseByKeys_ = true;
