@@ -124,13 +124,13 @@ TEST(EditText, FindsPlacesAndWords) {
     text.wordAround(6, from, to);
     EXPECT_EQ(from, 5u);
     EXPECT_EQ(to, 8u);
-    text.replace(0, text.size(), "he said 'I don’t know' – 5 €");
+    text.replace(0, text.size(), "he said 'I don’t know' – 1.030,72 €, 9:30, 5.");
     std::string words;
     for (size_t i = 0; i < text.size(); i = text.nextWord(i)) {
         text.wordAround(i, from, to);
         words += text.text().substr(from, to - from) + "|";
     }
-    EXPECT_EQ(words, "he|said|'|I|don’t|know|'|–|5|€|");
+    EXPECT_EQ(words, "he|said|'|I|don’t|know|'|–|1.030,72|€,|9:30|,|5|.|");
 }
 
 }   // namespace
