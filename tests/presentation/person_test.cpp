@@ -334,6 +334,53 @@ TEST(PersonAtARowscape, DragsRowsFromTheirFields) {
     }});
 }
 
+// Several selected rows are dragged together, from any of them. A click without a drag selects the one. A list that doesn't select by clicks
+// leaves that to its script.
+TEST(PersonAtARowscape, DragsAllSelectedRowsAndKeepsThoseOfAScript) {
+    const std::string selected =
+        "public function string Selected ()\n string rows\n long row = list.GetSelectedRow(0)\n while row > 0\n"
+        "  rows += String(row)\n  row = list.GetSelectedRow(row)\n end while\n return rows\nend function\n";
+    const auto clickAt = [](Application& application, int32_t y, bool withControl) {
+        POINT place{130, y};
+        ClientToScreen(application.window("list"), &place);
+        if (withControl) pressKey(VK_CONTROL);
+        pressButton(place);
+        serveMessages();
+        releaseButton(place);
+        if (withControl) releaseKey(VK_CONTROL);
+        serveMessages();
+    };
+    Application dragging(
+        windowWith("rowscape(processing=grid) " + columns,
+                   selected + "event list.Clicked ()\n if not KeyDown(KeyControl) then Drag(DragBegin)\nend event\n"
+                              "event other.DragDrop ()\n main.Tag += Selected()\nend event\n"));
+    dragging.run({[&] {
+        clickAt(dragging, 35, true);
+        clickAt(dragging, 75, true);
+        POINT from{130, 35};
+        ClientToScreen(dragging.window("list"), &from);
+        pressButton(from);
+        serveMessages();
+        const POINT to = middleOf(dragging.window("other"));
+        moveMouse(to);
+        serveMessages();
+        releaseButton(to);
+        serveMessages();
+        EXPECT_EQ(dragging.call("main", "Told"), "13");
+        clickAt(dragging, 75, false);
+        EXPECT_EQ(dragging.call("main", "Selected"), "3");
+        close(dragging);
+    }});
+    Application choosing(
+        windowWith("rowscape(processing=grid selected.mouse=no) " + columns,
+                   selected + "event list.Clicked ()\n SelectRow(row, not IsSelected(row))\nend event\n"));
+    choosing.run({[&] {
+        for (const int32_t y : {35, 55, 75, 55}) clickAt(choosing, y, false);
+        EXPECT_EQ(choosing.call("main", "Selected"), "13");
+        close(choosing);
+    }});
+}
+
 // The line below a row makes all of them higher, but who only clicks there has meant the row.
 TEST(PersonAtARowscape, IsInTheRowAboveALineThatWasClicked) {
     Application application(
