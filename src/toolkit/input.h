@@ -63,4 +63,20 @@ int32_t GetCaretPos(POINT* point);
 int32_t ShowCaret(HWND window);
 int32_t HideCaret(HWND window);
 
+namespace platform {
+
+// Keys for a disabled window are lost. While one of these exists, they wait until the window works again.
+class KeptKeys {
+public:
+    KeptKeys();
+    ~KeptKeys();
+    KeptKeys(const KeptKeys&) = delete;
+    KeptKeys& operator=(const KeptKeys&) = delete;
+
+private:
+    bool before_;
+};
+
+}   // namespace platform
+
 #pragma GCC visibility pop

@@ -1,6 +1,7 @@
 // What Open, Close and their kin answer.
 
 #include "fixture.h"
+#include "toolkit/input.h"
 
 namespace {
 
@@ -125,6 +126,38 @@ TEST(OpenFunctionsTest, TheKeyboardComesBackAfterPrinting) {
             },
             [&] {
                 EXPECT_EQ(GetFocus(), focus) << opens;
+                for (const char* each : {"main", "desk"})
+                    if (application.control(each)) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
+            },
+        });
+    }
+}
+
+// A clerk types on while the receipt is printed. A click can't choose another field then, and what follows it isn't meant for this one.
+TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
+    for (const char* opens : {"Open(main)", "Open(desk)\n OpenSheet(main, desk)"}) {
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nevent Open ()\n " + std::string(opens) + "\nend event\n"},
+             {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"},
+             {"main.srw",
+              "global type main from Window\nend type\n"
+              "type code from TextField within main\nend type\ntype pieces from TextField within main\nend type\n"
+              "public function string Pages ()\n long job = PrintOpen(\"Receipt\")\n PrintPage(job)\n PrintPage(job)\n"
+              " PrintClose(job)\n return \"\"\nend function\n"
+              "public function string Typed ()\n return code.Text + \";\" + pieces.Text\nend function\n"}});
+        const auto typedWhile = [&](const std::function<void()>& types) {
+            types();
+            application.call("main", "Pages");
+            serveMessages();
+            return application.call("main", "Typed");
+        };
+        application.run({
+            [&] { SetFocus(application.window("code")); },
+            [&] {
+                EXPECT_EQ(typedWhile([] { typeText("17"), typeKey(VK_TAB), typeText("3"); }), "17;3") << opens;
+                EXPECT_EQ(typedWhile([&] { click(middleOf(application.window("code"))), typeText("5"); }), "17;3")
+                    << opens;
                 for (const char* each : {"main", "desk"})
                     if (application.control(each)) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
             },

@@ -77,6 +77,7 @@ void changeFocus(HWND window) {
     const HWND before = thread_state.focus;
     if (before == window) return;
     thread_state.focus = window;
+    if (window) thread_state.pressedInVain = false;
     HWND mine = before;
     if (window)
         takeFromOthers(focus_of_all, window);

@@ -167,6 +167,15 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     return Outcome::taken;
 }
 
+// Where a press was or will be between them, keys may be meant for another place than the one that has the focus again.
+bool staysForFocus(const InputEvent& event) {
+    if (!thread_state.keepsKeys || thread_state.focus || thread_state.pressedInVain) return false;
+    InputEvent next = event;
+    while (inputAfter(next.serial, &next))
+        if (next.kind == InputEvent::button && next.down) return false;
+    return true;
+}
+
 Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     const HWND top = activatedWith(event.window), focus = focusOfAll();
     if (focus && (focus == top || IsChild(top, focus)) && isPassedOn(event, focus)) return Outcome::used_up;
@@ -175,6 +184,7 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     const bool isOurs = targetOf(top).thread == GetCurrentThreadId();
     if (remove && isOurs && top != thread_state.active && IsWindowEnabled(top) && !hasPassedKeysOn(top))
         activate(top, ActivatedBy::report);
+    if (staysForFocus(event)) return Outcome::left;
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
     if (!window) {
         dropInput(event.serial);
@@ -205,8 +215,11 @@ Outcome takeWishToClose(const InputEvent& event, const WantedMessages& wanted, b
 Outcome take(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     switch (event.kind) {
     case InputEvent::key: return takeKey(event, wanted, remove, out);
-    case InputEvent::move:
     case InputEvent::button:
+        if (remove && event.down && !thread_state.focus)
+            thread_state.pressedInVain = true;   // until it gives somebody the focus
+        return takeMouse(event, wanted, remove, out);
+    case InputEvent::move:
     case InputEvent::wheel: return takeMouse(event, wanted, remove, out);
     case InputEvent::closing: return takeWishToClose(event, wanted, remove, out);
     case InputEvent::placed:
@@ -245,6 +258,11 @@ void noteTaken(const MSG& message) {
 }
 
 }   // namespace platform::windows
+
+platform::KeptKeys::KeptKeys() : before_(std::exchange(windows::thread_state.keepsKeys, true)) {}
+platform::KeptKeys::~KeptKeys() {
+    windows::thread_state.keepsKeys = before_;
+}
 
 void platform::tellWhenLeft(HWND window) {
     windows::tellWhenLeft(window, HTCLIENT);

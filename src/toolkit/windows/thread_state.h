@@ -45,8 +45,10 @@ struct ThreadState {
     bool hasUnseenPress =
         false;                 // the next one: a menu or a list had the mouse, so the window manager activates nothing
     bool hasWindows = false;   // has made one that can be seen; else there is never anything to paint
-    bool showsWindows = false;   // has shown a top-level window
-    bool altAlone = false;       // the Alt key is down, and nothing else was pressed since
+    bool showsWindows = false;    // has shown a top-level window
+    bool altAlone = false;        // the Alt key is down, and nothing else was pressed since
+    bool keepsKeys = false;       // those for a disabled window wait (`KeptKeys`)
+    bool pressedInVain = false;   // a button, since nobody has the focus
 
     Keys keys;
     uint32_t modifiers = 0;           // as the last event had them
