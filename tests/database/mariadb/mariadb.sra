@@ -12,6 +12,7 @@ forward prototypes
    subroutine Values ()
    subroutine Rows ()
    subroutine Procedures ()
+   subroutine Lost ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -115,6 +116,24 @@ public subroutine Procedures ()
    Tell("closed")
 end subroutine
 
+// Nothing is left to undo then, and a new connection goes on.
+public subroutine Lost ()
+   long n
+   insert into kinds values (9, null, 0);
+   execute immediate "kill connection_id()";
+   insert into kinds values (10, null, 0);
+   print("lost " + String(sqlca.StatusCode))
+   commit;
+   print("commit " + String(sqlca.StatusCode))
+   insert into kinds values (11, null, 0);
+   rollback;
+   Tell("rollback")
+   disconnect;
+   connect;
+   select count(*) into :n from kinds where id > 8;
+   Tell("new connection " + String(n))
+end subroutine
+
 event long Open (string commandline)
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='" + commandline + "'"
@@ -122,6 +141,7 @@ event long Open (string commandline)
    Values()
    Rows()
    Procedures()
+   Lost()
    disconnect;
    return 0
 end event
