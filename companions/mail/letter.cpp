@@ -28,7 +28,12 @@ constexpr const char* header_receipt = "Disposition-Notification-To";
 constexpr int32_t deepest = 30;   // parts within parts
 
 void start() {
-    static const bool isStarted = (g_mime_init(), true);
+    static const bool isStarted = [] {
+        g_mime_init();
+        const char* unnamed[] = {"utf-8", "windows-1252", nullptr};   // where a letter doesn't say how it is written
+        g_mime_parser_options_set_fallback_charsets(g_mime_parser_options_get_default(), unnamed);
+        return true;
+    }();
     static_cast<void>(isStarted);
 }
 
@@ -117,6 +122,19 @@ std::string contentOf(GMimeObject* object) {
     return {reinterpret_cast<const char*>(bytes->data), bytes->len};
 }
 
+// What a letter says of its characters is often wrong: old programs call everything ASCII.
+std::string textIn(GMimeTextPart* part) {
+    const std::string bytes = contentOf(GMIME_OBJECT(part));
+    const char* charset = g_mime_text_part_get_charset(part);
+    OwnedText text;
+    if (charset && g_ascii_strcasecmp(charset, "us-ascii") != 0)
+        text.reset(g_convert(bytes.data(), static_cast<gssize>(bytes.size()), "UTF-8",
+                             g_mime_charset_iconv_name(g_mime_charset_iso_to_windows(charset)), nullptr, nullptr,
+                             nullptr));
+    if (!text) text.reset(g_mime_utils_decode_8bit(nullptr, bytes.data(), bytes.size()));
+    return orEmpty(text.get());
+}
+
 // Without a folder, and never hidden: what the sender calls a file is no path.
 std::string fileName(GMimeObject* object) {
     std::string name = GMIME_IS_PART(object) ? orEmpty(g_mime_part_get_filename(GMIME_PART(object))) : "message.eml";
@@ -160,7 +178,7 @@ struct Body {
         std::string all;
         for (GMimeTextPart* each : texts) {
             if (!all.empty() && all.back() != '\n') all += '\n';
-            all += orEmpty(OwnedText(g_mime_text_part_get_text(each)).get());
+            all += textIn(each);
         }
         return all;
     }

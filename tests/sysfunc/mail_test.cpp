@@ -87,6 +87,21 @@ TEST_F(MailTest, TheTextGoesOnBehindAnAttachment) {
                     "3 bolts\r\n<i>and 5 nuts</i>\r\nAnna1"}});
 }
 
+TEST_F(MailTest, NoLetterIsLostWhereTheCharactersAreToldWrong) {
+    const char* heads[] = {"", "Content-Type: text/plain; charset=us-ascii\n",
+                           "Content-Type: text/plain; charset=iso-8859-1\n"};
+    for (int i = 0; i < 3; ++i) {
+        std::ofstream(folder_.path() + "/box/new/" + std::to_string(i))
+            << heads[i] << "Subject: \x80\n\nM\xFCller \x80";
+        if (i < 2)
+            std::ofstream(folder_.path() + "/box/new/u" + std::to_string(i)) << heads[i] << "Subject: 漢\n\nMüller €";
+    }
+    expectResults({{logon + "long i\n string all\n post.mailGetMessages()\n for i = 1 to UpperBound(post.MessageIds)\n "
+                            "post.mailReadMessage(post.MessageIds[i], back, MailWhole, true)\n "
+                            "all += back.Subject + back.Text + \";\"\n end for\n return all",
+                    "€Müller €;€Müller €;€Müller €;漢Müller €;漢Müller €;"}});
+}
+
 TEST_F(MailTest, NobodyElseGetsIt) {
     const std::string to = logon + "letter.Recipients[1].Name = \"x\"\n letter.Recipients[1].Address = ";
     const std::string isUnknown = "\n return post.mailSend(letter) = MailUnknownRecipient";
