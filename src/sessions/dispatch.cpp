@@ -22,8 +22,9 @@ namespace {
 
 constexpr int32_t trace_queue = 38;
 
-constinit std::atomic<int32_t> endingThreads{0};   // of sessions whose end was announced, or that have left their loop
-constinit std::atomic<int32_t> busySessions{0};    // for which nobody waits any more when the application ends
+constinit std::atomic<int32_t> endingThreads{0};    // of sessions whose end was announced, or that have left their loop
+constinit std::atomic<int32_t> busySessions{0};     // for which nobody waits any more when the application ends
+constinit std::atomic<uint32_t> finishedCalls{0};   // of sessions for which it waits
 
 HRESULT abortRequest(obThis* session, ob_request_queue* queue, ob_request* request) {
     TRACE(trace_queue, "Queue(%08X) Request Aborted: (%08X)\n", nearAddress(queue), nearAddress(request));
@@ -47,6 +48,8 @@ HRESULT step(obThis* session, int32_t waitKind, bool allowsIdle, int32_t& more, 
         TRACE(trace_queue, "Queue(%08X) NextRequest Failed: (%08X)\n", nearAddress(queue), result);
     } else if (request) {
         result = request_execution::execute(session, queue, request);
+        // Those that a session posts to itself come first, and may go on without end.
+        if (partOf<DispatchState>(session).isFinishing && !request->isLocal()) ++finishedCalls;
         request->Release();
         if (session->active_calls == 0) ob_run_garbage_collection(session, 0);
     } else if (!exits && waitKind != wait_call_chain && allowsIdle) {
@@ -200,12 +203,13 @@ void sessions::announceEnd() {
 
 // Their destructors may call objects of this session.
 bool sessions::waitForSessions(obThis* session, const std::atomic<int32_t>& left) {
-    constexpr uint32_t moment = 2000;   // milliseconds without any of them coming to its end
+    constexpr uint32_t moment = 5000;   // milliseconds without any of them coming to the end of a call
     int32_t before = left;
-    uint32_t since = GetTickCount();
+    uint32_t finished = finishedCalls, since = GetTickCount();
     for (int32_t now; (now = left) > busySessions;) {
-        if (now != before) {
+        if (now != before || finished != finishedCalls) {
             before = now;
+            finished = finishedCalls;
             since = GetTickCount();
         } else if (GetTickCount() - since >= moment) {
             busySessions = now;
@@ -240,6 +244,7 @@ HRESULT ob_deactivate_session(obThis* session, int32_t destroy) {
     {
         SessionLocked locked(session);
         partOf<DispatchState>(session).isDeactivated = destroy;
+        partOf<DispatchState>(session).isFinishing = true;   // it takes no new calls
     }
     if (destroy == destroy_announced) {
         beginShutdown(session);

@@ -33,6 +33,7 @@ KZ_API FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session,
 struct DispatchState {                        // a part of the session
     FN_DISPATCH_HANDLER* handler = nullptr;   // the installer's; null when the system dispatches messages itself
     int32_t isDeactivated = 0;                // not 0: its thread destroys the session when it leaves the loop
+    std::atomic<bool> isFinishing{false};     // the application ends, and waits for what the session was still to do
 };
 
 // E_FAIL when the session has a thread already or no window layer, or none can be started.
@@ -48,9 +49,9 @@ inline namespace sessions {
 // call its caller's objects.
 inline constexpr int32_t destroy_announced = 2;
 void announceEnd();
-// When an application ends: serves requests until no session is left that has something to finish. One that has been busy for
-// a moment, and doesn't end, is waited for no more, and in no later wait either. False when there is such a one: nothing that
-// its script may use can be freed then.
+// When an application ends: serves requests until no session is left that has something to finish, such as calls that were
+// posted to it. One that has been busy with the same call for a moment is waited for no more, and in no later wait either.
+// False when there is such a one: nothing that its script may use can be freed then.
 bool waitForSessions(obThis* session /* may be null */, const std::atomic<int32_t>& left);
 bool waitForEndingSessions(obThis* session);   // for all that end with the application
 void forgetBusySessions();                     // another application begins

@@ -14,6 +14,7 @@
 #include "objmgr/session/parents.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/com.h"
 #include "platform/thread.h"
@@ -65,7 +66,8 @@ public:
         ++*left_;
     }
     ~DisconnectRequest() override { --*left_; }   // done, or the session is ending anyway
-    HRESULT execute(obThis*) override {
+    HRESULT execute(obThis* session) override {
+        partOf<DispatchState>(session).isFinishing = false;   // what is posted to it from now on is new
         session_->disconnectLinks();
         return S_OK;
     }
@@ -215,7 +217,7 @@ private:
     static HRESULT disconnectAll(obThis* main, const Sessions& sessions) {
         const auto left = std::make_shared<std::atomic<int32_t>>(0);
         for (const auto& session : sessions) {
-            if (!hasThread(session.get())) continue;   // a host has never activated it
+            if (!beginFinishing(session.get())) continue;   // a host has never activated it
             const platform::Counted<ob_request> request(new (std::nothrow) DisconnectRequest(session, left));
             if (request) session->postRequest(request.get());
         }

@@ -19,6 +19,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 #include "platform/thread.h"
@@ -232,11 +233,13 @@ public:
         posting_ -= isElsewhere;
         return result;
     }
-    bool hasThread() {
+    bool beginFinishing() {
         Locked locked(lock_);
         if (!session_) return false;
         SessionLocked sessionLocked(session_);
-        return session_->thread_id != -1;
+        if (session_->thread_id == -1) return false;
+        partOf<DispatchState>(session_).isFinishing = true;
+        return true;
     }
     // The session's queue goes. Returns when no other thread is adding to it.
     void close() {
@@ -445,8 +448,8 @@ void sessions::closeToOthers(ob_session_object* object) {
     static_cast<SessionObject*>(object)->close();
 }
 
-bool sessions::hasThread(ob_session_object* object) {
-    return static_cast<SessionObject*>(object)->hasThread();
+bool sessions::beginFinishing(ob_session_object* object) {
+    return static_cast<SessionObject*>(object)->beginFinishing();
 }
 
 ob_session_object* ob_get_session_object(obThis* session) {
