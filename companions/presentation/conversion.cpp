@@ -168,6 +168,15 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
     return exact && !sameValue(*value, *exact) ? std::nullopt : value;   // nor is 2.5 3
 }
 
+std::string withPlainSigns(std::string_view text) {
+    constexpr std::pair<std::string_view, char> signs[] = {
+        {"\u00A0", ' '}, {"\u2009", ' '}, {"\u202F", ' '}, {"\u2212", '-'}};
+    std::string out(text);
+    for (const auto& [sign, plain] : signs)
+        for (size_t at = 0; (at = out.find(sign, at)) != out.npos;) out.replace(at, sign.size(), 1, plain);
+    return out;
+}
+
 std::string typedText(const Value& value) {
     if (value.isNull || hasBytes(value.type) || value.type == Type::whole) return plainText(value);
     char mask[128], out[128];

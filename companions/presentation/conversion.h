@@ -20,6 +20,8 @@ using dates::DateOrder;
 std::optional<Value> converted(const Value& value, Type type, std::string& memory);   // a new text lies in `memory`
 // What somebody has typed, or a file of another program has. An empty text is null, but for a column of texts.
 std::optional<Value> typedValue(std::string_view text, Type type, DateOrder order = DateOrder::of_settings);
+// Pages and spreadsheets write blanks that don't break around digits, and a minus of their own: here they are those of the keyboard.
+std::string withPlainSigns(std::string_view text);
 std::string typedText(const Value& value);   // as somebody would type it, and read back by `typedValue`; "" for null
 char pointOfCountry();                       // between whole numbers and fractions, as people type it
 std::optional<Value> plainValue(std::string_view text, Type type);

@@ -996,7 +996,8 @@ TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
                                           {"1,250", "1250"},
                                           {"2,2500", ""},
                                           {"1.5,000", ""},
-                                          {"-1,234,567.5", "-1234567.5"}}) {
+                                          {"-1,234,567.5", "-1234567.5"},
+                                          {"\u22121,250\u00A0", "-1250"}}) {   // from a page
             type(typed);
             press({VK_RETURN, VK_UP});
             const bool isRefused = !testing_platform::takeBoxes().empty();
