@@ -1,5 +1,7 @@
 // Reading and writing settings in profile files. A file that isn't there is never made.
 
+#include <string>
+
 #include "foundation/files/osfile.h"
 #include "objmgr/handlers/call.h"
 #include "platform/profile.h"
@@ -7,8 +9,6 @@
 using namespace sysfunc;
 
 namespace {
-
-constexpr uint32_t longest_value = 4096;   // with its NUL
 
 // The full path of a file, which is searched for like a program.
 bool find(const char* name, OS_OPEN& found) {
@@ -38,9 +38,13 @@ SYSTEM_FUNCTION(fnProfileString) {
     if (arguments.anyNull()) return giveNullText(session);
     OS_OPEN found;
     if (!find(file, found)) return giveText(session, fallback);
-    char value[longest_value];
-    const uint32_t length = GetPrivateProfileStringA(section, key, fallback.data(), value, sizeof value, found.path);
-    return giveText(session, {value, length});
+    std::string value(4096, '\0');
+    for (;;) {
+        const auto size = static_cast<uint32_t>(value.size());
+        const uint32_t length = GetPrivateProfileStringA(section, key, fallback.data(), value.data(), size, found.path);
+        if (length + 2 < size) return giveText(session, {value.data(), length});
+        value.resize(value.size() * 4);   // it was cut
+    }
 }
 
 SYSTEM_FUNCTION(fnSetProfileString) {

@@ -16,7 +16,7 @@ using namespace sysfunc;
 namespace {
 
 constexpr int32_t done = 1, failed = -1;
-constexpr uint32_t longest_value = 2048, longest_name = 260;
+constexpr uint32_t longest_name = 260;
 constexpr uint32_t REG_DWORD_BIG_ENDIAN = 5, REG_LINK = 6;
 
 struct Root {
@@ -175,8 +175,7 @@ SYSTEM_FUNCTION(fnRegistryGet2) {
     OT_REFPAK* variable = arguments.variable();
     const Key key(keyText, Key::opens);
     Value value;
-    if (!key || !variable || !isKnownType(type) || !read(key, name, value) || value.type != type ||
-        value.bytes.size() > longest_value)
+    if (!key || !variable || !isKnownType(type) || !read(key, name, value) || value.type != type)
         return giveInteger(session, failed);
     assign(session, variable, value);
     return giveInteger(session, done);

@@ -55,6 +55,11 @@ TEST_F(MachineTest, ProfileFiles) {
         {"ProfileString(" + file + "\"s\", \"-\") + ProfileString(" + file + "\"t\", \"-\")", "text-"},
         {"SetProfileString(" + file + "\"s\", \"new\")\n return ProfileString(" + file + "\"s\", \"\")", "new"},
         {"SetProfileString(" + file + "\"s\", \"one~ntwo\") * 10 + Len(ProfileString(" + file + "\"s\", \"\"))", "-7"},
+        {"string long-one = Fill(\"Łódź,\", 24000)\n SetProfileString(" + file +
+             "\"l\", long-one)\n "
+             "return ProfileString(" +
+             file + "\"l\", \"\") = long-one",
+         "true"},
         {"SetProfileString(\"none.ini\", \"a\", \"b\", \"c\")", "-1"},
         {"ProfileString(\"none.ini\", \"a\", \"b\", \"c\")", "c"},
     });
@@ -85,6 +90,11 @@ TEST_F(MachineTest, TheRegistry) {
              "\"b\", RegistryBinary, b)\n"
              " return String(b)",
          "xyz"},
+        {"blob layout = Blob(Fill(\"xyz\", 30000)), b\n RegistrySet(" + key +
+             "\"b\", RegistryBinary, layout)\n "
+             "return String(RegistryGet(" +
+             key + "\"b\", RegistryBinary, b)) + String(b = layout)",
+         "1true"},
         {"string s[]\n RegistryValues(" + key + "s)\n return String(UpperBound(s)) + s[1] + s[4]", "4sb"},
         {"string s[]\n RegistryKeys(\"HKEY_CURRENT_USER\\Software\", s)\n return String(UpperBound(s)) + s[1]",
          "1Test"},
