@@ -224,6 +224,10 @@ bool sessions::waitForEndingSessions(obThis* session) {
     return waitForSessions(session, endingThreads);
 }
 
+void sessions::leaveBehind(int32_t count) {
+    busySessions = count;
+}
+
 void sessions::forgetBusySessions() {
     busySessions = 0;
 }

@@ -54,6 +54,7 @@ void announceEnd();
 // False when there is such a one: nothing that its script may use can be freed then.
 bool waitForSessions(obThis* session /* may be null */, const std::atomic<int32_t>& left);
 bool waitForEndingSessions(obThis* session);   // for all that end with the application
+void leaveBehind(int32_t count);               // somebody has waited for so many already
 void forgetBusySessions();                     // another application begins
 
 }   // namespace sessions

@@ -81,6 +81,7 @@ Serving::~Serving() {
         ob_run_dispatch_loop(session_, 0, 1);   // they may need this session once more
         Sleep(1);
     }
+    leaveBehind(hosting::countClients());
     Locked locked(server_lock);
     current_listeners = nullptr;
     current_session = nullptr;
