@@ -91,11 +91,7 @@ void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* 
     uint32_t column = 1;
     const uint32_t columns = statement.columnCount();
     if (result) {
-        void* data = result->data;
-        int32_t size = result->size;
-        statement.read(column++, {&data, &size, &result->indicator, result->type}, block.storage);
-        if (std::exchange(result->data, data) != data)
-            refuse("22001 The procedure's result is longer than 32,766 bytes");
+        statement.read(column++, {&result->data, &result->size, &result->indicator, result->type}, block.storage);
     }
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
         if (!argument->byReference || column > columns) continue;

@@ -454,7 +454,7 @@ struct DBI_CALL_ARGUMENT {
 };
 
 struct DBI_CALL_RESULT {
-    void* data;
+    void* data;   // of the block's storage; the driver puts a larger piece in its place for a long text
     int32_t indicator, size;
     DBI_TYPE_CODE type;
 };

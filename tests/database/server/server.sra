@@ -79,9 +79,11 @@ public subroutine Procedures ()
    calls.DBParm = sqlca.DBParm
    execute immediate "create function minus(a integer, b integer) returns integer language sql as 'select a - b'";
    execute immediate "create procedure swap(inout a integer, inout b integer) language plpgsql as 'declare c integer := a; begin a := b; b := c; end'";
+   execute immediate "create function report(lines integer) returns text language sql as 'select repeat(''Łódź'', lines)'";
    commit;
    connect using calls;
    print("minus " + String(calls.Minus(a, b)))
+   print("report " + String(calls.Report(50000) = FillW("Łódź", 200000)) + calls.ErrorText)
    calls.Swap(a, b)
    print("swapped " + String(a) + " " + String(b) + calls.ErrorText)
    disconnect using calls;
