@@ -30,6 +30,7 @@ public:
     bool isBlank() const;         // as for null, with nothing before the caret
     bool hasErasedTime() const;   // as a whole: it looks like midnight then, as null does
     bool hasKeys() const;
+    bool isOfTime() const;       // or of a date
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() {
         keys_.reset();
@@ -51,7 +52,6 @@ private:
     void showText(const std::string& text);
     std::string text(const char* data) const;
     bool shows(const SH_TIME* time) const;
-    bool isOfTime() const;
     bool takesLetters() const;
     bool hasLostKeys(const View::Typed& kept) const;
 

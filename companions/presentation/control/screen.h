@@ -93,6 +93,7 @@ private:
         int32_t from = 0, to = 0;
     };
     Caret caretNow() const;
+    bool isAtEndOfDate(const Caret& caret) const;
     void select(int32_t from, int32_t to) const;   // to -1: to the end
     void getKeys(int32_t from, int32_t to);        // with this selected
     std::optional<Caret> left_;
