@@ -122,6 +122,33 @@ TEST(PersonAtARowscape, EditsByKeysAlone) {
     }});
 }
 
+// Who types a name while a check box has the keys doesn't discard what was entered.
+TEST(PersonAtARowscape, PressesAButtonOfTheWindowByItsLetterOnlyWithAlt) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "type discard from PushButton within main\n string Text = \"&Discard\"\nend type\n"
+                   "event discard.Clicked ()\n main.Tag += \"discarded;\"\nend event\n"
+                   "event Open ()\n list.SetColumn(5)\nend event\n"));
+    application.run({
+        [&] {
+            SetFocus(application.window("list"));
+            serveMessages();
+            type("Dad");
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Told"), "");
+            pressKey(VK_MENU);
+            pressKey('D', "d");
+            releaseKey('D');
+            releaseKey(VK_MENU);
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Told"), "discarded;");
+            close(application);
+        },
+    });
+}
+
 TEST(PersonAtARowscape, MayEndTheApplicationWithinAnEvent) {
     Application application(windowWith(columns,
                                        "event list.ItemValidationError ()\n halt\nend event\n"
