@@ -174,6 +174,12 @@ void giveDefaultBack(HWND button, HWND focus) {
 
 }   // namespace
 
+void application::checkDefaultButton() {
+    const HWND focus = GetFocus();
+    WindowState* window = focus ? windowWithDefault(focus) : nullptr;
+    if (window && !isPushButton(FN_CtlFromHwnd(focus))) showAsDefault(*window, window->defaultButton);
+}
+
 CONTROL_PROCEDURE(FN_CommandButtonWnd) {
     const HWND window = message.window;
     switch (message.number) {

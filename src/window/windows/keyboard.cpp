@@ -261,6 +261,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
 
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    checkDefaultButton();
     switch (key) {
     case VK_TAB:
         if (isDown(VK_CONTROL) ? turnPage(window) : goToNext(window, key, value)) return 1;
