@@ -39,6 +39,7 @@ event RetrieveRow ()
    if In = "RetrieveRow" and row = At then
       if Answer = 9 then DBCancel()
       if Answer = 8 then Reset()
+      if Answer = 7 then rollback using Busy;
       return Answer
    end if
    return 0
@@ -480,6 +481,13 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
             {ready + answering("RetrieveRow", 1, 9) + "return String(store.Retrieve()) + String(store.RowCount())",
              "11"},
             {ready + answering("RetrieveRow", 2, 8) + "return String(store.Retrieve())", "-1"},
+            // PostgreSQL keeps the rest of many rows until the transaction is undone.
+            {ready + answering("RetrieveRow", 2, 7) +
+                 "Run(t, \"insert into orders (id) with recursive n(i) as (select 9 union all select i + 1 from n "
+                 "where i < "
+                 "1200) select i from n\")\n commit using t;\n store.Busy = t\n"
+                 "return String(store.Retrieve() > 0) + t.ErrorText",
+             server && !isMariadb ? "false24000 The rows are gone with the transaction that has read them" : "true"},
         });
 }
 
