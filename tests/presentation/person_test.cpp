@@ -427,16 +427,18 @@ TEST(PersonAtARowscape, DragsAllSelectedRowsAndKeepsThoseOfAScript) {
     dragging.run({[&] {
         clickAt(dragging, 35, true);
         clickAt(dragging, 75, true);
-        POINT from{130, 35};
-        ClientToScreen(dragging.window("list"), &from);
-        pressButton(from);
-        serveMessages();
-        const POINT to = middleOf(dragging.window("other"));
-        moveMouse(to);
-        serveMessages();
-        releaseButton(to);
-        serveMessages();
-        EXPECT_EQ(dragging.call("main", "Told"), "13");
+        for (POINT from :
+             {POINT{130, 35}, {170, 35}}) {   // the second time from the field that the first one has opened
+            ClientToScreen(dragging.window("list"), &from);
+            pressButton(from);
+            serveMessages();
+            const POINT to = middleOf(dragging.window("other"));
+            moveMouse(to);
+            serveMessages();
+            releaseButton(to);
+            serveMessages();
+        }
+        EXPECT_EQ(dragging.call("main", "Told"), "1313");
         clickAt(dragging, 75, false);
         EXPECT_EQ(dragging.call("main", "Selected"), "3");
         close(dragging);
