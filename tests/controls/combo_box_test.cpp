@@ -77,6 +77,14 @@ TEST_F(ComboBoxes, ChooseFromTheOpenList) {
     told.clear();
     press({VK_F1 + 3, VK_DOWN, VK_ESCAPE});
     EXPECT_EQ(text(), "Lüneburg");
+    click(at(60, 20));
+    typeText("k");
+    serveMessages();
+    moveMouse(at(60, below));
+    click(at(300, 250));
+    EXPECT_EQ(text(), "Köln");   // it was typed
+    send(CB_SETCURSEL, 2);
+    told.clear();
     press({VK_F1 + 3, VK_DOWN, VK_RETURN});
     EXPECT_EQ(text(), "Münster");
     EXPECT_EQ(std::ranges::count(told, CBN_SELCHANGE), 1);
@@ -124,6 +132,11 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     typeText("Köln");
     press({VK_DOWN});
     EXPECT_EQ(text(), "Lüneburg");
+    press({VK_F1 + 3, VK_DOWN});
+    typeText("Ulm");
+    click(at(300, 250));   // the text is newer than what was marked
+    EXPECT_EQ(text(), "Ulm");
+    send(CB_SETEDITSEL, 0, platform::halves(0, -1));
     press({VK_F1 + 3});
     typeText("x");
     press({VK_RETURN});   // the list was open, but nothing in it was chosen

@@ -332,7 +332,7 @@ intptr_t ComboBox::hear(HWND from, uint16_t notification) {
         case EN_CHANGE:
             if (takesOver_) break;
             toList(LB_SETCURSEL, static_cast<uintptr_t>(-1));   // no item is chosen any more
-            selectedBefore_ = -1;
+            selectedBefore_ = keyed_ = -1;
             tell(CBN_EDITCHANGE);
             break;
         case EN_ERRSPACE: tell(CBN_ERRSPACE); break;
@@ -347,7 +347,7 @@ intptr_t ComboBox::hear(HWND from, uint16_t notification) {
         if (notification == LBN_DBLCLK) tell(CBN_DBLCLK);
     } else if (from == list_) {
         if (notification == LBN_SELCHANGE) close(true);
-        if (notification == LBN_SELCANCEL) close(false);
+        if (notification == LBN_SELCANCEL) leave();
     }
     if (from == list_ && notification == LBN_ERRSPACE) tell(CBN_ERRSPACE);
     return 0;

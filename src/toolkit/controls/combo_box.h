@@ -51,6 +51,7 @@ class ComboBox : public Recorded<ComboBox> {
     bool markTyped();
     void open();
     void close(bool accept);
+    void leave();
     RECT placeOfList() const;
     void passToList(uint32_t message, uintptr_t word, intptr_t value);   // a key
     bool pressKey(uint32_t message, int32_t key);                        // false for one that means nothing here
@@ -79,8 +80,8 @@ class ComboBox : public Recorded<ComboBox> {
     bool isOpen_ = false, hasFocus_ = false, arrowIsUnderPointer_ = false;
     bool leftWindow_ = false;       // the keyboard went from the edit to another window
     int32_t selectedBefore_ = -1;   // when the list was opened
-    bool choseByKeys_ = false;
-    bool takesOver_ = false;   // the control itself is changing the edit
+    int32_t keyed_ = -1;            // what keys have marked in the open list
+    bool takesOver_ = false;        // the control itself is changing the edit
 };
 
 }   // namespace platform::controls

@@ -65,7 +65,7 @@ void ComboBox::open() {
     tell(CBN_DROPDOWN);   // the program may fill the list now
     if (isOpen_ || !IsWindow(list_)) return;
     isOpen_ = true;
-    choseByKeys_ = false;
+    keyed_ = -1;
     selectedBefore_ = static_cast<int32_t>(toList(LB_GETCURSEL));
     markTyped();
     const RECT place = placeOfList();
@@ -96,12 +96,19 @@ void ComboBox::close(bool accept) {
     if (isNew) tell(CBN_SELCHANGE);
 }
 
+// Who goes elsewhere, by a key or a click, keeps what keys have marked, and not what the mouse has passed over.
+void ComboBox::leave() {
+    const bool isKeyed = isOpen_ && keyed_ >= 0;
+    if (isKeyed) toList(LB_SETCURSEL, static_cast<uintptr_t>(keyed_));
+    close(isKeyed);
+}
+
 void ComboBox::focusChanged(bool hasFocus) {
     hasFocus_ = hasFocus;
     HWND top = GetParent(window_);
     while (IsChild(GetParent(top), top)) top = GetParent(top);
     leftWindow_ = !hasFocus && GetFocus() != top && !IsChild(top, GetFocus());
-    if (!hasFocus) close(choseByKeys_);   // who leaves by the Tab key keeps what is marked
+    if (!hasFocus) leave();
     redrawField();
     if (kind() == CBS_SIMPLE) InvalidateRect(list_, nullptr, 0);
     tell(hasFocus ? CBN_SETFOCUS : CBN_KILLFOCUS);
@@ -113,7 +120,7 @@ void ComboBox::passToList(uint32_t message, uintptr_t word, intptr_t value) {
     if (isOpen_ || !markTyped()) toList(message, word, value);
     if (toList(LB_GETCURSEL) == before || kind() == CBS_SIMPLE) return;
     if (isOpen_) {
-        choseByKeys_ = true;
+        keyed_ = static_cast<int32_t>(toList(LB_GETCURSEL));
         return;
     }
     showSelected();
