@@ -1149,6 +1149,9 @@ end type
 type detail from TextField within main
    boolean Enabled = false
 end type
+type find from PushButton within main
+   boolean Enabled = false
+end type
 type discount from TextField within main
 end type
 type reason from TextField within main
@@ -1157,6 +1160,12 @@ type total from TextField within main
 end type
 event kind.Modified ()
    detail.Enabled = true
+end event
+event detail.FocusGained ()
+   find.Enabled = true
+end event
+event detail.FocusLost ()
+   find.Enabled = false
 end event
 event discount.Modified ()
    reason.Enabled = false
@@ -1173,6 +1182,12 @@ end event
             serveMessages();
             EXPECT_EQ(events.nameOf(GetFocus()), next);
         }
+        SetFocus(events.window("discount"));
+        pressKey(VK_SHIFT);
+        typeKey(VK_TAB);
+        serveMessages();
+        releaseKey(VK_SHIFT);
+        EXPECT_EQ(events.nameOf(GetFocus()), "detail");   // not its button, which works only there
         events.close();
     }});
 }

@@ -12,6 +12,7 @@
 #include "window/controls/procedures.h"
 #include "window/events/dispatch.h"
 #include "window/events/message_events.h"
+#include "window/windows/keyboard.h"
 
 namespace control_messages {
 
@@ -42,7 +43,10 @@ HBRUSH colorsAskedFor(const Message& message);
 // Procedures are exported, so nothing may leave them.
 template <class Answer>
 intptr_t answered(HWND window, uint32_t message, uintptr_t word, intptr_t value, Answer answer) {
-    return withinMemory(intptr_t{0}, [&] { return answer(Message{window, message, word, value}); });
+    return withinMemory(intptr_t{0}, [&] {
+        if (message == WM_SETFOCUS) FN_CtlEntered();
+        return answer(Message{window, message, word, value});
+    });
 }
 
 }   // namespace control_messages

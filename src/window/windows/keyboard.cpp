@@ -32,6 +32,13 @@ constexpr uint32_t rowscape_gets_focus = 0x052D, rowscape_closes_list = 0x0542, 
 
 thread_local intptr_t answer_to_letter = 0;   // with Alt; the menu would open next
 
+// While Tab leaves a control: it, and then the next one, found again as soon as the script of the first has heard of the change. What
+// scripts enable later is no target: a button beside a field may work only while somebody is in the field.
+struct Tabbing {
+    HWND from = 0, next = 0;
+};
+thread_local Tabbing tabbing;
+
 bool isDown(int32_t key) {
     return GetKeyState(key) < 0;
 }
@@ -67,7 +74,9 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     if (!target) return false;
     if (!platform::mayLeaveFor(target)) return true;
     const bool isBack = isDown(VK_SHIFT);
+    tabbing = {window};
     enterByTab(target, window);
+    const HWND next = std::exchange(tabbing, {}).next;
     // The script that has heard of the change may have enabled a control that comes before, or disabled the target: then the
     // first one of the window has the keyboard.
     control = FN_CtlFromHwnd(window);
@@ -75,7 +84,8 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     if (!around || !isUsable(window) || !hasFocus(isUsable(target) ? target : around->firstInTabOrder) ||
         isDown(VK_SHIFT) != isBack)
         return true;
-    if (const HWND now = FN_WndNextTabStop(*control); now && now != target) enterByTab(now, window);
+    const HWND now = isUsable(target) ? next : FN_WndNextTabStop(*control);
+    if (now && now != target) enterByTab(now, window);
     return true;
 }
 
@@ -230,6 +240,11 @@ void closeDropDown(HWND window) {
 }   // namespace
 
 inline namespace application {
+
+void FN_CtlEntered() {
+    const FN_CTLDATA* from = FN_CtlFromHwnd(std::exchange(tabbing.from, 0));
+    if (from) tabbing.next = FN_WndNextTabStop(*from);
+}
 
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     switch (message) {
