@@ -18,8 +18,8 @@ namespace platform {
 void askBeforeLeaving(HWND control);   // it gets `message_take_over`
 bool mayLeaveFor(HWND next);           // false as that of `takeFocus`
 
-// A timer or another program opens a window, 0 for one that is still to be made, over what somebody types: that stays half typed until the
-// person comes back, as when another program has come to the front.
+// A timer or another program opens a window or a sheet, 0 for one that is still to be made, over what somebody types: that stays half typed
+// until the person comes back, as when another program has come to the front.
 bool isInterrupted(HWND control, HWND next);
 
 }   // namespace platform
