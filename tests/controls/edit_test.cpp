@@ -386,6 +386,26 @@ TEST_F(EditControl, GoesOnInATextThatTheProgramCorrects) {
     }
 }
 
+// A code is whole with its fourth sign, and the next one can be scanned. Only who had another text there has changed something.
+TEST_F(EditControl, IsUnchangedWhenTheProgramHasTakenAllThatWasTyped) {
+    make(ES_AUTOHSCROLL);
+    SetWindowLongA(
+        parent, GWL_WNDPROC,
+        reinterpret_cast<intptr_t>(+[](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+            if (message == WM_COMMAND && word >> 16 == EN_CHANGE && GetWindowTextLengthA(static_cast<HWND>(value)) == 4)
+                SetWindowTextA(static_cast<HWND>(value), "");
+            return DefWindowProcA(window, message, word, value);
+        }));
+    for (const char* before : {"", "old"}) {
+        SetWindowTextA(edit, before);
+        SendMessageA(edit, EM_SETSEL, 0, -1);
+        typeText("12345678");
+        serveMessages();
+        EXPECT_EQ(GetWindowTextLengthA(edit), 0);
+        EXPECT_EQ(SendMessageA(edit, EM_GETMODIFY, 0, 0), *before != 0);
+    }
+}
+
 // A program may end the control while it is told of a change.
 TEST_F(EditControl, MayBeDestroyedByWhatItTells) {
     make(ES_AUTOHSCROLL);

@@ -244,7 +244,7 @@ void Edit::setText(const char* text) {
     const size_t place = tellsChange_ ? isAtEnd ? next.size() : std::min(caret_, next.size()) : 0;
     text_.replace(0, text_.size(), next);
     history_.clear();
-    isModified_ &= tellsChange_;
+    isModified_ &= tellsChange_ && !(beganEmpty_ && next.empty());   // such as a field for codes that are scanned
     firstLine_ = 0;
     anchor_ = caret_ = place && place < next.size() ? text_.previous(text_.next(place)) : place;
     caretAtLineEnd_ = false;
@@ -370,6 +370,7 @@ void Edit::replace(size_t start, size_t end, std::string_view with, Source sourc
     }
     history_.add(std::move(change), source == Source::typed);
     anchor_ = caret_ = start + inserted.size();
+    if (!isModified_) beganEmpty_ = rest + (end - start) == 0;
     isModified_ = true;
     changed(lines);
     if (isTooLong) notifyParent(window_, EN_MAXTEXT);
@@ -383,6 +384,7 @@ void Edit::undo(bool again) {
     const EditText::Changed lines = text_.replace(change->at, change->at + gone.size(), back);
     anchor_ = again ? change->at + back.size() : change->anchor;
     caret_ = again ? anchor_ : change->caret;
+    beganEmpty_ &= isModified_;
     isModified_ = true;
     history_.endTyping();
     changed(lines);

@@ -85,6 +85,7 @@ class Edit : public Recorded<Edit> {
     bool caretAtLineEnd_ = false;     // shown at the end of a wrapped line, not before the next one
     bool isModified_ = false, hasFocus_ = false;
     bool tellsChange_ = false;   // the program is hearing of one
+    bool beganEmpty_ = false;    // before it was modified
     uint32_t passwordSign_ = '*';
 
     HFONT font_ = 0;
