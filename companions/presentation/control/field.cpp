@@ -427,6 +427,10 @@ void Field::hear(uint16_t code) {
     const std::string text = view.typed->text;
     if (view.isRefused) InvalidateRect(view.window, nullptr, 0);
     view.isRefused = false;
+    if (hasKeys(presentation_)) {
+        bringFieldBack(presentation_);
+        if (held->control.get() != this || !window_) return;
+    }
     notify(
         presentation_, Event::edit_change,
         {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(part), EventArgument::of(std::string_view(text))});

@@ -199,6 +199,17 @@ void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
     scrollTo(presentation, wantedLeft, wantedTop);
 }
 
+void bringFieldBack(Presentation& presentation) {
+    const View& view = presentation.view;
+    if (!view.window || !view.row || view.row > presentation.rows->count() || !view.column ||
+        view.column > presentation.description.columnCount())
+        return;
+    const RECT field = placeOfField(presentation, view.row, view.column), rows = screenOf(presentation).rows;
+    const bool isSeen =
+        field.bottom > rows.top && field.top < rows.bottom && field.right > rows.left && field.left < rows.right;
+    if (!isSeen) ensureVisible(presentation, view.row, view.column);
+}
+
 void updateBars(Presentation& presentation) {
     constexpr uint32_t without_vertical = 1;   // a style of this class
     const View& view = presentation.view;

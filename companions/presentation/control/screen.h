@@ -39,6 +39,8 @@ RECT placeOfPart(Presentation& presentation, const Part& part,
                  POINT point);   // as it is seen; of its band at that point
 void scrollTo(Presentation& presentation, int32_t left, int32_t top);
 void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column);
+void bringFieldBack(
+    Presentation& presentation);   // the current one, when the rows were scrolled on and nothing of it is seen
 void updateBars(Presentation& presentation);
 void followBar(Presentation& presentation, int32_t bar, uint16_t code);
 uint32_t rowsOnPage(Presentation& presentation);
