@@ -287,6 +287,7 @@ TEST(PersonAtARowscape, GoesOnWithAHalfFilledMask) {
                           {"type=time edit.mask='hh:mm'", "10", "15", "10:15:00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2", "5", "25.00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2.", "5", "2.50"},
+                          {"type=decimal scale=2", "72.", "09", "72.09"},
                           {"type=long edit.mask='##0'", "2", "5", "25"},
                           {"type=date edit.mask='dd.mm.yyyy'", "31122026", "30112026", "11/30/26"}};   // another one
     for (const bool isSaved : {false, true})

@@ -96,6 +96,7 @@ private:
     };
     Caret caretNow() const;
     bool isAtEndOfDate(const Caret& caret) const;
+    bool isHalfTyped(const std::string& text) const;
     void select(int32_t from, int32_t to) const;   // to -1: to the end
     void getKeys(int32_t from, int32_t to);        // with this selected
     std::optional<Caret> left_;
