@@ -145,6 +145,8 @@ bool activate(HWND window, ActivatedBy by) {
             SetPropA(window, cameUnprompted(), 1);
         }
         showActivation(window);
+    } else if (before) {
+        RemovePropA(before, cameUnprompted());   // the display has left it behind: the person goes there later
     }
     SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     if (!before) tellThread(true);
