@@ -151,6 +151,9 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     SetWindowTextA(control, "Ulm");
     EXPECT_EQ(send(CB_DELETESTRING, 0), 3);
     EXPECT_EQ(text(), "Ulm");
+    for (const char* each : {"Ulmen", "Ulm"}) send(CB_ADDSTRING, 0, each);
+    press({VK_F1 + 3, VK_RETURN});
+    EXPECT_EQ(text(), "Ulm");   // and not the first one that begins so
 }
 
 TEST_F(ComboBoxes, GoOnWithATextWhenAnotherWindowCloses) {

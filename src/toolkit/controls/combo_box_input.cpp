@@ -55,9 +55,12 @@ bool ComboBox::markTyped() {
     if (!edit_ || !hasTexts() || toList(LB_GETCURSEL) >= 0) return false;
     const std::string typed = text();
     if (typed.empty()) return false;
-    const intptr_t item =
-        toList(LB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(typed.c_str()));
-    return item >= 0 && toList(LB_GETTEXTLEN, static_cast<uintptr_t>(item)) > static_cast<intptr_t>(typed.size());
+    const auto given = reinterpret_cast<intptr_t>(typed.c_str());
+    // A longer one may stand before it, such as 10 before 1.
+    const intptr_t whole = toList(LB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1), given);
+    if (whole < 0) return toList(LB_SELECTSTRING, static_cast<uintptr_t>(-1), given) >= 0;
+    toList(LB_SETCURSEL, static_cast<uintptr_t>(whole));
+    return false;
 }
 
 void ComboBox::open() {
