@@ -19,6 +19,7 @@
 #include "controls/printing/printers.h"
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
+#include "platform/within_memory.h"
 #include "printing/printing.h"
 #include "toolkit/look.h"
 #include "toolkit/screen.h"
@@ -188,8 +189,12 @@ public:
 
     void rowsChanged(const RowsChange& change) override {
         if (change.kind == RowsChange::item || rows_ != watched_) return;
-        rows_ = watched_->copied();
-        rows_->reorder(Buffer::main, shown_);
+        withinMemory(false, [&] {   // else the paper has the rows as they are by then
+            const std::shared_ptr<Rows> asTheyWere = watched_->copied();
+            asTheyWere->reorder(Buffer::main, shown_);
+            rows_ = asTheyWere;
+            return true;
+        });
     }
 
     // A presentation has them for the length of a block.

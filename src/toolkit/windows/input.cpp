@@ -170,7 +170,8 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
 // Where a press was or will be between them, keys may be meant for another place than the one that has the focus again.
 bool staysForFocus(const InputEvent& event) {
     if (!thread_state.keepsKeys || thread_state.focus || thread_state.pressedInVain) return false;
-    InputEvent next = event;
+    InputEvent next{};
+    next.serial = event.serial;
     while (inputAfter(next.serial, &next))
         if (next.kind == InputEvent::button && next.down) return false;
     return true;
