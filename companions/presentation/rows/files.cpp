@@ -171,7 +171,8 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
             const uint64_t target = uint64_t{column} - range.firstColumn + range.targetColumn;
             if (target == 0 || target > rows->columnCount()) continue;
             const Type type = rows->columns()[target - 1].type;
-            const std::optional<Value> value = typedValue(type == Type::text ? field : withPlainSigns(field), type);
+            if (type != Type::text) field = withPlainSigns(field);
+            const std::optional<Value> value = typedValue(field, type);   // a text stays in the field
             if (!value) {
                 rows->discard(rows->count(), rows->count(), Buffer::main);
                 return import_bad_value;
