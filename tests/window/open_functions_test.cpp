@@ -2,6 +2,7 @@
 
 #include "fixture.h"
 #include "toolkit/input.h"
+#include "toolkit/presenter.h"
 
 namespace {
 
@@ -134,6 +135,7 @@ TEST(OpenFunctionsTest, TheKeyboardComesBackAfterPrinting) {
 }
 
 // A clerk types on while the receipt is printed. A click can't choose another field then, and what follows it isn't meant for this one.
+// Another window, such as a message that stands open, gets none of it, also when the display tells only now that the payment has closed.
 TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
     for (const char* opens : {"Open(main)", "Open(desk)\n OpenSheet(main, desk)"}) {
         Application application(
@@ -145,7 +147,11 @@ TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
               "type code from TextField within main\nend type\ntype pieces from TextField within main\nend type\n"
               "public function string Pages ()\n long job = PrintOpen(\"Receipt\")\n PrintPage(job)\n PrintPage(job)\n"
               " PrintClose(job)\n return \"\"\nend function\n"
-              "public function string Typed ()\n return code.Text + \";\" + pieces.Text\nend function\n"}});
+              "public function string Typed ()\n return code.Text + \";\" + pieces.Text\nend function\n"
+              "public function string Tell ()\n Open(news)\n code.SetFocus()\n return \"\"\nend function\n"},
+             {"news.srw",
+              "global type news from Window\n WindowType WindowType = WindowPopup\nend type\n"
+              "type text from TextField within news\nend type\n"}});
         const auto typedWhile = [&](const std::function<void()>& types) {
             types();
             application.call("main", "Pages");
@@ -153,8 +159,9 @@ TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
             return application.call("main", "Typed");
         };
         application.run({
-            [&] { SetFocus(application.window("code")); },
+            [&] { application.call("main", "Tell"); },
             [&] {
+                platform::presenting::desk().focused(GetActiveWindow());
                 EXPECT_EQ(typedWhile([] { typeText("17"), typeKey(VK_TAB), typeText("3"); }), "17;3") << opens;
                 EXPECT_EQ(typedWhile([&] { click(middleOf(application.window("code"))), typeText("5"); }), "17;3")
                     << opens;

@@ -205,6 +205,7 @@ void rememberFocus(HWND window) {
 }
 
 void activateDialogOf(HWND window) {
+    if (thread_state.keepsKeys) return;   // it is disabled without a dialog, and what else it owns would take the keys
     HWND dialog = 0;
     {
         Locked guard(tables_lock);
