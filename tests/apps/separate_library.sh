@@ -101,3 +101,18 @@ mkdir alone
 cp built/demo.exe alone
 cd built
 says "the run time rari80.dll can't be loaded" ../alone/demo.exe
+
+# Libraries are named after folders. One that only has the same name doesn't take the place of another application's.
+cd "$folder"
+for name in desk van; do
+    mkdir -p $name/src/parts
+    printf 'global type %s from Application\nend type\n' $name >$name/src/$name.sra
+    printf 'global type %s_part from NonVisualObject\nend type\n' $name >$name/src/parts/${name}_part.sru
+done
+"$kz" build desk/src -o both/desk >output
+says "beside '.*both/desk.exe' is that application's own" "$kz" build van/src -o both/van
+mv van/src van/van
+"$kz" build van/van -o both/van >output 2>&1
+grep -q "'parts.kzd' beside '.*both/desk.exe' has no 'desk_part' any more" output
+"$kz" build van/van -o both/van >output 2>&1
+[ "$(cat output)" = both/van.exe ]

@@ -6,9 +6,11 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -73,6 +75,57 @@ void removeLeftovers(const fs::path& folder) {
     for (const auto& entry : fs::directory_iterator(folder))
         if (const pid_t writer = writerOf(entry.path()); writer > 0 && kill(writer, 0) != 0 && errno == ESRCH)
             fs::remove(entry.path(), none);
+}
+
+// Names of what a library file holds, and the start entry of an executable; nothing when it can't be read.
+struct Delivered {
+    explicit Delivered(const fs::path& file) {
+        const std::string path = file;
+        LMI_LIBRARY* const library = LMI_OpenLibrary(memory(), path.c_str(), lmi_read, 0);
+        if (!library) return;
+        const auto add = [](const LMI_ENTRY_INFO* entry, void* out) {
+            static_cast<std::set<std::string>*>(out)->insert(entry->name);
+        };
+        LMI_ListEntries(library, ".*", add, &entries);
+        char name[] = "ob.exe";
+        LMI_ENTRY_INFO info = {};
+        if (LMI_EntryInformation(library, name, &info) == 0 && LMI_OpenEntry(library, name, lmi_read, nullptr) == 0) {
+            start.resize(info.size);
+            LMI_ReadEntry(library, start.data(), static_cast<int32_t>(info.size));
+            LMI_CloseEntry(library);
+        }
+        LMI_CloseLibrary(library);
+    }
+    bool uses(const std::string& library) const { return start.find('\0' + library + '\0') != std::string::npos; }
+
+    std::set<std::string> entries;
+    std::string start;   // sessions/startup.h
+};
+
+// Libraries are named after folders, and applications that are built into one folder use the same file. But folders of one name may be
+// different ones: then an application beside would find this one's objects in place of its own.
+bool leavesOthersWhole(const project::Project& application, const fs::path& target) {
+    std::error_code none;
+    for (const auto& beside : fs::directory_iterator(target.parent_path(), none)) {
+        if (beside.path().extension() != ".exe" || beside.path().filename() == target.filename()) continue;
+        const Delivered other(beside.path());
+        for (const project::Library& library : application.libraries) {
+            const std::string name = library.file.stem().string() + ".kzd";
+            if (!other.uses(name)) continue;
+            std::set<std::string> lost = Delivered(target.parent_path() / name).entries;
+            for (const project::Source& source : library.sources) lost.erase(source.object + source.kind);
+            std::erase_if(lost, [](const std::string& entry) { return !project::isMadeOfSource(entry); });
+            if (lost.empty()) continue;
+            const auto isApplication = [](const std::string& entry) { return entry.ends_with(".apl"); };
+            const bool isItsOwn = std::ranges::any_of(lost, isApplication);
+            failed(inQuotes(name) + " beside " + inQuotes(beside.path()) +
+                   (isItsOwn ? " is that application's own. Rename the folder " + inQuotes(library.folder) +
+                                   ", or build into another one."
+                             : " has no " + inQuotes(fs::path(*lost.begin()).stem()) + " any more."));
+            if (isItsOwn) return false;
+        }
+    }
+    return true;
 }
 
 void tellErrors(obThis* session) {
@@ -175,7 +228,7 @@ int build(const project::Project& application, const fs::path& target) {
     fs::create_directories(folder, failure);
     if (failure) return failed("The folder " + inQuotes(folder) + " cannot be made: " + failure.message() + ".");
     removeLeftovers(folder);
-    if (!NewFile(target).begin()) return 1;
+    if (!NewFile(target).begin() || !leavesOthersWhole(application, target)) return 1;
 
     const std::vector<std::string> libraries = project::filesOf(application);
     const project::Session session(libraries);

@@ -94,6 +94,10 @@ bool enter(const char* folder, Project& out) {
            refuse("The folder " + inQuotes(out.folder) + " has no application: a source whose name ends in .sra.");
 }
 
+bool isMadeOfSource(const fs::path& entry) {
+    return std::ranges::any_of(kinds, [&](const auto& kind) { return entry.extension() == kind.compiled; });
+}
+
 std::vector<std::string> filesOf(const Project& project) {
     std::vector<std::string> files;
     for (const Library& library : project.libraries) files.push_back(library.file);

@@ -50,6 +50,7 @@ struct Project {
 bool enter(const char* folder, Project& out);
 bool compile(const Project& project);   // compile.cpp: when something has changed; in its folder
 
+bool isMadeOfSource(const std::filesystem::path& entry);    // of a library
 std::vector<std::string> filesOf(const Project& project);   // of the compiled libraries
 std::string programFolder();                                // this program's, with a slash at its end
 
