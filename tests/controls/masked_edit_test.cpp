@@ -275,6 +275,9 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
         for (int32_t i = 0; i < 10; ++i) press({key});
         EXPECT_EQ(type("-12"), "-12|.00");
     }
+    field("##.##", mask_decimal, "1.25");   // an empty one shows no digit, and what is erased a 0 for each place
+    for (int32_t i = 0; i < 10; ++i) key(VK_DELETE);
+    EXPECT_EQ(type("4"), "4|.");
     field("#,##0.00", mask_decimal, "0.56");
     key(VK_DELETE, 2);
     EXPECT_EQ(type("7"), "0.7|6") << "one place is corrected";

@@ -209,10 +209,10 @@ void MaskedEdit::eraseSelection() {
 Edited MaskedEdit::deleteFrom(const Edited& now) {
     const Shown empty = masks::show(mask_, nullptr);
     const bool isWhole = now.caret <= empty.caret || (now.caret == deleted_.caret && now.text == deleted_.text);
-    Edited next = eraseAfter(mask_, now, isWhole);
+    const Edited next = eraseAfter(mask_, now, isWhole);
     if (!isWhole) return next;
-    if (next.text == empty.text) next.caret = empty.caret;
-    return deleted_ = next;
+    const bool isNothing = doubleOf(numberOf(mask_, next.text)) == 0;   // .00 may be left of a number, and . of none
+    return deleted_ = isNothing ? Edited{empty.text, empty.caret} : next;
 }
 
 void MaskedEdit::erase(bool back) {
