@@ -245,6 +245,11 @@ TEST_F(RowGraphs, AddUpTheirRows) {
          {allOf("means"), "a2.666666666666667 b3 c 1"},
          {allOf("counts"), "a3 b1 c0 2"},
          {allOf("series"), "a6 b3 c 3"},
+         {"return store.SeriesName(\"series\", 3)", ""},
+         {"store.SetDataStyle(\"sums\", 1, 1, GraphFillColor, 255)\n store.SetSort(\"region desc\")\n store.Sort()\n"
+          " for i = 1 to 3\n if store.DataStyleColor(\"sums\", 1, i, GraphFillColor) = 255 then all += String(i)\n"
+          " end for\n return all",
+          "3"},
          {"store.SetItem(3, 3, 9)\n return String(store.GetData(\"sums\", \"Total\", 2))", "9"},
          {"return String(store.SeriesCount(\"none\"))", "-1"}},
         fill);

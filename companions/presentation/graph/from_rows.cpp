@@ -119,8 +119,9 @@ public:
     }
 
     void fill(uint32_t first = 1, uint32_t last = UINT32_MAX) {
-        // What scripts have chosen for a series stays with its name.
+        // What scripts have chosen for a series stays with its name, and for a value with that of its category.
         std::vector<Series> before = std::move(graph_.series);
+        const std::vector<Category> categoriesBefore = std::move(graph_.categories);
         graph_.clear();
         const std::shared_ptr<Rows> rows = presentation_.rows;
         const uint32_t changes = presentation_.changes;   // a function of the application may do anything
@@ -135,7 +136,9 @@ public:
                 if (old.name == each.name) {
                     each.style = old.style;
                     each.isLine = old.isLine;
-                    each.styles = std::move(old.styles);
+                    for (auto& [number, style] : old.styles)
+                        if (const uint32_t now = numberNow(number, categoriesBefore))
+                            each.styles.emplace(now, std::move(style));
                 }
         for (size_t i = 0; i < counts_.size(); ++i)
             for (size_t j = 0; j < counts_[i].size(); ++j)
@@ -143,6 +146,15 @@ public:
     }
 
 private:
+    // Of a value whose category may have moved; 0 when that has gone.
+    uint32_t numberNow(uint32_t number, const std::vector<Category>& before) const {
+        if (graph_.isScatter() || number > before.size()) return number;
+        const std::string& name = before[number - 1].name;
+        const std::vector<Category>& now = graph_.categories;
+        if (number <= now.size() && now[number - 1].name == name) return number;   // of several with this name
+        return graph_.findCategory(Value::of(name));
+    }
+
     std::unique_ptr<Expression> compiled(const std::string& text) const {
         std::string mistake;
         return text.empty() ? nullptr
@@ -198,7 +210,8 @@ private:
             category = categoryFor(category_ ? category_->value(moment) : Value::of(int64_t{moment.row}));
         }
         for (const Measured& each : measured_) {
-            const std::string measure = key.empty() ? each.name : measured_.size() > 1 ? ", " + each.name : "";
+            // Where a row has no series, its own stays without a name: that of the value would read as the sum of all.
+            const std::string measure = !series_ ? each.name : measured_.size() > 1 ? ", " + each.name : "";
             const uint32_t number = seriesFor(key + measure, series + measure, each.summary == Summary::average);
             const Value it = each.expression->value(moment);
             const std::optional<Value> real =
