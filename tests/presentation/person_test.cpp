@@ -288,6 +288,9 @@ TEST(PersonAtARowscape, GoesOnWithAHalfFilledMask) {
                           {"type=decimal scale=2 edit.mask='#0.00'", "2", "5", "25.00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2.", "5", "2.50"},
                           {"type=decimal scale=2", "72.", "09", "72.09"},
+                          {"type=decimal scale=4 format='0.0 %'", "2", "5", "0.25"},
+                          {"type=time format='hh:mm'", "8:3", "0", "08:30:00"},
+                          {"type=date format='dd.mm.yyyy'", "8.11.20", "26", "11/8/26"},
                           {"type=long edit.mask='##0'", "2", "5", "25"},
                           {"type=date edit.mask='dd.mm.yyyy'", "31122026", "30112026", "11/30/26"}};   // another one
     for (const bool isSaved : {false, true})

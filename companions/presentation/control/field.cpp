@@ -180,13 +180,9 @@ void Field::select(int32_t from, int32_t to) const {
         SendMessageA(window_, EM_SETSEL, static_cast<uintptr_t>(from), to);
 }
 
-// "72," is already the item's 72: the cents follow.
+// "72," is already the item's 72, and "8:3" its 08:03: the rest follows.
 bool Field::isHalfTyped(const std::string& text) const {
-    const Value& item = presentation_.rows->item(row_, column_);
-    if (style_ != EditStyle::text || item.isNull || !isNumber(item.type) || text.empty()) return false;
-    if (text.back() != ',' && text.back() != '.') return false;
-    const std::optional<Value> typed = typedValue(text, item.type);
-    return typed && sameValue(*typed, item);
+    return style_ == EditStyle::text && !text.empty() && isTextOf(presentation_, row_, column_, text);
 }
 
 // A full date has no place for more.

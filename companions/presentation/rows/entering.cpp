@@ -230,4 +230,11 @@ std::string textToEdit(Presentation& presentation, Place place, uint32_t column)
     return plain;
 }
 
+bool isTextOf(Presentation& presentation, Place place, uint32_t column, const std::string& text) {
+    std::string memory;
+    const std::optional<Value> value = valueFor(presentation, presentation.description.columnPart(column),
+                                                choicesOf(presentation, column), {text, text}, memory);
+    return value && sameValue(*value, presentation.rows->item(place, column));
+}
+
 }   // namespace presentation
