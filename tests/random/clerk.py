@@ -3,8 +3,9 @@
 
 Each window has two lists with columns of any kind, whose scripts refuse some values, leave out others or change further ones. After each
 step all that can be asked is compared with what was there before: an item changes only by an event, and becomes what was seen in its field;
-what somebody has typed arrives, also with mistakes that were taken back; what was saved is in the database. Then the same keys and clicks
-come without a pause, and must lead to the same. Of what goes wrong the fewest steps are shown.
+what somebody has typed arrives, also with mistakes that were taken back, and with other programs, timers and saving in between; what was
+saved is in the database. Then the same keys and clicks come without a pause, and must lead to the same. Of what goes wrong the fewest steps
+are shown.
 
 What all windows have in common lies in desk/. DESK is the program random_desk, which tells what it can be asked."""
 
@@ -141,6 +142,7 @@ class Window:
    Create("{text}", mistake)
    if mistake <> "" then parent.Hear("mistake|" + mistake)
    {'main.a.ShareData(this)' if name == 'b' and self.is_shared else 'Retrieve()'}
+   IsReadApart = {not self.is_shared}
 end event
 event {name}.ItemChanged ()
    long answer
@@ -201,6 +203,9 @@ def key(name, *held):
 
 class Clerk:
     LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return')]
+    MEANWHILE = [   # in the middle of what is typed
+        ['leave', 'return'], ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer ReadOther'], ['timer SortAll'], [key('S', 'Control')]
+    ]
 
     def __init__(self, window, desk):
         self.window, self.desk, self.dice = window, desk, random.Random(window.seed + 1)
@@ -220,7 +225,11 @@ class Clerk:
             if dice.random() < .1: return whole + ['clip ' + typed, key('V', 'Control')], entered
             at = dice.randint(0, len(typed) - 1)
             wrong = re.sub('[0-9]', '1', typed[at:at + dice.choice([0, 0, 1, 2])])
-            return whole + ['type ' + typed[:at] + wrong] + [key('Back')] * len(wrong) + ['type ' + typed[at:]], entered
+            commands = whole + ['type ' + typed[:at] + wrong] + [key('Back')] * len(wrong) + ['type ' + typed[at:]]
+            if dice.random() < .4:
+                at = dice.randint(0, len(commands))
+                commands[at:at] = [each for command in dice.choice(self.MEANWHILE) for each in ('serve', command, 'serve')]
+            return commands, entered
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
         if what < .6: return [key(dice.choice(['Back', 'Delete', 'Home', 'End', 'Left', 'Right'])) for _ in range(dice.randint(1, 3))], None
         if what < .65: return [key(dice.choice('AZXCV'), 'Control')], None
@@ -248,14 +257,16 @@ class Clerk:
             before, now = now, State(self.desk)
             wrong = self.changes(before, now) or self.saved(now) or self.left(before, now, commands)
             if wrong: return wrong
-            self.entered = entered
+            isRefused = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] != '0' for one in now.heard)
+            self.entered = None if isRefused else entered
+            if self.entered and self.place(before) == entered[0] != self.place(now): return f'{entered[0]} has lost the keys'
         return None
 
     def changes(self, before, now):
         told = {tuple(one[1:4]) for one in now.heard if one[0] == 'changed'}
         if self.window.is_shared: told |= {('ab'[one == 'a'], *rest) for one, *rest in told}
         for name in 'ab':
-            if ['read', 'a'] in now.heard and (name == 'a' or self.window.is_shared): continue
+            if self.was_read(name, now): continue
             for row in before.rows[name]:
                 if row not in now.rows[name] and ['gone'] not in now.heard: return f'row {row} of {name} has gone'
                 for column, old, new in zip(self.window.columns[name], before.rows[name][row], now.rows[name].get(row, [])):
@@ -263,6 +274,8 @@ class Clerk:
         if self.window.is_shared and now.rows['a'] != now.rows['b']: return 'shared rows differ'
         for name in BESIDE:
             if before.beside[name] != now.beside[name] and name not in (before.focus, now.focus): return f'{name} has changed'
+
+    def was_read(self, name, now): return ['read', 'a' if self.window.is_shared else name] in now.heard
 
     def saved(self, now):
         if ['kept'] not in now.heard: return None
@@ -277,7 +290,7 @@ class Clerk:
         name, row, column = place
         wanted = self.entered[1]
         if not row: return None if same(now.beside[name], wanted) else f'{name}: typed {wanted!r}, has {now.beside[name]!r}'
-        if row not in now.rows[name] or ['read', 'a'] in now.heard: return None
+        if row not in now.rows[name] or self.was_read(name, now): return None
         heard = [one for one in now.heard if one[1:4] == [name, row, column]]
         if any(one[0] == 'changed' and one[4] != '0' for one in heard): return None
         item = now.rows[name][row][self.window.columns[name].index(column)]

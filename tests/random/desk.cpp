@@ -7,6 +7,8 @@
 //     type TEXT                 key NUMBER [HELD …]             click CONTROL X Y        clip TEXT     another program has copied this
 //     serve                     what waits is taken now; without it the next key or click follows at once
 //     rest                      the application's own loop goes on for a moment, with its timers
+//     leave, return             another program comes to the front, and the person goes back
+//     timer FUNCTION            an event of a timer calls this function of `main`
 //     call FUNCTION             what this function of `main` gives, as text
 //     boxes                     the texts of all boxes since the last time
 //     focus                     the control that has the keys, and its text
@@ -29,6 +31,7 @@
 #include "sessions/dispatch.h"
 #include "toolkit/clipboard_text.h"
 #include "toolkit/input.h"
+#include "toolkit/presenter.h"
 #include "toolkit/user.h"
 
 namespace {
@@ -108,6 +111,11 @@ bool carryOut(Application& application, const std::string& line) {
     } else if (command == "clip") {
         serve(application);
         copyElsewhere(text);
+    } else if (command == "leave" || command == "return") {
+        platform::presenting::desk().focused(command == "leave" ? 0 : application.window("main"));
+    } else if (command == "timer") {
+        if (application.control("main")) application.call("main", text);
+        platform::presenting::desk().focused(GetActiveWindow());   // as the display does then
     } else if (command == "call") {
         answer(application.control("main") ? application.call("main", text) : "closed");
     } else if (command == "boxes") {

@@ -9,6 +9,7 @@ global type desk_window from Window
    string Heard
    long Last = 100
    boolean IsFiltered
+   boolean IsReadApart
 end type
 
 type a from Rowscape within desk_window
@@ -75,6 +76,11 @@ forward prototypes
 public:
    subroutine Hear (string what)
    subroutine Keep ()
+   function string Tell ()
+   function string TellAndGoBack ()
+   function string Forget ()
+   function string ReadOther ()
+   function string SortAll ()
    function string Shown (string text)
    function string At (Rowscape list)
    function string Rows (Rowscape list)
@@ -144,6 +150,38 @@ public subroutine Keep ()
       rollback;
    end if
 end subroutine
+
+// What timers do.
+public function string Tell ()
+   Open(news)
+   return ""
+end function
+public function string TellAndGoBack ()
+   GraphicObject before
+   before = GetFocus()
+   Open(news)
+   if IsValid(before) then dynamic before.SetFocus()
+   return ""
+end function
+public function string Forget ()
+   Close(news)
+   return ""
+end function
+public function string ReadOther ()
+   if not IsReadApart then return ""
+   if ClassName(GetFocus()) = "b" then
+      read_it.TriggerEvent("Clicked")
+   else
+      Hear("read|b")
+      b.Retrieve()
+   end if
+   return ""
+end function
+public function string SortAll ()
+   a.Sort()
+   b.Sort()
+   return ""
+end function
 
 public function string Shown (string text)
    if IsNull(text) then return "<null>"
