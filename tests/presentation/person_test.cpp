@@ -1181,6 +1181,12 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
         testing_platform::takeBoxes();
 
         application.call("main", "Amount");
+        type("12345");
+        SendMessageA(GetFocus(), WM_UNDO, 0, 0);   // so has who chooses "Undo" from a menu
+        EXPECT_EQ(application.call("main", "Taken"), "1234.00");
+        EXPECT_TRUE(testing_platform::takeBoxes().empty());
+
+        application.call("main", "Amount");
         type("12");
         press({VK_BACK, VK_BACK, VK_BACK});
         type("12345");

@@ -95,7 +95,7 @@ intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t val
     case WM_CUT:
     case WM_CLEAR: return fieldOf(*presentation).passErasing(own, window, message, word, value);
     case WM_PASTE:
-    case WM_UNDO: fieldOf(*presentation).forgetErasing(); break;
+    case WM_UNDO: fieldOf(*presentation).forgetTyping(); break;
     case WM_SYSKEYDOWN:
         if (key == VK_UP || key == VK_DOWN) break;   // they open a list
         return SendMessageA(outer, message, word, value);
@@ -385,7 +385,7 @@ void Field::showItem() {
 }
 
 intptr_t Field::passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t value) {
-    if (mask_) mask_->keepKey(key, presentation_.view.typed.has_value());
+    if (mask_) mask_->keepKey(key);
     const intptr_t answer = CallWindowProcA(procedure, window, WM_CHAR, key, value);
     if (!IsWindow(window)) return answer;   // a script has ended it, and all this
     // A mask tells of no change when it has no place for a digit, nor of a 0 that stands there for null.

@@ -71,8 +71,7 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 }
 
 void FieldMask::show(const Value& item, const std::string& text) {
-    keys_.reset();
-    forgetErasing();
+    forgetTyping();
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
     if (isTime(item.type))
@@ -151,8 +150,12 @@ bool FieldMask::isOfTime() const {
     return type == mask_date || type == mask_time || type == mask_datetime;
 }
 
+bool FieldMask::isOfText() const {
+    return KZE_FmtGetDataType(field_) == mask_string;
+}
+
 bool FieldMask::takesLetters() const {
-    return KZE_FmtGetDataType(field_) == mask_string && mask_.find_first_of("aAxX!^") != mask_.npos;
+    return isOfText() && mask_.find_first_of("aAxX!^") != mask_.npos;
 }
 
 bool FieldMask::hasKeys() const {
@@ -163,9 +166,14 @@ bool FieldMask::hasTimeOfDay() const {
     return keys_ && KZE_FmtGetDataType(field_) == mask_time && !signsOf(*keys_).empty();
 }
 
+FieldMask::Selection FieldMask::selection() const {
+    Selection now;
+    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&now.from), reinterpret_cast<intptr_t>(&now.to));
+    return now;
+}
+
 void FieldMask::noteErasing() {
-    uint32_t from = 0, to = 0;
-    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&to));
+    const auto [from, to] = selection();
     const size_t end = windowText(field_).size();
     if (from != to)
         isEmptied_ = from == 0 && to >= end;
@@ -177,8 +185,7 @@ void FieldMask::noteErasing() {
 }
 
 void FieldMask::noteErased() {
-    uint32_t caret = 0;
-    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
+    const uint32_t caret = selection().from;
     if (erasedFrom_ == End::last ? caret == 0 : erasedFrom_ == End::first && caret >= windowText(field_).size())
         isEmptied_ = true;
 }
@@ -196,8 +203,7 @@ FieldMask::Blank FieldMask::blankField() const {
 
 bool FieldMask::isBlank() const {
     const Blank blank = blankField();
-    uint32_t caret = 0;
-    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
+    const uint32_t caret = selection().from;
     return caret <= blank.begin && windowText(field_) == blank.text;
 }
 
@@ -205,36 +211,35 @@ bool FieldMask::hasErasedTime() const {
     return isEmptied_ && KZE_FmtGetDataType(field_) == mask_time;
 }
 
-void FieldMask::keepKey(uint32_t key, bool isChanged) {
-    const bool isText = KZE_FmtGetDataType(field_) == mask_string;
-    uint32_t from = 0, to = 0;
-    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&to));
-    const std::string before = windowText(field_);
-    const bool isEmpty = before.find_first_of("123456789") == before.npos && (!isText || asShown({}).text.empty());
-    const bool isInFraction = to > before.find(pointOfCountry()) && to < before.size();
+// Whether the next keys alone make the item: nothing stands there that they could join.
+bool FieldMask::isTypedAnew(const Selection& at) const {
+    const std::string text = windowText(field_);
     const Blank blank = blankField();
-    // A 0 before the point only holds the place, and behind an empty value it is typed from its beginning on.
-    const bool isFromBeginning = from <= blank.begin + (!isText && !isOfTime() && !mask_.starts_with("00")) ||
-                                 (!keys_ && from >= before.size() && before == blank.text);
-    if (isOfTime() ? from == to && isFromBeginning
-                   : !keys_ && isEmpty && !isInFraction && (isFromBeginning || !isChanged))
-        keys_ = "";
-    const bool isAllSelected = from <= blank.begin && to >= before.size();   // still, after a key that was refused
-    if (from != to) keys_ = isAllSelected ? std::optional(keys_.value_or("")) : std::nullopt;
-    if (key < ' ')
-        keys_.reset();
-    else
-        forgetErasing();
-    if (!keys_ || (!isText && !isOfTime() && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key)))))
-        return;
+    if (at.from != at.to) return at.from <= blank.begin && at.to >= text.size();
+    if (isOfTime() && at.from <= blank.begin) return true;   // over another date
+    if (text != blank.text) return false;
+    if (isOfText() || at.from >= text.size()) return true;   // who clicks behind it types from the first place on
+    const bool isPlaceHeld = text.find_first_not_of('0', blank.begin) == blank.begin + 1;   // by the 0 of 0.00
+    return at.from <= blank.begin + isPlaceHeld;
+}
+
+void FieldMask::keepKey(uint32_t key) {
+    if (key < ' ') return keys_.reset();
+    const Selection at = selection();
+    const bool isAnew = isTypedAnew(at);
+    if (at.from != at.to && !isAnew) keys_.reset();
+    if (isAnew && !keys_) keys_ = "";
+    isEmptied_ = false;
+    erasedFrom_ = End::none;
+    const bool isOfNumber = !isOfText() && !isOfTime();
+    if (!keys_ || (isOfNumber && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key))))) return;
     char bytes[4];
     keys_->append(bytes, platform::putCharacter(bytes, key));
 }
 
 // A letter in place of a digit is heard to be refused, but what comes behind the last place goes without a word.
 bool FieldMask::hasLostKeys(const View::Typed& kept) const {
-    if (KZE_FmtGetDataType(field_) == mask_string)
-        return signsOf(*keys_, takesLetters()) != signsOf(kept.text, takesLetters());
+    if (isOfText()) return signsOf(*keys_, takesLetters()) != signsOf(kept.text, takesLetters());
     const bool isTypedByPlace =
         mask_.starts_with("00") && signsOf(kept.shown) == *keys_;   // 12345 is 123.45 under 000.00
     return !isTypedByPlace && isOtherNumber(*keys_, kept.text, mask_);

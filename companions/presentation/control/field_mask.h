@@ -22,9 +22,9 @@ public:
     void show(const Value& item, const std::string& text);   // the text is that of an item without a type of its own
     View::Typed typed(const Value& item) const;
 
-    // Of each key, before the control gets it. Those that replace the whole item are kept beside what the mask makes of them. `isChanged`:
-    // something else was typed before.
-    void keepKey(uint32_t key, bool isChanged);
+    // Of each key, before the control gets it. As long as they alone make the item, they are kept beside what the mask makes of them, which
+    // may have no place for all. That ends where the person goes elsewhere in the text, or takes something away: what is left was seen.
+    void keepKey(uint32_t key);
     void noteErasing();           // before Delete, Backspace or the clipboard take something away
     void noteErased();            // and after it
     bool isBlank() const;         // as for null, with nothing before the caret
@@ -36,9 +36,9 @@ public:
         keys_.reset();
         erasedFrom_ = End::none;
     }
-    void forgetErasing() {
+    void forgetTyping() {   // something else comes there
+        forgetKeys();
         isEmptied_ = false;
-        erasedFrom_ = End::none;
     }
     std::optional<View::Typed> typedTooMuch() const;   // in place of a date or a time
 
@@ -48,10 +48,16 @@ private:
         uint32_t begin = 0;   // the first place for input
     };
     Blank blankField() const;
+    struct Selection {
+        uint32_t from = 0, to = 0;
+    };
+    Selection selection() const;
+    bool isTypedAnew(const Selection& at) const;
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
     std::string text(const char* data) const;
     bool shows(const SH_TIME* time) const;
+    bool isOfText() const;
     bool takesLetters() const;
     bool hasLostKeys(const View::Typed& kept) const;
 
