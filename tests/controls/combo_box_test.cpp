@@ -132,6 +132,10 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     typeText("Köln");
     press({VK_DOWN});
     EXPECT_EQ(text(), "Lüneburg");
+    press({VK_F1 + 3});
+    typeText("m");
+    press({VK_DOWN, VK_RETURN});   // in the open list, too
+    EXPECT_EQ(text(), "Münster");
     press({VK_F1 + 3, VK_DOWN});
     typeText("Ulm");
     click(at(300, 250));   // the text is newer than what was marked
@@ -154,6 +158,19 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     for (const char* each : {"Ulmen", "Ulm"}) send(CB_ADDSTRING, 0, each);
     press({VK_F1 + 3, VK_RETURN});
     EXPECT_EQ(text(), "Ulm");   // and not the first one that begins so
+}
+
+TEST_F(ComboBoxes, GoFromATypedTextToItsItemInAListThatIsAlwaysShown) {
+    makeWith(CBS_SIMPLE);
+    SetFocus(control);
+    typeText("m");
+    serveMessages();
+    told.clear();
+    press({VK_DOWN});
+    EXPECT_EQ(text(), "Münster");
+    EXPECT_EQ(std::ranges::count(told, CBN_SELCHANGE), 1);
+    press({VK_UP});
+    EXPECT_EQ(std::ranges::count(told, CBN_SELCHANGE), 2);
 }
 
 TEST_F(ComboBoxes, GoOnWithATextWhenAnotherWindowCloses) {

@@ -1002,8 +1002,7 @@ TEST(PersonAtARowscape, ChoosesAValue) {
         open();
         press({VK_DOWN, VK_TAB});
         EXPECT_EQ(chosen(), "2 0");
-        open();
-        press({VK_DOWN, VK_RETURN});
+        press({VK_F1 + 3, VK_DOWN, VK_RETURN});   // another key for the same
         EXPECT_EQ(chosen(), "2 0.19") << "before the field is left";
         open();
         press({VK_DOWN, VK_TAB});

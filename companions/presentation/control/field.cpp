@@ -155,6 +155,12 @@ bool Field::isChoosing() const {
     return window_ && style_ == EditStyle::list && SendMessageA(window_, CB_GETDROPPEDSTATE, 0, 0);
 }
 
+bool Field::openList() const {
+    if (!window_ || style_ != EditStyle::list) return false;
+    SendMessageA(window_, CB_SHOWDROPDOWN, 1, 0);
+    return true;
+}
+
 void Field::descriptionChanged() {   // the fonts have gone, and anything may be elsewhere
     const Description& description = presentation_.description;
     if (!window_) return;

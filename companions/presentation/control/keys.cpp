@@ -125,6 +125,7 @@ bool pressKey(Presentation& presentation, uint32_t key) {
         if (!field.window()) SendMessageA(window, WM_HSCROLL, key == VK_LEFT ? SB_LINELEFT : SB_LINERIGHT, 0);
         return true;
     case VK_SPACE: return changeMark(presentation, key);
+    case VK_F1 + 3: return !isControl && field.openList();
     default: return false;
     }
 }

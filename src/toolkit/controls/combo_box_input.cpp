@@ -117,11 +117,12 @@ void ComboBox::focusChanged(bool hasFocus) {
     tell(hasFocus ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }
 
-// The list moves to another item. In the closed field that is a choice, and the first one is what the typed text begins.
+// The list moves to another item, first to what the typed text begins. In the closed field that is a choice.
 void ComboBox::passToList(uint32_t message, uintptr_t word, intptr_t value) {
     const intptr_t before = toList(LB_GETCURSEL);
-    if (isOpen_ || !markTyped()) toList(message, word, value);
-    if (toList(LB_GETCURSEL) == before || kind() == CBS_SIMPLE) return;
+    const bool isTyped = markTyped();
+    if (!isTyped) toList(message, word, value);
+    if (toList(LB_GETCURSEL) == before || (kind() == CBS_SIMPLE && !isTyped)) return;   // that list tells by itself
     if (isOpen_) {
         keyed_ = static_cast<int32_t>(toList(LB_GETCURSEL));
         return;
