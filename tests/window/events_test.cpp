@@ -982,6 +982,30 @@ end event
 }
 
 // A key turns a page or writes a tab, never both.
+// On a page without fields the keys stay at the tabs: in the field behind them they would stay, whatever page comes next.
+TEST(EventsTest, ControlAndTabLeadPastAPageWithoutFields) {
+    Events events(
+        "global type main from Window\n integer Width = 2000, Height = 1500\nend type\n"
+        "type pages from TabControl within main\n integer Width = 800, Height = 600\nend type\n"
+        "type one from UserObject within pages\nend type\ntype name from TextField within one\nend type\n"
+        "type two from UserObject within pages\nend type\n"
+        "type behind from TextField within main\n integer Y = 1000\nend type\n");
+    events.run({[&] {
+        SetFocus(events.window("name"));
+        for (int32_t i = 0; i < 2; ++i) {
+            pressKey(VK_CONTROL);
+            pressKey(VK_TAB, "\t");
+            releaseKey(VK_TAB);
+            releaseKey(VK_CONTROL);
+            serveMessages();
+        }
+        typeText("Anna");
+        serveMessages();
+        EXPECT_EQ(events.text("name") + "/" + events.text("behind"), "Anna/");
+        events.close();
+    }});
+}
+
 TEST(EventsTest, ControlAndTabTurnAPage) {
     for (const bool hasPages : {true, false}) {
         std::string pages;

@@ -98,10 +98,15 @@ void tellParent(HWND control, int32_t code, int32_t before, int32_t after, intpt
     answer = SendMessageA(GetParent(control), WM_NOTIFY, change.header.id, reinterpret_cast<intptr_t>(&change));
 }
 
-// The keyboard was in a page that isn't seen any more.
+// The keyboard was in a page that isn't seen any more. Who turns pages by Ctrl+Tab stays at the tabs where nothing can be typed on the
+// page: in the control behind them, what is typed on the next page would come into that one.
 void leadOut(obThis* session, const FN_CTLDATA& control) {
     const HWND first = FN_TabOrderBuild(session, FN_FindFrameWindow(control.window));
-    SetFocus(control.next ? control.next : first);
+    const bool isTurning = GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_TAB) < 0;
+    if (isTurning && !IsChild(control.window, control.next))
+        SetFocus(control.window);
+    else
+        SetFocus(control.next ? control.next : first);
 }
 
 }   // namespace

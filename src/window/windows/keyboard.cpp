@@ -153,7 +153,10 @@ bool turnPage(HWND window) {
     for (intptr_t i = 0; i < count; ++i) {
         tab = (tab + step) % count;
         if (!canBeChosen(control->window, tab)) continue;
+        const HWND tabs = control->window;
         FN_TabSetCurSel(control->session, control, static_cast<int32_t>(tab));
+        control = GetFocus() == tabs ? FN_CtlFromHwnd(tabs) : nullptr;
+        if (control && IsChild(tabs, control->next)) SetFocus(control->next);
         break;
     }
     return true;
