@@ -42,6 +42,7 @@ struct PictureState : FN_CTLDATA::State {   // of all three classes that show a 
     OS_PICTURE* image = nullptr;
     HICON icon = 0;              // drawn in its place, in its size: one of the library's pictures
     std::string name;            // of the picture that is shown
+    std::string file;            // what its file was like then; empty when it comes from elsewhere
     bool isAnimated = false;     // timer 13 runs
     bool showsDefault = false;   // a button that has the default one's look now
 };

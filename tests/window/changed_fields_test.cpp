@@ -90,6 +90,12 @@ TEST(ChangedFieldsTest, ControlsFollow) {
          [&] { return !stateOf<PictureState>(*self->control("photo")).icon; }},
         {"photo.PictureName = \"Custom001!\"",   // the same as before the other one
          [&] { return stateOf<PictureState>(*self->control("photo")).icon != 0; }},
+        {"integer answer = FileCopy(\"" TEST_DATA
+         "/parcel.bmp\", \"photo.bmp\", true)\n photo.PictureName = \"photo.bmp\"",
+         [&] { return stateOf<PictureState>(*self->control("photo")).image != nullptr; }},
+        {"integer file = FileOpen(\"photo.bmp\", ByStream, ForWrite, LockReadWrite, WriteReplacing)\n"
+         " long answer = FileClose(file)\n photo.PictureName = \"photo.bmp\"\n FileDelete(\"photo.bmp\")",
+         [&] { return !stateOf<PictureState>(*self->control("photo")).image; }},
         {"tabs.SelectedTab = 2",   // which the event refuses
          [&] { return ob_get_int_field(self->session(), self->control("tabs")->instance, 36) == 1; }},
         {"Title = \"Other\"", [&] { return self->text("main") == "Other"; }},
