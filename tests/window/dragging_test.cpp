@@ -117,4 +117,32 @@ TEST(DraggingTest, AWindowThatADropOpensIsUsedAsAnyOther) {
     });
 }
 
+// A script may begin a drag when no button is down: a press and its release drop then. A release alone, which a message box had kept, doesn't.
+TEST(DraggingTest, OnlyWhoHasHeldTheButtonDrops) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+          "event Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type source from PushButton within main\nend type\ntype target from PushButton within main\nend type\n"
+          "event source.DragDrop ()\n story += \"source \"\nend event\n"
+          "event target.DragDrop ()\n story += \"target \"\nend event\n"
+          "public function string Begin ()\n return String(source.Drag(DragBegin))\nend function\n"
+          "public function string Story ()\n return story + String(IsValid(DraggedObject()))\nend function\n"}});
+    application.run({[&] {
+        const POINT target = middleOf(application.window("target"));
+        EXPECT_EQ(application.call("main", "Begin"), "1");
+        SendMessageA(application.window("source"), WM_LBUTTONUP, 0, 0);
+        EXPECT_EQ(application.call("main", "Story"), "false");
+        EXPECT_EQ(application.call("main", "Begin"), "1");
+        moveMouse(target);
+        serveMessages();
+        click(target);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Story"), "target false");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 }   // namespace

@@ -11,6 +11,7 @@ struct DragState {     // a part of the session
     HWND target = 0;   // that heard of it last, and would get the drop
     HWND dropped =
         0;   // the control, while the target hears of the drop: the mouse is free then, also for another drag
+    bool isHeld = false;          // a mouse button has been down since it began: its release drops
     bool showsFeedback = false;   // not when the control has an icon of its own
 
     struct Pointers {   // what the mouse looks like

@@ -168,8 +168,10 @@ int32_t FN_DragBegin(HWND window, uint32_t point) {
     if (!control) return -1;
     obThis* session = control->session;
     DragState& drag = partOf<DragState>(session);
-    if (drag.source && GetCapture() == drag.source) return -1;
+    const bool isHeld = GetKeyState(VK_LBUTTON) < 0 || GetKeyState(VK_RBUTTON) < 0;
+    if (drag.source && GetCapture() == drag.source) return drag.isHeld |= isHeld, -1;
     if (drag.source) end(session, drag);
+    drag.isHeld = isHeld;
     POINT start{static_cast<int16_t>(point), static_cast<int16_t>(point >> 16)};
     ClientToScreen(window, &start);
     UpdateWindow(window);
@@ -203,6 +205,13 @@ int32_t FN_DragFinish(HWND window) {
     tell(target, Step::drop);
     drag->dropped = outer;
     return 1;
+}
+
+// Who let go while a message box asked whether to drag has dropped nothing anywhere.
+int32_t FN_DragRelease(HWND window) {
+    obThis* session;
+    const DragState* drag = dragOf(window, &session);
+    return drag && !drag->isHeld ? FN_DragEnd(window) : FN_DragFinish(window);
 }
 
 int32_t FN_DragMouseMove(HWND window, intptr_t value) {
