@@ -113,6 +113,13 @@ TEST_F(ListBoxes, SelectOneItemByMouseAndKeys) {
     EXPECT_EQ(typed("n"), 6);   // both letters
     advanceClock(1100);
     EXPECT_EQ(typed("ü"), 5);
+    press({VK_HOME});
+    typeText("un");   // at once, but a script works long on what the first letter has chosen
+    for (MSG message; send(LB_GETCURSEL) != 4 && GetMessageA(&message, 0, 0, 0); DispatchMessageA(&message))
+        TranslateMessage(&message);
+    advanceClock(1100);
+    serveMessages();
+    EXPECT_EQ(send(LB_GETCURSEL), 6);
     pressButton(on(5));
     moveMouse(on(7));
     serveMessages();

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/clock.h"
 #include "platform/text.h"
 #include "toolkit/controls/list_box.h"
 #include "toolkit/input.h"
@@ -197,7 +196,7 @@ void ListBox::typeCharacter(uint32_t code) {
         if (isItem(done)) return moveCaretByPerson(static_cast<int32_t>(done), false, false);
     }
     if (code < ' ' || !hasTexts() || (code == ' ' && (selectsMany() || typed_.empty()))) return;
-    const uint32_t now = GetTickCount();
+    const auto now = static_cast<uint32_t>(GetMessageTime());   // a script may have worked since that key
     if (now - std::exchange(typedAt_, now) > typing_pause) typed_.clear();
     char character[4];
     const std::string letter(character, static_cast<size_t>(putCharacter(character, code) - character));

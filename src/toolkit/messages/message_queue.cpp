@@ -529,6 +529,12 @@ int32_t PostMessageA(HWND window, uint32_t message, uintptr_t word, intptr_t val
     return postTo(thread, newMessage(window, message, word, value));
 }
 
+int32_t platform::postWithTime(uint32_t time, HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    MSG posted = newMessage(window, message, word, value);
+    posted.time = time;
+    return postTo(window ? GetWindowThreadId(window) : GetCurrentThreadId(), posted);
+}
+
 void PostQuitMessage(int32_t exitCode) {
     MessageQueue* queue = ownQueue();
     if (!queue) return;

@@ -22,6 +22,9 @@ void forgetWindows(uint32_t thread);   // those of a thread that ends; their pro
 // A window of this thread waits to be painted. `GetMessageA` looks for those of its own thread before it sleeps.
 void wakeToPaint(uint32_t thread);
 
+// Posts what belongs to an earlier message, such as the character of a key, with the time of that one.
+int32_t postWithTime(uint32_t time, HWND window, uint32_t message, uintptr_t word, intptr_t value);
+
 // What a person or a window manager did to a top-level window. It waits in the queue as it happened, and is acted on only
 // when the window's thread asks for messages (windows/input.h).
 struct InputEvent {

@@ -10,6 +10,7 @@
 #include "platform/clock.h"
 #include "platform/hand_out.h"
 #include "toolkit/input.h"
+#include "toolkit/messages/message_queue.h"
 #include "toolkit/windows/input.h"
 
 namespace platform::windows {
@@ -167,8 +168,8 @@ int32_t TranslateMessage(const MSG* message) {
     else if (!text[0])
         text[0] = plainCharacter(key);
     for (const char* each = text; *each; each += platform::characterAt(each).size)
-        PostMessageA(message->window, isSystem ? WM_SYSCHAR : WM_CHAR, platform::characterAt(each).code,
-                     message->value);
+        platform::postWithTime(message->time, message->window, isSystem ? WM_SYSCHAR : WM_CHAR,
+                               platform::characterAt(each).code, message->value);
     return text[0] != 0;
 }
 
