@@ -283,6 +283,19 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
     EXPECT_EQ(type("7"), "0.7|6") << "one place is corrected";
 }
 
+TEST_F(MaskedFields, AHeldDeleteKeyLeavesAnEmptyFieldAtItsFirstPlace) {
+    for (const auto& [mask, type, old, typed] :
+         {std::tuple{"### ### ## ##", mask_string, "0791234567", "044 111 22 33"},
+          {"DD.MM.YYYY", mask_date, "31.12.1999", "28.02.2026"},
+          {"HH:MM", mask_time, "10:15", "16:45"}})
+        for (const uint32_t selected : {0u, 20u}) {
+            field(mask, type, old);
+            send(EM_SETSEL, 0, selected);
+            for (int32_t i = 0; i < 15; ++i) press({VK_DELETE});
+            EXPECT_EQ(this->type(typed), std::string(typed) + "|");
+        }
+}
+
 TEST_F(MaskedFields, NumbersMayHaveThePointOfAnotherCountry) {
     const struct {
         const char *decimal, *thousands, *typed, *shown;

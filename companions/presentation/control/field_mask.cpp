@@ -186,7 +186,8 @@ void FieldMask::noteErasing() {
 
 void FieldMask::noteErased() {
     const uint32_t caret = selection().from;
-    if (erasedFrom_ == End::last ? caret == 0 : erasedFrom_ == End::first && caret >= windowText(field_).size())
+    if (erasedFrom_ == End::last ? caret == 0
+                                 : erasedFrom_ == End::first && (isBlank() || caret >= windowText(field_).size()))
         isEmptied_ = true;
 }
 

@@ -231,6 +231,8 @@ void MaskedEdit::erase(bool back) {
     Letters text = before.text;
     size_t caret = before.from;
     if (back ? caret == 0 : caret >= text.size()) return;
+    // Who holds the key for longer than needed types the next value from its first place on.
+    if (const Shown empty = masks::show(mask_, nullptr); !back && caret <= empty.caret && text == empty.text) return;
     if (mask_.isTime()) {
         if (mask_.hasHalfDay() && caret > mask_.halfDayPlace()) return;
         const auto isInput = [&](size_t place) { return mask_.inputAt(place) != Input::literal; };
