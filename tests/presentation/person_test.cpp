@@ -1059,11 +1059,13 @@ TEST(PersonAtARowscape, SeesARefusedDateInItsMask) {
 
 // After the message about it, which is a window of its own. A sheet gets the keys back later than a window does.
 TEST(PersonAtARowscape, TypesOverWhatWasRefused) {
-    for (const std::string outer : {"main", "desk"}) {
-        SCOPED_TRACE(outer);
+    for (const auto& [outer, mask] :
+         {std::pair<std::string, std::string>{"main", ""}, {"desk", ""}, {"main", "#,##0.00"}, {"desk", "#,##0.00"}}) {
+        SCOPED_TRACE(outer + " " + mask);
         Compiled::Sources sources = windowWith(
             "rowscape(processing=grid) column(name=id type=long edit.displayonly=yes) column(name=name) "
-            "column(name=total type=decimal scale=2 validate='total >= 10') column(name=state)");
+            "column(name=total type=decimal scale=2 validate='total >= 10'" +
+            (mask.empty() ? "" : " edit.mask='" + mask + "'") + ") column(name=state)");
         if (outer == "desk") {
             std::string& open = sources.front().second;
             open.replace(open.find("Open(main)"), 10, "Open(desk)");
@@ -1084,7 +1086,8 @@ TEST(PersonAtARowscape, TypesOverWhatWasRefused) {
                          [&] {
                              type("10");
                              press({VK_RETURN});
-                             EXPECT_EQ(application.call("main", "First"), "name 3|10|O");
+                             EXPECT_EQ(application.call("main", "First"),
+                                       mask.empty() ? "name 3|10|O" : "name 3|10.00|O");
                              SendMessageA(application.window(outer.c_str()), WM_CLOSE, 0, 0);
                          }});
         testing_platform::showBoxes(false);
