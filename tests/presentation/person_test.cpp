@@ -1084,6 +1084,7 @@ TEST(PersonAtARowscape, TypesOverWhatWasRefused) {
                          },
                          [&] { typeKey(VK_RETURN); },
                          [&] {
+                             if (!IsChild(application.window("list"), GetFocus())) return application.again();
                              type("10");
                              press({VK_RETURN});
                              EXPECT_EQ(application.call("main", "First"),

@@ -10,6 +10,7 @@
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
+#include "toolkit/windows/input.h"
 
 using namespace platform;
 
@@ -104,6 +105,7 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
     if (!message || !window) return 0;
     const uint16_t command = commandIn(table, *message);
     if (!command) return 0;
+    windows::takeMouseFromList();   // what is marked there counts for the command
     const HMENU bar = GetMenu(window);
     if (stateOf(bar, command) != Known::no) {
         SendMessageA(window, WM_INITMENU, bar, 0);

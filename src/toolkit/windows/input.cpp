@@ -252,6 +252,10 @@ void askBeforePresses(HWND window) {
     SetPropA(window, isAsked(), 1);
 }
 
+void takeMouseFromList() {
+    if (thread_state.capture && GetPropA(thread_state.capture, isAsked())) ReleaseCapture();
+}
+
 void noteTaken(const MSG& message) {
     thread_state.wasRefused = false;
     thread_state.messagePoint = message.point;
