@@ -1,11 +1,13 @@
 #include "window/dragging/dragging.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -207,11 +209,18 @@ int32_t FN_DragFinish(HWND window) {
     return 1;
 }
 
-// Who let go while a message box asked whether to drag has dropped nothing anywhere.
+// Who let go while a message box asked whether to drag has dropped nothing anywhere. What is half typed becomes a value first, as before a
+// click elsewhere: its row may be the one that is dragged. Who hasn't moved has only clicked, perhaps into that text.
 int32_t FN_DragRelease(HWND window) {
     obThis* session;
     const DragState* drag = dragOf(window, &session);
-    return drag && !drag->isHeld ? FN_DragEnd(window) : FN_DragFinish(window);
+    if (!drag || !drag->source) return -1;
+    POINT now{};
+    GetCursorPos(&now);
+    const bool hasMoved = std::abs(now.x - drag->start.x) > GetSystemMetrics(SM_CXDRAG) ||
+                          std::abs(now.y - drag->start.y) > GetSystemMetrics(SM_CYDRAG);
+    const bool drops = drag->isHeld && (!hasMoved || platform::mayLeaveFor(0));
+    return drops ? FN_DragFinish(window) : FN_DragEnd(window);
 }
 
 int32_t FN_DragMouseMove(HWND window, intptr_t value) {
