@@ -168,8 +168,19 @@ std::optional<Keyboard::Key> Keyboard::take(uint8_t code, bool down) {
         }
     }
     const int32_t number = numberOf(code);
-    if (number == VK_DELETE) text[0] = 0;   // it makes no character
+    if (number == VK_DELETE || isCommand(number, text[0])) text[0] = 0;   // it makes no character
     return Key{number, down ? text : ""};
+}
+
+// Ctrl makes control characters of letters and a few signs, and commands of all others: 1 and + aren't typed then. Together with Alt it
+// may stand for AltGr.
+bool Keyboard::isCommand(int32_t number, char character) const {
+    const auto isHeld = [&](const char* modifier) {
+        return xkb_state_mod_name_is_active(state_, modifier, XKB_STATE_MODS_EFFECTIVE) > 0;
+    };
+    const bool isDigit = number >= '0' && number <= '9';   // 8 would be the character of Delete
+    return (isDigit || static_cast<uint8_t>(character) >= ' ') && isHeld(XKB_MOD_NAME_CTRL) &&
+           !isHeld(XKB_MOD_NAME_ALT) && !isHeld("Mod5");
 }
 
 bool Keyboard::handleEvent(const xcb_generic_event_t& event) {

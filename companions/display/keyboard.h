@@ -30,6 +30,7 @@ public:
 private:
     void loadLayout();
     int32_t numberOf(uint8_t code) const;
+    bool isCommand(int32_t number, char character) const;
 
     Connection& connection_;
     xkb_context* context_;

@@ -22,6 +22,7 @@ window=$(titled '^Untitled - Notepad$' | head -1)
 await has_focus 'Untitled - Notepad'
 xdotool type --delay 20 'Hello, "World" (1+1=2)'
 await titled '^Untitled\* - Notepad$'
+xdotool key ctrl+1 ctrl+8 ctrl+plus   # commands of other programs, which type and erase nothing here
 xdotool key ctrl+a key ctrl+c
 await clipboard_is 'Hello, "World" (1+1=2)'
 

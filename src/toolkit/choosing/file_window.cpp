@@ -281,6 +281,7 @@ void FileWindow::accept() {
     } else if (names[0].find_first_of("*?") != std::string::npos) {
         pattern_ = names[0];
         show(folder_);
+        ask(name, EM_SETSEL, 0, -1);   // a name comes next
     } else if (!names[0].empty()) {
         acceptFile(names[0]);
     }
