@@ -1767,6 +1767,50 @@ TEST(PersonAtARowscape, BringsItsSheetToTheFrontForWhatWasRefused) {
     });
 }
 
+// A sheet gets the keys a little later than it opens, which would take them away again.
+TEST(PersonAtARowscape, TypesOnWhereATimerHasOpenedASheetAndClosesIt) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\n OpenSheet(one, main)\nend "
+          "event\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\n string MenuName = \"keys\"\nend "
+          "type\n"},
+         {"keys.srm", "global type keys from Menu\nend type\n"},
+         {"two.srw", "global type two from Window\nend type\ntype call from PushButton within two\nend type\n"},
+         {"one.srw",
+          "global type one from Window\nend type\ntype list from Rowscape within one\n integer Width = 1000\n"
+          " integer Height = 400\nend type\nevent list.Constructor ()\n"
+          " Create(\"rowscape(processing=grid) column(name=built type=date)\")\n InsertRow(0)\nend event\n"
+          "event Timer ()\n if IsValid(two) then\n  Close(two)\n else\n  OpenSheet(two, main)\n  list.SetFocus()\n"
+          " end if\nend event\n"
+          "public function string Built ()\n return String(list.GetItemDate(1, 1), \"yyyy-mm-dd\")\nend function\n"}});
+    const auto passTime = [&] { PostMessageA(application.window("one"), WM_TIMER, 1, 0); };
+    application.run({
+        [&] {
+            SetFocus(application.window("list"));
+            serveMessages();
+            type("2026-");
+            passTime();
+        },
+        [] {},
+        [&] {
+            EXPECT_TRUE(application.control("two"));
+            type("12-2");
+            passTime();
+        },
+        [] {},
+        [&] {
+            EXPECT_FALSE(application.control("two"));
+            type("7");
+            press({VK_RETURN});
+            EXPECT_EQ(testing_platform::takeBoxes().size(), 0u);
+            EXPECT_EQ(application.call("one", "Built"), "2026-12-27");
+            close(application);
+        },
+    });
+}
+
 // What was typed is taken over when the keys go elsewhere; what can't be brings them back, and keeps the window open.
 TEST(PersonAtARowscape, LosesNothingThatWasTyped) {
     Application application(windowWith(columns));
