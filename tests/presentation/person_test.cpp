@@ -1016,6 +1016,13 @@ TEST(PersonAtARowscape, ChoosesAValue) {
         type("0.16");
         press({VK_TAB});
         EXPECT_EQ(chosen(), "9 0.16");
+        application.call("main", "Change");
+        open();
+        RECT field;
+        GetWindowRect(GetFocus(), &field);
+        moveMouse({field.left + 20, field.bottom + 30});   // over the second choice
+        press({VK_TAB});
+        EXPECT_EQ(chosen(), "9 0.16");
         close(application);
     }});
 }

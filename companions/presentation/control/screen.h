@@ -59,8 +59,9 @@ public:
     void showItem();       // again, after the value has changed
     void offerRefused();   // selected, so that what is typed next replaces it
     HWND window() const { return window_; }
-    bool isChoosing() const;                            // its list is open
-    bool openList() const;                              // false when it has none
+    bool isChoosing() const;   // its list is open
+    bool openList() const;     // false when it has none
+    void leaveList() const;
     void hear(uint16_t code);                           // its notifications
     void clickAt(POINT point, uint32_t message);        // in the presentation's window
     bool isPassingOn() const { return isPassingOn_; }   // a click that scripts have heard of
