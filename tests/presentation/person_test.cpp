@@ -1138,9 +1138,11 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
         SetFocus(application.window("list"));
         serveMessages();
         press({VK_TAB, VK_TAB, VK_TAB, VK_TAB});
-        for (const auto& [column, typed, said] : {std::tuple{5, "-1", "Not below zero."},
-                                                  {5, "1.234", "\"1.234\" can't be the value of \"Cost\"."},
-                                                  {6, "soon", "A day, please."}}) {
+        for (const auto& [column, typed, said] :
+             {std::tuple{5, "-1", "Not below zero."},
+              {5, "1.234", "\"1.234\" can't be the value of \"Cost\"."},
+              {5, "98765432109876543.21", "\"98765432109876543.21\" can't be the value of \"Cost\"."},
+              {6, "soon", "A day, please."}}) {
             if (column == 6) press({VK_TAB});
             type(typed);
             press({VK_RETURN});
