@@ -146,6 +146,9 @@ const std::vector<string> bodies = {
     "long a[], b[];a[3] = %l;b = a;a[3] = 5;a[4] = 6;return Show_l(b[3]) + Show_l(UpperBound(b)) + "
     "Show_l(UpperBound(a))",
     "any a[], r;a[2] = %a;r = a;a[2] = %a;return Show_a(r[2]) + Show_a(a[2]) + Show_l(UpperBound(r))",
+    "any a[];string b[];decimal c[2];b[2] = %s;a = b;a[1] = %a;string r = Show_a(a[1]) + Show_a(a[2]);c[2] = %m;a = "
+    "c;a[4] = %a;return r + "
+    "Show_a(a[2]) + Show_a(a[4])",
     "n_base a;n_child c;long i, r;a = %o;for i = 1 to 3;try;c = a;r += Len(ClassName(c));catch (RuntimeError e);r += "
     "e.Number;end try;end for;return Show_l(r)",
     "n_base a, b;a = %o;b = a;a = %o;any r;r = b;b = a;SetNull(a);return Show_b(IsValid(a)) + ClassName(b) + "

@@ -1182,13 +1182,14 @@ private:
         const bool isAny = opcode == SM_TRANSFORM_ANY_TO_BOUNDED || opcode == SM_TRANSFORM_ANY_TO_UNBOUNDED;
         require(isAny ? mayHoldArray(array) && mayFree(array) : is(array, 'a'));
         if (opcode == SM_TRANSFORM_BOUNDED_TO_BOUNDED && words_[5]) require(mayFree(array));
-        // Only numbers become others. Objects keep their class, whatever the code wants.
+        // Only numbers become others, and any list of simple values one of any values. Objects keep their class, whatever the code wants.
         const bool isItem =
             isClass(type) && (array.kind == word || (isStrict_ && ob_is_type_enum(session_, &group_, type)));
         const Kind kind = isItem ? word : kindOf(type, 0);
         const auto isNumber = [](Kind kind) { return kind == word || kind == number || kind == decimal; };
         if (isStrict_ && !isAny && !isUnknown(array)) {
-            require(array.kind == kind || (isNumber(array.kind) && isNumber(kind)));
+            const bool isSimple = array.kind != object && array.type == no_class;
+            require(array.kind == kind || (isNumber(array.kind) && isNumber(kind)) || (kind == any && isSimple));
             array.isBorrowed = false;
             if (kind == object) return;
         }
