@@ -69,6 +69,19 @@ source item.srs 'global type item structure\n long Price\nend type\n'
 if "$kz" proxy shop item >output 2>&1; then exit 1; fi
 grep -q "'item' is no NonVisualObject" output
 
+# What somebody has written where nobody looks for it, is found.
+source parts/steel/Bolt.sru "${type/\%s/Bolt}"
+printf "$type$type" Nut Washer >shop/Nut.sru
+printf 'global type Kit from NonVisualObject\n Bolt One\n Washer Two\nend type\n' >shop/Kit.sru
+says "Kit.sru:2: the type Bolt is unknown
+Kit.sru:3: the type Washer is unknown
+parts/steel/Bolt.sru: only folders that lie in the application's own are libraries
+Nut.sru:3: others find the type washer only in a file of its name"
+source list.srd 'column(name=id\n type=lng)'
+says 'list.srd:2: "type" is string, long, decimal, double, date, time or datetime, not "lng"'
+source list.srd 'column(name=id type=long)\ncompute(name=total value="id * amount")'
+says 'list.srd:2: total.value: There is no column "amount"'
+
 # What a routine contains, and the script never comes to, is no error.
 source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   subroutine Weigh () library "libc.so.6"\nend prototypes\nevent long Open (string commandline)\n   if commandline = "x" then Weigh()\n   return 0\nend event\n'
 "$kz" run shop

@@ -170,16 +170,43 @@ std::string sourceNamed(const Project& project, const std::string& entry) {
     return entry;
 }
 
+// Somebody has written it, but where nobody looks for it.
+void tellWhereItIs(const Project& project, const std::string& name) {
+    for (const Library& library : project.libraries)
+        for (const Source& source : library.sources) {
+            std::istringstream text(isPresentation(source) ? "" : contentOf(source.file.c_str()).value_or(""));
+            std::string line, global, type, declared;
+            for (size_t number = 1; std::getline(text, line); ++number)
+                if (std::istringstream words(lowerCase(line));
+                    words >> global >> type >> declared && global == "global" && type == "type" && declared == name)
+                    std::fprintf(stderr, "%s:%zu: others find the type %s only in a file of its name\n",
+                                 source.file.c_str(), number, name.c_str());
+        }
+    std::error_code none;
+    for (const fs::path& folder : project.folders)
+        for (const auto& file : fs::recursive_directory_iterator(folder, none))
+            if (file.path().parent_path() != folder && lowerCase(file.path().stem()) == name &&
+                lowerCase(file.path().extension()).starts_with(".sr"))
+                std::fprintf(stderr, "%s: only folders that lie in the application's own are libraries\n",
+                             file.path().c_str());
+}
+
 // False when there were none.
 bool tellMessages(const Project& project, obThis* session) {
     CM_ERROR message;
     uint32_t count = 0;
+    std::set<std::string> unknown;
     for (; ob_get_compiler_message(session, count, &message); ++count) {
+        std::istringstream words(lowerCase(message.message));   // "the type order is unknown"
+        std::string the, kind, name, rest;
+        words >> the >> kind >> name;
+        if (std::getline(words, rest) && rest == " is unknown") unknown.insert(name);
         const std::string line = message.line ? ":" + std::to_string(message.line) : "";
         std::fprintf(stderr, "%s%s: %s\n", sourceNamed(project, message.file).c_str(), line.c_str(),
                      shown(message.message).c_str());
     }
     ob_free_compiler_messages(session);
+    for (const std::string& name : unknown) tellWhereItIs(project, name);
     return count > 0;
 }
 
@@ -241,6 +268,15 @@ bool tellCircle(const std::vector<Part>& parts) {
     return false;
 }
 
+// Where a presentation names it; empty when that can't be told.
+std::string lineOfPart(const std::string& text, const std::string& name) {
+    const std::string lower = lowerCase(text), wanted = "name=" + lowerCase(name);
+    for (size_t at = 0; (at = lower.find(wanted, at)) != lower.npos; at += wanted.size())
+        if (const size_t end = at + wanted.size(); end < lower.size() && std::strchr(" \t\r\n)", lower[end]))
+            return std::to_string(std::ranges::count(lower.substr(0, at), '\n') + 1);
+    return "";
+}
+
 // The engine of presentations tells what is wrong with one, and in which line.
 bool checkPresentation(const Source& source, const std::string& text, obThis* session) {
     using Compile = uint32_t(const char* text, char* error, obThis* session, uint32_t);
@@ -254,14 +290,14 @@ bool checkPresentation(const Source& source, const std::string& text, obThis* se
         if (*message) std::fprintf(stderr, "%s: %s\n", source.file.c_str(), shown(message).c_str());
         return true;
     }
-    std::string_view what = message;
-    std::string line;
-    if (constexpr std::string_view word = "line "; what.starts_with(word)) {   // "line 3, place 12: …"
-        const size_t end = what.find_first_not_of("0123456789", word.size()), colon = what.find(": ");
-        line = ":" + std::string(what.substr(word.size(), end - word.size()));
-        if (colon != what.npos) what.remove_prefix(colon + 2);
-    }
-    std::fprintf(stderr, "%s%s: %s\n", source.file.c_str(), line.c_str(), shown(std::string(what)).c_str());
+    // "Line 3, place 12: …", or "total.value: Line 1, place 7: …" within an expression of that part.
+    std::string what = message, line;
+    const size_t start = what.find("Line "), colon = what.find(": ", start);
+    if (start == 0) line = what.substr(5, what.find_first_not_of("0123456789", 5) - 5);
+    if (start != what.npos && start > 2 && colon != what.npos) line = lineOfPart(text, what.substr(0, what.find('.')));
+    if (!line.empty() && colon != what.npos) what.erase(start, colon + 2 - start);
+    if (!line.empty()) line.insert(0, ":");
+    std::fprintf(stderr, "%s%s: %s\n", source.file.c_str(), line.c_str(), shown(what).c_str());
     return false;
 }
 
