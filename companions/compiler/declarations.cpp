@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "arrangement.h"
@@ -207,20 +208,22 @@ void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const V
     cell.setNull(false);
 }
 
-// Of a field that an ancestor declares; unknown when the class has it itself, or nobody.
-ValueType Declarations::inheritedType(ob_class_hndl type, const std::string& name) {
+std::string Declarations::whyNoField(ob_class_hndl type, const std::string& field) {
+    const std::string name = lowerCase(field);
     uint16_t fieldType = type_none, image = 0, marks = 0;
     if (ob_type_field_search(session_, group_, type, name.c_str(), &fieldType, &image) != no_symbol)
-        return simpleType(type_none);
+        return "The field " + field + " is declared already";
     OB_GROUP* group = group_;
     int32_t isArray = 0, status = 0;
     OB_DATA_NODE* cell = nullptr;
     const OB_ARRAY_DEF* bounds = nullptr;
     ob_type_field_ref(session_, &group, &type, name.c_str(), group_, type, &fieldType, &isArray, &marks, &cell, &bounds,
                       &status);
-    ValueType known = cell && !status ? names_.typeOf(fieldType) : simpleType(type_none);
+    if (status == field_refused) return "An ancestor has a private field " + field + " already: take another name";
+    if (!cell || status) return "There are too many fields: " + field + " has no place";
+    ValueType known = names_.typeOf(fieldType);
     known.isArray = isArray;
-    return known;
+    return "The ancestor's field " + field + " has the type " + names_.text(known);
 }
 
 void Declarations::declareField(ob_class_hndl type, const Variable& field) {
@@ -242,12 +245,7 @@ void Declarations::declareField(ob_class_hndl type, const Variable& field) {
         if (symbol != no_symbol)
             ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.flags |= cell_initialised;
     }
-    if (symbol == no_symbol) {
-        const ValueType known = inheritedType(type, lowerCase(field.name));
-        return names_.report(
-            field.at, known.isKnown() ? "The ancestor's field " + field.name + " has the type " + names_.text(known)
-                                      : "The field " + field.name + " is declared already");
-    }
+    if (symbol == no_symbol) return names_.report(field.at, whyNoField(type, field.name));
     if (!field.initial) {
         if (field.isConstant) names_.report(field.at, "The constant " + field.name + " has no value");
         if (valueType.length) ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.value = valueType.length;
@@ -258,10 +256,17 @@ void Declarations::declareField(ob_class_hndl type, const Variable& field) {
 }
 
 void Declarations::declareVariables() {
-    if (file_.globals)
-        for (const Variable& variable : file_.globals->variables) declareVariable(variable, true);
-    if (file_.shared)
-        for (const Variable& variable : file_.shared->variables) declareVariable(variable, false);
+    std::set<std::string> known;   // a second declaration would silently take the place of the first
+    const auto declareAll = [&](const auto& section, bool isGlobal) {
+        if (!section) return;
+        for (const Variable& variable : section->variables)
+            if (known.insert(lowerCase(variable.name)).second)
+                declareVariable(variable, isGlobal);
+            else
+                names_.report(variable.at, "The variable " + variable.name + " is declared already");
+    };
+    declareAll(file_.globals, true);
+    declareAll(file_.shared, false);
     if (group_->systemClass == kind_application) declareSystemVariables();
     // An object of its own name, which Open and the like fill: a window w_main lies in the variable w_main.
     const std::string name = lowerCase(group_->nameText());
@@ -285,8 +290,8 @@ void Declarations::declareVariable(const Variable& variable, bool isGlobal) {
         type.isArray ? ob_global_array_declare(session_, group_, name.c_str(), flags, marks, type.code,
                                                names_.bounds(type), &status)
                      : ob_global_var_declare(session_, group_, name.c_str(), flags, marks, type.code, &status);
-    if (index == no_symbol || status == variable_known)
-        return names_.report(variable.at, "The variable " + variable.name + " is declared already");
+    if (index == no_symbol)
+        return names_.report(variable.at, "There are too many variables: " + variable.name + " has no place");
     if (isGlobal)
         ob_add_glbsym_var(session_, group_, name.c_str(), global_declaration, isClass(type.code) ? type.code : no_class,
                           index);

@@ -50,7 +50,7 @@ private:
     void declareItems(const Declared& declared);
     void declareMembers(const Declared& declared);
     void addObject(const Declared& outer, const Declared& inner);
-    ValueType inheritedType(ob_class_hndl type, const std::string& name);
+    std::string whyNoField(ob_class_hndl type, const std::string& field);   // when it can't be declared
     void declareField(ob_class_hndl type, const Variable& field);
     bool holds(ob_group_class_id type, ob_group_class_id wanted, std::vector<ob_group_class_id>& seen);
     void checkSizes();
