@@ -366,7 +366,10 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
         const uint16_t index = declarePrototype(type, routine.head);
         if (index == no_symbol) continue;
         const Prototype* const before = std::exchange(declared[index], &routine.head);
-        if (before && !names_.tolerant && !isDeclaredAs(routine.head, *before))
+        if (before && !before->library.empty())
+            names_.report(routine.head.at, "The function " + routine.head.name + " is that of a library in line " +
+                                               std::to_string(before->at.line));
+        else if (before && !names_.tolerant && !isDeclaredAs(routine.head, *before))
             names_.report(routine.head.at,
                           std::string(routine.head.kind == RoutineKind::event ? "The event " : "The function ") +
                               routine.head.name + " is declared otherwise in line " + std::to_string(before->at.line));

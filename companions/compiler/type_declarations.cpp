@@ -4,6 +4,7 @@
 // or puts another one into it means that class, so the file need not declare it.
 
 #include <algorithm>
+#include <set>
 
 #include "declarations.h"
 #include "objmgr/classes/ancestry.h"
@@ -178,8 +179,11 @@ void Declarations::declareName(Type& type, std::vector<const Type*>& underWay) {
 
 void Declarations::declareItems(const Declared& declared) {
     ob_type_init_process(session_, group_, declared.handle, this);
+    std::set<std::string> known;
     for (const EnumerationItem& item : declared.type->items)
-        if (!ob_enum_entry_decl(session_, group_, declared.handle, lowerCase(item.name).c_str(), 0, 0))
+        if (!known.insert(lowerCase(item.name)).second)
+            names_.report(item.at, "The item " + item.name + " is declared already");
+        else if (!ob_enum_entry_decl(session_, group_, declared.handle, lowerCase(item.name).c_str(), 0, 0))
             names_.report(item.at, "There is no room for " + item.name);
     ob_enum_decl_process(session_, group_, declared.handle);
 }
