@@ -265,6 +265,34 @@ TEST_F(RowGraphs, AddUpTheirRows) {
                  "store.ImportString(\"a~t1e308~na~t1e308~na~t2~nb~t-1e308\")\n string all\n long i\n");
 }
 
+// The second pie is that of another group, with one category for its one row.
+TEST_F(RowGraphs, TellWhatIsAtThePointerInEachGroup) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n integer Width = 3000\n integer Height = 2400\nend type\n"
+          "type list from Rowscape within main\n integer Width = 2700\n integer Height = 2200\nend type\n"
+          "event list.Constructor ()\n Create(\"column(name=region) column(name=season) column(name=total type=long)"
+          " group(by=region header(graph(name=shares graph.type=pie graph.legend=none graph.category=season"
+          " graph.value=total x=300 y=0 width=200 height=100)))\")\n"
+          " ImportString(\"a~tx~t1~nb~ty~t1\")\n GroupCalc()\nend event\n"
+          "public function string Under ()\n integer series\n long data\n"
+          " if list.ObjectAtPointer(\"shares\", series, data) <> SpotData then return \"\"\n"
+          " return list.CategoryName(\"shares\", data)\nend function\n"}});
+    application.run({[&] {
+        const HWND main = application.window("main");
+        const Shot shot = shotOf(main);
+        const auto last = std::find(shot.pixels.rbegin(), shot.pixels.rend(), first_color);
+        ASSERT_NE(last, shot.pixels.rend());
+        const auto place = static_cast<int32_t>(shot.pixels.rend() - last) - 1;
+        POINT point{place % shot.width + 5, place / shot.width - 15};
+        ClientToScreen(main, &point);
+        moveMouse(point);
+        EXPECT_EQ(application.call("main", "Under"), "y");
+        close(application);
+    }});
+}
+
 TEST_F(RowGraphs, ArePrinted) {
     const TemporaryFolder folder;
     setenv("HOME", folder.path().c_str(), 1);

@@ -9,6 +9,7 @@
 #include "controls/choices/colors.h"
 #include "conversion.h"
 #include "entries/entries.h"
+#include "expressions/computed_parts.h"
 #include "graph/graph.h"
 #include "graph/surface.h"
 #include "rows/files.h"
@@ -424,6 +425,34 @@ RECT boxOf(const GraphCall& call, POINT point = {}) {
     return box;
 }
 
+// In the band of a group a person sees the graph of its rows. What is told are the numbers in that of all rows, which all functions know.
+graphs::Mark markAt(const GraphCall& call, HDC context, POINT point) {
+    const RECT box = boxOf(call, point);
+    if (!box.contains(point)) return {};
+    const POINT inside{point.x - box.left, point.y - box.top};
+    const Held& owner = call.owner();
+    const Hit hit = owner && owner->view.window ? hitAt(*owner, point) : Hit();
+    if (!hit.row || hit.part != call.part()) return whatIsAt(*call, context, box, inside);
+
+    const uint32_t changes = owner->changes;
+    const Moment moment = momentFor(*owner, hit.band, hit.row);   // may run a script
+    if (owner->changes != changes) return {};
+    const std::shared_ptr<Graph> group = graphOf(*owner, *call.part(), moment.firstOfGroup, moment.lastOfGroup);
+    graphs::Mark mark = whatIsAt(*group, context, box, inside);
+    if (group.get() == &*call) return mark;
+    const Series* const series = group->seriesNumber(mark.seriesNumber);
+    if (series) mark.seriesNumber = call->findSeries(series->name);
+    if (!call->isScatter()) {
+        if (mark.valueNumber - 1 < group->categories.size())
+            mark.valueNumber = call->findCategory(Value::of(group->categories[mark.valueNumber - 1].name));
+    } else if (series && moment.firstOfGroup > 1 && owner->changes == changes) {   // after the points of the rows above
+        const std::shared_ptr<Graph> above = graphOf(*owner, *call.part(), 1, moment.firstOfGroup - 1);
+        if (const Series* const same = above->seriesNumber(above->findSeries(series->name)))
+            mark.valueNumber += static_cast<uint32_t>(same->values.size());
+    }
+    return mark;
+}
+
 }   // namespace
 
 GRAPH_FUNCTION(fngrClipboard, type_long) {   // a picture
@@ -437,9 +466,7 @@ GRAPH_FUNCTION(fngrObjectAtPointer, type_graph_spot) {   // (ref series, ref num
     GetCursorPos(&point);
     if (call.window()) ScreenToClient(call.window(), &point);
     const HDC context = GetDC(call.window());
-    const RECT box = boxOf(call, point);
-    const graphs::Mark mark =
-        box.contains(point) ? whatIsAt(*call, context, box, {point.x - box.left, point.y - box.top}) : graphs::Mark();
+    const graphs::Mark mark = markAt(call, context, point);
     ReleaseDC(call.window(), context);
     if (series) ot_assign_ref_int(session, series, static_cast<int16_t>(mark.seriesNumber), 0);
     if (number) ot_assign_ref_long(session, number, static_cast<int32_t>(mark.valueNumber), 0);
