@@ -353,7 +353,11 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
         declared[index] = &prototype;
         return index;
     };
-    for (const Prototype& event : *events) declare(event);
+    for (const Prototype& event : *events) {
+        const size_t known = declared.size();
+        if (declare(event) != no_symbol && declared.size() == known)   // whatever arguments it has
+            names_.report(event.at, "The event " + event.name + " is declared already");
+    }
     if (isMain) {
         for (const Prototype& prototype : file_.prototypes) withoutBody.push_back({declare(prototype), &prototype});
         for (const Prototype& external : file_.externals) {

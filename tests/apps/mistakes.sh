@@ -73,10 +73,12 @@ grep -q "'item' is no NonVisualObject" output
 source parts/steel/Bolt.sru "${type/\%s/Bolt}"
 printf "$type$type" Nut Washer >shop/Nut.sru
 printf 'global type Kit from NonVisualObject\n Bolt One\n Washer Two\nend type\n' >shop/Kit.sru
+ln -s ../money shop/money
 says "Kit.sru:2: the type Bolt is unknown
 Kit.sru:3: the type Washer is unknown
 parts/steel/Bolt.sru: only folders that lie in the application's own are libraries
-Nut.sru:3: others find the type washer only in a file of its name"
+Nut.sru:3: others find the type washer only in a file of its name
+money: the link leads nowhere"
 source list.srd 'column(name=id\n type=lng)'
 says 'list.srd:2: "type" is string, long, decimal, double, date, time or datetime, not "lng"'
 source list.srd 'column(name=id type=long)\ncompute(name=total value="id * amount")'

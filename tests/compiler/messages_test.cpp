@@ -126,6 +126,10 @@ TEST(MessagesTest, TellPlaceAndCause) {
                                       "global type n_test from NonVisualObject\n event long e (long n)\nend type\n"
                                       "event string e (long n)\nreturn \"\"\nend event\n"}});
     EXPECT_EQ(event.messages, "n_test.sru:4: the event e is declared otherwise in line 2\n");
+    Compiled events(Compiled::Sources{
+        {"n_test.sru",
+         "global type n_test from NonVisualObject\n event long e (long n)\n event long e (string s)\nend type\n"}});
+    EXPECT_EQ(events.messages, "n_test.sru:3: the event e is declared already\n");
     Compiled named(Compiled::Sources{
         {"elif.srs", "global type elif structure\n long N\nend type\n"},
         {"next.srs", "global type next structure\n long N\nend type\n"},

@@ -207,6 +207,11 @@ bool tellMessages(const Project& project, obThis* session) {
     }
     ob_free_compiler_messages(session);
     for (const std::string& name : unknown) tellWhereItIs(project, name);
+    std::error_code none;
+    if (!unknown.empty())
+        for (const auto& entry : fs::directory_iterator(project.folder, none))
+            if (entry.is_symlink() && !entry.exists(none) && entry.path().filename().c_str()[0] != '.')
+                std::fprintf(stderr, "%s: the link leads nowhere\n", entry.path().c_str());
     return count > 0;
 }
 
