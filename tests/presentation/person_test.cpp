@@ -122,6 +122,34 @@ TEST(PersonAtARowscape, EditsByKeysAlone) {
     }});
 }
 
+// For fast typists: the script makes commands of keys that would write.
+TEST(PersonAtARowscape, HasAScriptForEachKeyThatIsTyped) {
+    Compiled::Sources sources = windowWith(
+        "rowscape(processing=grid) " + columns,
+        "event long list.Pressed (KeyCode key, ulong flags)\n case key\n when KeyPadMultiply\n  SetText(\"twice\")\n"
+        "  return 1\n when KeyInsert\n  InsertRow(0)\n when KeyDelete\n  return 1\n end case\n return 0\nend event\n");
+    std::string& window = sources[1].second;
+    const std::string before = " integer TabOrder = 10\n";
+    window.insert(window.find(before), " event long Pressed (KeyCode key, ulong flags) for kzm_rsnkey\n");
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("ab");
+        press({VK_HOME, VK_DELETE, VK_INSERT});
+        type("c");
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Name"), "cab");
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 4");
+        type("x");
+        testing_platform::pressKey(VK_MULTIPLY, "*");
+        serveMessages();
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Second"), "twice|3.0|O");
+        close(application);
+    }});
+}
+
 // Who types a name while a check box has the keys doesn't discard what was entered.
 TEST(PersonAtARowscape, PressesAButtonOfTheWindowByItsLetterOnlyWithAlt) {
     Application application(

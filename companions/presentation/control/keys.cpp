@@ -98,12 +98,15 @@ bool changeMark(Presentation& presentation, uint32_t key) {
 
 }   // namespace
 
+int32_t tellKey(Presentation& presentation, uint32_t key) {
+    const int64_t flags = (isDown(VK_SHIFT) ? 1 : 0) | (isDown(VK_CONTROL) ? 2 : 0);
+    return notify(presentation, Event::key, {EventArgument::of(int64_t{key}), EventArgument::of(flags)});
+}
+
 bool pressKey(Presentation& presentation, uint32_t key) {
     const bool isShift = isDown(VK_SHIFT), isControl = isDown(VK_CONTROL);
     const Held held = presentation.shared_from_this();
-    const int64_t flags = (isShift ? 1 : 0) | (isControl ? 2 : 0);
-    if (notify(presentation, Event::key, {EventArgument::of(int64_t{key}), EventArgument::of(flags)}) == stop)
-        return true;
+    if (tellKey(presentation, key) == stop) return true;
     if (!presentation.window) return true;
     const HWND window = presentation.window;
     const Field& field = fieldOf(presentation);

@@ -117,6 +117,7 @@ void choose(Presentation& presentation, const std::string& data);   // a value o
 
 // ---- keys.cpp, mouse.cpp
 
+int32_t tellKey(Presentation& presentation, uint32_t key);       // its answer `stop`: the key is not to count
 bool pressKey(Presentation& presentation, uint32_t key);         // false when it isn't for the presentation
 bool pressLetter(Presentation& presentation, uint32_t letter);   // with Alt
 uint32_t lastLetter();
