@@ -116,7 +116,8 @@ ExpressionPtr ExpressionParser::primary() {
     if (next.kind == TokenKind::word && !atSign("(", 1)) {
         if (atAnyOf({"true", "false"})) return make(at, BooleanLiteral{take().lower == "true"});
         if (atWord("create") && atName(1)) return creation();
-        if (atWord("new") && atTypedName() && atSign("(", 2)) fail(at, "an object is made by 'create' and its class");
+        if (atWord("new") && atTypedName() && (atSign("(", 2) || peek(2).endsStatement()))
+            fail(at, "an object is made by 'create' and its class");
         if (atAnyOf({"then", "to", "step", "and", "or", "else", "elseif", "end", "until", "when", "catch", "finally"}))
             expectedNoWord("a value");
     }
