@@ -174,7 +174,8 @@ std::string sourceNamed(const Project& project, const std::string& entry) {
 void tellWhereItIs(const Project& project, const std::string& name) {
     for (const Library& library : project.libraries)
         for (const Source& source : library.sources) {
-            std::istringstream text(isPresentation(source) ? "" : contentOf(source.file.c_str()).value_or(""));
+            if (source.object == name || isPresentation(source)) continue;
+            std::istringstream text(contentOf(source.file.c_str()).value_or(""));
             std::string line, global, type, declared;
             for (size_t number = 1; std::getline(text, line); ++number)
                 if (std::istringstream words(lowerCase(line));
