@@ -152,6 +152,14 @@ TEST_F(ListBoxes, SelectSeveralItems) {
         EXPECT_EQ(selected(), ".x..");
         press({VK_DOWN, VK_SPACE});
         EXPECT_EQ(selected(), extends ? "..x." : ".xx.");
+        pressKey(VK_CONTROL);
+        press({VK_UP, VK_UP, VK_SPACE});
+        releaseKey(VK_CONTROL);
+        EXPECT_EQ(selected(), extends ? "x.x." : "xxx.");
+        pressKey(VK_SHIFT);
+        press({VK_DOWN});   // a range begins at the item that was switched last
+        releaseKey(VK_SHIFT);
+        EXPECT_EQ(selected(), extends ? "xx.." : "xxx.");
         DestroyWindow(control);
     }
 }

@@ -234,6 +234,31 @@ TEST(PersonAtARowscape, MayEndTheApplicationWithinAnEvent) {
     application.run({[&] { dragToRow(1); }});
 }
 
+// Enter presses the window's default button, unless a script uses it for something else.
+TEST(PersonAtARowscape, LeavesEnterToTheButtonOrItsScript) {
+    Compiled::Sources sources =
+        windowWith(columns,
+                   "event list.Enter ()\n if GetColumn() = 3 then return 0\n SetColumn(3)\n return 1\nend event\n"
+                   "event save.Clicked ()\n main.Tag += \"saved;\"\nend event\n");
+    for (auto& [name, text] : sources) {
+        const size_t list = text.find(" integer TabOrder = 10\n");
+        if (list == text.npos) continue;
+        text.insert(list, " event long Enter () for kzm_rsnprocessenter\n");
+        text.insert(text.find("type other"),
+                    "type save from PushButton within main\n boolean DefaultButton = true\n"
+                    " integer Y = 1500\nend type\n");
+    }
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Place") + application.call("main", "Told"), "1,3 of 3");
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Place") + application.call("main", "Told"), "1,3 of 3saved;");
+        close(application);
+    }});
+}
+
 // What was refused goes with its row: nothing is left to be mended, and the keys may leave.
 TEST(PersonAtARowscape, LeavesARefusedTextWhoseRowHasGone) {
     for (const std::string deed :
@@ -1017,6 +1042,9 @@ TEST(PersonAtARowscape, ChoosesAValue) {
         "event Open ()\n list.SetItem(1, 6, 1)\n list.SetItem(1, 7, 0)\n list.SetColumn(6)\nend event\n"
         "public function string Chosen ()\n"
         " return list.GetItemString(1, 6) + \" \" + list.GetItemString(1, 7)\nend function\n"
+        "public function string Mend ()\n string text\n text = String(list.SelectText(4, 1)) + \" \" + "
+        "list.SelectedText()\n"
+        " list.ReplaceText(\"6\")\n return text\nend function\n"
         "public function string Change ()\n list.SetRow(1)\n list.SetColumn(6)\n list.SetValue(6, 1, \"Ahorn~t9\")\n "
         "return \"\"\n"
         "end function\n"));
@@ -1041,7 +1069,8 @@ TEST(PersonAtARowscape, ChoosesAValue) {
         open();
         press({VK_UP, VK_TAB});
         EXPECT_EQ(chosen(), "9 0.07");
-        type("0.16");
+        type("0.19");
+        EXPECT_EQ(application.call("main", "Mend"), "1 9");   // the text in a list is one like any other
         press({VK_TAB});
         EXPECT_EQ(chosen(), "9 0.16");
         application.call("main", "Change");

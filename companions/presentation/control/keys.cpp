@@ -53,7 +53,9 @@ bool goUpOrDown(Presentation& presentation, bool isUp) {
 
 bool pressEnter(Presentation& presentation) {
     if (acceptText(presentation) < 0) return true;
-    if (notify(presentation, Event::process_enter) != go_on) return false;   // the default button's
+    const int32_t answer = notify(presentation, Event::process_enter);
+    if (answer == stop) return true;     // the script has done something else
+    if (answer != go_on) return false;   // the default button's
     const bool isGrid = presentation.description.processing == Processing::grid;
     if (!isGrid) return goToNextField(presentation, false);
     const uint32_t row = presentation.view.row;

@@ -173,10 +173,12 @@ bool ListBox::pressKey(int32_t key) {
     case VK_SPACE:
         if (!selectsMany() || !isItem(caret_)) return false;
         hasNews_ = true;
-        if (is(LBS_EXTENDEDSEL) && !isDown(VK_CONTROL))
+        if (is(LBS_EXTENDEDSEL) && !isDown(VK_CONTROL)) {
             moveCaretByPerson(caret_, false, false);
-        else
+        } else {
+            anchor_ = caret_;
             setSelected(caret_, !item(caret_).isSelected);
+        }
         tellChange();
         return true;
     default: return false;

@@ -121,7 +121,7 @@ intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, 
     control = instance ? FN_CtlFromInst(session, instance) : nullptr;
     const HWND presentation = control && control->kind() == kind_rowscape ? control->window : 0;
     const intptr_t own = control ? FN_CtlNotifyAfter(session, control, word, value) : 0;   // may end other controls
-    if (own) answer = static_cast<int32_t>(own);
+    if (own && !(presentation && answer)) answer = static_cast<int32_t>(own);   // a script that stops Enter has done so
     if (presentation && answer)
         presentation_engine::entries().rsSetRC(presentation, answer, FN_RSGetObject(session, instance));
     return answer;

@@ -82,7 +82,8 @@ intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word,
     const uint16_t code = highHalf(static_cast<intptr_t>(word));
     if (control->type() == class_rowscape && code == enter_pressed) {
         const WindowState* around = windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(control->window)));
-        return around && around->defaultButton;
+        constexpr intptr_t leave_to_button = 2;
+        return around && around->defaultButton ? leave_to_button : 0;
     }
     if (control->kind() == kind_drop_down && code == CBN_SELCHANGE) {
         int32_t answer = 0;
