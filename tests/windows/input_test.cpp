@@ -208,6 +208,21 @@ TEST_F(Input, KeysMakeCharactersForTheFocus) {
     EXPECT_EQ(written, "");
 }
 
+TEST_F(Input, AHeldKeyStopsWithItsReleaseWhereThePersonIsFasterThanTheProgram) {
+    SetFocus(left);
+    EXPECT_EQ(served([] {
+                  for (int32_t i = 0; i < 3; ++i) pressKey(VK_DOWN);
+                  releaseKey(VK_DOWN);
+                  typeKey(VK_DOWN);
+              }),
+              "l:KEYDOWN l:KEYUP l:KEYDOWN l:KEYUP");
+    EXPECT_EQ(served([] {
+                  for (int32_t i = 0; i < 3; ++i) pressKey('A', "a");
+                  releaseKey('A');
+              }),
+              "l:KEYDOWN l:CHAR l:KEYDOWN l:CHAR l:KEYDOWN l:CHAR l:KEYUP");
+}
+
 TEST_F(Input, SomeKeysAskForHelpAndMenus) {
     SetFocus(left);
     EXPECT_EQ(served([] { typeKey(VK_F1); }), "l:KEYDOWN l:HELP t:HELP l:KEYUP");

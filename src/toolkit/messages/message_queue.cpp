@@ -378,6 +378,20 @@ void platform::wakeToPaint(uint32_t thread) {
     lock.changed(*queue);
 }
 
+namespace {
+
+// Of moves that follow each other only the last one matters. A key that is held down repeats faster than some scripts work: a list would
+// run on after the release, and a command delete more rows. Letters all count.
+bool replaces(const InputEvent& event, const InputEvent& last) {
+    if (event.kind != last.kind || event.window != last.window) return false;
+    const bool writes = !event.text.empty() && static_cast<uint8_t>(event.text[0]) >= ' ';
+    const bool isRepeated = event.kind == InputEvent::key && event.down && last.down && event.number == last.number &&
+                            event.number && event.modifiers == last.modifiers && !writes;
+    return event.kind == InputEvent::move || isRepeated;
+}
+
+}   // namespace
+
 bool platform::queueInput(uint32_t thread, const InputEvent& given) {
     return withinMemory(false, [&] {
         InputEvent event = given;
@@ -385,11 +399,7 @@ bool platform::queueInput(uint32_t thread, const InputEvent& given) {
         MessageQueue* queue = queueOf(thread);
         if (!queue) return false;
         event.serial = ++queue->lastInput;
-        // Of moves that follow each other only the last one matters.
-        const bool replacesLast = event.kind == InputEvent::move && !queue->input.empty() &&
-                                  queue->input.back().kind == InputEvent::move &&
-                                  queue->input.back().window == event.window;
-        if (replacesLast)
+        if (!queue->input.empty() && replaces(event, queue->input.back()))
             queue->input.back() = std::move(event);
         else
             queue->input.push_back(std::move(event));
