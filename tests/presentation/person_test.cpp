@@ -1692,37 +1692,48 @@ TEST(PersonAtARowscape, HasTypedBeforeAWindowOpens) {
 
 // An alarm comes while a date is half typed, which its column refuses: it is seen at once, and the person types on.
 TEST(PersonAtARowscape, TypesOnWhenATimerHasOpenedAWindow) {
-    Compiled::Sources sources = windowWith(
-        "rowscape(processing=grid) " + columns +
-            " column(name=at type=date edit.mask='dd.mm.yyyy' validate='Month(at) < 12')",
-        "event Open ()\n list.SetItem(1, \"at\", Date(2026, 12, 27))\n list.SetColumn(\"at\")\nend event\n"
-        "event Timer ()\n if IsValid(alarm) then list.InsertRow(0) else Open(alarm)\nend event\n"
-        "public function string At ()\n return String(list.GetItemDate(1, \"at\"), \"yyyy-mm-dd\")\nend function\n");
-    sources.push_back({"alarm.srw", "global type alarm from Window\n WindowType WindowType = WindowPopup\nend type\n"});
-    Application application(sources);
-    const auto passTime = [&] {
-        PostMessageA(application.window("main"), WM_TIMER, 1, 0);
-        serveMessages();
-    };
-    application.run({
-        [&] {
-            SetFocus(application.window("list"));
+    for (const std::string opens : {"Open(alarm)", "post Tell()", "other.PostEvent(\"modified\")"}) {
+        SCOPED_TRACE(opens);
+        Compiled::Sources sources = windowWith(
+            "rowscape(processing=grid) " + columns +
+                " column(name=at type=date edit.mask='dd.mm.yyyy' validate='Month(at) < 12')",
+            "event Open ()\n list.SetItem(1, \"at\", Date(2026, 12, 27))\n list.SetColumn(\"at\")\nend event\n"
+            "event Timer ()\n if IsValid(alarm) then list.InsertRow(0) else " +
+                opens +
+                "\nend event\nevent other.Modified ()\n Open(alarm)\nend event\n"
+                "public subroutine Tell ()\n Open(alarm)\nend subroutine\n"
+                "public function string At ()\n return String(list.GetItemDate(1, \"at\"), \"yyyy-mm-dd\")\nend "
+                "function\n");
+        sources.push_back(
+            {"alarm.srw", "global type alarm from Window\n WindowType WindowType = WindowPopup\nend type\n"});
+        Application application(sources);
+        const auto passTime = [&] {
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
             serveMessages();
-            press({VK_HOME});
-            type("211");
-            passTime();
-            EXPECT_TRUE(IsWindowVisible(application.window("alarm")));
-            EXPECT_EQ(testing_platform::takeBoxes().size(), 0u);
-            EXPECT_EQ(application.call("main", "At"), "2026-12-27");
-            passTime();   // other rows come meanwhile
-            SendMessageA(application.window("alarm"), WM_CLOSE, 0, 0);
-            serveMessages();
-            type("12025");
-            press({VK_TAB});
-            EXPECT_EQ(application.call("main", "At"), "2025-11-21");
-            close(application);
-        },
-    });
+        };
+        application.run({
+            [&] {
+                SetFocus(application.window("list"));
+                serveMessages();
+                press({VK_HOME});
+                type("211");
+                passTime();
+            },
+            [] {},   // what the timer has posted is done now
+            [&] {
+                EXPECT_TRUE(IsWindowVisible(application.window("alarm")));
+                EXPECT_EQ(testing_platform::takeBoxes().size(), 0u);
+                EXPECT_EQ(application.call("main", "At"), "2026-12-27");
+                passTime();   // other rows come meanwhile
+                SendMessageA(application.window("alarm"), WM_CLOSE, 0, 0);
+                serveMessages();
+                type("12025");
+                press({VK_TAB});
+                EXPECT_EQ(application.call("main", "At"), "2025-11-21");
+                close(application);
+            },
+        });
+    }
 }
 
 // The display gives a new window the keys, and sends them there until it has heard of the script's wish.

@@ -21,6 +21,7 @@
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 #include "sessions/request_queue.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/believed_values.h"
@@ -154,9 +155,10 @@ int32_t run(const FN_TRIGGER& trigger) {
 
 class PostedEvent final : public Request {
 public:
-    explicit PostedEvent(Trigger trigger) : trigger_(std::move(trigger)) {}
+    explicit PostedEvent(Trigger trigger) : trigger_(std::move(trigger)), isUnprompted_(platform::isUnprompted()) {}
 
     HRESULT execute(obThis*) override {
+        const platform::Unprompted asWhenPosted(isUnprompted_);
         FN_TriggerRun(trigger_.release());
         return S_OK;
     }
@@ -166,6 +168,7 @@ public:
 
 private:
     Trigger trigger_;
+    bool isUnprompted_;
 };
 
 // For a window, after the requests that wait already.
