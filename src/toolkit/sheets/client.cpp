@@ -21,16 +21,6 @@ using namespace platform::sheets;
 
 namespace {
 
-// A script may have given the focus to a field of a sheet behind: that one comes to the front around it.
-bool hasFocusWithin(HWND sheet) {
-    const HWND focus = GetFocus();
-    return sheet && focus && IsChild(sheet, focus);
-}
-
-bool mayGoTo(HWND sheet) {
-    return hasFocusWithin(sheet) || mayLeaveFor(sheet);
-}
-
 HWND create(HWND client, const MDICREATESTRUCTA& wish) {
     mayLeaveFor(client);   // its scripts look at what was typed; one that was refused takes the focus back later
     constexpr uint32_t always = WS_CHILD | WS_CLIPSIBLINGS, usual = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
@@ -74,7 +64,6 @@ void tellActive(HWND sheet, HWND before, HWND now) {
 }
 
 void giveFocus(HWND client) {   // if the frame, or something within it, has it
-    if (hasFocusWithin(wordOf(client, active_word))) return;
     const HWND frame = GetParent(client), focus = GetFocus();
     if (focus == client)
         SendMessageA(client, WM_SETFOCUS, 0, 0);
@@ -85,7 +74,7 @@ void giveFocus(HWND client) {   // if the frame, or something within it, has it
 // A press within a sheet makes it the active one.
 void pressed(HWND client, POINT point) {
     const HWND sheet = ChildWindowFromPoint(client, point);
-    if (sheet && sheet != client && mayGoTo(sheet)) activate(client, sheet);
+    if (sheet && sheet != client && mayLeaveFor(sheet)) activate(client, sheet);
 }
 
 intptr_t begin(HWND client, const CREATESTRUCTA& created) {
@@ -127,7 +116,7 @@ intptr_t handle(HWND client, uint32_t message, uintptr_t word, intptr_t value) {
         if (GetParent(handleOf(word)) == client) DestroyWindow(handleOf(word));
         return 0;
     case WM_MDIACTIVATE:
-        if (GetParent(handleOf(word)) == client && mayGoTo(handleOf(word))) activate(client, handleOf(word));
+        if (GetParent(handleOf(word)) == client && mayLeaveFor(handleOf(word))) activate(client, handleOf(word));
         return 0;
     case WM_MDIGETACTIVE: {
         const HWND active = wordOf(client, active_word);
@@ -194,7 +183,7 @@ void platform::sheets::activate(HWND client, HWND sheet) {
 void platform::sheets::activateNext(HWND client, HWND sheet, bool previous) {
     const HWND active = wordOf(client, active_word), from = sheet ? sheet : active;
     const HWND next = from && GetParent(from) == client ? nextSheet(from, previous) : 0;
-    if (!next || !mayGoTo(next)) return;
+    if (!next || !mayLeaveFor(next)) return;
     activate(client, next);
     // Going on leads through all of them: the one that was left comes last.
     if (!previous && from == active && IsWindow(from))

@@ -110,6 +110,20 @@ HWND nextToActivate(HWND window) {
     return 0;
 }
 
+// What a disabled window waits for: the front one of those that it owns. It may also wait for the dialog of another one.
+HWND dialogOf(HWND window) {
+    if (thread_state.keepsKeys) return 0;   // for none, and what else it owns would take the keys
+    Locked guard(tables_lock);
+    HWND dialog = 0;
+    for (const Window* each = frontOfDesktop(); each; each = each->below) {
+        if (!each->owner || !canBeSeen(each) || !canWork(each) || each->thread != GetCurrentThreadId()) continue;
+        for (const Window* owner = each->owner; owner; owner = owner->owner)
+            if (owner->handle == window) return each->handle;
+        if (!dialog && each->owner->style & WS_DISABLED) dialog = each->handle;
+    }
+    return dialog;
+}
+
 const char* cameUnprompted() {   // a property, until the display has told of it
     static const char* const name = platform::quickName("Has become active unprompted");
     return name;
@@ -141,7 +155,7 @@ bool activate(HWND window, ActivatedBy by) {
     takeFromOthers(foreground, window);
     if (by == ActivatedBy::program) {
         if (platform::isUnprompted()) {
-            if (before && GetPropA(before, cameUnprompted())) thread_state.passed = {before, GetTickCount()};
+            if (before && GetPropA(before, cameUnprompted())) thread_state.passed = {before, window, GetTickCount()};
             SetPropA(window, cameUnprompted(), 1);
         }
         showActivation(window);
@@ -161,8 +175,8 @@ bool activate(HWND window, ActivatedBy by) {
 
 bool hasPassedKeysOn(HWND window) {
     constexpr uint32_t patience = 500;   // milliseconds for a window manager, which may also refuse
-    return window == thread_state.passed.window && window != thread_state.active &&
-           GetTickCount() - thread_state.passed.time < patience;
+    const PassedOn& passed = thread_state.passed;
+    return window == passed.window && thread_state.active == passed.to && GetTickCount() - passed.time < patience;
 }
 
 void followDisplay(HWND window) {
@@ -205,14 +219,7 @@ void rememberFocus(HWND window) {
 }
 
 void activateDialogOf(HWND window) {
-    if (thread_state.keepsKeys) return;   // it is disabled without a dialog, and what else it owns would take the keys
-    HWND dialog = 0;
-    {
-        Locked guard(tables_lock);
-        for (const Window* each = frontOfDesktop(); each && !dialog; each = each->below)
-            for (const Window* owner = each->owner; owner; owner = owner->owner)
-                if (owner->handle == window && canBeSeen(each) && canWork(each)) dialog = each->handle;
-    }
+    const HWND dialog = dialogOf(window);
     if (dialog && dialog == thread_state.active) showActivation(dialog);   // the display thinks otherwise
     if (dialog) activate(dialog, ActivatedBy::program);
 }
@@ -259,12 +266,24 @@ HWND SetActiveWindow(HWND window) {
 int32_t SetForegroundWindow(HWND window) {
     const uint32_t thread = GetWindowThreadId(window);
     if (!thread || activatedWith(window) != window) return 0;
-    if (thread == GetCurrentThreadId()) return activate(window, ActivatedBy::program);
+    if (thread == GetCurrentThreadId()) {
+        const HWND dialog = IsWindowEnabled(window) ? 0 : dialogOf(window);
+        return activate(dialog ? dialog : window, ActivatedBy::program);
+    }
     showActivation(window);
     return platform::queueInput(thread, {.kind = platform::InputEvent::focused, .window = window});
 }
 
 namespace {
+
+// One that waits for a dialog, or is minimised, has the focus there when it works again.
+void chooseForLater(HWND window) {
+    Locked guard(tables_lock);
+    const Window* each = find(window);
+    if (!each || each->thread != GetCurrentThreadId()) return;
+    while (each->parent && !(each->style & can_not_work)) each = each->parent;
+    if (!each->parent && each->handle != window) find(window)->top()->lastFocus = window;
+}
 
 // The window that has to be active for this one to have the focus; empty when it can't have it.
 std::optional<HWND> neededActive(HWND window) {
@@ -280,7 +299,8 @@ std::optional<HWND> neededActive(HWND window) {
 HWND SetFocus(HWND window) {
     const HWND before = thread_state.focus;
     if (window) {
-        if (!neededActive(window) || !platform::mayLeaveFor(window)) return 0;
+        if (!neededActive(window)) return chooseForLater(window), 0;
+        if (!platform::mayLeaveFor(window)) return 0;
         const std::optional<HWND> top = neededActive(window);
         if (!top) return 0;
         rememberFocus(window);

@@ -34,7 +34,7 @@ private:
 };
 
 struct PassedOn {   // the keys, by this window
-    HWND window = 0;
+    HWND window = 0, to = 0;
     uint32_t time = 0;
 };
 

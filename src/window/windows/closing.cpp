@@ -84,7 +84,8 @@ void FN_WndClose(HWND window) {
         if (kind == window_child && !goesByItself) DestroyWindow(within);
     }
     FN_DdeServerStop(window);
-    if (IsWindow(owner)) BringWindowToTop(owner);
+    const uint32_t keepsKeys = GetActiveWindow() == window ? 0 : SWP_NOACTIVATE;   // somebody may type elsewhere
+    if (IsWindow(owner)) SetWindowPos(owner, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | keepsKeys);
     if (kind == window_child) FN_WndFocusFirst(session, window);
     if (kind == window_response) FN_WndEnableOthers(session, window, 1);
     if (IsWindow(window)) FN_OleInPlaceDeactivate(session, window, true, WM_CLOSE);

@@ -68,11 +68,6 @@ bool hasFocus(HWND window);   // it, or something within it
 void FN_WndSaveFocus(HWND window);
 HWND FN_WndSeenControl(HWND window, HWND wanted);   // the first one in the tab order when that one's page is hidden
 void FN_WndRestoreFocus(HWND window);
-// A part of the session. A timer that opens a sheet gives the keyboard back to whoever types: the sheet, which gets it a little later, leaves it
-// there. After a click that opened one the person wants to be there.
-struct GivenBack {
-    bool byTimer = false;
-};
 void FN_WndSetLastFocus(HWND control);
 void FN_WndFocusFirst(obThis* session, HWND window);
 

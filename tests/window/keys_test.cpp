@@ -1,0 +1,328 @@
+// Who has the keys: after any order of opening, closing, disabling, timers and clicks, the control that the person or a script chose last.
+
+#include <map>
+#include <random>
+
+#include "fixture.h"
+#include "toolkit/input.h"
+#include "toolkit/presenter.h"
+#include "toolkit/sheets.h"
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+// The controls of each window, in the order of the Tab key, as "name.control".
+const std::map<std::string, Names> windows = {
+    {"one", {"one.a", "one.b", "one.c", "one.panel.d", "one.tabs.page.e"}},
+    {"two", {"two.a", "two.b"}},
+    {"news", {"news.a", "news.b"}},
+    {"note", {"note.a", "note.b"}},
+    {"ask", {"ask.a", "ask.b"}},
+};
+
+std::string lastOf(const std::string& path) {
+    return path.substr(path.rfind('.') + 1);
+}
+std::string objectOf(const std::string& path) {   // names of controls are of classes, and have to differ
+    std::string name = path;
+    std::ranges::replace(name, '.', '_');
+    return name;
+}
+
+std::string window(const std::string& name, const std::string& type) {
+    std::string source =
+        "global type " + name + " from Window\n string Title = \"" + name + "\"\n" + type + "end type\n";
+    int32_t order = 0;
+    if (name == "one")
+        source +=
+            "type panel from UserObject within one\n integer Y = 900\n integer Width = 800\n integer Height = 300\n "
+            "integer TabOrder = 40\nend type\n"
+            "type tabs from TabControl within one\n integer X = 900\n integer Width = 900\n integer Height = 900\n "
+            "integer TabOrder = 50\nend type\n"
+            "type page from UserObject within tabs\n string Text = \"Page\"\nend type\n";
+    for (const std::string& path : windows.at(name)) {
+        std::string around = path.substr(0, path.rfind('.'));
+        source +=
+            "type " + objectOf(path) + " from " + (lastOf(path) == "c" ? "PushButton" : "TextField") + " within " +
+            lastOf(around) + "\n integer Y = " + std::to_string(around == name ? order * 200 : 0) +
+            "\n integer Width = 400\n integer Height = 90\n integer TabOrder = " + std::to_string(10 * order + 10) +
+            "\nend type\n";
+        ++order;
+    }
+    return source;
+}
+std::string inScripts(const std::string& path) {
+    return path.substr(0, path.rfind('.') + 1) + objectOf(path);
+}
+
+TEST(KeysTest, AreWhereTheyWereSentLast) {
+    Names jobs;   // lines of scripts
+    std::map<std::string, size_t> numbers;
+    const auto add = [&](const std::string& name, const std::string& script) {
+        numbers[name] = jobs.size();
+        jobs.push_back(script);
+    };
+    for (const auto& [name, controls] : windows)
+        for (const std::string& each : controls) {
+            const std::string guard = "if IsValid(" + name + ") then ";
+            add("focus " + each, guard + inScripts(each) + ".SetFocus()");
+            add("ask then " + each, "Open(ask)\n " + guard + inScripts(each) + ".SetFocus()");
+            add("disable " + each, guard + inScripts(each) + ".Enabled = false");
+            add("enable " + each, guard + inScripts(each) + ".Enabled = true\n " + guard + inScripts(each) + ".Show()");
+            add("hide " + each, guard + inScripts(each) + ".Hide()");
+        }
+    for (const std::string name : {"news", "note"}) {
+        add("open " + name, "Open(" + name + ", desk)");
+        add("glance " + name, "GraphicObject focus\n focus = GetFocus()\n Open(" + name +
+                                  ", desk)\n if IsValid(focus) then dynamic focus.SetFocus()");
+        add("close " + name, "if IsValid(" + name + ") then Close(" + name + ")");
+    }
+    add("ask", "Open(ask)");
+    add("close ask", "if IsValid(ask) then Close(ask)");
+    add("open desk again", "Open(desk)");
+    add("print", "long paper\n paper = PrintOpen(\"Receipt\")\n PrintPage(paper)\n PrintClose(paper)");
+    std::string scripts =
+        "event Timer ()\n Work()\nend event\npublic function string Later ()\n post Work()\n return \"\"\nend "
+        "function\n"
+        "public subroutine Work ()\n";
+    for (size_t i = 0; i < jobs.size(); ++i)
+        scripts += " if wanted = " + std::to_string(i) + " then Job" + std::to_string(i) + "()\n";
+    scripts += "end subroutine\n";
+    for (size_t i = 0; i < jobs.size(); ++i)
+        scripts += "public subroutine Job" + std::to_string(i) + " ()\n " + jobs[i] +
+                   "\nend subroutine\npublic function string Want" + std::to_string(i) +
+                   " ()\n wanted = " + std::to_string(i) + "\n return \"\"\nend function\n";
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nglobal variables\n integer wanted\nend variables\n"
+          "event Open ()\n Open(desk)\n OpenSheet(one, desk)\n OpenSheet(two, desk)\nend event\n"},
+         {"desk.srw",
+          "global type desk from Window\n WindowType WindowType = WindowFrame\n integer X = 0\n integer Y = 0\n "
+          "integer Width = 2500\n integer Height = 2000\nend type\n" +
+              scripts},
+         {"one.srw", window("one", "")},
+         {"two.srw", window("two", "")},
+         {"news.srw", window("news",
+                             " WindowType WindowType = WindowPopup\n integer X = 2600\n integer Y = 0\n integer Width "
+                             "= 1100\n integer Height = 700\n")},
+         {"note.srw", window("note",
+                             " WindowType WindowType = WindowPopup\n integer X = 2600\n integer Y = 900\n integer "
+                             "Width = 1100\n integer Height = 700\n")},
+         {"ask.srw", window("ask",
+                            " WindowType WindowType = WindowResponse\n integer X = 2600\n integer Y = 1800\n integer "
+                            "Width = 1100\n integer Height = 700\n")}});
+
+    std::mt19937 random;
+    const auto any = [&](size_t below) { return static_cast<size_t>(random() % below); };
+
+    std::map<std::string, std::string> chosen;   // in each window; empty where another one may be
+    // Windows that were active, the last one now; sheets stand for their frame.
+    Names front;
+    Names story;
+    std::map<std::string, bool> unusable;
+    const auto isSheet = [](const std::string& name) { return name == "one" || name == "two"; };
+    const auto topOf = [&](const std::string& name) { return application.window(isSheet(name) ? "desk" : name); };
+    const auto isOpen = [&](const std::string& name) { return application.control(name) != nullptr; };
+    const auto focusNow = [&]() -> std::string {
+        for (const auto& [name, controls] : windows)
+            for (const std::string& each : controls)
+                if (const FN_CTLDATA* control = application.control(objectOf(each));
+                    control && control->window == GetFocus())
+                    return each;
+        return "nobody";
+    };
+    const auto activeNow = [&]() -> std::string {
+        for (const std::string name : {"news", "note", "ask"})
+            if (isOpen(name) && GetActiveWindow() == application.window(name)) return name;
+        if (GetActiveWindow() != application.window("desk")) return "none";
+        const HWND sheet = static_cast<HWND>(SendMessageA(GetParent(application.window("one")), WM_MDIGETACTIVE, 0, 0));
+        return sheet == application.window("one") ? "one" : "two";
+    };
+    const auto bringToFront = [&](const std::string& name) {
+        std::erase(front, name);
+        front.push_back(name);
+    };
+    std::string afterAsk;   // chosen when the question has closed
+    const auto check = [&] {
+        if (story.empty()) return;
+        const std::string active = activeNow(), focus = focusNow();
+        const std::string expected = chosen[front.back()];
+        const bool isRight =
+            active == front.back() && (expected.empty() ? IsChild(topOf(active), GetFocus()) : focus == expected);
+        if (!isRight && !HasFailure()) {
+            std::string all;
+            for (size_t i = story.size() > 14 ? story.size() - 14 : 0; i < story.size(); ++i)
+                all += "  " + story[i] + "\n";
+            ADD_FAILURE() << "expected " << front.back() << ": " << expected << "\n   found " << active << ": " << focus
+                          << "\nafter\n"
+                          << all;
+        }
+        chosen[active] = focus == "nobody" ? "" : focus;
+    };
+    const auto perform = [&](const std::string& job, bool isByTimer) {
+        story.push_back((isByTimer ? "timer: " : "script: ") + job);
+        application.call("desk", "Want" + std::to_string(numbers.at(job)));
+        if (isByTimer)
+            PostMessageA(application.window("desk"), WM_TIMER, 1, 0);
+        else
+            application.call("desk", "Later");
+    };
+
+    const auto prints = [&] {
+        return !isOpen("ask") &&
+               std::ranges::any_of(Names{"desk", "one", "two", "news", "note"}, [&](const auto& name) {
+                   return isOpen(name) && !IsWindowEnabled(application.window(name));
+               });
+    };
+
+    const auto act = [&] {
+        const bool isByTimer = any(2), hasQuestion = isOpen("ask");
+        const std::string active = front.back();
+        const auto anyOf = [&](const std::string& name) { return windows.at(name)[any(windows.at(name).size())]; };
+        const auto closed = [&](const std::string& name) {
+            std::erase(front, name);
+            chosen.erase(name);
+        };
+        if (hasQuestion && any(3)) {
+            closed("ask");
+            if (!afterAsk.empty()) {
+                const std::string around = afterAsk.substr(0, afterAsk.find('.'));
+                if (isOpen(around) && !unusable[afterAsk]) bringToFront(around), chosen[around] = afterAsk;
+            }
+            afterAsk = "";
+            return perform("close ask", isByTimer);
+        }
+        switch (any(12)) {
+        case 0:
+        case 1: {   // a script chooses
+            Names open;
+            for (const auto& [name, controls] : windows)
+                if (isOpen(name))
+                    for (const std::string& each : controls)
+                        if (!unusable[each]) open.push_back(each);
+            if (open.empty()) return;
+            const std::string wanted = open[any(open.size())], around = wanted.substr(0, wanted.find('.'));
+            chosen[around] = wanted;
+            if (!hasQuestion) {
+                bringToFront(around);
+            } else if (isSheet(around)) {   // it comes to the front of its frame, behind the question
+                const auto one = std::ranges::find(front, "one"), two = std::ranges::find(front, "two");
+                if ((one < two) == (around == "one")) std::iter_swap(one, two);
+            }
+            return perform("focus " + wanted, isByTimer);
+        }
+        case 2:
+        case 3: {   // a person clicks
+            const std::string wanted = anyOf(active);
+            if (unusable[wanted] || lastOf(wanted) == "c") return;
+            story.push_back("click " + wanted);
+            chosen[active] = wanted;
+            return click(middleOf(application.window(objectOf(wanted))));
+        }
+        case 4: {   // another window by a script or a timer
+            if (hasQuestion) return;
+            const std::string name = any(2) ? "news" : "note";
+            if (isOpen(name)) {
+                closed(name);
+                if (active == name) {
+                    std::string next = "one";
+                    for (const std::string& each : front)
+                        if (isSheet(each)) next = each;
+                    bringToFront(next);
+                }
+                return perform("close " + name, isByTimer);
+            }
+            if (any(2)) return perform("glance " + name, isByTimer);
+            bringToFront(name);
+            chosen[name] = name + ".a";
+            return perform("open " + name, isByTimer);
+        }
+        case 5: {   // a question
+            if (hasQuestion) return;
+            bringToFront("ask");
+            chosen["ask"] = "ask.a";
+            if (any(2)) return perform("ask", isByTimer);
+            afterAsk = anyOf(any(2) ? "one" : "two");
+            if (unusable[afterAsk]) afterAsk = (any(2) ? "news.a" : "note.a");
+            return perform("ask then " + afterAsk, isByTimer);
+        }
+        case 6: {   // another program and back
+            platform::presenting::desk().focused(0);
+            serveMessages();
+            std::string back = active;
+            for (const std::string& each : front)   // those that wait for the answer lead to the question
+                if (hasQuestion && any(2)) back = each;
+            story.push_back("other program and back to " + back);
+            return platform::presenting::desk().focused(topOf(back));
+        }
+        case 7: {   // Ctrl+F6
+            if (!isSheet(active)) return;
+            story.push_back("next sheet");
+            bringToFront(active == "one" ? "two" : "one");
+            SendMessageA(GetParent(application.window("one")), WM_MDINEXT, 0, 0);
+            return;
+        }
+        case 8:
+        case 9: {
+            std::string wanted = anyOf(any(2) ? "one" : any(2) ? "two" : active);
+            const std::string around = wanted.substr(0, wanted.find('.'));
+            if (!unusable[wanted]) {   // one stays usable
+                size_t left = 0;
+                for (const std::string& each : windows.at(around)) left += !unusable[each];
+                if (left < 3) return;
+                if (chosen[around] == wanted) {
+                    chosen[around] = "";
+                    if (around == active)
+                        for (const std::string& each : windows.at(around))
+                            if (!unusable[each] && each != wanted && chosen[around].empty()) chosen[around] = each;
+                }
+                unusable[wanted] = true;
+                return perform((any(2) ? "disable " : "hide ") + wanted, isByTimer);
+            }
+            unusable[wanted] = false;
+            return perform("enable " + wanted, isByTimer);
+        }
+        case 10:
+            if (hasQuestion) return perform("open desk again", isByTimer);
+            return perform("print", isByTimer);
+        default: {
+            story.push_back("tab");
+            typeKey(VK_TAB);
+            serveMessages();
+            chosen[active] = "";
+            return;
+        }
+        }
+    };
+    const char* const rounds = std::getenv("ROUNDS");   // more than a build has time for
+    for (uint32_t seed = 1; seed <= (rounds ? std::strtoul(rounds, nullptr, 10) : 8) && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        random.seed(seed);
+        Application::Steps steps = {[&] {
+            front = {"one", "two"};
+            chosen = {{"one", "one.a"}, {"two", "two.a"}};
+            unusable.clear();
+            afterAsk = "";
+            story.clear();
+        }};
+        for (int32_t i = 0; i < 60; ++i) {
+            steps.push_back([&] {
+                if (prints()) return application.again();
+                serveMessages();
+                check();
+                act();
+            });
+        }
+        steps.push_back([&] {
+            if (prints()) return application.again();
+            serveMessages();
+            check();
+            if (isOpen("ask")) perform("close ask", true);
+        });
+        steps.push_back([&] { SendMessageA(application.window("desk"), WM_CLOSE, 0, 0); });
+        application.run(steps);
+    }
+}
+
+}   // namespace
