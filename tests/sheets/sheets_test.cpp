@@ -219,6 +219,7 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     EXPECT_EQ(inClient(a), room());
     EXPECT_EQ(entriesOf(menu_), "|&File|&Window");
     EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(a, 0));
+    EXPECT_TRUE(entriesOf(GetSystemMenu(a, 0)).ends_with("&Close\tCtrl+F4"));   // Alt+F4 would close the frame
     EXPECT_EQ(textOf(frame_), "Orders - [A]");
     SetWindowTextA(frame_, "Stock");
     SetWindowTextA(a, "A2");

@@ -22,7 +22,9 @@ void computeFrame(HWND window) {   // anew, and paint it
     SetWindowPos(window, 0, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
 }
 
-HMENU makeSystemMenu(uint32_t style) {
+HMENU makeSystemMenu(HWND window) {
+    const auto style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+    const bool isSheet = GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_MDICHILD;
     const HMENU menu = CreatePopupMenu();
     const auto add = [&](uint32_t command, const char* text, uint32_t needed) {
         AppendMenuA(menu, (style & needed) == needed ? MF_ENABLED : MF_GRAYED, command, text);
@@ -33,7 +35,7 @@ HMENU makeSystemMenu(uint32_t style) {
     add(SC_MINIMIZE, "Mi&nimize", WS_MINIMIZEBOX);
     add(SC_MAXIMIZE, "Ma&ximize", WS_MAXIMIZEBOX);
     AppendMenuA(menu, MF_SEPARATOR, 0, nullptr);
-    add(SC_CLOSE, "&Close\tAlt+F4", 0);
+    add(SC_CLOSE, isSheet ? "&Close\tCtrl+F4" : "&Close\tAlt+F4", 0);   // Alt+F4 closes its frame
     return menu;
 }
 
@@ -131,7 +133,7 @@ int32_t DrawMenuBar(HWND window) {
 HMENU GetSystemMenu(HWND window, int32_t restore) {
     const HMENU known = systemMenuOf(window);
     if (known && !restore) return known;
-    const HMENU made = restore ? 0 : makeSystemMenu(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)));
+    const HMENU made = restore ? 0 : makeSystemMenu(window);
     {
         Locked guard(windows::tables_lock);
         if (windows::Window* found = windows::find(window)) {
