@@ -19,7 +19,8 @@ namespace {
 
 constexpr int32_t drag_begins = 5;   // pixels
 
-// What is dragged: the right edge of a heading, a whole heading, the line below a row, or selected rows by a script.
+// What is dragged: the right edge of a heading, a whole heading, the line below a row, or several selected rows by a script. Who lets go
+// without having moved has clicked there.
 struct Drag {
     enum Kind : uint8_t { edge, heading, rows, selected };
     HWND window = 0;
@@ -106,8 +107,7 @@ void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
     view.repaint();
 }
 
-// Where a click doesn't select, the rows that a script has selected stay so. Those that are dragged go together: only who lets go without
-// having moved has meant the one.
+// Where a click doesn't select, the rows that a script has selected stay so.
 void selectByPress(Presentation& presentation, uint32_t row, uintptr_t keys, POINT point) {
     if (!presentation.description.selected_mouse) return;
     const View& view = presentation.view;
@@ -117,17 +117,6 @@ void selectByPress(Presentation& presentation, uint32_t row, uintptr_t keys, POI
         drag = {presentation.window, Drag::selected, "", 0, false, point, keys, 0, place};
     else
         selectByClick(presentation, row, keys);
-}
-
-void endDrag(Presentation& presentation) {
-    const Drag ended = std::exchange(drag, {});
-    const uint32_t row = ended.kind == Drag::selected ? presentation.rows->rowOf(ended.row) : 0;
-    if (!row) return;
-    POINT now;
-    GetCursorPos(&now);
-    ScreenToClient(presentation.window, &now);
-    if (std::abs(now.x - ended.from.x) <= drag_begins && std::abs(now.y - ended.from.y) <= drag_begins)
-        selectByClick(presentation, row, ended.keys);
 }
 
 // Only a form shows the arrow before somebody is in the field.
@@ -229,15 +218,37 @@ void clickAboveLine(Presentation& presentation, const Drag& pressed) {
     SendMessageA(holding, WM_LBUTTONUP, 0, static_cast<intptr_t>(platform::halves(inside.x, inside.y)));
 }
 
+void clickInstead(Presentation& presentation, const Drag& pressed) {
+    switch (pressed.kind) {
+    case Drag::edge: return;
+    case Drag::heading:
+        if (const Part* part = presentation.description.findPart(pressed.column)) sortBy(presentation, *part);
+        return;
+    case Drag::rows: return clickAboveLine(presentation, pressed);
+    case Drag::selected:
+        if (const uint32_t row = presentation.rows->rowOf(pressed.row)) selectByClick(presentation, row, pressed.keys);
+        return;
+    }
+}
+
 void release(Presentation& presentation, POINT point) {
     if (drag.window != presentation.window) return;
     const Drag ended = drag;
     if (ended.kind == Drag::heading && ended.hasMoved) moveColumn(presentation, point);
     drag = {};
     ReleaseCapture();
-    if (ended.kind == Drag::rows && !ended.hasMoved) return clickAboveLine(presentation, ended);
-    if (ended.kind != Drag::heading || ended.hasMoved) return;
-    if (const Part* part = presentation.description.findPart(ended.column)) sortBy(presentation, *part);
+    if (!ended.hasMoved) clickInstead(presentation, ended);
+}
+
+// Something else has taken the mouse, which ends the drag without a click. The mouse of a script's drag comes back so, too.
+void loseMouse(Presentation& presentation) {
+    const Drag ended = std::exchange(drag, {});
+    if (ended.kind != Drag::selected) return;
+    POINT now;
+    GetCursorPos(&now);
+    ScreenToClient(presentation.window, &now);
+    if (std::abs(now.x - ended.from.x) <= drag_begins && std::abs(now.y - ended.from.y) <= drag_begins)
+        clickInstead(presentation, ended);
 }
 
 void showPointer(const Hit& hit) {
@@ -316,7 +327,7 @@ intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t wor
         return tellMouse(presentation, Event::mouse_move, point, hit);
     }
     case WM_CAPTURECHANGED:
-        if (drag.window == window) endDrag(presentation);
+        if (drag.window == window) loseMouse(presentation);
         return go_on;
     default: return go_on;
     }
