@@ -23,6 +23,14 @@ await() {
         sleep 0.1
     done
 }
+application() {   # that can write lines with puts(). The rest of its source is the input
+    mkdir "$folder/$1"
+    {
+        printf 'global type %s from Application\nend type\nexternal prototypes\n' "$1"
+        printf '   subroutine puts (readonly string line) library "libc.so.6"\nend prototypes\n'
+        cat
+    } >"$folder/$1/$1.sra"
+}
 manager_is_there() { xprop -root _NET_CLIENT_LIST | grep -q "window id"; }   # windows that open earlier are overlooked
 has_focus() { [ "$(xdotool getwindowname "$(xdotool getwindowfocus)")" = "$1" ]; }
 

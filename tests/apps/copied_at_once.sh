@@ -4,13 +4,7 @@
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
-mkdir "$folder/copies"
-cat >"$folder/copies/copies.sra" <<'END'
-global type copies from Application
-end type
-external prototypes
-   subroutine puts (readonly string line) library "libc.so.6"
-end prototypes
+application copies <<'END'
 event Open (string commandline)
    OpenWithParm(pad, commandline)
 end event

@@ -4,13 +4,7 @@
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
-mkdir "$folder/files"
-cat >"$folder/files/files.sra" <<'END'
-global type files from Application
-end type
-external prototypes
-   subroutine puts (readonly string line) library "libc.so.6"
-end prototypes
+application files <<'END'
 event Open ()
    Open(main)
 end event
@@ -60,8 +54,7 @@ END
 running=$!
 await has_focus Files
 main=$(xdotool getwindowfocus)
-read -r left top < <(xwininfo -id "$main" | awk '/Absolute/ { print $4 }' | xargs)
-press() { xdotool mousemove $((left + $1)) $((top + $2)) click 1; }
+press() { xdotool mousemove --window "$main" "$1" "$2" click 1; }
 seen() { xdotool search --onlyvisible --maxdepth 1 '' 2>/dev/null | wc -l; }
 is_open() { [ "$(seen)" -gt "$usual" ]; }
 is_closed() { [ "$(seen)" = "$usual" ]; }
@@ -70,7 +63,8 @@ open() {   # a menu or a list. The press also brings the window to the front
     await is_open
 }
 
-xclock -geometry "200x100+$((left + 100))+$((top + 250))" 2>"$folder/clock" &
+eval "$(xdotool getwindowgeometry --shell "$main")"   # X and Y
+xclock -geometry "200x100+$((X + 100))+$((Y + 250))" 2>"$folder/clock" &
 await xdotool search --onlyvisible --class xclock
 clock=$(xdotool search --onlyvisible --class xclock | tail -1)
 xdotool windowactivate --sync "$main"

@@ -4,11 +4,7 @@
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
-mkdir "$folder/shop"
-cat >"$folder/shop/shop.sra" <<'END'
-global type shop from Application
-end type
-
+application shop <<'END'
 event Open ()
    Open(main)
 end event
@@ -16,10 +12,6 @@ end event
 event Close ()
    puts("closed")
 end event
-
-external prototypes
-   subroutine puts (readonly string line) library "libc.so.6"
-end prototypes
 END
 cat >"$folder/shop/main.srw" <<'END'
 global type main from Window

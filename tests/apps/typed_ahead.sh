@@ -4,16 +4,10 @@
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
-mkdir "$folder/words"
-cat >"$folder/words/words.sra" <<'END'
-global type words from Application
-end type
+application words <<'END'
 global variables
    string typed
 end variables
-external prototypes
-   subroutine puts (readonly string line) library "libc.so.6"
-end prototypes
 event Open ()
    Open(main)
 end event
