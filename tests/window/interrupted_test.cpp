@@ -379,6 +379,24 @@ TEST_F(ListUnderTheMouse, AClickMayAskAndDragsNothingAfterwards) {
         }});
 }
 
+TEST_F(ListUnderTheMouse, KeysDontChangeWhatIsDragged) {
+    run("event list.BeginDrag ()\n Drag(DragBegin)\nend event\n"
+        "event other.DragDrop ()\n main.Tag += String(list.SelectedIndex())\nend event\n",
+        {[&] {
+            pressButton(placeOf(0));
+            moveMouse(placeOf(1));
+            serveMessages();
+            typeKey(VK_DOWN);
+            serveMessages();
+            const POINT other = middleOf(application_->window("other"));
+            moveMouse(other);
+            serveMessages();
+            releaseButton(other);
+            serveMessages();
+            EXPECT_EQ(told(), "1");
+        }});
+}
+
 TEST_F(ListUnderTheMouse, OnlyAClickOnTheSelectedLabelEditsIt) {
     const auto wait = [&] { SendMessageA(list(), WM_TIMER, 1001, 0); };   // that a click may have begun
     run("", {[&] {

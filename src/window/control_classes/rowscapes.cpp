@@ -9,6 +9,7 @@
 #include "window/controls/control_messages.h"
 #include "window/controls/filling.h"
 #include "window/controls/updates.h"
+#include "window/dragging/dragging.h"
 #include "window/events/believed_values.h"
 #include "window/presentations/presentations.h"
 #include "window/window_layer.h"
@@ -153,6 +154,7 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
     }
     case WM_QUERYDRAGICON: return control ? control->icon : 0;
     case WM_KEYDOWN:
+        if (FN_DragKeyDown(window, message.word)) return 0;
         if (!message.byEvent(tokenOfEngine)) FN_CtlKeyDown(window, message.number, message.word, message.value);
         return 0;
     case WM_CHAR:

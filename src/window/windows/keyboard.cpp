@@ -278,6 +278,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
 }
 
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value) {
+    if (FN_DragKeyDown(window, key)) return 1;
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     checkDefaultButton();
     switch (key) {
