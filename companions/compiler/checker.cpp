@@ -220,7 +220,10 @@ ValuePtr Checker::knownName(Position at, const std::string& name) {
     // Every window and menu has a variable of its name. A control or another field of that name is nearer.
     if (isVariableOfClass(lower))
         if (ValuePtr value = ownField(at, lower)) return value;
-    if (ValuePtr value = globalVariable(at, lower)) return value;
+    if (ValuePtr value = globalVariable(at, lower)) {
+        if (scope_.hasObject && hasField(lower)) names_.noteHidden(at, name);
+        return value;
+    }
     if (ValuePtr value = ownField(at, lower)) return value;
     return enumerationItem(at, lower);
 }
@@ -305,6 +308,18 @@ ValuePtr Checker::outer(Position at, uint16_t levels, ob_class_hndl type) {
     ValuePtr value = makeValue(ValueKind::outer, at, names_.typeOf(type));
     value->index = levels;
     return value;
+}
+
+bool Checker::hasField(const std::string& name) {
+    OB_GROUP* group = names_.group;
+    ob_class_hndl type = scope_.type;
+    uint16_t fieldType = 0, marks = 0;
+    int32_t isArray = 0, status = 0;
+    OB_DATA_NODE* cell = nullptr;
+    const OB_ARRAY_DEF* bounds = nullptr;
+    ob_type_field_ref(session_, &group, &type, name.c_str(), names_.group, scope_.type, &fieldType, &isArray, &marks,
+                      &cell, &bounds, &status);
+    return cell && !status;
 }
 
 // Of the object, or of one around it.

@@ -74,6 +74,7 @@ private:
     ValuePtr self(Position at);
     ValuePtr outer(Position at, uint16_t levels, ob_class_hndl type);
     ValuePtr ownField(Position at, const std::string& name);
+    bool hasField(const std::string& name);
     ValuePtr asPlace(Position at, ValuePtr place);
     // Null when the class has no such field, and the object stays then; a refused one is reported.
     ValuePtr field(Position at, ValuePtr& object, const std::string& name);

@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -31,8 +32,13 @@ public:
     // Messages follow a place in the source, so they begin in lower case, as the parser's do.
     void report(Position at, std::string message) {
         message[0] = static_cast<char>(message[0] | 0x20);
+        if (const auto hidden = hidden_.find(at.line); hidden != hidden_.end())
+            message += " (" + hidden->second + " is a global variable, and the field is this." + hidden->second + ")";
         diagnostics_.report(file_, at, std::move(message));
     }
+
+    // A global variable stands before a field of its name there: messages of that line say so.
+    void noteHidden(Position at, const std::string& name) { hidden_[at.line] = name; }
 
     // The code of a type by its name in any case; `type_none` for an unknown one.
     uint16_t find(const std::string& name);
@@ -62,6 +68,7 @@ public:
 private:
     const std::string file_;
     Diagnostics& diagnostics_;
+    std::map<decltype(Position::line), std::string> hidden_;
     std::vector<uint32_t> bounds_;
     std::set<uint16_t> enumerations_;
     std::set<ob_class_hndl> completed_;

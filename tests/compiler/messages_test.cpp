@@ -108,6 +108,14 @@ TEST(MessagesTest, TellPlaceAndCause) {
     EXPECT_EQ(variables.messages,
               "test.sra:5: the variable Count is declared already\n"
               "test.sra:8: the variable count is declared already\n");
+    Compiled shadowed(Compiled::Sources{
+        {"test.sra", "global type test from Application\nend type\nglobal variables\n long Items\nend variables\n"},
+        {"n_test.sru",
+         "global type n_test from NonVisualObject\n string Items[]\nend type\n"
+         "public subroutine Fill ()\n Items[1] = \"a\"\nend subroutine\n"}});
+    EXPECT_EQ(shadowed.messages,
+              "n_test.sru:5: a value of the type long is no array (Items is a global variable, and the field is "
+              "this.Items)\n");
     Compiled library(
         Compiled::Sources{{"size.sru", "global type size enumeration\n Small\n Large\n small\nend type\n"},
                           {"n_test.sru",
