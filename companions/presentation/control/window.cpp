@@ -164,6 +164,7 @@ void getKeys(Presentation& presentation, HWND other) {
 // Before the keys go elsewhere, or the window ends. A script that is just hearing of the item may do either, and what is refused on a hidden
 // page can't be mended.
 bool letsGo(Presentation& presentation) {
+    if (presentation.control) fieldOf(presentation).leaveList();
     return presentation.view.isAccepting || acceptText(presentation) > 0 || !IsWindowVisible(presentation.window);
 }
 
