@@ -173,6 +173,27 @@ TEST_F(ComboBoxes, GoFromATypedTextToItsItemInAListThatIsAlwaysShown) {
     EXPECT_EQ(std::ranges::count(told, CBN_SELCHANGE), 2);
 }
 
+// A sheet is a window of its own to whoever types there.
+TEST_F(ComboBoxes, GoOnWithATextWhenAnotherSheetCloses) {
+    const HWND frame = parent;
+    const auto openSheet = [&] {
+        return CreateWindowExA(WS_EX_MDICHILD, "with controls", "", WS_CHILD | WS_VISIBLE, 0, 0, 200, 150, frame, 0,
+                               nullptr, nullptr);
+    };
+    const HWND other = openSheet();
+    parent = openSheet();
+    makeWith(CBS_DROPDOWN);
+    SetFocus(control);
+    typeText("Ul");
+    serveMessages();
+    SetFocus(other);
+    SetFocus(control);
+    typeText("m");
+    serveMessages();
+    EXPECT_EQ(text(), "Ulm");
+    parent = frame;
+}
+
 TEST_F(ComboBoxes, GoOnWithATextWhenAnotherWindowCloses) {
     makeWith(CBS_DROPDOWN);
     SetFocus(control);

@@ -109,7 +109,8 @@ void ComboBox::leave() {
 void ComboBox::focusChanged(bool hasFocus) {
     hasFocus_ = hasFocus;
     HWND top = GetParent(window_);
-    while (IsChild(GetParent(top), top)) top = GetParent(top);
+    const auto isSheet = [](HWND window) { return GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_MDICHILD; };
+    while (!isSheet(top) && IsChild(GetParent(top), top)) top = GetParent(top);
     leftWindow_ = !hasFocus && GetFocus() != top && !IsChild(top, GetFocus());
     if (!hasFocus) leave();
     redrawField();
