@@ -83,10 +83,11 @@ KINDS = {   # the type of a column, its other attributes, a value in the databas
     'state': ('string', 'width=80 value(show=Due data=O) value(show=Paid data=P)', 'O', one_of('DO', 'PP')),
     'any_state': ('string', 'width=80 edit.editable=yes value(show=Due data=O)', 'O', one_of(('Due', 'O'), ('new', 'new'))),
     'buyer': ('string', 'width=90 list(object=names show=name data=code)', 'A', one_of('AA', 'BB')),
-    'check': ('long', 'width=50 edit.style=check', 1, None),
+    'sent': ('long', 'width=50 edit.style=check', 1, None),
     'radio': ('string', 'width=130 edit(style=radio columns=2) value(show=Yes data=Y) value(show=No data=N)', 'Y', None),
 }
-BESIDE = {'text': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN_FULL), 'amount': number(2, 10000, 100)}   # other fields
+BESIDE = {'text': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN_FULL), 'amount': number(2, 10000, 100),
+          'town': one_of(('Uelzen', 'Uelzen'), ('Oslo', 'Oslo'))}   # other fields
 CHOSEN = 'state', 'buyer'   # by a letter
 
 
@@ -114,6 +115,10 @@ class Window:
             events += self.events(name, columns)
         self.files = {path.name: path.read_text() for path in (HERE / 'desk').iterdir()}
         self.files['make_tables.srf'] = f'global subroutine make_tables ()\n{self.tables}end subroutine\n'
+        sheet = 'Open(frame)\n   OpenSheet(main, frame)'
+        openings = dice.choice([('Open(main)', 'Open(news)'), (sheet, 'Open(news)'), (sheet, 'OpenSheet(news, frame)')])
+        for name, opening in zip(('open_main', 'open_news'), openings):
+            self.files[name + '.srf'] = f'global subroutine {name} ()\n   {opening}\nend subroutine\n'
         self.files['main.srw'] = f'global type main from desk_window\nend type\n{events}'
         self.files['intl'] = COUNTRIES[self.country]
 
@@ -126,7 +131,8 @@ class Window:
             text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]})'
             rule = dice.choice([
                 'if Mod(Len(data), 4) = 3 then answer = 1', 'if Mod(Len(data), 4) = 2 then answer = 2', 'post Sort()', 'AcceptText()', 'SetRow(1)',
-                'MessageBox("Changed", data)', f'SetItem(row, "{column}", data)\n      answer = 2'
+                'MessageBox("Changed", data)', 'parent.Hear("moved")\n      text.SetFocus()', 'post Forgive()\n      Open(question)',
+                'parent.Hear("gone")\n      post DeleteRow(row)', f'SetItem(row, "{column}", data)\n      answer = 2'
             ] + [''] * 14)
             if rule.startswith('SetItem') and KINDS[column][0] != 'string': rule = ''
             if rule: rules += f'   if rso.name = "{column}" then\n      {rule}\n   end if\n'
@@ -161,7 +167,7 @@ class State:
     def __init__(self, desk):
         answers = desk.ask('call State', 'boxes', 'focus')
         parts = answers[0].split('\x03')
-        if len(parts) != 9: raise Gone(answers[0])
+        if len(parts) != 5 + len(BESIDE): raise Gone(answers[0])
         self.boxes, (self.focus, self.text) = answers[1], answers[2].split(' ', 1)
         self.heard = [one.split('|') for one in parts[0].split('\x04')[:-1]]
         self.at = {name: at.split('|', 2) for name, at in zip('ab', parts[1:3])}   # the row's number, the column, what was typed
@@ -202,14 +208,18 @@ def key(name, *held):
 
 
 class Clerk:
-    LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return')]
+    LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return'), 'letter k']
     MEANWHILE = [   # in the middle of what is typed
-        ['leave', 'return'], ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer ReadOther'], ['timer SortAll'], [key('S', 'Control')]
+        ['leave', 'return'], [key('S', 'Control')], ['wheel a 2'], ['wheel a -3'],
+        ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer Ask', key('Escape')],
+        ['timer Warn'], ['timer ReadOther'], ['timer SortAll']
     ]
 
     def __init__(self, window, desk):
         self.window, self.desk, self.dice = window, desk, random.Random(window.seed + 1)
+        desk.do('answer')
         self.entered = None   # where something whole was typed in the last step, and the item that it means
+        self.told = {}        # the values of the other fields
         self.steps = []       # the commands of each, and what was entered
 
     def choose(self, now):
@@ -250,6 +260,7 @@ class Clerk:
     def work(self, count, steps=None):
         """These steps, or new ones: what is wrong after the last one, or None."""
         now = State(self.desk)
+        self.changes(now, now)
         for i in range(len(steps) if steps else count):
             commands, entered = steps[i] if steps else self.choose(now)
             self.steps.append((commands, entered))
@@ -259,7 +270,8 @@ class Clerk:
             if wrong: return wrong
             isRefused = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] != '0' for one in now.heard)
             self.entered = None if isRefused else entered
-            if self.entered and self.place(before) == entered[0] != self.place(now): return f'{entered[0]} has lost the keys'
+            if self.entered and self.place(before) == entered[0] != self.place(now) and ['moved'] not in now.heard and ['gone'] not in now.heard:
+                return f'{entered[0]} has lost the keys'
         return None
 
     def changes(self, before, now):
@@ -274,6 +286,8 @@ class Clerk:
         if self.window.is_shared and now.rows['a'] != now.rows['b']: return 'shared rows differ'
         for name in BESIDE:
             if before.beside[name] != now.beside[name] and name not in (before.focus, now.focus): return f'{name} has changed'
+            if ['modified', name] in now.heard or name not in self.told: self.told[name] = now.beside[name]
+            if name != now.focus and self.told[name] != now.beside[name]: return f'{name} became {now.beside[name]!r}, and nobody was told'
 
     def was_read(self, name, now): return ['read', 'a' if self.window.is_shared else name] in now.heard
 
@@ -286,8 +300,10 @@ class Clerk:
     def left(self, before, now, commands):
         """What was typed has become the item of the field that was left, unless a script has heard of it and answered otherwise."""
         place = self.place(before)
-        if not self.entered or self.entered[0] != place or len(commands) > 1 or self.place(now) == place: return None
+        if not self.entered or self.entered[0] != place or len(commands) > 1: return None
         name, row, column = place
+        if row and ['cancelled'] in now.heard and ['kept'] not in before.heard: return f'{column}: what is typed was not taken back first'
+        if self.place(now) == place: return None
         wanted = self.entered[1]
         if not row: return None if same(now.beside[name], wanted) else f'{name}: typed {wanted!r}, has {now.beside[name]!r}'
         if row not in now.rows[name] or self.was_read(name, now): return None

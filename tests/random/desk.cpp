@@ -5,10 +5,12 @@
 // Each line that comes in is a command. Those that ask get a line back, which begins with "=".
 //
 //     type TEXT                 key NUMBER [HELD …]             click CONTROL X Y        clip TEXT     another program has copied this
+//     letter TEXT               with Alt                        wheel CONTROL LINES
 //     serve                     what waits is taken now; without it the next key or click follows at once
 //     rest                      the application's own loop goes on for a moment, with its timers
 //     leave, return             another program comes to the front, and the person goes back
 //     timer FUNCTION            an event of a timer calls this function of `main`
+//     answer                    boxes open as windows from now on, and Enter answers them
 //     call FUNCTION             what this function of `main` gives, as text
 //     boxes                     the texts of all boxes since the last time
 //     focus                     the control that has the keys, and its text
@@ -33,10 +35,12 @@
 #include "toolkit/input.h"
 #include "toolkit/presenter.h"
 #include "toolkit/user.h"
+#include "toolkit/user/box_window.h"
 
 namespace {
 
 std::string folder_of_application;
+HWND left;                     // for another program
 size_t windows_while_served;   // 0: the application's own loop runs
 
 size_t countWindows(Application& application) {
@@ -100,6 +104,14 @@ bool carryOut(Application& application, const std::string& line) {
         typeText(text);
     } else if (command == "key") {
         pressWithOthers(words);
+    } else if (command == "letter") {
+        pressKey(VK_MENU);
+        typeText(text);
+        releaseKey(VK_MENU);
+    } else if (command == "wheel") {
+        int32_t lines = 0;
+        words >> name >> lines;
+        turnWheel(middleOf(application.window(name)), lines);
     } else if (command == "click") {
         POINT place{};
         words >> name >> place.x >> place.y;
@@ -112,10 +124,14 @@ bool carryOut(Application& application, const std::string& line) {
         serve(application);
         copyElsewhere(text);
     } else if (command == "leave" || command == "return") {
-        platform::presenting::desk().focused(command == "leave" ? 0 : application.window("main"));
+        if (command == "leave") left = GetActiveWindow();
+        platform::presenting::desk().focused(command == "leave" ? 0 : left);
     } else if (command == "timer") {
+        const platform::Unprompted timer(true);
         if (application.control("main")) application.call("main", text);
         platform::presenting::desk().focused(GetActiveWindow());   // as the display does then
+    } else if (command == "answer") {
+        testing_platform::showBoxes(true);
     } else if (command == "call") {
         answer(application.control("main") ? application.call("main", text) : "closed");
     } else if (command == "boxes") {
@@ -144,6 +160,7 @@ public:
         ob_end_run(session);
         ob_end_run(session);
         FN_Init(session, session->heap, 0, 0);
+        testing_platform::showBoxes(false);
         const uint32_t timer = SetTimer(0, 0, 1, [](HWND, uint32_t, uint32_t, uint32_t) { current_->read(); });
         int32_t exitCode = 0, succeeded = 0;
         FN_RunApplicationChecked(session, application_.library().c_str(), "test", "", &exitCode, &succeeded);
@@ -155,7 +172,9 @@ public:
 
 private:
     void read() {
+        if (platform::isBoxSeen()) return typeKey(VK_RETURN);
         if (countWindows(application_) == windows_while_served) return;   // the command that serves goes on
+        const platform::Unprompted person(false);
         std::string line;
         while (!isAgain_ && std::getline(std::cin, line))
             if (line == "again")

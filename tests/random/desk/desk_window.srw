@@ -47,6 +47,14 @@ type amount from MaskedField within desk_window
    string Mask = "#,##0.00"
 end type
 
+type town from DropDownList within desk_window
+   integer X = 2400
+   integer Width = 500
+   integer Height = 400
+   boolean AllowEditing = true
+   string Items[] = {"Lüneburg", "Uelzen"}
+end type
+
 type insert_it from PushButton within desk_window
    integer Y = 1640
 end type
@@ -61,6 +69,8 @@ type filter_it from PushButton within desk_window
 end type
 type keep_it from PushButton within desk_window
    integer X = 2000
+   string Text = "&Keep"
+   boolean DefaultButton = true
 end type
 type accept_it from PushButton within desk_window
    integer X = 2500
@@ -71,14 +81,21 @@ end type
 type ask_it from PushButton within desk_window
    integer X = 3500
 end type
+type cancel_it from PushButton within desk_window
+   integer X = 4000
+   boolean CancelButton = true
+end type
 
 forward prototypes
 public:
    subroutine Hear (string what)
    subroutine Keep ()
+   subroutine Forgive ()
    function string Tell ()
    function string TellAndGoBack ()
    function string Forget ()
+   function string Warn ()
+   function string Ask ()
    function string ReadOther ()
    function string SortAll ()
    function string Shown (string text)
@@ -103,6 +120,22 @@ event a.ItemValidationError ()
 end event
 event b.ItemValidationError ()
    parent.Hear("wrong|b|" + String(GetRowId(row)) + "|" + rso.name)
+end event
+
+event text.Modified ()
+   parent.Hear("modified|text")
+end event
+event code.Modified ()
+   parent.Hear("modified|code")
+end event
+event day.Modified ()
+   parent.Hear("modified|day")
+end event
+event amount.Modified ()
+   parent.Hear("modified|amount")
+end event
+event town.Modified ()
+   parent.Hear("modified|town")
 end event
 
 event insert_it.Clicked ()
@@ -138,6 +171,9 @@ event ask_it.Clicked ()
    Open(question)
    parent.Hear("answer|" + Message.TextParameter)
 end event
+event cancel_it.Clicked ()
+   Hear("cancelled")
+end event
 event keep_it.Clicked ()
    Keep()
 end event
@@ -151,20 +187,32 @@ public subroutine Keep ()
    end if
 end subroutine
 
+public subroutine Forgive ()
+   Close(question)
+end subroutine
+
 // What timers do.
 public function string Tell ()
-   Open(news)
+   open_news()
    return ""
 end function
 public function string TellAndGoBack ()
    GraphicObject before
    before = GetFocus()
-   Open(news)
+   open_news()
    if IsValid(before) then dynamic before.SetFocus()
    return ""
 end function
 public function string Forget ()
    Close(news)
+   return ""
+end function
+public function string Warn ()
+   MessageBox("News", "It rains")
+   return ""
+end function
+public function string Ask ()
+   ask_it.TriggerEvent("Clicked")
    return ""
 end function
 public function string ReadOther ()
@@ -217,7 +265,7 @@ public function string State ()
    day.GetData(d)
    amount.GetData(n)
    all = Heard + "~003" + At(a) + "~003" + At(b) + "~003" + Rows(a) + "~003" + Rows(b)
-   all += "~003" + text.Text + "~003" + c + "~003" + String(d, "yyyy-mm-dd") + "~003" + String(n * 100, "0")
+   all += "~003" + text.Text + "~003" + c + "~003" + String(d, "yyyy-mm-dd") + "~003" + String(n * 100, "0") + "~003" + town.Text
    Heard = ""
    return all
 end function

@@ -1,3 +1,4 @@
+// Opened by a timer.
 global type news from Window
    string Title = "News"
    WindowType WindowType = WindowPopup

@@ -10,5 +10,5 @@ event Open ()
    execute immediate "insert into names values ('B', 'Bert')";
    make_tables()
    commit;
-   Open(main)
+   open_main()
 end event
