@@ -210,15 +210,16 @@ def key(name, *held):
 class Clerk:
     LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return'), 'letter k']
     MEANWHILE = [   # in the middle of what is typed
-        ['leave', 'return'], [key('S', 'Control')], ['wheel a 2'], ['wheel a -3'],
+        ['leave', 'return'], ['leave', 'timer Arrive', 'return'], [key('S', 'Control')], ['wheel a 2'], ['wheel a -3'],
         ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer Ask', key('Escape')],
-        ['timer Warn'], ['timer ReadOther'], ['timer SortAll']
+        ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust']
     ]
 
     def __init__(self, window, desk):
         self.window, self.desk, self.dice = window, desk, random.Random(window.seed + 1)
         desk.do('answer')
         self.entered = None   # where something whole was typed in the last step, and the item that it means
+        self.isSelected = False   # the text of the field, which was entered by a key or refused
         self.told = {}        # the values of the other fields
         self.steps = []       # the commands of each, and what was entered
 
@@ -232,12 +233,13 @@ class Clerk:
             entered = place, item
             if place[2] in CHOSEN: return ['type ' + typed], entered
             whole = [key('A', 'Control')] if place[2] == 'lines' else [key('Home'), key('End', 'Shift')]
+            if self.isSelected and place[1] and place[2] != 'lines': whole = []
             if dice.random() < .1: return whole + ['clip ' + typed, key('V', 'Control')], entered
             at = dice.randint(0, len(typed) - 1)
             wrong = re.sub('[0-9]', '1', typed[at:at + dice.choice([0, 0, 1, 2])])
             commands = whole + ['type ' + typed[:at] + wrong] + [key('Back')] * len(wrong) + ['type ' + typed[at:]]
-            if dice.random() < .4:
-                at = dice.randint(0, len(commands))
+            at = dice.randint(0, len(commands))
+            while dice.random() < .4:
                 commands[at:at] = [each for command in dice.choice(self.MEANWHILE) for each in ('serve', command, 'serve')]
             return commands, entered
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
@@ -269,6 +271,7 @@ class Clerk:
             wrong = self.changes(before, now) or self.saved(now) or self.left(before, now, commands)
             if wrong: return wrong
             isRefused = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] != '0' for one in now.heard)
+            self.isSelected = commands[0] in self.LEAVING and (self.place(before) != self.place(now) or isRefused)
             self.entered = None if isRefused else entered
             if self.entered and self.place(before) == entered[0] != self.place(now) and ['moved'] not in now.heard and ['gone'] not in now.heard:
                 return f'{entered[0]} has lost the keys'
@@ -292,7 +295,7 @@ class Clerk:
     def was_read(self, name, now): return ['read', 'a' if self.window.is_shared else name] in now.heard
 
     def saved(self, now):
-        if ['kept'] not in now.heard: return None
+        if ['kept'] not in now.heard or ['arrived'] in now.heard: return None
         saved = {line.split('\x01')[0]: line.split('\x01') for line in self.desk.ask('call Saved')[0].split('\x02')[:-1]}
         for row in now.rows['a'].values():
             if not all(map(same, saved.get(row[0], []), row)) or row[0] not in saved: return f'{row} was saved as {saved.get(row[0])}'

@@ -98,6 +98,9 @@ public:
    function string Ask ()
    function string ReadOther ()
    function string SortAll ()
+   function string Arrive ()
+   function string Depart ()
+   function string Adjust ()
    function string Shown (string text)
    function string At (Rowscape list)
    function string Rows (Rowscape list)
@@ -228,6 +231,31 @@ end function
 public function string SortAll ()
    a.Sort()
    b.Sort()
+   return ""
+end function
+
+public function string Arrive ()
+   Last += 1
+   Hear("arrived")
+   a.SetItem(a.InsertRow(1), "id", Last)
+   return ""
+end function
+public function string Depart ()
+   if a.RowCount() = 0 or a.GetRow() = 1 or b.GetRow() = 1 then return ""
+   Hear("gone")
+   a.DeleteRow(1)
+   return ""
+end function
+public function string Adjust ()
+   a.Modify("id.width=40 id.color=255")
+   b.Modify("id.width=40 id.color=255")
+   a.Width += 8
+   b.Y += 4
+   text.TextColor = 255
+   code.BackColor = 16777215
+   day.Width += 4
+   amount.Enabled = true
+   town.AddItem("Celle")
    return ""
 end function
 
