@@ -66,8 +66,8 @@ void FN_WndPaintIcon(HWND window, HDC context);
 
 bool hasFocus(HWND window);   // it, or something within it
 void FN_WndSaveFocus(HWND window);
-HWND FN_WndSeenControl(HWND window, HWND wanted);   // the first one in the tab order when that one's page is hidden
 void FN_WndRestoreFocus(HWND window);
+void FN_WndRestoreFocusNow(HWND window, HWND wanted, HWND before);   // `before` had it when this was posted
 void FN_WndSetLastFocus(HWND control);
 void FN_WndFocusFirst(obThis* session, HWND window);
 
