@@ -338,6 +338,8 @@ TEST(PersonAtARowscape, GoesOnWithAHalfFilledMask) {
     const Case cases[] = {{"type=string edit.mask='#####'", "21", "335", "21335"},
                           {"type=string edit.mask='!!-###'", "lg7", "04", "LG704"},
                           {"type=time edit.mask='hh:mm'", "10", "15", "10:15:00"},
+                          {"type=time edit.mask='hh:mm'", "8:1", "5", "08:15:00"},
+                          {"type=time edit.mask='hh:mm'", "0815", "0930", "09:30:00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2", "5", "25.00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2.", "5", "2.50"},
                           {"type=decimal scale=2", "72.", "09", "72.09"},

@@ -67,10 +67,13 @@ std::string windowText(HWND window) {
 HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, HWND parent, uint32_t id) {
     mask_ = part.edit.mask;
     KZE_CREATEINFO info{.context = memory_.get(), .mask = mask_.c_str(), .type = maskType(part.type)};
-    return field_ = CreateWindowExA(extendedStyle, "KZEDIT80", "", style, 0, 0, 10, 10, parent, id, nullptr, &info);
+    field_ = CreateWindowExA(extendedStyle, "KZEDIT80", "", style, 0, 0, 10, 10, parent, id, nullptr, &info);
+    KZE_SetAutoskip(field_, 1);   // it tells when it is full
+    return field_;
 }
 
 void FieldMask::show(const Value& item, const std::string& text) {
+    isOpen_ = false;
     forgetTyping();
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
@@ -154,6 +157,22 @@ bool FieldMask::isOfText() const {
     return KZE_FmtGetDataType(field_) == mask_string;
 }
 
+bool FieldMask::isWithinTime() const {
+    const std::string text = windowText(field_);
+    return isOpen_ && KZE_FmtGetDataType(field_) == mask_time && text.size() > 2 && text[text.size() - 2] == '0' &&
+           isDigit(text.back()) && selection().from == text.size();
+}
+
+bool FieldMask::shows(const Value& time) const {
+    return time.type == Type::time && !time.isNull && shows(&time.time);
+}
+
+void FieldMask::goOnInTime() {   // the control is a new one: it gets the last digit as a key
+    const std::string text = windowText(field_);
+    SendMessageA(field_, EM_SETSEL, text.size() - 2, static_cast<intptr_t>(text.size()));
+    SendMessageA(field_, WM_CHAR, static_cast<unsigned char>(text.back()), 0);
+}
+
 bool FieldMask::takesLetters() const {
     return isOfText() && mask_.find_first_of("aAxX!^") != mask_.npos;
 }
@@ -173,6 +192,7 @@ FieldMask::Selection FieldMask::selection() const {
 }
 
 void FieldMask::noteErasing() {
+    isOpen_ = true;
     const auto [from, to] = selection();
     const size_t end = windowText(field_).size();
     if (from != to)
@@ -225,6 +245,7 @@ bool FieldMask::isTypedAnew(const Selection& at) const {
 }
 
 void FieldMask::keepKey(uint32_t key) {
+    if (key >= ' ') isOpen_ = true;
     if (key < ' ') return keys_.reset();
     const Selection at = selection();
     const bool isAnew = isTypedAnew(at);

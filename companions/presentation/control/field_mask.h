@@ -30,7 +30,12 @@ public:
     bool isBlank() const;         // as for null, with nothing before the caret
     bool hasErasedTime() const;   // as a whole: it looks like midnight then, as null does
     bool hasKeys() const;
-    bool isOfTime() const;       // or of a date
+    bool isOfTime() const;   // or of a date
+    // The minutes of 8:1 may get another digit, also when that was saved, or after a look into another window.
+    bool isWithinTime() const;
+    bool shows(const Value& time) const;
+    void goOnInTime();
+    void noteFull() { isOpen_ = false; }
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() {
         keys_.reset();
@@ -64,6 +69,7 @@ private:
     ShortMemory memory_;   // of the control
     HWND field_ = 0;
     std::string mask_;
+    bool isOpen_ = false;                                                     // more may be typed behind the last key
     bool hasLiterals_ = false;                                                // the item, as its mask shows them
     bool isEmptied_ = false;                                                  // and nothing was typed since
     enum class End : uint8_t { none, first, last } erasedFrom_ = End::none;   // where Delete or Backspace has begun
