@@ -117,9 +117,11 @@ bool carryOut(Application& application, const std::string& line) {
         words >> name >> place.x >> place.y;
         const HWND control = application.window(name);
         ClientToScreen(control, &place);
-        // A question may lie over it; without pauses it isn't there yet.
+        // A question may lie over it; without pauses it isn't there yet. An open list has the mouse in both cases.
         const HWND there = WindowFromPoint(place);
-        if (there == control || IsChild(control, there)) click(place);
+        char kind[20] = "";
+        GetClassNameA(there, kind, sizeof kind);
+        if (there == control || IsChild(control, there) || kind == std::string("ComboLBox")) click(place);
     } else if (command == "clip") {
         serve(application);
         copyElsewhere(text);
