@@ -34,6 +34,9 @@ end function
 public function long Count (string text, readonly n_bomb given[])
 return Len(text) + UpperBound(given)
 end function
+public function string First (readonly string list[])
+return list[1]
+end function
 public function long Thrown (long n)
 n_bomb local
 local = create n_bomb
@@ -59,6 +62,10 @@ const Body bodies[] = {
      "string s = \"a text that needs memory\"\nlong n = 1\ntry\n n = Count(s + \" of its own\", {Make()})\n"
      "catch (DivideByZeroError e)\n return s + String(n)\nend try\nreturn \"went on\"",
      "a text that needs memory1"},
+    {"in a variable of any type, which has its new text by then",
+     "string s = \"a text that needs memory\", other\nany v\nv = Make()\ntry\n v = s + First({s})\n"
+     "catch (DivideByZeroError e)\n other = Upper(s + First({s}))\n return v\nend try\nreturn \"went on\"",
+     "a text that needs memorya text that needs memory"},
     {"a finally block goes on with null",
      "long n = 1\ndouble x = 1\nstring s\ntry\n try\n  n = 2\n finally\n  s = Text(5)\n  Log = String(IsNull(s))\n end "
      "try\n"
