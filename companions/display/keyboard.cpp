@@ -151,33 +151,61 @@ int32_t Keyboard::numberOf(uint8_t code) const {
     return 0;
 }
 
+// What the dead key that waits writes by itself, as people get it by the space bar.
+std::string Keyboard::accent() const {
+    xkb_compose_state* alone =
+        xkb_compose_state_new(xkb_compose_state_get_compose_table(compose_), XKB_COMPOSE_STATE_NO_FLAGS);
+    char text[8] = "";
+    for (const xkb_keysym_t symbol : {dead_, xkb_keysym_t{XKB_KEY_space}}) xkb_compose_state_feed(alone, symbol);
+    if (xkb_compose_state_get_status(alone) == XKB_COMPOSE_COMPOSED)
+        xkb_compose_state_get_utf8(alone, text, sizeof text);
+    xkb_compose_state_unref(alone);
+    return text;
+}
+
 std::optional<Keyboard::Key> Keyboard::take(uint8_t code, bool down) {
     if (!state_) return std::nullopt;
+    const int32_t number = numberOf(code);
     char text[64] = "";
     xkb_state_key_get_utf8(state_, code, text, sizeof text);
+    if (number == VK_SPACE && static_cast<uint8_t>(text[0]) >= 0x80)
+        text[0] = ' ', text[1] = 0;   // some layouts have blanks that don't break, too near to AltGr and Shift
     if (down && compose_) {
-        xkb_compose_state_feed(compose_, xkb_state_key_get_one_sym(state_, code));
-        switch (xkb_compose_state_get_status(compose_)) {
-        case XKB_COMPOSE_COMPOSING: return std::nullopt;
-        case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(compose_); return std::nullopt;
-        case XKB_COMPOSE_COMPOSED:
-            xkb_compose_state_get_utf8(compose_, text, sizeof text);
-            xkb_compose_state_reset(compose_);
-            break;
-        case XKB_COMPOSE_NOTHING: break;
-        }
+        const xkb_keysym_t symbol = xkb_state_key_get_one_sym(state_, code);
+        const bool isFirst = xkb_compose_state_get_status(compose_) != XKB_COMPOSE_COMPOSING;
+        if (isHeld(XKB_MOD_NAME_ALT) && !isHeld(XKB_MOD_NAME_CTRL))
+            xkb_compose_state_reset(compose_);   // it chooses a button or a menu
+        else if (xkb_compose_state_feed(compose_, symbol) == XKB_COMPOSE_FEED_ACCEPTED)   // not of Shift and its like
+            switch (xkb_compose_state_get_status(compose_)) {
+            case XKB_COMPOSE_COMPOSING:
+                if (isFirst) dead_ = symbol;
+                return std::nullopt;
+            case XKB_COMPOSE_CANCELLED: {
+                xkb_compose_state_reset(compose_);
+                if (number == VK_BACK || number == VK_ESCAPE) return std::nullopt;   // only takes the accent back
+                const std::string before = accent();
+                std::optional<Key> key = take(code, down);
+                if (key && static_cast<uint8_t>(key->text[0]) > ' ') key->text.insert(0, before);
+                return key;
+            }
+            case XKB_COMPOSE_COMPOSED:
+                xkb_compose_state_get_utf8(compose_, text, sizeof text);
+                xkb_compose_state_reset(compose_);
+                break;
+            case XKB_COMPOSE_NOTHING: break;
+            }
     }
-    const int32_t number = numberOf(code);
     if (number == VK_DELETE || isCommand(number, text[0])) text[0] = 0;   // it makes no character
     return Key{number, down ? text : ""};
+}
+
+bool Keyboard::isHeld(const char* modifier) const {
+    return xkb_state_mod_name_is_active(state_, modifier, XKB_STATE_MODS_EFFECTIVE) > 0;
 }
 
 // Ctrl makes control characters of letters and a few signs, and commands of all others: 1 and + aren't typed then. Together with Alt it
 // may stand for AltGr.
 bool Keyboard::isCommand(int32_t number, char character) const {
-    const auto isHeld = [&](const char* modifier) {
-        return xkb_state_mod_name_is_active(state_, modifier, XKB_STATE_MODS_EFFECTIVE) > 0;
-    };
     const bool isDigit = number >= '0' && number <= '9';   // 8 would be the character of Delete
     return (isDigit || static_cast<uint8_t>(character) >= ' ') && isHeld(XKB_MOD_NAME_CTRL) &&
            !isHeld(XKB_MOD_NAME_ALT) && !isHeld("Mod5");

@@ -47,7 +47,6 @@ char controlCharacter(int32_t key, bool control) {
     case VK_RETURN: return control ? 10 : 13;
     case VK_TAB: return 9;
     case VK_ESCAPE: return 27;
-    case VK_SPACE: return ' ';
     default: return control && 'A' <= key && key <= 'Z' ? static_cast<char>(key - 'A' + 1) : 0;
     }
 }
@@ -167,6 +166,7 @@ int32_t TranslateMessage(const MSG* message) {
         std::memcpy(text, kept->text, sizeof text);
     else if (!text[0])
         text[0] = plainCharacter(key);
+    if (!text[0] && key == VK_SPACE) text[0] = ' ';   // also with Ctrl. Behind a dead key it writes the accent
     for (const char* each = text; *each; each += platform::characterAt(each).size)
         platform::postWithTime(message->time, message->window, isSystem ? WM_SYSCHAR : WM_CHAR,
                                platform::characterAt(each).code, message->value);
