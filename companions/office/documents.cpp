@@ -1,5 +1,6 @@
 #include "documents.h"
 
+#include <com/sun/star/beans/XPropertySet.hpp>
 #include <com/sun/star/frame/XComponentLoader.hpp>
 #include <com/sun/star/frame/XTitle.hpp>
 #include <com/sun/star/lang/XServiceInfo.hpp>
@@ -69,6 +70,17 @@ OUString fullName(Office& office, const Target& document) {
     return folder.isEmpty() ? name : folder + "/" + name;
 }
 
+// Tried beforehand, since the office ends when it can't write into a folder, with all that others of its documents have. It would also
+// make missing folders, and replace a file that nobody may change.
+void expectWritable(const OUString& address, const OUString& path) {
+    osl::File file(address);
+    const bool isNew = file.open(osl_File_OpenFlag_Write | osl_File_OpenFlag_Create) == osl::FileBase::E_None;
+    if (!isNew && file.open(osl_File_OpenFlag_Write) != osl::FileBase::E_None)
+        throw Refusal{DISP_E_EXCEPTION, "The file " + path + " can't be written."};
+    file.close();
+    if (isNew) osl::File::remove(address);
+}
+
 bool isSheet(const Document& document) {
     return Reference<lang::XServiceInfo>(document, uno::UNO_QUERY_THROW)
         ->supportsService("com.sun.star.sheet.SpreadsheetDocument");
@@ -76,6 +88,28 @@ bool isSheet(const Document& document) {
 
 beans::PropertyValue property(const char* name, const Any& value) {
     return {OUString::createFromAscii(name), -1, value, beans::PropertyState_DIRECT_VALUE};
+}
+
+OUString numberOf(const Document& document) {
+    return Reference<beans::XPropertySet>(document, uno::UNO_QUERY_THROW)
+        ->getPropertyValue("RuntimeUID")
+        .get<OUString>();
+}
+
+// In nanoseconds; 0 for a file that isn't there.
+sal_Int64 writtenAt(const OUString& address) {
+    osl::DirectoryItem item;
+    osl::FileStatus status(osl_FileStatus_Mask_ModifyTime);
+    if (osl::DirectoryItem::get(address, item) != osl::FileBase::E_None ||
+        item.getFileStatus(status) != osl::FileBase::E_None)
+        return 0;
+    const TimeValue time = status.getModifyTime();
+    return time.Seconds * sal_Int64{1000000000} + time.Nanosec;
+}
+
+// Not for an office that a person sees: it asks by itself, and saves without our knowledge.
+bool isAlone(const Office& office) {
+    return office.isOwn() && !office.isVisible();
 }
 
 void saveTo(const Use& use, bool isCopy) {
@@ -101,12 +135,22 @@ void saveTo(const Use& use, bool isCopy) {
         filter.getArray()[1] = property("FilterOptions", Any(OUString("44,34,76,1,,0,false,true")));
     }
     const OUString address = addressOf(path), folder = address.copy(0, address.lastIndexOf('/'));
-    if (osl::Directory(folder).open() != osl::FileBase::E_None)   // the office would make it, or crash
+    if (osl::Directory(folder).open() != osl::FileBase::E_None)
         throw Refusal{DISP_E_EXCEPTION, "There is no folder for " + path + "."};
+    expectWritable(address, path);
     if (isCopy || found->isCopy || !use.office.isOwn())   // whoever has the office goes on with his own file
         document->storeToURL(address, filter);
     else
         document->storeAsURL(address, filter);
+    if (!isCopy && !found->isCopy && isAlone(use.office)) use.office.written[numberOf(document)] = writtenAt(address);
+}
+
+// A file that is open already keeps the time of its first opening, as its document does.
+Any opened(Office& office, const Any& result) {
+    if (!isAlone(office)) return result;
+    const Document document = documentOf(office, objectIn(result));
+    office.written.emplace(numberOf(document), writtenAt(document->getLocation()));
+    return result;
 }
 
 }   // namespace
@@ -137,7 +181,7 @@ Document office::activeDocument(Office& office, const Target& object) {
 Any office::open(Office& office, const Target& application, const OUString& path) {
     const char* collection = findMember(office, application, "Workbooks") ? "Workbooks" : "Documents";
     const Any address(addressOf(path));
-    return use(office, use(office, Any(application.object), collection), "Open", {&address, 1});
+    return opened(office, use(office, use(office, Any(application.object), collection), "Open", {&address, 1}));
 }
 
 bool office::quit(const Use& use) {
@@ -167,7 +211,7 @@ bool office::keepUpdating(const Use& use) {
 bool office::openFile(const Use& use) {
     std::vector<Any> changed(use.arguments.begin(), use.arguments.end());
     if (!use.text(0).isEmpty()) changed[0] <<= addressOfFile(use.text(0));
-    *use.result = office::use(use.office, use.object, use.member, changed);
+    *use.result = opened(use.office, office::use(use.office, use.object, use.member, changed));
     use.office.hideNewWindows();
     return true;
 }
@@ -193,7 +237,15 @@ bool office::add(const Use& use) {
 bool office::save(const Use& use) {
     const Document document = documentOf(use.office, use.object);
     if (!document->hasLocation()) throw Refusal{DISP_E_EXCEPTION, "The document was never saved, so it needs a name."};
+    const OUString address = document->getLocation();
+    const OUString path = fullName(use.office, use.object);
+    const auto known = isAlone(use.office) ? use.office.written.find(numberOf(document)) : use.office.written.end();
+    const sal_Int64 now = writtenAt(address);
+    if (known != use.office.written.end() && now && now != known->second)
+        throw Refusal{DISP_E_EXCEPTION, "Others have changed " + path + " since it was opened. SaveAs replaces it."};
+    expectWritable(address, path);
     document->store();
+    if (known != use.office.written.end()) known->second = writtenAt(address);
     return true;
 }
 

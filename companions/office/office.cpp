@@ -228,6 +228,7 @@ void Office::askPersons(bool asks) const {
 
 void Office::show(bool isVisible) {
     isVisible_ = isVisible;
+    if (isVisible) written.clear();   // persons save there, too
     const bool isSeen = isVisible && Process::hasDisplay();
     if (process_) askPersons(isSeen);   // first: without dialogs the office shows no windows at all
     const auto frames = Reference<frame::XFramesSupplier>(desktop(), uno::UNO_QUERY_THROW)->getFrames();

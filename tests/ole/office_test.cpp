@@ -301,6 +301,23 @@ TEST_F(OfficeTest, DocumentsOfTheSameTitleAreSavedApart) {
               "2");
 }
 
+TEST_F(OfficeTest, SavingLosesNothingOfOthers) {
+    const std::string path = folder() + "/stock.xlsx";
+    EXPECT_EQ(drive("string told\nOleObject second, other\nsheet.Cells(1, 1).Value = 1\n"
+                    "try\nbook.SaveAs(\"/proc/stock.xlsx\")\n"   // even for those who may write nearly everywhere
+                    "catch (OLERuntimeError nowhere)\ntold = \"refused \"\nend try\n"
+                    "book.SaveAs(\"" +
+                    path +
+                    "\")\nsecond = create OleObject\nsecond.NewObject(\"Excel.Application\")\n"
+                    "other = second.Workbooks.Open(\"" +
+                    path +
+                    "\")\nother.Worksheets(1).Cells(1, 1).Value = 2\nother.Save()\nother.Save()\n"
+                    "try\nbook.Save()\ntold += \"lost\"\ncatch (OLERuntimeError changed)\ntold += \"kept \"\nend try\n"
+                    "book.SaveAs(\"" +
+                    path + "\")\nbook.Save()\nreturn told + String(sheet.Cells(1, 1).Value)"),
+              "refused kept 1");
+}
+
 class OfficeOnDisplay : public OfficeTest {
 protected:
     void SetUp() override {
