@@ -127,7 +127,8 @@ TEST(PersonAtARowscape, HasAScriptForEachKeyThatIsTyped) {
     Compiled::Sources sources = windowWith(
         "rowscape(processing=grid) " + columns,
         "event long list.Pressed (KeyCode key, ulong flags)\n case key\n when KeyPadMultiply\n  SetText(\"twice\")\n"
-        "  return 1\n when KeyInsert\n  InsertRow(0)\n when KeyDelete\n  return 1\n end case\n return 0\nend event\n");
+        "  return 1\n when KeyPadSubtract\n  SetRow(GetRow() + 1)\n when KeyInsert\n  InsertRow(0)\n when KeyDelete\n"
+        "  return 1\n end case\n return 0\nend event\n");
     std::string& window = sources[1].second;
     const std::string before = " integer TabOrder = 10\n";
     window.insert(window.find(before), " event long Pressed (KeyCode key, ulong flags) for kzm_rsnkey\n");
@@ -146,6 +147,11 @@ TEST(PersonAtARowscape, HasAScriptForEachKeyThatIsTyped) {
         serveMessages();
         press({VK_RETURN});
         EXPECT_EQ(application.call("main", "Second"), "twice|3.0|O");
+        press({VK_UP, VK_UP, VK_UP});
+        testing_platform::pressKey(VK_SUBTRACT, "-");   // into the next row
+        serveMessages();
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "-|3.0|O");
         close(application);
     }});
 }
