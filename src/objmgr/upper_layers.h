@@ -138,6 +138,20 @@ private:
     int32_t old_, now_;
 };
 
+// For what was posted to a window or a control: functions such as Timer mean its window, as in its events.
+class WindowOfPosted {
+public:
+    WindowOfPosted(obThis* session, ob_obinst* instance);
+    ~WindowOfPosted();
+    WindowOfPosted(const WindowOfPosted&) = delete;
+    WindowOfPosted& operator=(const WindowOfPosted&) = delete;
+
+private:
+    obThis* session_;
+    HWND outer_ = 0;
+    bool isOther_ = false;
+};
+
 inline int32_t transactionServer(const obThis* session) {
     return session->component_server ? KZROI_TxnServerWhich() : 0;
 }

@@ -40,7 +40,8 @@ struct FN_RUNTIME_DATA {
     int32_t ddeTimeout;         // in milliseconds
     int32_t pendingLoopExits;   // each ends one message loop
     HWND activeWindow;          // the top-level window that last became active
-    HWND eventWindow;           // the window in whose events a script runs
+    HWND eventWindow;           // the window for which a script runs: in its events, and in what was posted to it
+    HWND interruptedWindow;     // the window in whose event a script runs, also while a posted one comes between
     HWND sheetArea;             // of the active frame
     HWND helperWindow;          // of the host that runs a helper application
     HACCEL accelerators;        // of the active window

@@ -262,6 +262,23 @@ end event
     });
 }
 
+// A function that was posted works for its own window, as the events there do.
+TEST(EventsTest, APostedFunctionStartsTheTimerOfItsWindow) {
+    Events events(
+        "global type main from Window\nend type\nevent Open ()\n Open(list)\nend event\n"
+        "event Timer ()\n Tag += \"main \"\nend event\n",
+        {{"list.srw",
+          "global type list from Window\nend type\nevent Open ()\n post Begin()\nend event\n"
+          "public subroutine Begin ()\n Timer(0.01)\nend subroutine\n"
+          "event Timer ()\n main.Tag += \"list \"\n Timer(0)\nend event\n"}});
+    events.run({[&] {}, [&] {}, [&] {},
+                [&] {
+                    EXPECT_EQ(events.take(), "list ");
+                    SendMessageA(events.window("list"), WM_CLOSE, 0, 0);
+                    events.close();
+                }});
+}
+
 // A script may send any number with any message: no control takes it for the address of a text or a record.
 TEST(EventsTest, NumbersOfScriptsAreNoAddresses) {
     Events events(R"(

@@ -62,21 +62,48 @@ int32_t numberIn(const OB_DATA_NODE& cell) {
 using namespace running_event;
 using namespace system_classes;
 
+namespace {
+
+HWND windowAround(const FN_CTLDATA& control) {
+    return control.type() == class_window ? control.window : control.parent;
+}
+
+// The window before may have closed meanwhile.
+void restore(HWND& window, HWND before, HWND active) {
+    if (IsWindow(before))
+        window = before;
+    else if (!IsWindow(window))
+        window = active;
+}
+
+}   // namespace
+
 EventWindow::EventWindow(obThis* session, ob_obinst* instance)
     : session_(session), control_(instance ? FN_CtlFromInst(session, instance) : nullptr) {
     if (!control_ || !session->window_data) return;
-    outer_ = std::exchange(session->window_data->eventWindow,
-                           control_->type() == class_window ? control_->window : control_->parent);
+    const HWND window = windowAround(*control_);
+    outer_ = std::exchange(session->window_data->eventWindow, window);
+    interrupted_ = std::exchange(session->window_data->interruptedWindow, window);
 }
 
 EventWindow::~EventWindow() {
     FN_RUNTIME_DATA* data = control_ ? session_->window_data : nullptr;   // the script may have ended it
     if (!data) return;
-    if (IsWindow(outer_))
-        data->eventWindow = outer_;
-    else if (!IsWindow(data->eventWindow))
-        data->eventWindow = data->activeWindow;
+    restore(data->eventWindow, outer_, data->activeWindow);
+    restore(data->interruptedWindow, interrupted_, data->activeWindow);
     if (!IsWindow(data->activeWindow)) data->activeWindow = data->eventWindow;
+}
+
+upper_layers::WindowOfPosted::WindowOfPosted(obThis* session, ob_obinst* instance) : session_(session) {
+    const FN_CTLDATA* control = instance && session->window_data ? FN_CtlFromInst(session, instance) : nullptr;
+    if (!control) return;
+    isOther_ = true;
+    outer_ = std::exchange(session->window_data->eventWindow, windowAround(*control));
+}
+
+upper_layers::WindowOfPosted::~WindowOfPosted() {
+    if (FN_RUNTIME_DATA* data = isOther_ ? session_->window_data : nullptr)
+        restore(data->eventWindow, outer_, data->activeWindow);
 }
 
 CountedCall::~CountedCall() {

@@ -22,7 +22,7 @@ public:
 private:
     obThis* session_;
     const FN_CTLDATA* control_;   // only to know whether there was one
-    HWND outer_ = 0;
+    HWND outer_ = 0, interrupted_ = 0;
 };
 
 // Nothing is collected before the caller is done with what the event has left.

@@ -243,7 +243,7 @@ SYSTEM_FUNCTION(fnCloseWithReturn) {
     if (isNull) return giveNull(session, type_integer);
     FN_CTLDATA* control = FN_CtlFromInst(session, window);
     const WindowState* state = windowStateOf(control);
-    const HWND running = session->window_data ? session->window_data->eventWindow : 0;
+    const HWND running = session->window_data ? session->window_data->interruptedWindow : 0;
     if (!state || state->kind != window_response || (running && isAround(control->window, GetParent(running))))
         return giveInteger(session, refused);
     const bool isNullValue = value->isNull();
