@@ -150,6 +150,14 @@ constexpr Body bodies[] = {
         end try
         return String(n) + " " + String(Kept[1] + b[1]))",
      "129 100"},
+    {"that of a field, of which a function wants the type alone", R"(
+        long other[]
+        string s
+        Kept[1] = 7
+        s = ClassName(Kept)
+        other = {50, 60}
+        return s + String(Sum(Kept)) + ClassName(Kept))",
+     "long7long"},
     {"structures", R"(
         s_point a[]
         a[1].x = 1

@@ -257,7 +257,7 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
     for (size_t i = 0; i < count; ++i) {
         Value& value = stack_[first + i];
         const auto bit = static_cast<uint16_t>(1u << i);
-        if (value.isCopied && !site.onlyReads) bring(first + i);
+        if ((value.isCopied || value.copy) && !site.onlyReads) bring(first + i);
         if (value.isCopied && value.isAny) site.readOnly |= bit;   // a function must not free what it has converted
         if (value.isCopied && ownerOf(value) == of_constant) site.pooled |= bit;
         if (value.kind == constant && value.form == cell) {
@@ -265,7 +265,8 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
             site.constants[i] = static_cast<uint32_t>(value.value) | static_cast<uint64_t>(value.head) << 32;
             continue;
         }
-        if (value.kind == in_place && !value.isCopied && !(site.numbers & bit)) site.temporary |= bit;
+        const bool isLent = value.isCopied || value.copy;   // of a variable, a field or an item
+        if (value.kind == in_place && !isLent && !(site.numbers & bit)) site.temporary |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
     if (const interpreter::Function known = knownMoment(session_, site)) quick = known;
