@@ -97,6 +97,9 @@ end type
 public function n_last Made ()
    return create n_last
 end function
+public function n_last Late (long n)
+   return create n_last
+end function
 public function long Used (n_test all[], item i, n_last own, item more[], readonly n_last list[])
    n_last local
    local = create n_last
@@ -112,6 +115,12 @@ end function
          "{i, i}, {Made()})\n"
          "catch (DivideByZeroError e)\n return \"thrown\"\nend try\nreturn n",
          "thrown"},
+        {"of a variable that gets another value, after an expression that has failed beside a list",
+         "string s = \"a text that needs memory of its own\", part, whole\nany v\nv = {Made()}\nN = 0\ntry\n try\n"
+         "  if {Made(), Made(), Made()} = {Late(1 / N)} then return \"the same\"\n finally\n  whole = s + s + s + s\n"
+         "  part = Left(whole, 20)\n  v = 5\n end try\ncatch (DivideByZeroError e)\n return part + String(v)\nend try\n"
+         "return \"went on\"",
+         "a text that needs me5"},
     };
     runBodies({{"n_test.sru", source},
                {"item.srs", "global type item structure\n string Name\n n_last Kept\nend type\n"},

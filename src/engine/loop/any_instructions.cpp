@@ -350,9 +350,8 @@ namespace {
 // Objects, arrays and all that is rare.
 int32_t assignOther(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, const SystemSite& site,
                     OB_DATA_NODE& target) {
-    // The destructor of an object that was there may run, and throw. An earlier call may have left entries, whose objects
-    // would count as held.
-    standAt(session, registers, instruction, entryAt(registers, site.first));
+    // The destructor of an object that was there may run, and throw. Nobody looks at the entries: they may not be in their place.
+    standAt(session, registers, instruction, entryAt(registers, frames::headOf(registers).code->variableCells));
     EXPR_STACK_NODE value{};
     if (site.at[0] == no_register) {
         store(value.value, site.constants[0]);
@@ -375,7 +374,7 @@ int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const I
     OB_DATA_NODE* target = hasRoom ? &registers[instruction->a] : registers[instruction->a].variable.get();
     const OB_DATA_NODE* from = site.at[0] == no_register ? nullptr : &registers[site.at[0]];
     if (!target) {   // a finally block goes on after an error, which has left no place to store in
-        standAt(session, registers, instruction, entryAt(registers, site.first));
+        standAt(session, registers, instruction, entryAt(registers, frames::headOf(registers).code->variableCells));
         if (site.temporary) freeTemporary(session, registers, site);
         return ended(session, 1);
     }
