@@ -426,7 +426,9 @@ HRESULT Document::script(Counted<IDispatch>* out) {
             reinterpret_cast<decltype(&OfficeDocument)>(module ? GetProcAddress(module, "OfficeDocument") : nullptr);
         if (!make) return REGDB_E_CLASSNOTREG;
         Counted<IDispatch> made;
-        if (const HRESULT result = make(running->address().c_str(), made.out()); result < 0) return result;
+        const std::string linked = site_ ? "" : file_;
+        if (const HRESULT result = make(running->address().c_str(), linked.c_str(), made.out()); result < 0)
+            return result;
         if (running != running_) return RPC_E_SERVER_DIED;
         script_ = made;
     }

@@ -48,6 +48,8 @@ constexpr Correction corrections[] = {
     // Doesn't notice it of documents that nobody sees.
     {documents, "Activate", activate, nullptr},
     {documents, "Close", close, nullptr},
+    // Takes the document away from the window that shows it.
+    {"ScVbaWorkbooks SwVbaDocuments ScVbaWindow SwVbaWindow", "Close", leaveOpen, nullptr},
     // Prints no letters, and sheets on a printer that isn't there.
     {nullptr, "PrintOut", print, nullptr},
 

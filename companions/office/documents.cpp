@@ -235,6 +235,12 @@ bool office::add(const Use& use) {
 }
 
 bool office::save(const Use& use) {
+    if (const auto& file = use.office.windowFile) {
+        // The window stores what has changed, and takes from the document itself whether anything has: so it mustn't count as saved.
+        const Any path(*file);
+        if (!file->isEmpty()) saveTo({use.office, use.object, use.member, use.name, {&path, 1}}, true);
+        return true;
+    }
     const Document document = documentOf(use.office, use.object);
     if (!document->hasLocation()) throw Refusal{DISP_E_EXCEPTION, "The document was never saved, so it needs a name."};
     const OUString address = document->getLocation();
@@ -293,6 +299,10 @@ bool office::activate(const Use& use) {
 // When the active document closes, the newest of the others takes its place. Otherwise none does, or the hidden one, which keeps what is
 // written.
 bool office::close(const Use& use) {
+    if (use.office.windowFile) {
+        const bool isKept = !use.arguments.empty() && (use.arguments[0] == Any(true) || use.number(0, 0));
+        return !isKept || save(use);
+    }
     if (!use.office.isOwn()) return false;
     const Document closed = documentOf(use.office, use.object);
     Document next = activeDocument(use.office, use.object);
@@ -312,4 +322,8 @@ bool office::close(const Use& use) {
     if (next.is()) use.office.activate(Any(next));
     use.office.find.clear();   // it may have been for this one
     return true;
+}
+
+bool office::leaveOpen(const Use& use) {
+    return use.office.windowFile.has_value();
 }

@@ -29,5 +29,6 @@ bool tellFullName(const Use& use);
 bool print(const Use& use);
 bool activate(const Use& use);
 bool close(const Use& use);
+bool leaveOpen(const Use& use);
 
 }   // namespace office

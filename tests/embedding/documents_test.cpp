@@ -448,6 +448,25 @@ TEST_F(Documents, LinksShowAPartOfASheet) {
     EXPECT_EQ(sizeOf(u"Nowhere.A1"), SIZE{});
 }
 
+TEST_F(Documents, ScriptsSaveAndCloseThem) {
+    const std::filesystem::path file = folder_.path() + "/prices.ods";
+    std::filesystem::copy(std::filesystem::path(TEST_DATA) / "../../samples/orders/prices.ods", file);
+    const auto change = [](IOleObject* object, const char* value) {
+        cell(object, 1, 1).set("Value", value);
+        scriptOf(object).call("Save");
+        scriptOf(object).call("Close");   // as with a workbook of their own
+    };
+    const Counted<IStorage> linked = storage(), stored = storage();
+    Counted<IOleObject> link, made;
+    ASSERT_EQ(OleCreateLink(file.u16string().c_str(), nullptr, nullptr, linked.get(), link.out()), S_OK);
+    change(link.get(), "in the file");
+    ASSERT_EQ(OleCreateFromFile(file.u16string().c_str(), nullptr, stored.get(), made.out()), S_OK);
+    EXPECT_EQ(cell(made.get(), 1, 1).get("Value").as<std::string>(), "in the file");
+    change(made.get(), "in the window");
+    save(made.get(), stored.get());
+    EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "in the window");
+}
+
 // In the office's own process, without a window.
 std::string asText(const std::string& file, const std::string& folder) {
     const std::string command = "TMPDIR= soffice -env:UserInstallation=file://" + folder +
@@ -536,7 +555,7 @@ TEST_F(Documents, OfficesOwnWindowGivesItsChangesBack) {
             reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
         const auto change = [&](const std::string& address) {
             Counted<IDispatch> document;
-            if (connect(address.c_str(), document.out()) < 0) return false;
+            if (connect(address.c_str(), nullptr, document.out()) < 0) return false;
             const automation::Object book(document.get());
             const auto sheet = book.get("Worksheets", 1).as<automation::Object>();
             sheet.get("Cells", 1, 1).as<automation::Object>().set("Value", "outside");

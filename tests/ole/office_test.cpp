@@ -419,7 +419,7 @@ TEST_F(OfficeTest, NobodyElseIsTakenForTheOffice) {
         const auto connect =
             reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
         IDispatch* document = nullptr;
-        EXPECT_LT(connect(("pipe,name=" + name).c_str(), &document), 0);
+        EXPECT_LT(connect(("pipe,name=" + name).c_str(), nullptr, &document), 0);
         EXPECT_EQ(accept(listener, nullptr, nullptr), -1) << "it was connected to";
     }
     close(listener);
