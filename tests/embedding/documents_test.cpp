@@ -462,6 +462,8 @@ TEST_F(Documents, ScriptsSaveAndCloseThem) {
     change(link.get(), "in the file");
     ASSERT_EQ(OleCreateFromFile(file.u16string().c_str(), nullptr, stored.get(), made.out()), S_OK);
     EXPECT_EQ(cell(made.get(), 1, 1).get("Value").as<std::string>(), "in the file");
+    const auto application = scriptOf(made.get()).get("Application").as<automation::Object>();
+    application.get("Workbooks").as<automation::Object>().call("Open", file.string());   // reads something there
     change(made.get(), "in the window");
     save(made.get(), stored.get());
     EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "in the window");

@@ -118,6 +118,7 @@ private:
     std::string item_;                                                                     // the part that is meant
     bool isItemSheet_ = false;
     int part_ = -1;   // the sheet that was chosen
+    int view_ = -1;   // of this document: a script may open others beside it, whose views would get the commands
     uint32_t openNumber_ = 0, saveNumber_ = 0;
     Area cell_, cells_;   // the chosen ones; without a width for one alone
     std::vector<unsigned> unseenDialogs_;
@@ -145,6 +146,7 @@ void Document::open(const Message& message) {
         address = platform::fileAddress(getenv("TMPDIR") + ("/document." + format));
         if (!document_->saveAs(address.c_str(), format.c_str()) || !load()) return answer(message.head.number, false);
     }
+    view_ = document_->getView();
     document_->initializeForRendering("{}");
     // Without a size of its view the office ends when a script or a key changes something.
     document_->setClientZoom(tile, tile, tile * fine_twips, tile * fine_twips);
@@ -248,6 +250,7 @@ void Document::paint(const Pixels& pixels, const Area& part) {
 
 void Document::carryOut(Message& message) {
     const Head& head = message.head;
+    if (document_ && document_->getView() != view_) document_->setView(view_);
     switch (head.kind) {
     case Kind::open: return open(message);
     case Kind::save: return save(head.number);
