@@ -325,6 +325,26 @@ TEST(InterruptedTest, ACancelledPrintJobGoesOnNowhere) {
     }});
 }
 
+// A timer isn't one of them: its `commit` would close the cursor from which the script prints, and the other tickets never came.
+TEST(InterruptedTest, TimersWaitUntilAScriptHasPrinted) {
+    Application application(
+        {application_source,
+         {"main.srw",
+          "global type main from Window\n string Story\nend type\n"
+          "event Timer ()\n Story += \"timer \"\nend event\nevent Clicked ()\n Story += \"click \"\nend event\n"
+          "public function string Printed ()\n long job = PrintOpen(\"Tickets\")\n PrintPage(job)\n"
+          " PrintPage(job)\n PrintClose(job)\n Story += \"printed \"\n return Story\nend function\n"
+          "public function string Told ()\n return Story\nend function\n"}});
+    application.run({[&] {
+        for (const uint32_t each : {WM_TIMER, WM_LBUTTONUP, WM_TIMER})
+            PostMessageA(application.window("main"), each, 1, 0);
+        EXPECT_EQ(application.call("main", "Printed"), "click printed ");
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "click printed timer ");
+        closeMain(application);
+    }});
+}
+
 class ListUnderTheMouse : public testing::Test {
 protected:
     // Steps with a list of two rows, which had the keyboard before.
