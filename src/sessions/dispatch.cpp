@@ -108,9 +108,8 @@ HRESULT request_execution::execute(obThis* session, ob_request_queue* queue, ob_
     }
     HRESULT result;
     try {
-        std::optional<platform::EventsFromOutside> posted;
+        const platform::EventsFromOutside posted(!isSynchronous);
         std::optional<platform::Unprompted> unprompted;
-        if (!isSynchronous) posted.emplace();
         if (!isSynchronous || !session->active_calls) unprompted.emplace(!request->isLocal());
         result = request->execute(session);
         TRACE(trace_queue, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n", nearAddress(queue),

@@ -15,7 +15,8 @@ inline void* (*beginEvents)() = nullptr;
 inline void (*endEvents)(void* begun) = nullptr;
 class EventsFromOutside {
 public:
-    EventsFromOutside() : begun_(beginEvents ? beginEvents() : nullptr) {}
+    explicit EventsFromOutside(bool areFromOutside = true)
+        : begun_(areFromOutside && beginEvents ? beginEvents() : nullptr) {}
     ~EventsFromOutside() {
         if (begun_) endEvents(begun_);
     }
