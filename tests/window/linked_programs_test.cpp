@@ -66,6 +66,7 @@ std::string notesOf(const std::string& script, const std::string& opening = "Ope
           "public subroutine Note (any value)\n if IsNull(value) then\n  Notes += \"null \"\n else\n"
           "  Notes += String(value) + \" \"\n end if\nend subroutine\n"
           "event LinkData ()\n string value\n GetDataDDE(value)\n Note(\"told \" + value)\nend event\n"
+          "event Timer ()\n Note(\"in between\")\nend event\n"
           "public function string Work ()\n string value\n long channel\n " +
               script + "\n return Notes\nend function\n"}});
     std::string notes;
@@ -112,6 +113,10 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
              "Note(StopHotLink(\"name\", \"shop\", \"prices\"))\n Note(StopHotLink(\"price\", \"shop\", \"prices\"))\n "
              "Note(stock.SetDataDDE(\"14\", \"shop\", \"prices\", \"price\"))\n Note(stock.Heard)",
          "1 1 -1 -2 1 -1 told 13 1 12 -1 1 -1 start stop  "},
+        // A timer waits until the script has ended.
+        {serve + "Post(Handle(this), " + std::to_string(WM_TIMER) +
+             ", 1, 0)\n Note(GetRemote(\"price\", value, \"shop\", \"prices\"))",
+         "1 1 "},
         {serve + "channel = OpenChannel(\"shop\", \"prices\")\n Note(StopServerDDE(stock, \"shop\", \"prices\"))\n "
                  "Note(OpenChannel(\"shop\", \"prices\"))",
          "1 1 -1 "},

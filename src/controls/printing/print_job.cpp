@@ -19,6 +19,7 @@
 #include "platform/text.h"
 #include "platform/within_memory.h"
 #include "toolkit/font.h"
+#include "toolkit/held_timers.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/screen.h"
@@ -332,24 +333,16 @@ int32_t PRP_SendToPrinter(int32_t job, const char* text, int32_t placeholder) {
     });
 }
 
-// A script is printing, so timers wait for its end: a `commit` of theirs would close the cursor from which it prints.
 int32_t PRP_AbortProc(HDC, int32_t) {
     return withinMemory(1, [] {
         const platform::KeptKeys kept;   // a person types on, though the owner is disabled
-        std::vector<MSG> timers;
+        platform::HeldTimers timers;
         MSG message;
         while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
-            if (message.message == WM_TIMER) {
-                const bool isNew = std::none_of(timers.begin(), timers.end(), [&](const MSG& each) {
-                    return each.window == message.window && each.word == message.word;
-                });
-                if (isNew) timers.push_back(message);
-                continue;
-            }
+            if (timers.hold(message)) continue;
             TranslateMessage(&message);
             DispatchMessageA(&message);
         }
-        for (const MSG& each : timers) PostMessageA(each.window, each.message, each.word, each.value);
         return 1;
     });
 }

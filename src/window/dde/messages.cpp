@@ -8,6 +8,7 @@
 #include "objmgr/session/session_parts.h"
 #include "platform/clock.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/held_timers.h"
 #include "toolkit/input.h"
 #include "toolkit/pictures.h"
 #include "window/active_objects.h"
@@ -153,8 +154,10 @@ Values take(uint32_t message, intptr_t value) {
 std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer) {
     const WaitPointer pointer;
     const TimeLimit limit(session);
+    platform::HeldTimers timers;
     for (MSG message; limit.take(&message, 0, 0, {&partner, 1});) {
         if (message.window == own && message.word == partner && isAnswer(message)) return message;
+        if (timers.hold(message)) continue;
         TranslateMessage(&message);
         DispatchMessageA(&message);
         if (!IsWindow(own) || !session->window_data) break;
