@@ -156,4 +156,70 @@ TEST(PersonTest, EscapeClosesAnOpenListAndPressesNoButton) {
     }
 }
 
+// Who holds Enter too long orders once. Who takes back with Escape what was typed keeps the window, and a message waits to be read.
+TEST(PersonTest, AHeldKeyPressesButtonsOnce) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type town from DropDownList within main\n string Items[] = {\"Bonn\", \"Ulm\"}\nend type\n"
+          "type order from PushButton within main\n string Text = \"&Order\"\n boolean DefaultButton = true\nend type\n"
+          "type leave from PushButton within main\n boolean CancelButton = true\nend type\n"
+          "event order.Clicked ()\n main.Tag += \"ordered \"\n if Len(main.Tag) > 25 then MessageBox(\"Shop\", "
+          "main.Tag)\n"
+          "end event\n"
+          "event leave.Clicked ()\n main.Tag += \"left \"\nend event\n"
+          "public function string Told ()\n string told = Tag\n Tag = \"\"\n return told\nend function\n"}});
+    const auto hold = [](int32_t key, const std::string& text = "") {
+        for (int32_t i = 0; i < 4; ++i) {
+            pressKey(key, text);
+            serveMessages();
+        }
+        releaseKey(key);
+        serveMessages();
+    };
+    const auto told = [&] { return application.call("main", "Told"); };
+    showBoxes(true);
+    application.run({
+        [&] {
+            SetFocus(application.window("town"));
+            hold(VK_RETURN);
+            EXPECT_EQ(told(), "ordered ");
+            typeKey(VK_RETURN);
+            typeKey(VK_RETURN);
+            serveMessages();
+            EXPECT_EQ(told(), "ordered ordered ");
+            pressKey(VK_MENU);
+            hold('O', "o");
+            releaseKey(VK_MENU);
+        },
+        [&] {
+            EXPECT_EQ(told(), "ordered ");
+            const HWND town = application.window("town");
+            SetFocus(town);
+            SendMessageA(town, CB_SHOWDROPDOWN, 1, 0);
+            hold(VK_ESCAPE);
+            EXPECT_EQ(told(), "");
+            typeKey(VK_ESCAPE);
+            typeKey(VK_RETURN);
+            typeKey(VK_RETURN);
+            serveMessages();
+            pressKey(VK_RETURN);   // with a message
+        },
+        [] { pressKey(VK_RETURN); },
+        [] { pressKey(VK_RETURN); },
+        [&] {
+            EXPECT_NE(GetActiveWindow(), application.window("main"));
+            releaseKey(VK_RETURN);
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            EXPECT_EQ(GetActiveWindow(), application.window("main"));
+            EXPECT_EQ(told(), "left ordered ordered ordered ");
+            showBoxes(false);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 }   // namespace

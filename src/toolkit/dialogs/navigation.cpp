@@ -11,6 +11,7 @@
 #include "toolkit/controls/control.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/font.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
 #include "toolkit/windows/window_record.h"
@@ -116,7 +117,7 @@ bool goToLetter(HWND dialog, HWND control, uint32_t letter) {
     const intptr_t code = codeOf(meant);
     if (code & DLGC_STATIC)
         moveFocus(dialog, GetNextDlgTabItem(dialog, meant, 0));
-    else
+    else if (!isKeyHeld())
         SendMessageA(meant, BM_CLICK, 0, 0);
     return true;
 }
@@ -138,9 +139,13 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
         if (code & DLGC_WANTARROWS) return false;
         moveInGroup(dialog, control, key == VK_LEFT || key == VK_UP);
         return true;
-    case VK_RETURN: pressDefault(dialog, control); return true;
+    case VK_RETURN:
+        if (!isKeyHeld()) pressDefault(dialog, control);
+        return true;
     case VK_ESCAPE:
-    case VK_CANCEL: press(dialog, IDCANCEL); return true;
+    case VK_CANCEL:
+        if (!isKeyHeld()) press(dialog, IDCANCEL);
+        return true;
     default: return false;
     }
 }

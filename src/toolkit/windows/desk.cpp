@@ -147,6 +147,7 @@ void actOnReport(const InputEvent& event) {
     case InputEvent::placed: takePlace(event.window, event.place, event.placeSerial); break;
     case InputEvent::shown: takeState(event.window, event.state); break;
     case InputEvent::focused:
+        if (!event.window && event.number == to_another_program) forgetHeldKeys();
         event.window ? takeFocus(event.window) : loseForeground(event.number == to_another_program);
         break;
     case InputEvent::dragged:

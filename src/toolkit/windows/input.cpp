@@ -189,6 +189,7 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
     if (!window) {
         dropInput(event.serial);
+        if (!event.down) pressed(event.number, false);
         return Outcome::used_up;
     }
     const MSG message = keyMessage(event, window);

@@ -9,6 +9,7 @@
 
 #include "platform/clock.h"
 #include "platform/hand_out.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/messages/message_queue.h"
 #include "toolkit/windows/input.h"
@@ -102,8 +103,16 @@ MSG keyMessage(const InputEvent& event, HWND window) {
     return {window, message, static_cast<uintptr_t>(key), static_cast<int32_t>(flags), event.time, pointer()};
 }
 
+void forgetHeldKeys() {
+    for (int32_t key = VK_BACK; key < 256; ++key) {
+        const bool isModifier = std::ranges::find(modifier_keys, key, &Modifier::key) != std::end(modifier_keys);
+        if (!isModifier) thread_state.keys.set(key, held, false);   // events tell how those are
+    }
+}
+
 void noteKey(const InputEvent& event) {
     setModifiers(event.modifiers);
+    thread_state.keyRepeats = event.down && thread_state.keys.is(event.number, held);
     pressed(event.number, event.down);
     if (event.down && (event.number == VK_CAPITAL || event.number == VK_NUMLOCK))
         thread_state.keys.set(event.number, on, !thread_state.keys.is(event.number, on));
@@ -153,6 +162,10 @@ int32_t SetKeyboardState(const uint8_t* state) {
     for (int32_t key = 0; key < 256; ++key)
         for (const Keys::Bit bit : {held, on}) thread_state.keys.set(key, bit, state[key] & bit);
     return 1;
+}
+
+bool platform::isKeyHeld() {
+    return thread_state.keyRepeats;
 }
 
 int32_t TranslateMessage(const MSG* message) {

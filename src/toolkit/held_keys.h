@@ -1,0 +1,14 @@
+// A key that is held down repeats itself. That moves and writes on, but a button is pressed once by each press: who holds Enter too long
+// orders once, and who takes back with Escape what was typed doesn't close the window.
+
+#pragma once
+
+#pragma GCC visibility push(default)
+
+namespace platform {
+
+bool isKeyHeld();   // the last key that the thread has taken was down already
+
+}   // namespace platform
+
+#pragma GCC visibility pop
