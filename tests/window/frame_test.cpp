@@ -168,21 +168,30 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
                "event Open ()\n post Choose()\nend event\n" + "public subroutine Choose ()\n second" + name +
                ".SetFocus()\nend subroutine\n";
     };
-    Application application({{"test.sra",
-                              "global type test from Application\nend type\n"
-                              "event Open ()\n Open(desk)\nend event\n"},
-                             {"desk_menu.srm", with_toolbar},
-                             {"one.srw", sheet("one")},
-                             {"two.srw", sheet("two")},
-                             {"desk.srw",
-                              "global type desk from Window\n WindowType WindowType = WindowFrame\n"
-                              " string MenuName = \"desk_menu\"\nend type\n"
-                              "event Open ()\n OpenSheet(one, this)\nend event\n"
-                              "public function string More ()\n OpenSheet(two, this)\n return \"\"\nend function\n"}});
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\n"
+          "event Open ()\n Open(desk)\nend event\n"},
+         {"desk_menu.srm", with_toolbar},
+         {"one.srw", sheet("one")},
+         {"two.srw", sheet("two")},
+         {"last.srw", "global type last from Window\nend type\ntype name from TextField within last\nend type\n"},
+         {"desk.srw",
+          "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+          " string MenuName = \"desk_menu\"\nend type\n"
+          "event Open ()\n OpenSheet(one, this)\nend event\n"
+          "public function string More ()\n OpenSheet(two, this)\n OpenSheet(last, this)\n return \"\"\nend "
+          "function\n"}});
     application.run({
         [] {},
         [&] { EXPECT_EQ(GetFocus(), application.window("secondone")); },
         [&] { application.call("desk", "More"); },
+        [] {},
+        [&] {
+            EXPECT_EQ(GetFocus(), application.window("name"));   // of the sheet that was opened last
+            const HWND two = application.window("two");
+            SendMessageA(GetParent(two), WM_MDIACTIVATE, two, 0);
+        },
         [] {},
         [&] {
             EXPECT_EQ(GetFocus(), application.window("secondtwo"));

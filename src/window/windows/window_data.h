@@ -47,6 +47,7 @@ struct WindowState : FN_CTLDATA::State {
     bool isClosing = false, isAskedToClose = false, isOpened = false, hasCustomToolbar = false;
     POINT createdAt;
     HWND firstInTabOrder = 0, controlToFocus = 0;
+    bool waitsForFocus = false;   // a sheet or frame, until what waits has been done
     HWND defaultButton = 0, shownDefaultButton = 0, cancelButton = 0;
     HMENU menu = 0, sheetMenu = 0;   // the second lists the sheets
     HACCEL accelerators = 0;
