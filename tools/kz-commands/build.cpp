@@ -120,7 +120,7 @@ bool leavesOthersWhole(const project::Project& application, const fs::path& targ
             const bool isItsOwn = std::ranges::any_of(lost, isApplication);
             failed(inQuotes(name) + " beside " + inQuotes(beside.path()) +
                    (isItsOwn ? " is that application's own. Rename the folder " + inQuotes(library.folder) +
-                                   ", or build into another one."
+                                   ", build into another one, or delete that application if nobody needs it."
                              : " has no " + inQuotes(fs::path(*lost.begin()).stem()) + " any more."));
             if (isItsOwn) return false;
         }
