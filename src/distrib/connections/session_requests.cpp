@@ -11,6 +11,7 @@
 #include "engine/error_records.h"
 #include "objmgr/classes/class_records.h"
 #include "objmgr/errors.h"
+#include "objmgr/groups/link.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
@@ -275,6 +276,7 @@ void Service::createInstance(obThis* session, SMIMSG* request, DataIter* reader)
     trace(trace_smi_calls, trace_create_object, id, className.c_str(), no_id, "...", 0);
     ob_obinst* made = nullptr;
     HRESULT result = smi_unknown_class;
+    const auto isUnknown = [&] { fail(smi_unknown_class, withReason(session, className.c_str()).c_str(), 0); };
     if (mayBeCreated(session, className.c_str())) {
         const session_calls::ErrorsReturned returned(session);
         ++session->active_calls;
@@ -290,13 +292,13 @@ void Service::createInstance(obThis* session, SMIMSG* request, DataIter* reader)
         if (result >= 0 && handle)
             reply(request, reply_object_id, [&](SMIMSG* message) { shmi_DataBlob_addULong(message, handle->getId()); });
         else if (connection_->GetErrorCode() >= 0)
-            fail(smi_unknown_class, className.c_str(), 0);
+            isUnknown();
         trace(trace_object_life, trace_create_object, id, className.c_str(), handle ? handle->getId() : no_id,
               outcomeOf(result), result);
         if (--session->active_calls == 0) rt_hit_level_0(session);
         return;
     }
-    fail(smi_unknown_class, className.c_str(), 0);
+    isUnknown();
     trace(trace_object_life, trace_create_object, id, className.c_str(), no_id, outcomeOf(result), result);
 }
 

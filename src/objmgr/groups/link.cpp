@@ -94,25 +94,6 @@ bool isWhole(obThis* session, const char* file) {
     return isSound;
 }
 
-// With the libraries that may be the reason: "bolt (stock.kzd is missing)". Empty without memory.
-std::string withReason(obThis* session, const char* name) try {
-    std::string text;
-    for (const auto* listed : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
-        OB_LOADER_LIBRARY* library = nullptr;
-        const bool isThere = osFileExists(listed->name);
-        if (session->loader) session->loader->GetLibrary(listed->name, &library, 0);
-        const bool isOther = isThere && library && wasReplaced(session, *library);
-        if (isThere && !isOther && isWhole(session, listed->name)) continue;
-        text += (text.empty() ? " (" : ", ") + std::string(paths::lastName(listed->name)) +
-                (isOther   ? " has been replaced since the application began"
-                 : isThere ? " is damaged"
-                           : " is missing");
-    }
-    return text.empty() ? name : name + text + ")";
-} catch (const std::exception&) {
-    return "";
-}
-
 // The mark comes last: until then nobody looks at the rest.
 void store(OB_GLBSYM_ENTRY* reference, const Target& target) {
     LoadLocked locked;
@@ -308,6 +289,24 @@ int32_t linker::ob_link_resolve_for_report(obThis* session, OB_GROUP* group, OB_
 }
 
 // ---- messages
+
+std::string linker::withReason(obThis* session, const char* name) try {
+    std::string text;
+    for (const auto* listed : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
+        OB_LOADER_LIBRARY* library = nullptr;
+        const bool isThere = osFileExists(listed->name);
+        if (session->loader) session->loader->GetLibrary(listed->name, &library, 0);
+        const bool isOther = isThere && library && wasReplaced(session, *library);
+        if (isThere && !isOther && isWhole(session, listed->name)) continue;
+        text += (text.empty() ? " (" : ", ") + std::string(paths::lastName(listed->name)) +
+                (isOther   ? " has been replaced since the application began"
+                 : isThere ? " is damaged"
+                           : " is missing");
+    }
+    return text.empty() ? name : name + text + ")";
+} catch (const std::exception&) {
+    return "";
+}
 
 void linker::raiseMissing(obThis* session, int32_t error, const char* name) {
     const std::string whole = withReason(session, name);
