@@ -1,5 +1,7 @@
 #include "documents.h"
 
+#include <fcntl.h>
+#include <unistd.h>
 #include <com/sun/star/beans/XPropertySet.hpp>
 #include <com/sun/star/frame/XComponentLoader.hpp>
 #include <com/sun/star/frame/XTitle.hpp>
@@ -8,12 +10,14 @@
 #include <osl/file.hxx>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "page_setup.h"
 #include "platform/path.h"
 
 using namespace office;
 using namespace com::sun::star;
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -55,11 +59,17 @@ OUString addressOf(const OUString& path) {
     return address;
 }
 
+// For the system: the office's own functions for files know only names in the encoding of the locale, which may be that of plain letters.
+fs::path fileAt(const OUString& address) {
+    OUString path;
+    osl::FileBase::getSystemPathFromFileURL(address, path);
+    return rtl::OUStringToOString(path, RTL_TEXTENCODING_UTF8).getStr();
+}
+
 OUString addressOfFile(const OUString& path) {
     const OUString address = addressOf(path);
-    osl::DirectoryItem item;
-    if (osl::DirectoryItem::get(address, item) != osl::FileBase::E_None)
-        throw Refusal{DISP_E_EXCEPTION, "There is no file " + path + "."};
+    std::error_code none;
+    if (!fs::exists(fileAt(address), none)) throw Refusal{DISP_E_EXCEPTION, "There is no file " + path + "."};
     return address;
 }
 
@@ -73,12 +83,12 @@ OUString fullName(Office& office, const Target& document) {
 // Tried beforehand, since the office ends when it can't write into a folder, with all that others of its documents have. It would also
 // make missing folders, and replace a file that nobody may change.
 void expectWritable(const OUString& address, const OUString& path) {
-    osl::File file(address);
-    const bool isNew = file.open(osl_File_OpenFlag_Write | osl_File_OpenFlag_Create) == osl::FileBase::E_None;
-    if (!isNew && file.open(osl_File_OpenFlag_Write) != osl::FileBase::E_None)
-        throw Refusal{DISP_E_EXCEPTION, "The file " + path + " can't be written."};
-    file.close();
-    if (isNew) osl::File::remove(address);
+    const fs::path file = fileAt(address);
+    const int made = open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    const int there = made < 0 ? open(file.c_str(), O_WRONLY | O_CLOEXEC) : made;
+    if (there < 0) throw Refusal{DISP_E_EXCEPTION, "The file " + path + " can't be written."};
+    close(there);
+    if (made >= 0) unlink(file.c_str());
 }
 
 bool isSheet(const Document& document) {
@@ -96,15 +106,11 @@ OUString numberOf(const Document& document) {
         .get<OUString>();
 }
 
-// In nanoseconds; 0 for a file that isn't there.
-sal_Int64 writtenAt(const OUString& address) {
-    osl::DirectoryItem item;
-    osl::FileStatus status(osl_FileStatus_Mask_ModifyTime);
-    if (osl::DirectoryItem::get(address, item) != osl::FileBase::E_None ||
-        item.getFileStatus(status) != osl::FileBase::E_None)
-        return 0;
-    const TimeValue time = status.getModifyTime();
-    return time.Seconds * sal_Int64{1000000000} + time.Nanosec;
+// 0 for a file that isn't there.
+int64_t writtenAt(const OUString& address) {
+    std::error_code missing;
+    const auto time = fs::last_write_time(fileAt(address), missing);
+    return missing ? 0 : time.time_since_epoch().count();
 }
 
 // Not for an office that a person sees: it asks by itself, and saves without our knowledge.
@@ -135,7 +141,8 @@ void saveTo(const Use& use, bool isCopy) {
         filter.getArray()[1] = property("FilterOptions", Any(OUString("44,34,76,1,,0,false,true")));
     }
     const OUString address = addressOf(path), folder = address.copy(0, address.lastIndexOf('/'));
-    if (osl::Directory(folder).open() != osl::FileBase::E_None)
+    std::error_code none;
+    if (!fs::is_directory(fileAt(folder), none))
         throw Refusal{DISP_E_EXCEPTION, "There is no folder for " + path + "."};
     expectWritable(address, path);
     if (isCopy || found->isCopy || !use.office.isOwn())   // whoever has the office goes on with his own file
@@ -246,7 +253,7 @@ bool office::save(const Use& use) {
     const OUString address = document->getLocation();
     const OUString path = fullName(use.office, use.object);
     const auto known = isAlone(use.office) ? use.office.written.find(numberOf(document)) : use.office.written.end();
-    const sal_Int64 now = writtenAt(address);
+    const int64_t now = writtenAt(address);
     if (known != use.office.written.end() && now && now != known->second)
         throw Refusal{DISP_E_EXCEPTION, "Others have changed " + path + " since it was opened. SaveAs replaces it."};
     expectWritable(address, path);
