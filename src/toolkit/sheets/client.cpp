@@ -71,10 +71,11 @@ void giveFocus(HWND client) {   // if the frame, or something within it, has it
         SetFocus(client);
 }
 
-// A press within a sheet makes it the active one.
+// A press within a sheet makes it the active one. Within the active one nothing is left yet: it may be in the very field, or on a scroll bar.
 void pressed(HWND client, POINT point) {
     const HWND sheet = ChildWindowFromPoint(client, point);
-    if (sheet && sheet != client && mayLeaveFor(sheet)) activate(client, sheet);
+    if (!sheet || sheet == client || sheet == wordOf(client, active_word)) return;
+    if (mayLeaveFor(sheet)) activate(client, sheet);
 }
 
 intptr_t begin(HWND client, const CREATESTRUCTA& created) {
