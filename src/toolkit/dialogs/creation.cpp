@@ -1,10 +1,12 @@
 // Making dialogs, and the loop of modal ones.
 //
-// Any message may end or destroy the dialog, so each step looks again whether it is there. A modal one disables its owner
-// before anything is seen of it, and enables it before it vanishes: else another program would get the focus.
+// Any message may end or destroy the dialog, so each step looks again whether it is there. A modal one disables the others
+// before anything is seen of it, and enables them before it vanishes: else another program would get the focus.
 
 #include <algorithm>
+#include <memory>
 #include <utility>
+#include <vector>
 
 #include "platform/thread.h"
 #include "platform/within_memory.h"
@@ -17,6 +19,7 @@
 #include "toolkit/screen.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/placing.h"
+#include "toolkit/windows/window_record.h"
 
 using namespace platform;
 using namespace platform::dialogs;
@@ -132,27 +135,38 @@ HWND create(const Template& made, const Caller& caller) {
 
 // ---- modal ones ----------------------------------------------------------------------------------------------------------
 
-class ModalOwner {   // disabled as long as this lives, unless the dialog enables it before
+// The owner of a dialog and the thread's other windows: disabled until it ends. Who worked on in one of them would lose the dialog
+// behind it, and the keys of menus do nothing meanwhile, nor can scripts ask. Windows that open later can be used.
+class WaitingWindows {
 public:
-    explicit ModalOwner(HWND owner) : owner_(owner && !EnableWindow(owner, 0) ? owner : 0) {}
-    ~ModalOwner() {
-        if (owner_ && IsWindow(owner_)) EnableWindow(owner_, 1);
+    explicit WaitingWindows(HWND owner) {
+        if (owner && IsWindowEnabled(owner)) waiting_.push_back(owner);
+        for (const HWND each : windows::childrenOf(0))
+            if (each != owner && GetWindowThreadId(each) == GetCurrentThreadId() && IsWindowVisible(each) &&
+                IsWindowEnabled(each))
+                waiting_.push_back(each);
+        for (const HWND each : waiting_) EnableWindow(each, 0);
     }
-    ModalOwner(const ModalOwner&) = delete;
-    ModalOwner& operator=(const ModalOwner&) = delete;
-    operator HWND() const { return owner_; }
+    ~WaitingWindows() { enable(); }
+    WaitingWindows(const WaitingWindows&) = delete;
+    WaitingWindows& operator=(const WaitingWindows&) = delete;
+    void enable() {
+        for (const HWND each : std::exchange(waiting_, {}))
+            if (IsWindow(each)) EnableWindow(each, 1);
+    }
 
 private:
-    HWND owner_;
+    std::vector<HWND> waiting_;
 };
 
 bool isOpen(HWND dialog) {
     return IsWindow(dialog) && !GetWindowLongA(dialog, ended_word);
 }
 
-void enableOwner(HWND dialog) {
-    if (const HWND owner = windowIn(dialog, owner_word)) EnableWindow(owner, 1);
-    setWord(dialog, owner_word, 0);
+void enableOthers(HWND dialog) {
+    const auto waiting = reinterpret_cast<WaitingWindows*>(GetWindowLongA(dialog, waiting_word));
+    setWord(dialog, waiting_word, 0);
+    if (waiting) waiting->enable();
 }
 
 bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
@@ -163,7 +177,7 @@ bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
         if (!PeekMessageA(&message, 0, 0, 0, 0) && tellsOwner) SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
         if (!isOpen(dialog)) break;
         if (!GetMessageA(&message, 0, 0, 0)) {
-            enableOwner(dialog);
+            enableOthers(dialog);
             PostQuitMessage(static_cast<int32_t>(message.word));   // for the loop that the dialog interrupted
             return false;
         }
@@ -183,10 +197,10 @@ HWND platform::dialogs::topOf(HWND window) {
 }
 
 intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& make, intptr_t value) {
-    const ModalOwner disabled(owner);
+    const auto others = std::make_unique<WaitingWindows>(owner);   // where a window's word reaches
     const HWND dialog = make();
     if (!dialog) return -1;
-    setWord(dialog, owner_word, disabled);
+    setWord(dialog, waiting_word, reinterpret_cast<intptr_t>(others.get()));
     start(dialog, value);
     if (isOpen(dialog)) ShowWindow(dialog, SW_SHOW);
     const bool ended = serve(dialog, owner);
@@ -240,7 +254,7 @@ int32_t EndDialog(HWND dialog, intptr_t result) {
     if (!IsWindow(dialog)) return 0;
     setWord(dialog, result_word, result);
     setWord(dialog, ended_word, 1);
-    enableOwner(dialog);
+    enableOthers(dialog);
     ShowWindow(dialog, SW_HIDE);
     PostMessageA(dialog, WM_NULL, 0, 0);   // the loop may be waiting, when another thread's message ends the dialog
     return 1;

@@ -17,7 +17,7 @@ enum Word : int32_t {
     default_word = 20,    // the default button's id, 0 for none
     shown_word = 24,      // the button that looks like it: that with the focus, or the default one
     focus_word = 28,      // the focus, when `shown_word` was last set
-    owner_word = 32,      // who is enabled when the dialog ends
+    waiting_word = 32,    // of a modal one: who is enabled when it ends
     result_word = 36,
     ended_word = 40,
     extra_bytes = 44,
@@ -42,8 +42,8 @@ inline intptr_t codeOf(HWND control, const MSG* key = nullptr) {
 
 HWND topOf(HWND window);   // whom its dialogs belong to; 0 for no window
 
-// The whole life of a modal dialog: disables the owner, lets `make` make the dialog, hidden, and returns what `EndDialog` was
-// given. -1 when `make` returns 0; 0 when the program is to quit.
+// The whole life of a modal dialog: disables the owner and the thread's other windows, lets `make` make the dialog, hidden, and returns
+// what `EndDialog` was given. -1 when `make` returns 0; 0 when the program is to quit.
 intptr_t runModal(HWND owner, const std::function<HWND()>& make, intptr_t value);
 
 // A field that a person comes to by keys has its text selected, so that typing replaces it.
