@@ -145,4 +145,77 @@ TEST(DraggingTest, OnlyWhoHasHeldTheButtonDrops) {
     }});
 }
 
+// Where a script refuses to leave an item, that one must not be moved in place of the pressed one. And who lets go over its question has dropped
+// nothing, nor does the next click.
+TEST(DraggingTest, MovesTheItemThatWasPressedOrNone) {
+    const std::string refusals =
+        " if refuses = 1 then return 1\n if refuses = 2 then\n  refuses = 0\n  Open(ask)\n end if\nend event\n";
+    for (const bool isTree : {true, false}) {
+        SCOPED_TRACE(isTree);
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nglobal variables\n string story\n long refuses\n"
+              "end variables\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\ntype source from " +
+                  std::string(isTree ? "TreeViewControl" : "ListViewControl") +
+                  " within main\n boolean DragAuto = true\n integer Width = 900, Height = 600\nend type\n"
+                  "type target from PushButton within main\nend type\n" +
+                  (isTree
+                       ? "event Open ()\n source.InsertItemLast(0, \"Anna Berg\", 0)\n source.InsertItemLast(0, \"Bert "
+                         "Berg\", "
+                         "0)\n"
+                         " source.SelectItem(source.FindItem(NodeRoot, 0))\nend event\n"
+                         "event source.SelChanging ()\n" +
+                             refusals +
+                             "event target.DragDrop ()\n TreeViewEntry item\n"
+                             " main.source.GetItem(main.source.FindItem(NodeCurrent, 0), item)\n"
+                             " story += item.Label + \" \"\nend event\n"
+                       : "event Open ()\n source.AddItem(\"Anna Berg\", 0)\n source.AddItem(\"Bert Berg\", 0)\n"
+                         " ListViewEntry item\n source.GetItem(1, item)\n item.Selected = true\n item.HasFocus = true\n"
+                         " source.SetItem(1, item)\nend event\n"
+                         "event source.ItemChanging ()\n if not selectionchange then return 0\n" +
+                             refusals +
+                             "event target.DragDrop ()\n string label\n"
+                             " main.source.GetItem(main.source.SelectedIndex(), 1, label)\n"
+                             " story += label + \" \"\nend event\n") +
+                  "public function string Refuse ()\n refuses++\n return \"\"\nend function\n"
+                  "public function string Story ()\n string all = story\n story = \"\"\n"
+                  " return all + String(IsValid(DraggedObject()))\nend function\n"},
+             {"ask.srw", "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"}});
+        int32_t x = 18;
+        const auto dragBert = [&](const std::function<void()>& isSeen) {
+            POINT from{x += 6, 24};   // elsewhere, or it is a double click
+            ClientToScreen(application.window("source"), &from);
+            pressButton(from);
+            isSeen();
+            const POINT to = middleOf(application.window("target"));
+            for (const POINT each : {POINT{from.x + 9, from.y}, {to.x, to.y}, {to.x + 1, to.y}}) {
+                moveMouse(each);
+                isSeen();
+            }
+            releaseButton(to);
+            serveMessages();
+        };
+        application.run({[&] {
+                             application.call("main", "Refuse");
+                             dragBert(serveMessages);
+                             EXPECT_EQ(application.call("main", "Story"), "false");
+                             application.call("main", "Refuse");
+                             dragBert([] {});
+                         },
+                         [&] {
+                             moveMouse(middleOf(application.window("ask")));
+                             serveMessages();
+                             SendMessageA(application.window("ask"), WM_CLOSE, 0, 0);
+                         },
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Story"), "false");
+                             dragBert(serveMessages);
+                             EXPECT_EQ(application.call("main", "Story"), "Bert Berg false");
+                             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                         }});
+    }
+}
+
 }   // namespace

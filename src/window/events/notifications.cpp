@@ -152,9 +152,11 @@ intptr_t FN_CtlNotify(HWND window, uint32_t message, uintptr_t word, HWND contro
 
 namespace {
 
-// A drag by the mouse that a list or a tree has noticed begins where the button went down.
+// A drag by the mouse that a list or a tree has noticed begins where the button went down. A script that has just heard of the item may have
+// asked the person, who has let go meanwhile.
 void dragItem(HWND window, POINT point) {
-    if (FN_CtlDragAuto(window)) FN_DragBegin(window, platform::halves(point.x, point.y));
+    const bool isHeld = GetKeyState(VK_LBUTTON) < 0 || GetKeyState(VK_RBUTTON) < 0;
+    if (isHeld && FN_CtlDragAuto(window)) FN_DragBegin(window, platform::halves(point.x, point.y));
 }
 
 void followListView(HWND window, NMHDR* header) {
@@ -178,7 +180,9 @@ void followTree(HWND window, NMHDR* header, uint32_t* token) {
     case TVN_BEGINRDRAGA:
         if (!(changed->newItem.state & TVIS_SELECTED))
             SendMessageA(window, TVM_SELECTITEM, TVGN_CARET, changed->newItem.item);
-        dragItem(window, changed->drag);
+        // Where a script has refused that, the drop would move the one that is still selected.
+        if (SendMessageA(window, TVM_GETNEXTITEM, TVGN_CARET, 0) == changed->newItem.item)
+            dragItem(window, changed->drag);
         break;
     default: break;
     }
