@@ -107,11 +107,15 @@ Keyboard::Keyboard(Connection& connection) : connection_(connection), context_(x
     device_ = xkb_x11_get_core_keyboard_device_id(server);
     loadLayout();
 
-    const char* locale = "C.UTF-8";   // tells how dead keys combine
+    constexpr char usual[] = "C.UTF-8";
+    const char* locale = usual;   // tells how dead keys combine
     for (const char* name : {"LANG", "LC_CTYPE", "LC_ALL"})
         if (const char* set = std::getenv(name); set && *set) locale = set;
-    if (xkb_compose_table* table = xkb_compose_table_new_from_locale(context_, locale, XKB_COMPOSE_COMPILE_NO_FLAGS))
-        compose_ = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
+    xkb_context_set_log_level(context_, XKB_LOG_LEVEL_CRITICAL);
+    xkb_compose_table* table = xkb_compose_table_new_from_locale(context_, locale, XKB_COMPOSE_COMPILE_NO_FLAGS);
+    if (!table)   // not known, such as en_DE.UTF-8, or not in UTF-8, such as pl_PL
+        table = xkb_compose_table_new_from_locale(context_, usual, XKB_COMPOSE_COMPILE_NO_FLAGS);
+    if (table) compose_ = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
 
     constexpr uint16_t events =
         XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY | XCB_XKB_EVENT_TYPE_STATE_NOTIFY;

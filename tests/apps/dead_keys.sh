@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
 # dead_keys.sh KZ: types accents as on a keyboard where ' and " wait for the next letter. What they can't change comes behind them.
+# The locale is one of those that X11 has no list of accents for.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -25,7 +26,7 @@ event ok.Clicked ()
 end event
 END
 setxkbmap us -variant intl
-LANG=C.UTF-8 "$kz" run "$folder/accents" >"$folder/program" 2>&1 &
+LC_ALL=en_DE.UTF-8 "$kz" run "$folder/accents" >"$folder/program" 2>&1 &
 running=$!
 await has_focus Accents
 xdotool key --delay 20 c a f dead_acute e space d o n dead_acute t space dead_diaeresis space 5 dead_diaeresis space dead_acute Tab
