@@ -46,6 +46,7 @@ std::string decoded(std::string_view bytes, int32_t codePage) {
             char *from = const_cast<char*>(bytes.data()), *to = text.data();
             size_t left = bytes.size(), room = text.size();
             const bool isDone = iconv(converter, &from, &left, &to, &room) != static_cast<size_t>(-1);
+            iconv(converter, nullptr, nullptr, &to, &room);   // the last letter of Hebrew may wait for its accent
             iconv_close(converter);
             text.resize(text.size() - room);
             if (isDone) return text;
