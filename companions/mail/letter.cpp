@@ -91,6 +91,44 @@ Owned<GMimeObject> filePart(const AttachedFile& file) {
 
 // ---- reading
 
+// gmime 3.2 loses what follows a base64 word that ends with "=", and long subjects have several words. So they become quoted ones.
+void appendQuoted(std::string& result, std::string_view line) {
+    for (size_t word; (word = line.find("=?")) != line.npos;) {
+        const size_t kind = line.find('?', word + 2);
+        const size_t data = kind + 3, end = kind == line.npos ? kind : line.find("?=", data);
+        if (end == line.npos) break;
+        if (g_ascii_strncasecmp(&line[kind], "?b?", 3) != 0) {
+            result += line.substr(0, end);
+        } else {
+            result.append(line.substr(0, kind)).append("?Q?");
+            gsize size = 0;
+            const OwnedText bytes(
+                reinterpret_cast<char*>(g_base64_decode(std::string(line.substr(data, end - data)).c_str(), &size)));
+            for (gsize i = 0; i < size; ++i) {
+                constexpr char digits[] = "0123456789ABCDEF";
+                const auto byte = static_cast<uint8_t>(bytes.get()[i]);
+                result.append({'=', digits[byte >> 4], digits[byte & 15]});
+            }
+        }
+        line.remove_prefix(end);
+        result += line.substr(0, 2);
+        line.remove_prefix(2);
+    }
+    result += line;
+}
+std::string withQuotedWords(std::string_view content) {
+    std::string result;
+    bool isHeader = true;
+    while (!content.empty()) {
+        const std::string_view line = content.substr(0, std::min(content.find('\n'), content.size() - 1) + 1);
+        content.remove_prefix(line.size());
+        if (line == "\n" || line == "\r\n") isHeader = false;
+        if (line.starts_with("--")) isHeader = true;   // that of the next part
+        isHeader ? appendQuoted(result, line) : static_cast<void>(result += line);
+    }
+    return result;
+}
+
 void readPeople(InternetAddressList* list, uint32_t kind, std::vector<Person>& people, int32_t depth = 0) {
     for (int i = 0; list && depth < deepest && i < internet_address_list_length(list); ++i) {
         InternetAddress* each = internet_address_list_get_address(list, i);
@@ -232,8 +270,9 @@ std::string compose(const Letter& letter, bool withBlindCopies) {
     return orEmpty(OwnedText(g_mime_object_to_string(GMIME_OBJECT(message.get()), nullptr)).get());
 }
 
-std::optional<Letter> parse(const std::string& content, bool isWhole) {
+std::optional<Letter> parse(const std::string& text, bool isWhole) {
     start();
+    const std::string content = withQuotedWords(text);
     const Owned<GMimeStream> stream(g_mime_stream_mem_new_with_buffer(content.data(), content.size()));
     const Owned<GMimeParser> parser(g_mime_parser_new_with_stream(stream.get()));
     const Owned<GMimeMessage> message(g_mime_parser_construct_message(parser.get(), nullptr));

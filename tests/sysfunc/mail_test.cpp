@@ -87,6 +87,20 @@ TEST_F(MailTest, TheTextGoesOnBehindAnAttachment) {
                     "3 bolts\r\n<i>and 5 nuts</i>\r\nAnna1"}});
 }
 
+TEST_F(MailTest, LongHeadersOfOthersAreWhole) {   // they come in several encoded words
+    std::ofstream(folder_.path() + "/box/new/1")
+        << "From: =?UTF-8?B?Wm/DqyA=?=\n =?UTF-8?B?TcO8bGxlcg==?= <zoe@example.org>\nSubject: "
+           "=?UTF-8?B?R3LDvMOfZSA=?=\n =?UTF-8?B?YXVzIA==?=\n =?UTF-8?B?xYHDs2TFug==?=?\nMIME-Version: 1.0\n"
+           "Content-Type: multipart/mixed; boundary=m\n\n--m\n\n=?UTF-8?B?w6Q=?=\n"
+           "--m\nContent-Type: text/csv\nContent-Disposition: attachment; filename=\"=?UTF-8?B?w6Q=?= "
+           "=?UTF-8?B?w7YudHh0?=\"\n\n1\n--m--\n";
+    expectResults(
+        {{logon + "post.mailGetMessages()\n post.mailReadMessage(post.MessageIds[1], back, MailWhole, true)\n "
+                  "return back.Recipients[1].Name + \"|\" + back.Subject + \"|\" + back.Text + \"|\" + "
+                  "back.Files[1].FileName",
+          "Zoë Müller|Grüße aus Łódź?|=?UTF-8?B?w6Q=?=|äö.txt"}});
+}
+
 TEST_F(MailTest, NoLetterIsLostWhereTheCharactersAreToldWrong) {
     const char* heads[] = {"", "Content-Type: text/plain; charset=us-ascii\n",
                            "Content-Type: text/plain; charset=iso-8859-1\n"};
