@@ -1238,8 +1238,9 @@ TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
 // The column's message tells of its condition, and a person who keeps that needs another one.
 TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
     Application application(
-        windowWith(columns + " column(name=cost type=decimal scale=2 validate='cost >= 0' message='Not below zero.')"
-                             " column(name=due type=date message='A day, please.')"));
+        windowWith(columns +
+                   " column(name=cost type=decimal scale=2 validate='cost >= 0' message='Not below zero.')"
+                   " column(name=due type=date message='A day, please.') column(name=floor type=long heading='')"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
@@ -1248,8 +1249,9 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
              {std::tuple{5, "-1", "Not below zero."},
               {5, "1.234", "\"1.234\" can't be the value of \"Cost\"."},
               {5, "98765432109876543.21", "\"98765432109876543.21\" can't be the value of \"Cost\"."},
-              {6, "soon", "A day, please."}}) {
-            if (column == 6) press({VK_TAB});
+              {6, "soon", "A day, please."},
+              {7, "attic", "\"attic\" can't be the value of \"floor\"."}}) {
+            if (column > 5) press({VK_TAB});
             type(typed);
             press({VK_RETURN});
             const auto boxes = testing_platform::takeBoxes();

@@ -219,7 +219,8 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     if (answer == go_on)
         // The column's own message is about its condition, if there is one.
         message = part.message.empty() || (!value && !part.validate.empty())
-                      ? "\"" + typed.shown + "\" can't be the value of \"" + part.heading + "\"."
+                      ? "\"" + typed.shown + "\" can't be the value of \"" +
+                            (part.heading.empty() ? part.name : part.heading) + "\"."
                       : part.message;
     return Entered::refused;
 }
