@@ -98,6 +98,7 @@ HRESULT Document::fetch(Content* out) {
 }
 
 HRESULT Document::keepUpToDate() {
+    if (ownWindow_) lookAtOwnWindow();
     return isAhead() || content_.format() == Content::Format::none ? takeOver() : S_OK;
 }
 
@@ -198,6 +199,7 @@ HRESULT Document::GetClassID(GUID* out) {
 }
 
 HRESULT Document::IsDirty() {
+    if (ownWindow_) timePassed();   // somebody may just have saved there
     return isUnstored_ || isAhead() ? S_OK : S_FALSE;
 }
 

@@ -13,7 +13,8 @@ OwnWindow::OwnWindow(std::string file, const Content* content) : file_(std::move
     std::error_code failure;
     process_ = std::make_unique<office::Process>([&](const std::string& folder) {
         if (content) {
-            file_ = folder + "/" + file_;
+            std::filesystem::create_directory(folder + "/document", failure);
+            file_ = folder + "/document/" + file_;
             if (content->write(file_) < 0) {
                 std::filesystem::remove_all(folder, failure);
                 throw std::runtime_error("no room");

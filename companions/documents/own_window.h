@@ -1,6 +1,7 @@
 // The office's own window, for a document that is opened there. The person saves into the file, and the application looks at that.
 //
-// The window stays when the application lets go of it: there may be something in it that isn't saved.
+// The window stays when the application lets go of it: there may be something in it that isn't saved. Saving then fails, and the person
+// chooses another place.
 
 #pragma once
 

@@ -26,6 +26,8 @@ rm -rf "$1" /tmp/OSL_PIPE_*"$(basename "$1")" /tmp/OSL_PIPE_*SingleOfficeIPC_"$d
 // Arguments are the profile's folder, its address, the cleaning, and the office's command. The office asks for a new start by ending with 81. Without a
 // locale of UTF-8 it can't write files with all names. While it starts, it looks at windows of others, and ends with 1 when one of them has
 // just closed: then it is started again, too.
+// Nobody takes over what is saved in the folder "document" once the application has gone: a file in the folder's place makes the office
+// say so, and the person saves elsewhere.
 constexpr char keeper[] = R"sh(folder=$1; address=$2; cleaning=$3; shift 3
 export TMPDIR="$folder"
 [ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8
@@ -36,7 +38,8 @@ do :; done
 exec 3>&-; sh -c "$cleaning" sh "$folder" "$address") &
 exec 3>&-
 while read -r line; do state=$line; done
-[ "$state" = seen ] || exec setsid sh -c "kill -9 -\$3; $cleaning" sh "$folder" "$address" $$)sh";
+[ "$state" = seen ] || exec setsid sh -c "kill -9 -\$3; $cleaning" sh "$folder" "$address" $$
+if [ -d "$folder/document" ]; then rm -rf "$folder/document"; : >"$folder/document"; fi)sh";
 
 // Without the first one each start tests the machine's drawing, which takes seconds. The second one: an office that is killed would
 // leave a file beside each open document, which says that it is in use. Then: no question about a file's old format, no macros of files,

@@ -555,29 +555,34 @@ TEST_F(Documents, OfficesOwnWindowGivesItsChangesBack) {
         // As a person would: changes a cell there, saves, and leaves.
         const auto connect =
             reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
-        const auto change = [&](const std::string& address) {
-            Counted<IDispatch> document;
-            if (connect(address.c_str(), nullptr, document.out()) < 0) return false;
-            const automation::Object book(document.get());
+        Counted<IDispatch> opened;
+        const auto change = [&](const char* value) {
+            const automation::Object book(opened.get());
             const auto sheet = book.get("Worksheets", 1).as<automation::Object>();
-            sheet.get("Cells", 1, 1).as<automation::Object>().set("Value", "outside");
+            sheet.get("Cells", 1, 1).as<automation::Object>().set("Value", value);
             book.call("Save");
-            return true;
         };
         EXPECT_TRUE(waitUntil([&] {   // it is still starting
             for (const auto& folder : std::filesystem::directory_iterator(temporary_)) try {
-                    if (std::filesystem::exists(folder.path() / "document.ods") && officeProcess("soffice.bin") &&
-                        change("pipe,name=" + folder.path().filename().string()))
-                        return true;
+                    const std::string address = "pipe,name=" + folder.path().filename().string();
+                    if (!std::filesystem::exists(folder.path() / "document/document.ods") ||
+                        !officeProcess("soffice.bin") || connect(address.c_str(), nullptr, opened.out()) < 0)
+                        continue;
+                    change("outside");
+                    return true;
                 } catch (const automation::Failure&) {
                 }
             return false;
         }));
         EXPECT_TRUE(waitUntil([&] { return site_->changes > 0; }));
-        kill(officeProcess("soffice.bin"), SIGKILL);
-        EXPECT_TRUE(waitUntil([&] { return officeProcess("soffice.bin") == 0; }));
         EXPECT_EQ(query<IPersistStorage>(object.get())->IsDirty(), S_OK);
         EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "outside");
+
+        // The person is still there when the application closes its window: what nobody takes over can't be saved there.
+        object->Close(OLECLOSE_NOSAVE);
+        EXPECT_THROW(change("too late"), automation::Failure);
+        kill(officeProcess("soffice.bin"), SIGKILL);
+        EXPECT_TRUE(waitUntil([&] { return officeProcess("soffice.bin") == 0; }));
     }
     unsetenv("DISPLAY");
     kill(server, SIGTERM);
