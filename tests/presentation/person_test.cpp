@@ -385,6 +385,8 @@ TEST(PersonAtARowscape, GoesOnWithAHalfFilledMask) {
                           {"type=string edit.mask='!!-###'", "lg7", "04", "LG704"},
                           {"type=time edit.mask='hh:mm'", "10", "15", "10:15:00"},
                           {"type=time edit.mask='hh:mm'", "8:1", "5", "08:15:00"},
+                          {"type=time edit.mask='hh:mm'", "1", "8:21", "18:21:00"},
+                          {"type=datetime edit.mask='dd.mm.yyyy hh:mm'", "311220261", "845", "12/31/26 18:45:00"},
                           {"type=time edit.mask='hh:mm'", "0815", "0930", "09:30:00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2", "5", "25.00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2.", "5", "2.50"},

@@ -323,7 +323,7 @@ void Field::begin(uint32_t row, uint32_t column) {
     goOnAt(before);
     if (before.isWithinTime && windowText(window_) == before.text) {
         isFilling_ = true;
-        mask_->goOnInTime();
+        mask_->goOnInTime(static_cast<size_t>(before.from));
         isFilling_ = wasFilling;
     }
     const Caret now = caretNow();

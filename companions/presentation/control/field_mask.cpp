@@ -158,19 +158,21 @@ bool FieldMask::isOfText() const {
 }
 
 bool FieldMask::isWithinTime() const {
+    const int32_t type = KZE_FmtGetDataType(field_);
     const std::string text = windowText(field_);
-    return isOpen_ && KZE_FmtGetDataType(field_) == mask_time && text.size() > 2 && text[text.size() - 2] == '0' &&
-           isDigit(text.back()) && selection().from == text.size();
+    const size_t caret = selection().from;
+    return isOpen_ && (type == mask_time || type == mask_datetime) && caret >= 2 && caret <= text.size() &&
+           text[caret - 2] == '0' && isDigit(text[caret - 1]) && (caret == text.size() || !isDigit(text[caret]));
 }
 
 bool FieldMask::shows(const Value& time) const {
-    return time.type == Type::time && !time.isNull && shows(&time.time);
+    return isTime(time.type) && !time.isNull && shows(&time.time);
 }
 
-void FieldMask::goOnInTime() {   // the control is a new one: it gets the last digit as a key
-    const std::string text = windowText(field_);
-    SendMessageA(field_, EM_SETSEL, text.size() - 2, static_cast<intptr_t>(text.size()));
-    SendMessageA(field_, WM_CHAR, static_cast<unsigned char>(text.back()), 0);
+void FieldMask::goOnInTime(size_t caret) {   // the control is a new one: it gets the last digit as a key
+    const char digit = windowText(field_)[caret - 1];
+    SendMessageA(field_, EM_SETSEL, caret - 2, static_cast<intptr_t>(caret));
+    SendMessageA(field_, WM_CHAR, static_cast<unsigned char>(digit), 0);
 }
 
 bool FieldMask::takesLetters() const {

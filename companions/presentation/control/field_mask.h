@@ -31,10 +31,10 @@ public:
     bool hasErasedTime() const;   // as a whole: it looks like midnight then, as null does
     bool hasKeys() const;
     bool isOfTime() const;   // or of a date
-    // The minutes of 8:1 may get another digit, also when that was saved, or after a look into another window.
+    // The hour 1, or the minutes of 8:1, may get another digit, also when that was saved, or after a look into another window.
     bool isWithinTime() const;
     bool shows(const Value& time) const;
-    void goOnInTime();
+    void goOnInTime(size_t caret);
     void noteFull() { isOpen_ = false; }
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() {
