@@ -8,6 +8,7 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
 #include "platform/file_name.h"
+#include "platform/hand_out.h"
 #include "platform/path.h"
 #include "sysfunc/dialogs.h"
 #include "toolkit/common_dialogs.h"
@@ -16,7 +17,7 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr size_t several_files_size = 3052;
+constexpr size_t several_files_size = 4 * 3052;
 constexpr int32_t cancelled = 0, chosen = 1, no_path = -1;
 
 // "Texts,*.txt,All,*.*" as the dialog wants it: with a NUL after each part, and one more at the end. A text without
@@ -33,12 +34,12 @@ struct Choice {
     std::vector<std::string> names;
 };
 
-Choice readChoice(const std::vector<char>& buffer) {
+Choice readChoice(const std::vector<char>& buffer, bool severalFiles) {
     Choice choice;
     const char* at = buffer.data();
     choice.path = at;
-    at += choice.path.size() + 1;
-    for (; at < buffer.data() + buffer.size() && *at; at += choice.names.back().size() + 1)
+    at += choice.path.size() + 1;   // behind a single path may be the rest of a longer one that was proposed
+    for (; severalFiles && at < buffer.data() + buffer.size() && *at; at += choice.names.back().size() + 1)
         choice.names.emplace_back(at);
     if (choice.names.empty()) choice.names.emplace_back(paths::lastName(choice.path));
     return choice;
@@ -61,9 +62,9 @@ int32_t FN_FileDialog(obThis* session, int32_t count, bool opens) {
 
     const OB_DATA_NODE* names = references::target(session, file);
     const bool severalFiles = names && names->isArray();
-    std::vector<char> buffer(severalFiles ? several_files_size : path_size);
-    if (!opens) currentText(session, path).copy(buffer.data(), severalFiles ? 259 : 255);
-    char folder[path_size] = "";
+    std::vector<char> buffer(severalFiles ? several_files_size : long_path_size);
+    if (!opens) platform::handOutCut(currentText(session, path), buffer.data(), long_path_size);
+    char folder[long_path_size] = "";
     if (!buffer[0]) GetCurrentDirectoryA(sizeof folder, folder);
     const std::string filters = hasFilter ? filterList(filter) : filterList("All Files (*.*),*.*");
 
@@ -79,7 +80,7 @@ int32_t FN_FileDialog(obThis* session, int32_t count, bool opens) {
                    (severalFiles ? OFN_ALLOWMULTISELECT : 0);
     if (!(opens ? GetOpenFileNameA(&dialog) : GetSaveFileNameA(&dialog))) return giveInteger(session, cancelled);
 
-    const Choice choice = readChoice(buffer);
+    const Choice choice = readChoice(buffer, severalFiles);
     assignText(session, path, choice.path);
     if (severalFiles)
         assignTexts(session, file, choice.names);
@@ -106,7 +107,7 @@ SYSTEM_FUNCTION(fnGetFolder) {
     if (!variable) return giveInteger(session, no_path);
     std::string initial = currentText(session, variable);
     initial.erase(0, initial.find_first_not_of(' '));
-    char folder[path_size] = "";
+    char folder[long_path_size] = "";
     if (!platform::chooseFolder(ownerOfDialogs(session), title, initial.c_str(), folder))
         return giveInteger(session, cancelled);
     assignText(session, variable, folder);

@@ -22,7 +22,7 @@ int32_t doWithName(obThis* session, int32_t count, Work work) {
 }   // namespace
 
 SYSTEM_FUNCTION(fnGetCurrentDirectory) {
-    char folder[path_size] = "";
+    char folder[long_path_size] = "";
     GetCurrentDirectoryA(sizeof folder, folder);
     return giveText(session, folder);
 }

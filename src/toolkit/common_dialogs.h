@@ -52,7 +52,7 @@ using BFFCALLBACK = int32_t (*)(HWND dialog, uint32_t message, intptr_t value, i
 inline constexpr uint32_t BFFM_INITIALIZED = 1, BFFM_SETSELECTION = 0x466;
 namespace platform {
 
-// The buffer has `path_size` bytes. 0 when the dialog was cancelled.
+// The buffer has `long_path_size` bytes. 0 when the dialog was cancelled.
 int32_t chooseFolder(HWND owner, const char* title, BFFCALLBACK callback, intptr_t data, char* folder);
 int32_t chooseFolder(HWND owner, const char* title, const char* initial, char* folder);
 

@@ -32,12 +32,32 @@ TEST_F(MachineTest, Folders) {
     EXPECT_EQ(read("sub/moved"), "x");
 }
 
+TEST_F(MachineTest, PathsOfLettersThatTakeSeveralBytesMayBeAsLongAsOthers) {
+    write("here", "x");
+    const std::string make = "string folder, file\n folder = FillW(\"ж\", 100)\n file = folder + \"/\" + folder\n ";
+    expectResults({
+        {make + "CreateDirectory(folder)\n FileCopy(\"here\", file)\n return String(FileExists(file)) + "
+                "String(FileLength(file)) + String(FileDelete(file)) + String(FileExists(file))",
+         "true1truefalse"},
+        {make + "ChangeDirectory(folder)\n CreateDirectory(folder)\n ChangeDirectory(folder)\n "
+                "folder = GetCurrentDirectory()\n ChangeDirectory(\"../..\")\n return Right(folder, 2)",
+         "ж"},
+    });
+    std::string path = "C:\\";
+    for (int i = 0; i < 200; ++i) path += "ж";
+    testing_platform::answerFileDialog(path);
+    expectResults({{"string p, f\n GetFileOpenName(\"t\", p, f)\n return LenW(p)", "203"}});
+}
+
 TEST_F(MachineTest, ChoosingFiles) {
     const std::string choose = "string p = \"old\", f\n integer n = GetFileOpenName(\"t\", p, f)\n";
     testing_platform::answerFileDialog("");
     expectResults({{choose + "return String(n) + p + f", "0old"}});
     testing_platform::answerFileDialog("C:\\data\\x.txt");
     expectResults({{choose + "return String(n) + p + f", "1C:\\data\\x.txtx.txt"}});
+    testing_platform::answerFileDialog("C:\\b.txt");
+    expectResults(
+        {{"string p = \"C:\\data\\proposed.txt\", f\n GetFileSaveName(\"t\", p, f)\n return p + f", "C:\\b.txtb.txt"}});
     testing_platform::answerFileDialog(std::string("C:\\data\0a\0b", 11));
     expectResults(
         {{"string p, f[]\n GetFileOpenName(\"t\", p, f, \"txt\", \"Texts,*.txt\")\n"

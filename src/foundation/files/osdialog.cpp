@@ -47,7 +47,7 @@ int32_t fillList(HWND window, char* specification, int32_t list, int32_t shown, 
         const DirectorySpecification wished(specification);
         if (!wished.directory.empty() && !SetCurrentDirectoryA(wished.directory.c_str())) return 0;
         if (wished.pattern.size() < path_size) std::strcpy(specification, wished.pattern.c_str());
-        char directory[path_size];
+        char directory[long_path_size];
         if (shown && GetCurrentDirectoryA(sizeof directory, directory))
             SetWindowTextA(GetDlgItem(window, shown), directory);
         const HWND control = GetDlgItem(window, list);

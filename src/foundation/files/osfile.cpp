@@ -10,7 +10,7 @@
 #include <cstring>
 
 #include "platform/file.h"
-#include "platform/path.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -47,9 +47,9 @@ uint32_t resolve(const char* path, OS_OPEN& record, uint32_t flags) {
     char full[size];   // the path may be the record's own
     uint32_t length = isSearchedFor(flags) ? SearchPathA(nullptr, path, nullptr, size, full, nullptr)
                                            : GetFullPathNameA(path, size, full, nullptr);
-    record = {sizeof record, 0, 0, {}};
+    record = {268, 0, 0, {}};
     if (length == 0) return GetLastError();
-    if (length >= size) return ERROR_BUFFER_OVERFLOW;
+    if (length >= size || platform::widenText(nullptr, full, 0) >= path_size) return ERROR_BUFFER_OVERFLOW;
     std::memcpy(record.path, full, length);
     return ERROR_SUCCESS;
 }

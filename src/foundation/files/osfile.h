@@ -4,16 +4,16 @@
 
 #include "foundation/memory/storage.h"
 #include "platform/compound.h"
+#include "platform/path.h"
 #include "platform/types.h"
 
 // The record that `osOpenFile` fills; other subsystems pass it along.
 struct OS_OPEN {
-    uint16_t length;   // 268
+    uint16_t length;   // 268, which it had when a character was a byte
     uint16_t error;
     uint32_t reserved;
-    char path[path_size];   // the full path found
+    char path[long_path_size];   // the full path found, of less than `path_size` characters
 };
-static_assert(sizeof(OS_OPEN) == 268);
 
 inline constexpr uint32_t os_read = 0, os_write = 1, os_read_write = 2;
 inline constexpr uint32_t os_exclusive = 0x10, os_deny_write = 0x20, os_deny_read = 0x30, os_deny_none = 0x40;

@@ -155,7 +155,7 @@ void FileWindow::begin(HWND dialog) {
     makeList();
     fillTypes();
 
-    char current[path_size] = "";
+    char current[long_path_size] = "";
     GetCurrentDirectoryA(sizeof current, current);
     const std::string start = record_.initialDirectory && *record_.initialDirectory
                                   ? insideOf(current, record_.initialDirectory)
@@ -191,7 +191,7 @@ void FileWindow::listFolders() {   // this one, and those that it lies in
     for (std::string above(paths::directoryOf(folder_)); !above.empty() && above != parents_.back();
          above = paths::directoryOf(above))
         parents_.push_back(above);
-    if (char home[path_size]; GetEnvironmentVariableA("HOME", home, sizeof home) - 1 < sizeof home - 1)
+    if (char home[long_path_size]; GetEnvironmentVariableA("HOME", home, sizeof home) - 1 < sizeof home - 1)
         parents_.push_back(systemPath(home));
     ask(folders, CB_RESETCONTENT);
     for (const std::string& each : parents_)

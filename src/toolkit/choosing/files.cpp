@@ -40,7 +40,7 @@ std::string completed(std::string name, const OPENFILENAMEA& dialog) {
 std::string askAtTerminal(Kind kind, const OPENFILENAMEA& dialog) {
     constexpr const char* titles[] = {"Open", "Save As", "Folder"};
     if (!isSomeoneThere()) return {};
-    char name[path_size];
+    char name[long_path_size];
     writeToPerson(dialog.title ? dialog.title : titles[static_cast<size_t>(kind)]);
     writeToPerson("\nFile name, or nothing to cancel: ");
     return readFromPerson(name, sizeof name) && *name ? completed(name, dialog) : std::string();
@@ -86,7 +86,7 @@ int32_t platform::chooseFolder(HWND owner, const char* title, BFFCALLBACK callba
     dialog.owner = owner;
     dialog.title = title;
     dialog.file = folder;
-    dialog.fileSize = path_size;
+    dialog.fileSize = long_path_size;
     return choose(Kind::folder, dialog, {callback, data});
 }
 
@@ -96,7 +96,7 @@ int32_t platform::chooseFolder(HWND owner, const char* title, const char* initia
     dialog.title = title;
     dialog.initialDirectory = initial;
     dialog.file = folder;
-    dialog.fileSize = path_size;
+    dialog.fileSize = long_path_size;
     return choose(Kind::folder, dialog);
 }
 

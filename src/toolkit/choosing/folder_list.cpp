@@ -115,7 +115,7 @@ bool isFolder(const std::string& path) {
 
 std::string insideOf(const std::string& folder, const std::string& path) {
     const bool isFull = !path.empty() && (paths::isSeparator(path[0]) || !paths::driveOf(path).empty());
-    char full[path_size];
+    char full[long_path_size];
     const std::string joined = isFull ? path : paths::joinPath(folder, path);
     return GetFullPathNameA(joined.c_str(), sizeof full, full, nullptr) < sizeof full ? full : joined;
 }

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "foundation/files/osdialog.h"
+#include "platform/path.h"
 #include "window/called_control.h"
 #include "window/lists/lists.h"
 
@@ -36,7 +37,7 @@ public:
 
     int32_t id() const { return label_ ? id_ : 0; }
     void show() const {
-        char path[path_size] = "";
+        char path[long_path_size] = "";
         if (!hidden_) return;
         GetWindowTextA(hidden_, path, sizeof path);
         SetWindowTextA(label_, path);
@@ -56,10 +57,10 @@ SYSTEM_FUNCTION(fnDirList) {
     ob_obinst* shown = count > 2 ? arguments.object() : nullptr;
     const CalledControl list(session);
     if (list.isNull() || arguments.anyNull()) return giveNull(session, type_boolean);
-    if (!list.isOpen() || specification.size() >= path_size) return giveBoolean(session, false);
+    if (!list.isOpen() || specification.size() >= long_path_size) return giveBoolean(session, false);
     const FN_CTLDATA* label = shown ? FN_CtlFromInst(session, shown) : nullptr;
     const PathLabel path(label ? label->window : 0, list->parent);
-    char changed[path_size];
+    char changed[long_path_size];
     std::snprintf(changed, sizeof changed, "%s", specification.data());
     const auto fill = dropsDown(list) ? osDlgDirListComboBox : osDlgDirList;
     const bool isFilled = fill(list->parent, changed, GetDlgCtrlID(list.window()), path.id(), types);
@@ -73,7 +74,7 @@ SYSTEM_FUNCTION(fnDirSelect) {
     const CalledControl list(session);
     if (list.isNull()) return giveNull(session, type_boolean);
     if (!list.isOpen() || !variable) return giveBoolean(session, false);
-    char selected[path_size] = "";
+    char selected[long_path_size] = "";
     const auto select = dropsDown(list) ? DlgDirSelectComboBoxExA : DlgDirSelectExA;
     const bool isFolder = select(list->parent, selected, sizeof selected, GetDlgCtrlID(list.window()));
     assignText(session, variable, selected);
