@@ -21,6 +21,8 @@ public:
         : file_(file), names_(names), session_(names.session), types_(types) {}
 
     void complete() {
+        for (const DeclaredType& one : types_)
+            for (Prototype& event : one.type->events) takeFromSystem(event, one);
         for (Routine& routine : file_.routines) {
             Prototype& head = routine.head;
             if (head.kind != RoutineKind::event || routine.isAdded) continue;
@@ -85,6 +87,24 @@ private:
         }
         if (!isKnown && !names_.tolerant)
             names_.report(head.at, "There is no event " + head.name + ": a new one is declared in the type first");
+        if (events) kzstg_fee(session_->heap, events);
+    }
+
+    // An event that the type declares: under the name of one that the system fires it would never come with other arguments.
+    void takeFromSystem(Prototype& event, const DeclaredType& type) const {
+        if (names_.tolerant) return;
+        ob_group_class_id ancestor = ob_get_parent_class(session_, {names_.group->id, type.handle});
+        OB_GROUP* group = groupOf(session_, ancestor.group);
+        if (!group) return;
+        int32_t count = 0, error = 0;
+        OB_PROTO_NAME* events =
+            ob_get_type_proto_names(session_, group, ancestor.handle, list_events, 1, 0, &count, &error);
+        for (int32_t i = 0; i < count; ++i) {
+            const bool isSystems = groupOf(session_, events[i].groupId) == session_->typedef_group;
+            if (!isSystems || lowerCase(events[i].name + (*events[i].name == '+')) != lowerCase(event.name)) continue;
+            takeFrom(event, events[i]);
+            break;
+        }
         if (events) kzstg_fee(session_->heap, events);
     }
 

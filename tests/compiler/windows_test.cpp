@@ -23,6 +23,9 @@ TEST(WindowsTest, MistakesAreTold) {
         {window + "event MouseMove (long x)\nend event\nevent Timer (long x)\nend event\n",
          "3: the event MouseMove has the arguments (unsignedlong flags, integer xpos, integer ypos)\n"
          "5: the event Timer has no arguments\n"},
+        {"global type w_test from Window\n event MouseMove ()\n event Timer (long x)\nend type\n" +
+             std::string("event MouseMove ()\n Title = string(xpos)\nend event\n"),
+         "3: the event Timer has no arguments\n"},
         {window + "type ok from PushButton within w_test\n" + end + "event ok Clicked ()\nend event\n",
          "5: the event of ok is written as 'event ok.Clicked'\n"},
         {"global type w_test from Window\n Title = \"Orders\"\nend type\n",
