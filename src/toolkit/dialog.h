@@ -66,6 +66,20 @@ HWND createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC pr
 // As a part of another dialog, whatever its own style says: a child without a frame, hidden, in the order of the Tab key.
 HWND createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value);
 
+// Whether this thread's innermost loop is that of a modal dialog, which dispatches messages and serves nothing else.
+bool isInDialogLoop();
+
+class OtherLoop {   // while it lives, the innermost one is none of a dialog
+public:
+    OtherLoop();
+    ~OtherLoop();
+    OtherLoop(const OtherLoop&) = delete;
+    OtherLoop& operator=(const OtherLoop&) = delete;
+
+private:
+    const HWND outer_;
+};
+
 }   // namespace platform
 
 #pragma GCC visibility pop

@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/dialog.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
@@ -106,6 +107,7 @@ int32_t FN_MessageLoop(obThis* session) {
 
 bool runMessages(obThis* session, LoopEnd end) {
     const MessagesDispatched dispatched(session, end);
+    const platform::OtherLoop loop;
     FN_RUNTIME_DATA& data = *session->window_data;
     ++data.loopNesting;
     ob_run_dispatch_loop(session, 0, 0);

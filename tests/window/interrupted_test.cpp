@@ -149,6 +149,37 @@ TEST(InterruptedTest, NobodyWorksBehindAnOpenDialog) {
     }
 }
 
+// The session's requests wait until the box is answered: a button that was pressed by its letter did nothing, and then all of it.
+TEST(InterruptedTest, AWindowThatATimerOpensOverAMessageBoxIsUsedByItsLetters) {
+    Application application({application_source,
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "event Clicked ()\n MessageBox(\"A\", \"a\")\n Tag += \"answered\"\nend event\n"
+                              "event Timer ()\n Open(news)\nend event\n"
+                              "public function string Told ()\n return Tag\nend function\n"},
+                             {"news.srw",
+                              "global type news from Window\nend type\ntype name from TextField within news\nend type\n"
+                              "type seen from PushButton within news\n string Text = \"&Seen\"\nend type\n"
+                              "event seen.Clicked ()\n main.Tag += \"seen \"\n Close(news)\nend event\n"}});
+    showBoxes(true);
+    application.run({
+        [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+        [&] {
+            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+            SendMessageA(application.window("name"), WM_SYSCHAR, 's', 0);
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Told"), "seen ");
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            showBoxes(false);
+            EXPECT_EQ(application.call("main", "Told"), "seen answered");
+            closeMain(application);
+        },
+    });
+}
+
 // A script that says something whenever a field loses the keyboard would never come to an end otherwise.
 TEST(InterruptedTest, AFieldOfASheetHasTheKeyboardAtOnceAfterAMessageBox) {
     Application application(

@@ -159,6 +159,8 @@ private:
     std::vector<HWND> waiting_;
 };
 
+thread_local HWND served_dialog = 0;   // by the innermost loop
+
 bool isOpen(HWND dialog) {
     return IsWindow(dialog) && !GetWindowLongA(dialog, ended_word);
 }
@@ -203,10 +205,22 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     setWord(dialog, waiting_word, reinterpret_cast<intptr_t>(others.get()));
     start(dialog, value);
     if (isOpen(dialog)) ShowWindow(dialog, SW_SHOW);
+    const HWND outer = std::exchange(served_dialog, dialog);
     const bool ended = serve(dialog, owner);
+    served_dialog = outer;
     const intptr_t result = ended ? GetWindowLongA(dialog, result_word) : 0;
     if (IsWindow(dialog)) DestroyWindow(dialog);
     return result;
+}
+
+bool platform::isInDialogLoop() {
+    return served_dialog && isOpen(served_dialog);
+}
+
+platform::OtherLoop::OtherLoop() : outer_(std::exchange(served_dialog, 0)) {}
+
+platform::OtherLoop::~OtherLoop() {
+    served_dialog = outer_;
 }
 
 intptr_t platform::dialogBox(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC procedure, intptr_t value) {

@@ -21,6 +21,7 @@
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 #include "sessions/request_queue.h"
+#include "toolkit/dialog.h"
 #include "toolkit/messages/dispatching.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -221,7 +222,8 @@ void FN_MessageSetParms(obThis* session, int32_t word, int32_t value) {
 
 int32_t FN_PostMessageQueued(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     obThis* session = FN_RtFromHwnd(window);
-    if (!session) return PostMessageA(window, message, word, value);
+    // The session's requests wait until a message box is answered. A window that a timer has opened over it is used at once.
+    if (!session || platform::isInDialogLoop()) return PostMessageA(window, message, word, value);
     return add(session, new (std::nothrow) QueuedMessage({window, message, word, value, 0, {}}));
 }
 
