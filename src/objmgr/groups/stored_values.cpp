@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "objmgr/groups/constant_pool.h"
+#include "objmgr/values/moments.h"
 #include "objmgr/values/types.h"
 
 using namespace stored_values;
@@ -20,17 +21,8 @@ bool isConstantSound(const OB_DATA_NODE& cell, const OB_CONPOOL& pool) {
     switch (cell.type) {
     case type_double: return constantOf<double>(&pool, position, constant_double);
     case type_decimal: return isConstantSound<SH_DEC>(pool, position, constant_decimal);
-    case type_time: {   // its date means nothing, and midnight has had one without a month
-        const auto* time = constantOf<SH_TIME>(&pool, position, constant_time);
-        return time && stored_values::isSound(SH_TIME{.microseconds = time->microseconds,
-                                                      .year = no_date,
-                                                      .month = 0,
-                                                      .day = 0,
-                                                      .hour = time->hour,
-                                                      .minute = time->minute,
-                                                      .second = time->second});
-    }
     case type_date:
+    case type_time:
     case type_datetime: return isConstantSound<SH_TIME>(pool, position, constant_time);
     case type_blob: {
         const auto* blob = constantOf<OB_BLOB>(&pool, position, constant_long);
@@ -96,7 +88,11 @@ bool stored_values::isSound(const SH_DEC& value) {
     return value.scale >= 0 && value.scale <= most_places;
 }
 bool stored_values::isSound(const SH_TIME& value) {
-    const bool hasDate = value.year != no_date, hasTime = value.hour != no_time;
+    // What begins as midnight, or was made of a time alone, has the date 0-0-0, and so no month.
+    static const SH_TIME midnight = moments::first(type_time);
+    const bool isWithoutMonth =
+        value.year == midnight.year && value.month == midnight.month && value.day == midnight.day;
+    const bool hasDate = value.year != no_date && !isWithoutMonth, hasTime = value.hour != no_time;
     return (!hasDate || (value.month < 12 && value.day <= 31)) &&
            (!hasTime || (value.hour < 24 && value.minute < 60 && value.second < 60 && value.microseconds >= 0 &&
                          value.microseconds < 1000000));

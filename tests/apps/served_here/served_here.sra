@@ -53,6 +53,11 @@ public subroutine Visit ()
    SharedObjectGet("stock", shared)
    shared.Spare[1] = goods.Spare[1]   // with a field that has no value
    print("spare" + shared.Spare[1].Label)
+   time begins, ends
+   c.Packed = Time(7, 30, 0)
+   c.Sent = DateTime(c.Packed)        // a time alone
+   ends = goods.Later(begins, c)      // one that has begun as midnight
+   print(String(begins, "hh:mm ") + String(ends, "hh:mm"))
    goods.Bolts = 50
    print(String(goods.Bolts) + " " + goods.Name)
    print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))

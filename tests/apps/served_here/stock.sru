@@ -28,3 +28,9 @@ end function
 public subroutine Take (long number)
    Bolts -= number
 end subroutine
+
+public function time Later (ref time from, crate c)
+   time none
+   if c.Packed <> none then from = c.Packed
+   return none
+end function
