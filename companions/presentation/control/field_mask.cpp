@@ -175,6 +175,18 @@ void FieldMask::goOnInTime(size_t caret) {   // the control is a new one: it get
     SendMessageA(field_, WM_CHAR, static_cast<unsigned char>(digit), 0);
 }
 
+bool FieldMask::hasSignAlone() const {
+    const std::string text = windowText(field_);
+    const bool isSign = mask_.find('-') == mask_.npos && text.find('-') != text.npos;
+    return isSign && !isOfText() && !isOfTime() && text.find_first_of("123456789") == text.npos;
+}
+
+void FieldMask::typeSign() {
+    SendMessageA(field_, EM_SETSEL, 0, -1);
+    SendMessageA(field_, WM_CHAR, '-', 0);
+    forgetKeys();   // digits may stand behind it
+}
+
 bool FieldMask::takesLetters() const {
     return isOfText() && mask_.find_first_of("aAxX!^") != mask_.npos;
 }

@@ -35,6 +35,9 @@ public:
     bool isWithinTime() const;
     bool shows(const Value& time) const;
     void goOnInTime(size_t caret);
+    // Of -7 only the sign is there yet, though its value is 0 already.
+    bool hasSignAlone() const;
+    void typeSign();
     void noteFull() { isOpen_ = false; }
     bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
     void forgetKeys() {

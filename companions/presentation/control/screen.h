@@ -95,7 +95,7 @@ private:
         uint32_t column = 0;
         std::string text;
         int32_t from = 0, to = 0;
-        bool isWithinTime = false;
+        bool isWithinTime = false, hasSignAlone = false;
     };
     Caret caretNow() const;
     bool isAtEndOfDate(const Caret& caret) const;
