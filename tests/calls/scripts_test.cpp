@@ -25,6 +25,10 @@ const Case cases[] = {
     {"ReferenceByName", "long n = 4\n dynamic o.Twice(n)\n return n", "8"},
     {"FieldByReference", "o.Seen = 21\n o.Twice(o.Seen)\n return o.Seen", "42"},
     {"ConvertedByName", "integer n = 4\n return dynamic o.Plus(n, 2)", "6"},
+    {"ListByName",
+     "any list[]\n string s\n list = {\"a\", \"b\"}\n s = dynamic o.Last(list)\n list = {1, 2}\n try\n"
+     " s += dynamic o.Last(list)\n catch (RuntimeError e)\n s += \" and no number\"\n end try\n return s",
+     "b and no number"},
     {"OverriddenByName", "o = create n_child\n return dynamic o.Plus(1, 2)", "13"},
     {"TextsByName",
      "string s = \"a\", t\n long i\n for i = 1 to 1000\n t = dynamic o.Join(s, \"b\")\n end for\n"
@@ -75,6 +79,9 @@ public subroutine Twice (ref long n)
 end subroutine
 public function string Join (string a, string b)
    return a + b
+end function
+public function string Last (string list[])
+   return list[UpperBound(list)]
 end function
 public subroutine Note (long n)
    Seen = n

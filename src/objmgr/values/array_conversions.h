@@ -19,7 +19,8 @@ KZ_API ob_narray* ot_convert_unbounded_to_unbounded(obThis* session, ob_narray* 
 
 namespace values {
 
-// A new one in the form that is declared: without bounds it grows. Null when it can't be made.
+// A new one in the form that is declared: without bounds it grows. Null when it can't be made, or an any value among the items doesn't
+// fit.
 ob_narray* converted(obThis* session, ob_narray* source, uint16_t itemType, std::span<const OB_ARRAY_DIM> bounds);
 
 // An array of that size gets these bounds: after a conversion it may have those of its source.
