@@ -2,7 +2,7 @@
 
 build_packages="g++ mold cmake ninja-build python3 libcurl4-openssl-dev
                 libcairo2-dev libfreetype-dev libpixman-1-dev libfribidi-dev libcups2-dev fonts-liberation
-                libxkbcommon-x11-dev libxcb-xkb-dev libxcb-icccm4-dev libxcb-cursor-dev
+                libxkbcommon-x11-dev libxcb-xkb-dev libxcb-icccm4-dev libxcb-cursor-dev libxcb-imdkit-dev
                 unixodbc-dev libsqliteodbc libsqlite3-dev libjpeg62-turbo-dev libgif-dev libgmime-3.0-dev libchm-dev"
 
 # Installs those of the named packages that are not there. Without the right to install, it names them.

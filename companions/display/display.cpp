@@ -36,6 +36,17 @@ Display::Display(Desk& desk, int32_t scale) : desk_(desk) {
     clipboard_ = std::make_unique<Clipboard>(connection_);
     dragging_ = std::make_unique<Dragging>(connection_, *clipboard_);
     keyboard_ = std::make_unique<Keyboard>(connection_);
+    const auto write = [this](xcb_window_t window, std::string_view text) {
+        while (!text.empty()) {   // a key of its own for each character
+            size_t size = 1;
+            while (size < text.size() && (text[size] & 0xC0) == 0x80) ++size;
+            const std::string character(text.substr(0, size));
+            for (const bool down : {true, false}) desk_.key(numberOf(window), 0, down ? character : "", 0, down);
+            text.remove_prefix(size);
+        }
+    };
+    method_ = std::make_unique<InputMethod>(
+        connection_, [this](const xcb_generic_event_t& event) { handle(event); }, write);
     xcb_cursor_context_new(connection_.server, connection_.screen, &cursors_);
     context_ = xcb_generate_id(connection_.server);
     const uint32_t none = 0;
@@ -92,7 +103,9 @@ void Display::run() {
             handle(*event);
             acted = true;
         }
-        const int32_t pause = settleDue();
+        const int32_t pauses[] = {settleDue(), method_->settle()};
+        const int32_t pause =
+            std::min(pauses[0], pauses[1]) < 0 ? std::max(pauses[0], pauses[1]) : std::min(pauses[0], pauses[1]);
         xcb_flush(connection_.server);
         if (acted) continue;   // a reply that was waited for may have brought events along
         poll(sources, std::size(sources), pause);

@@ -19,6 +19,7 @@
 #include "clipboard.h"
 #include "connection.h"
 #include "dragging.h"
+#include "input_method.h"
 #include "keyboard.h"
 #include "shown_window.h"
 
@@ -94,6 +95,7 @@ private:
     std::unique_ptr<Clipboard> clipboard_;
     std::unique_ptr<Dragging> dragging_;
     std::unique_ptr<Keyboard> keyboard_;
+    std::unique_ptr<InputMethod> method_;
     xcb_gcontext_t context_ = 0;
     xcb_cursor_context_t* cursors_ = nullptr;
     std::map<uint32_t, xcb_cursor_t> systemCursors_;

@@ -113,6 +113,7 @@ void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
         return;
     const HWND window = numberOf(event.event);
     if (!window) return;   // closed before the window manager gave it the keyboard
+    method_->focus(in ? event.event : 0);
     if (!in) {
         if (window != focus_) return;
         focusIsLeaving_ = true;
@@ -198,6 +199,7 @@ void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
 }
 
 void Display::handle(const xcb_generic_event_t& event) {
+    if (method_->takes(event)) return;
     const uint8_t kind = event.response_type & 0x7F;
     switch (kind) {
     case XCB_EXPOSE: {

@@ -15,6 +15,8 @@ namespace display {
 
 namespace {
 
+constexpr char usual_locale[] = "C.UTF-8";
+
 struct Row {
     xkb_keysym_t symbol;
     int32_t key;
@@ -99,6 +101,13 @@ int32_t numberOfSymbol(xkb_keysym_t symbol) {
 
 }   // namespace
 
+const char* localeOfLetters() {
+    const char* locale = usual_locale;
+    for (const char* name : {"LANG", "LC_CTYPE", "LC_ALL"})
+        if (const char* set = std::getenv(name); set && *set) locale = set;
+    return locale;
+}
+
 Keyboard::Keyboard(Connection& connection) : connection_(connection), context_(xkb_context_new(XKB_CONTEXT_NO_FLAGS)) {
     xcb_connection_t* server = connection.server;
     if (!xkb_x11_setup_xkb_extension(server, 1, 0, XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &firstEvent_,
@@ -107,14 +116,11 @@ Keyboard::Keyboard(Connection& connection) : connection_(connection), context_(x
     device_ = xkb_x11_get_core_keyboard_device_id(server);
     loadLayout();
 
-    constexpr char usual[] = "C.UTF-8";
-    const char* locale = usual;   // tells how dead keys combine
-    for (const char* name : {"LANG", "LC_CTYPE", "LC_ALL"})
-        if (const char* set = std::getenv(name); set && *set) locale = set;
     xkb_context_set_log_level(context_, XKB_LOG_LEVEL_CRITICAL);
-    xkb_compose_table* table = xkb_compose_table_new_from_locale(context_, locale, XKB_COMPOSE_COMPILE_NO_FLAGS);
+    xkb_compose_table* table =   // how dead keys combine
+        xkb_compose_table_new_from_locale(context_, localeOfLetters(), XKB_COMPOSE_COMPILE_NO_FLAGS);
     if (!table)   // not known, such as en_DE.UTF-8, or not in UTF-8, such as pl_PL
-        table = xkb_compose_table_new_from_locale(context_, usual, XKB_COMPOSE_COMPILE_NO_FLAGS);
+        table = xkb_compose_table_new_from_locale(context_, usual_locale, XKB_COMPOSE_COMPILE_NO_FLAGS);
     if (table) compose_ = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
 
     constexpr uint16_t events =

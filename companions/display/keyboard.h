@@ -14,6 +14,8 @@ struct xkb_state;
 
 namespace display {
 
+const char* localeOfLetters();   // as the environment says
+
 class Keyboard {
 public:
     explicit Keyboard(Connection& connection);
