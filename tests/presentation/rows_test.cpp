@@ -175,7 +175,8 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
         " column(name=price type=decimal format='#,##0.00 \"€\"')"
         " column(name=balance type=decimal scale=2 format='#,##0.00 \"m2\";(#,##0.00 \"m2\")')"
         " column(name=year type=date format='yy-mm-dd') column(name=due type=date format='yyyy-mm-dd') "
-        "column(name=call type=datetime format='hh:mm dd.mm.yyyy')";
+        "column(name=call type=datetime format='hh:mm dd.mm.yyyy') column(name=born type=date edit.mask='dd.mm.yyyy') "
+        "column(name=came type=datetime edit.mask='dd.mm.yyyy hh:mm')";
     const auto typed = [](const std::string& column, const std::string& text, const std::string& item) {
         return Case{
             "store.InsertRow(0)\n store.SetItem(1, 4, 7)\n store.SetItem(1, 6, \"old\")\n"
@@ -185,34 +186,41 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
     };
     testing_platform::TemporaryFolder settings;
     testing_platform::setSettingsRoot(settings.path());
-    expectStores(columns, {
-                              typed("day", "05.04.2026", "1 2026-04-05"),
-                              typed("day", "05.04.1926", "1 1926-04-05"),
-                              typed("day", "2026-04-05", "1 2026-04-05"),
-                              typed("day", "31.04.2026", "null"),
-                              typed("day", "05.04.0000", "null"),
-                              typed("moment", "05.04.2026+9:30", "1 2026-04-05 09:30:00"),
-                              typed("usual", "05/04/26", "1 2026-05-04"),
-                              typed("usual", "31-12-26", "null"),   // nor is it one of the year 31
-                              typed("discount", "12,50", "-1 7"),
-                              typed("discount", "", "null"),   // null is no discount of 50
-                              typed("name", "", "-1 old"),     // but here a text is asked for
-                              typed("rate", "19+%25", "1 0.19"),
-                              typed("rate", "0.16", "1 0.16"),
-                              typed("buyer", "Chan", "1 3"),
-                              typed("buyer", "Berg", "null"),   // which one?
-                              typed("share", "7.5+%25", "1 0.075"),
-                              typed("share", "7.5", "1 0.075"),
-                              typed("points", "7.5+%25", "1 7.5"),   // it looks like that there
-                              typed("points", "7.5+km", "null"),
-                              typed("price", "1,200+€", "1 1200"),
-                              typed("price", "-", "null"),
-                              typed("balance", "7.50+m2", "1 7.50"),
-                              typed("balance", "(7.5+m2)", "1 -7.5"),
-                              typed("balance", "1.234", "null"),   // nor 1.23, and maybe it was to be 1,234
-                              typed("year", "26-04-05", "1 2026-04-05"),
-                              typed("call", "05.04.2026", "1 2026-04-05 00:00:00"),
-                          });
+    expectStores(columns,
+                 {
+                     typed("day", "05.04.2026", "1 2026-04-05"),
+                     typed("day", "05.04.1926", "1 1926-04-05"),
+                     typed("day", "2026-04-05", "1 2026-04-05"),
+                     typed("day", "31.04.2026", "null"),
+                     typed("day", "05.04.0000", "null"),
+                     typed("moment", "05.04.2026+9:30", "1 2026-04-05 09:30:00"),
+                     typed("born", "05.04.2026", "1 2026-04-05"),
+                     typed("born", "05.13.2026", "null"),
+                     typed("came", "05.04.2026+9:30", "1 2026-04-05 09:30:00"),
+                     {"string form, style\n store.InsertRow(0)\n store.SetItem(1, \"born\", Date(2026, 4, 5))\n"
+                      " store.GenerateHTMLForm(form, style, \"\")\n return String(Pos(form, \"05.04.2026\") > 0)",
+                      "true"},
+                     typed("usual", "05/04/26", "1 2026-05-04"),
+                     typed("usual", "31-12-26", "null"),   // nor is it one of the year 31
+                     typed("discount", "12,50", "-1 7"),
+                     typed("discount", "", "null"),   // null is no discount of 50
+                     typed("name", "", "-1 old"),     // but here a text is asked for
+                     typed("rate", "19+%25", "1 0.19"),
+                     typed("rate", "0.16", "1 0.16"),
+                     typed("buyer", "Chan", "1 3"),
+                     typed("buyer", "Berg", "null"),   // which one?
+                     typed("share", "7.5+%25", "1 0.075"),
+                     typed("share", "7.5", "1 0.075"),
+                     typed("points", "7.5+%25", "1 7.5"),   // it looks like that there
+                     typed("points", "7.5+km", "null"),
+                     typed("price", "1,200+€", "1 1200"),
+                     typed("price", "-", "null"),
+                     typed("balance", "7.50+m2", "1 7.50"),
+                     typed("balance", "(7.5+m2)", "1 -7.5"),
+                     typed("balance", "1.234", "null"),   // nor 1.23, and maybe it was to be 1,234
+                     typed("year", "26-04-05", "1 2026-04-05"),
+                     typed("call", "05.04.2026", "1 2026-04-05 00:00:00"),
+                 });
     separate(",", ".");
     WriteProfileStringA("intl", "iDate", "1");
     expectStores(columns, {
