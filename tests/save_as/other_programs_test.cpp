@@ -76,6 +76,18 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
     }
 }
 
+TEST_F(SaveAs, WorkbooksHaveTheLettersOfTheirCountry) {
+    const struct {
+        const char *name, *text;
+    } cases[] = {{"miasto", "Łódź"}, {"Größe", "Straße é"},     {"город", "Санкт-Петербург"},
+                 {"πόλη", "Αθήνα"},  {"şehir", "Iğdır, İzmir"}, {"都市", "東京"}};
+    for (const auto& [name, town] : cases) {
+        const std::string file = std::string(name) + ".xls";
+        EXPECT_TRUE(save(excel5, file, {{name, text}, {"n", number}}, {town, 5.0, "plain", 7.0}, save_with_names));
+        EXPECT_EQ(cellsOf(path(file)), std::string(name) + "|n\n" + town + "|5\nplain|7\n");
+    }
+}
+
 // The format's calendar has a day between February and March 1900 that never was.
 TEST_F(SaveAs, WorkbooksShowTheFirstMonthsOf1900Right) {
     const std::vector<Value> values = {moment(1900, 1, 1),  moment(1900, 1, 1, 12),

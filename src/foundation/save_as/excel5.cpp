@@ -2,8 +2,12 @@
 //
 // Dates and times are numbers in cells that show them as such. A day is counted from the beginning of 1900, in a
 // calendar of the format's own, where that year has a 29 February. Earlier dates have no number and stand as text.
+//
+// Texts have one byte for a letter, of the western code page. Where others come, the end of the table tells which page has them,
+// and all is written anew in that.
 
 #include <algorithm>
+#include <map>
 #include <string>
 
 #include "foundation/objects/counted.h"
@@ -21,6 +25,7 @@ enum Code : uint16_t {
     part_end = 0x000A,
     font = 0x0031,
     window = 0x003D,
+    code_page = 0x0042,
     sheet_entry = 0x0085,
     cell_format = 0x00E0,
     sheet_size = 0x0200,
@@ -33,6 +38,19 @@ enum Code : uint16_t {
 
 constexpr uint16_t workbook = 0x05, worksheet = 0x10;
 constexpr uint32_t longest_sheet_name = 31, longest_label = 255;
+constexpr uint32_t western = 1252;
+
+// Fonts name the script, too: some programs go by that.
+uint8_t scriptOf(uint32_t page) {
+    constexpr struct {
+        uint16_t page;
+        uint8_t script;
+    } scripts[] = {{874, 222},  {932, 128},  {936, 134},  {949, 129},  {950, 136},  {1250, 238}, {1251, 204},
+                   {1253, 161}, {1254, 162}, {1255, 177}, {1256, 178}, {1257, 186}, {1258, 163}};
+    for (const auto& each : scripts)
+        if (each.page == page) return each.script;
+    return 0;
+}
 
 // The workbook's cell formats, in the order of their numbers. The first 15 belong to styles. Number 0 serves all cells
 // but dates and times.
@@ -68,12 +86,17 @@ double fractionOfDay(const SH_TIME& time) {
 }
 
 // Without the characters that a sheet's name can't have.
-std::string sheetName(const char* fileName) {
+std::string sheetName(std::string name, uint32_t page) {
     constexpr std::string_view refused = "[]*?";
-    std::string name = inOldForm(fileName, longest_sheet_name);
     for (char& byte : name)
         if (refused.find(byte) != refused.npos) byte = '_';
+    name = platform::inCodePage(name, page, longest_sheet_name);
+    std::ranges::replace(name, '?', '_');   // a letter that the page lacks
     return name;
+}
+
+FileBytes sheetEntry(uint32_t sheetAt, const std::string& name) {
+    return FileBytes().longWord(sheetAt).word(0).byte(name.size()).text(name);
 }
 
 class Excel5Writer final : public SheetWriter {
@@ -93,11 +116,15 @@ class Excel5Writer final : public SheetWriter {
     void putBegin(uint16_t part);
     void putFormats();
     void putSheetEntry();
+    void keep(std::string_view text);
+    void writeAnew(uint32_t page);
 
     objects::Counted<IStorage> file_;
     objects::Counted<IStream> book_;
-    std::string newFile_;   // empty when there was one before
-    uint32_t rowsAt_ = 0;   // where the stream has its number of rows
+    std::string newFile_;                     // empty when there was one before
+    uint32_t rowsAt_ = 0;                     // where the stream has its number of rows
+    std::map<uint32_t, std::string> texts_;   // those with more than plain letters, by the places of their records
+    platform::CodePageChoice pages_;
 };
 
 bool Excel5Writer::open(const char* fileName) {
@@ -144,9 +171,9 @@ void Excel5Writer::writeHead() {
 
 void Excel5Writer::putSheetEntry() {
     constexpr uint32_t size = 11, end_size = 4;   // bytes of the entry without its name, and of the record after it
-    const std::string name = sheetName(baseName());
-    const uint32_t sheetAt = position() + size + name.size() + end_size;
-    putRecord(sheet_entry, FileBytes().longWord(sheetAt).word(0).byte(name.size()).text(name));
+    const std::string name = sheetName(baseName(), western);
+    keep(baseName());
+    putRecord(sheet_entry, sheetEntry(position() + size + static_cast<uint32_t>(name.size()) + end_size, name));
 }
 
 void Excel5Writer::putBegin(uint16_t part) {
@@ -187,6 +214,7 @@ void Excel5Writer::putMoment(const SaveValue& value) {
 }
 
 void Excel5Writer::putLabel(std::string_view text) {
+    keep(text);
     const std::string label = inOldForm(text, longest_label);
     putRecord(label_cell, FileBytes().word(row()).word(column()).word(plain).word(label.size()).text(label));
 }
@@ -199,6 +227,47 @@ void Excel5Writer::writeTail() {
     putRecord(sheet_window, FileBytes().word(0x06B6).zeros(8));
     putRecord(part_end, {});
     if (rowsWritten() != table().rows) correct(rowsAt_, FileBytes().word(rowLimit(rowsWritten())));
+    if (const uint32_t page = pages_.best(); page != western) writeAnew(page);
+}
+
+void Excel5Writer::keep(std::string_view text) {
+    if (std::ranges::all_of(text, [](char byte) { return static_cast<int8_t>(byte) >= 0; })) return;
+    texts_[position()] = text;
+    pages_.add(text);
+}
+
+void Excel5Writer::writeAnew(uint32_t page) {
+    std::string old(position(), '\0'), book;
+    uint32_t size = 0;
+    if (book_->Seek(0, 0, nullptr) != S_OK || book_->Read(old.data(), position(), &size) != S_OK || size != position())
+        return fail();
+    size_t sheetAt = 0;   // where the sheet's place stands
+    for (uint32_t at = 0; at < size;) {
+        uint16_t head[2];   // code and length
+        std::memcpy(head, &old[at], sizeof head);
+        std::string data = old.substr(at + sizeof head, head[1]);
+        if (constexpr size_t place = 12; head[0] == font) data[place] = static_cast<char>(scriptOf(page));
+        const auto text = texts_.find(at);
+        FileBytes changed;
+        if (head[0] == sheet_entry) {
+            sheetAt = book.size() + sizeof head;
+            changed = sheetEntry(0, sheetName(baseName(), page));
+        } else if (text != texts_.end()) {
+            const std::string label = platform::inCodePage(text->second, page, longest_label);
+            changed.text(data.substr(0, 6)).word(label.size()).text(label);   // after the cell's place and format
+        } else {
+            changed.text(data);
+        }
+        if (head[0] == part_begin && sheetAt) {
+            const auto place = static_cast<uint32_t>(book.size());
+            std::memcpy(&book[sheetAt], &place, sizeof place);
+        }
+        book.append(FileBytes().word(head[0]).word(changed.size())).append(changed);
+        if (at == 0) book.append(FileBytes().word(code_page).word(2).word(page));
+        at += sizeof head + head[1];
+    }
+    if (book.size() < size) book.resize(size);   // what follows the last part counts for nothing
+    correct(0, book);
 }
 
 }   // namespace

@@ -1,7 +1,10 @@
 #include "platform/code_page.h"
 
+#include <iconv.h>
+
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "platform/text.h"
 
@@ -36,6 +39,30 @@ constexpr uint16_t old_western[] = {
 };
 constexpr uint8_t first = 0x80;
 
+constexpr uint32_t pages[] = {1252, 1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258, 874, 932, 936, 949, 950};
+
+class Encoder {
+public:
+    explicit Encoder(uint32_t page) : converter_(iconv_open(("CP" + std::to_string(page)).c_str(), "UTF-8")) {}
+    ~Encoder() {
+        if (isOpen()) iconv_close(converter_);
+    }
+    Encoder(const Encoder&) = delete;
+    Encoder& operator=(const Encoder&) = delete;
+
+    std::string encoded(uint32_t code) const {   // empty for what the page lacks
+        char character[4], bytes[8], *from = character, *to = bytes;
+        size_t size = static_cast<size_t>(putCharacter(character, code) - character), room = sizeof bytes;
+        const bool isDone = isOpen() && iconv(converter_, &from, &size, &to, &room) != static_cast<size_t>(-1);
+        return isDone ? std::string(bytes, to) : "";
+    }
+
+private:
+    bool isOpen() const { return converter_ != reinterpret_cast<iconv_t>(-1); }
+
+    const iconv_t converter_;
+};
+
 const auto& tableOf(CodePage page) {
     return page == CodePage::western ? western : old_western;
 }
@@ -69,4 +96,38 @@ std::string platform::fromCodePage(std::string_view bytes, CodePage page) {
         text.append(character, putCharacter(character, codeOf(static_cast<uint8_t>(byte), page)));
     }
     return text;
+}
+
+std::string platform::inCodePage(std::string_view text, uint32_t page, size_t longest) {
+    const Encoder encoder(page);
+    std::string bytes;
+    while (!text.empty()) {
+        const auto [code, size] = characterIn(text);
+        const std::string character = code < first ? std::string(1, static_cast<char>(code)) : encoder.encoded(code);
+        if (bytes.size() + std::max<size_t>(character.size(), 1) > longest) break;
+        bytes += character.empty() ? "?" : character;
+        text.remove_prefix(size);
+    }
+    return bytes;
+}
+
+void CodePageChoice::add(std::string_view text) {
+    while (!text.empty()) {
+        const auto [code, size] = characterIn(text);
+        if (code >= first) letters_.insert(code);
+        text.remove_prefix(size);
+    }
+}
+
+uint32_t CodePageChoice::best() const {
+    uint32_t best = pages[0];
+    ptrdiff_t most = -1;
+    for (const uint32_t page : pages) {
+        const Encoder encoder(page);
+        const auto has = [&](uint32_t letter) { return !encoder.encoded(letter).empty(); };
+        const ptrdiff_t count = std::ranges::count_if(letters_, has);
+        if (count > std::exchange(most, std::max(most, count))) best = page;
+        if (most == static_cast<ptrdiff_t>(letters_.size())) break;
+    }
+    return best;
 }
