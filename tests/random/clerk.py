@@ -23,6 +23,10 @@ COUNTRIES = {'us': '', 'german': 'sDecimal , sThousand . iDate 1 sDate .', 'swis
 KEYS = dict(Back=8, Tab=9, Return=13, Shift=16, Control=17, Alt=18, Escape=27, PageUp=33, PageDown=34, End=35, Home=36, Left=37, Up=38, Right=39,
             Down=40, Delete=46, F4=115)
 
+def key(name, *held):
+    return ' '.join(['key', str(KEYS.get(name) or ord(name))] + [str(KEYS[each]) for each in held])
+
+
 # ---- what is typed into a column, and the item that it means
 
 
@@ -87,8 +91,34 @@ KINDS = {   # the type of a column, its other attributes, a value in the databas
     'radio': ('string', 'width=130 edit(style=radio columns=2) value(show=Yes data=Y) value(show=No data=N)', 'Y', None),
 }
 BESIDE = {'text': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN_FULL), 'amount': number(2, 10000, 100),
-          'town': one_of(('Uelzen', 'Uelzen'), ('Oslo', 'Oslo'))}   # other fields
+          'town': one_of(('Uelzen', 'Uelzen'), ('Oslo', 'Oslo')), 'pieces': number(0, 100)}   # other fields
 CHOSEN = 'state', 'buyer'   # by a letter
+
+
+# ---- what is chosen by keys: these keys, and what follows from them for the item that stands there
+
+
+def turned(*values):
+    return ['type  '], lambda item, pressed: values[(values.index(item) + 1) % len(values)] if item in values else values[0]
+
+
+def slid(item, pressed):
+    for each in pressed: item = max(0, min(100, int(item) + STEPS[each]))
+    return str(item)
+
+
+def by_letter(*items):
+    return ['type ' + item[0] for item in items], lambda item, pressed: next(one for one in items if one[0] == pressed[0][-1])
+
+
+STEPS = {key(name): step for name, step in dict(Left=-1, Right=1, PageUp=-20, PageDown=20, Home=-100, End=100).items()}
+SIZES = ['small', 'medium', 'large']
+PRESSED = {
+    'sent': turned('1', '0'), 'paid': turned('true', 'false'), 'undecided': turned('false', 'true', 'third'),
+    'size': ([key('Left'), key('Right')], lambda item, pressed: SIZES[(SIZES.index(item) + STEPS[pressed[0]]) % 3]), 'level': (list(STEPS), slid),
+    'country': by_letter('Austria', 'Belgium', 'Chile', 'Denmark'), 'colour': by_letter('amber', 'blue', 'crimson', 'dun', 'ecru', 'fawn')
+}
+OTHERS = [*BESIDE, *list(PRESSED)[1:]]
 
 
 def same(item, wanted):
@@ -167,12 +197,13 @@ class State:
     def __init__(self, desk):
         answers = desk.ask('call State', 'boxes', 'focus')
         parts = answers[0].split('\x03')
-        if len(parts) != 5 + len(BESIDE): raise Gone(answers[0])
+        if len(parts) != 5 + len(OTHERS): raise Gone(answers[0])
         self.boxes, (self.focus, self.text) = answers[1], answers[2].split(' ', 1)
         self.heard = [one.split('|') for one in parts[0].split('\x04')[:-1]]
         self.at = {name: at.split('|', 2) for name, at in zip('ab', parts[1:3])}   # the row's number, the column, what was typed
         self.rows = {name: {line.split('\x01')[0]: line.split('\x01')[1:] for line in rows.split('\x02')[:-1]} for name, rows in zip('ab', parts[3:5])}
-        self.beside = dict(zip(BESIDE, parts[5:]))
+        self.beside = dict(zip(OTHERS, parts[5:]))
+        if self.focus in SIZES: self.focus, self.button = 'size', self.focus
 
 
 class Desk:
@@ -200,10 +231,6 @@ class Desk:
         if answer != 'ended': raise Gone(answer)
 
 
-def key(name, *held):
-    return ' '.join(['key', str(KEYS.get(name) or ord(name))] + [str(KEYS[each]) for each in held])
-
-
 # ---- who works there
 
 
@@ -228,6 +255,8 @@ class Clerk:
         if self.entered and what < .7: what = .9
         place = self.place(now)
         kind = place and (BESIDE.get(place[0]) or (KINDS[place[2]][3] if place[2] in KINDS else None))
+        chosen = place and PRESSED.get(place[2] or place[0])
+        if what < .4 and chosen: return [dice.choice(chosen[0])] * dice.choice([1, 1, 2] if place[0] == 'level' else [1]), (place, None)
         if what < .4 and kind:
             typed, item = kind(dice, self.window.country)
             entered = place, item
@@ -250,14 +279,18 @@ class Clerk:
         if what < .72: return [key('S', 'Control')], None
         if what < .88: return [dice.choice(self.LEAVING + [key('PageUp'), key('PageDown')])], None
         if what < .94: return [f'click {dice.choice("ab")} {dice.randint(5, 700)} {dice.randint(2, 160)}'] * dice.choice([1, 1, 2]), None
-        if what < .96: return [f'click {dice.choice(list(BESIDE))} {dice.randint(3, 80)} 8'], None
+        if what < .96: return [f'click {dice.choice([each for each in OTHERS if each != "size"] + list(SIZES))} {dice.randint(3, 80)} 8'], None
         return [f'click {dice.choice(["insert", "delete", "sort", "filter", "keep", "accept", "read", "ask"])}_it 20 8'], None
 
     def place(self, now):
         """The list or field that has the keys, and the row and the column there."""
-        if now.focus not in now.at: return (now.focus, '', '') if now.focus in BESIDE else None
+        if now.focus not in now.at: return (now.focus, '', '') if now.focus in OTHERS else None
         row, column, _ = now.at[now.focus]
         return (now.focus, row, self.window.columns[now.focus][int(column) - 1]) if row != '0' and column != '0' else None
+
+    def item(self, now, place):
+        name, row, column = place
+        return now.rows[name][row][self.window.columns[name].index(column)] if row else now.beside[name]
 
     def work(self, count, steps=None):
         """These steps, or new ones: what is wrong after the last one, or None."""
@@ -268,10 +301,15 @@ class Clerk:
             self.steps.append((commands, entered))
             for command in commands: self.desk.do(command, 'serve')
             before, now = now, State(self.desk)
-            wrong = self.changes(before, now) or self.saved(now) or self.left(before, now, commands)
+            if entered and entered[1] is None:
+                place = entered[0]
+                if self.place(before) != place: entered = None   # with fewer steps
+                else: entered = place, PRESSED[place[2] or place[0]][1](before.button if place[0] == 'size' else self.item(before, place), commands)
+            wrong = self.changes(before, now) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
             if wrong: return wrong
             isRefused = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] != '0' for one in now.heard)
-            self.isSelected = commands[0] in self.LEAVING and (self.place(before) != self.place(now) or isRefused)
+            isSelected = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] == '1' for one in now.heard)
+            self.isSelected = commands[0] in self.LEAVING and (self.place(before) != self.place(now) or isSelected)
             self.entered = None if isRefused else entered
             if self.entered and self.place(before) == entered[0] != self.place(now) and ['moved'] not in now.heard and ['gone'] not in now.heard:
                 return f'{entered[0]} has lost the keys'
@@ -287,7 +325,7 @@ class Clerk:
                 for column, old, new in zip(self.window.columns[name], before.rows[name][row], now.rows[name].get(row, [])):
                     if old != new and (name, row, column) not in told: return f'{column} {row} of {name}: {old!r} became {new!r}, and nobody was told'
         if self.window.is_shared and now.rows['a'] != now.rows['b']: return 'shared rows differ'
-        for name in BESIDE:
+        for name in OTHERS:
             if before.beside[name] != now.beside[name] and name not in (before.focus, now.focus): return f'{name} has changed'
             if ['modified', name] in now.heard or name not in self.told: self.told[name] = now.beside[name]
             if name != now.focus and self.told[name] != now.beside[name]: return f'{name} became {now.beside[name]!r}, and nobody was told'
@@ -299,6 +337,13 @@ class Clerk:
         saved = {line.split('\x01')[0]: line.split('\x01') for line in self.desk.ask('call Saved')[0].split('\x02')[:-1]}
         for row in now.rows['a'].values():
             if not all(map(same, saved.get(row[0], []), row)) or row[0] not in saved: return f'{row} was saved as {saved.get(row[0])}'
+
+    def pressed(self, now, entered):
+        """What was chosen by a key is there at once, but for a list that is open."""
+        place, wanted = entered or (None, None)
+        if not place or place[0] == 'country' or not PRESSED.get(place[2] or place[0]) or self.place(now) != place or self.was_read(place[0], now): return None
+        if any(one[0] == 'changed' and one[1:4] == [*place] and one[4] != '0' for one in now.heard): return None
+        if not same(self.item(now, place), wanted): return f'{place}: pressed for {wanted!r}, has {self.item(now, place)!r}'
 
     def left(self, before, now, commands):
         """What was typed has become the item of the field that was left, unless a script has heard of it and answered otherwise."""
@@ -312,7 +357,7 @@ class Clerk:
         if row not in now.rows[name] or self.was_read(name, now): return None
         heard = [one for one in now.heard if one[1:4] == [name, row, column]]
         if any(one[0] == 'changed' and one[4] != '0' for one in heard): return None
-        item = now.rows[name][row][self.window.columns[name].index(column)]
+        item = self.item(now, place)
         if not same(item, wanted) or heard[:1] == [['wrong', *place]]: return f'{column}: typed {wanted!r}, seen {before.text!r}, has {item!r}'
 
 

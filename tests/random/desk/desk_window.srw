@@ -55,6 +55,15 @@ type town from DropDownList within desk_window
    string Items[] = {"Lüneburg", "Uelzen"}
 end type
 
+type pieces from MaskedField within desk_window
+   integer X = 3000
+   integer Width = 300
+   EntryKind EntryKind = MaskNumber
+   string Mask = "##0"
+   boolean Spin = true
+   string SpinRange = "0~~100"
+end type
+
 type insert_it from PushButton within desk_window
    integer Y = 1640
 end type
@@ -86,6 +95,54 @@ type cancel_it from PushButton within desk_window
    boolean CancelButton = true
 end type
 
+type paid from CheckButton within desk_window
+   integer Y = 1800
+   integer Width = 400
+   string Text = "&Paid"
+end type
+type undecided from CheckButton within desk_window
+   integer X = 500
+   integer Width = 400
+   string Text = "&Undecided"
+   boolean ThreeStates = true
+end type
+type small from OptionButton within desk_window
+   integer X = 1000
+   integer Width = 300
+   string Text = "S&mall"
+   boolean Checked = true
+end type
+type medium from OptionButton within desk_window
+   integer X = 1300
+   integer Width = 300
+   string Text = "Med&ium"
+end type
+type large from OptionButton within desk_window
+   integer X = 1600
+   integer Width = 300
+   string Text = "&Large"
+end type
+type level from HorizontalTrackBar within desk_window
+   event Top () for kzm_sbntop
+   event Bottom () for kzm_sbnbottom
+   integer X = 2000
+   integer Width = 800
+   integer Height = 120
+end type
+type country from DropDownList within desk_window
+   integer X = 3000
+   integer Width = 500
+   integer Height = 400
+   string Text = "Chile"
+   string Items[] = {"Austria", "Belgium", "Chile", "Denmark"}
+end type
+type colour from TextList within desk_window
+   integer X = 3600
+   integer Width = 400
+   integer Height = 250
+   string Items[] = {"amber", "blue", "crimson", "dun", "ecru", "fawn"}
+end type
+
 forward prototypes
 public:
    subroutine Hear (string what)
@@ -104,6 +161,9 @@ public:
    function string Shown (string text)
    function string At (Rowscape list)
    function string Rows (Rowscape list)
+   function long Count ()
+   function string Third ()
+   function string Size ()
    function string State ()
    function string Saved ()
 end prototypes
@@ -139,6 +199,52 @@ event amount.Modified ()
 end event
 event town.Modified ()
    parent.Hear("modified|town")
+end event
+
+event pieces.Modified ()
+   parent.Hear("modified|pieces")
+end event
+event paid.Clicked ()
+   parent.Hear("modified|paid")
+end event
+event undecided.Clicked ()
+   parent.Hear("modified|undecided")
+end event
+event small.Clicked ()
+   parent.Hear("modified|size")
+end event
+event medium.Clicked ()
+   parent.Hear("modified|size")
+end event
+event large.Clicked ()
+   parent.Hear("modified|size")
+end event
+event level.Top ()
+   parent.Hear("modified|level")
+end event
+event level.Bottom ()
+   parent.Hear("modified|level")
+end event
+event level.KnobMoved ()
+   parent.Hear("modified|level")
+end event
+event level.LineUp ()
+   parent.Hear("modified|level")
+end event
+event level.LineDown ()
+   parent.Hear("modified|level")
+end event
+event level.PageUp ()
+   parent.Hear("modified|level")
+end event
+event level.PageDown ()
+   parent.Hear("modified|level")
+end event
+event country.SelChanged ()
+   parent.Hear("modified|country")
+end event
+event colour.SelChanged ()
+   parent.Hear("modified|colour")
 end event
 
 event insert_it.Clicked ()
@@ -256,6 +362,13 @@ public function string Adjust ()
    day.Width += 4
    amount.Enabled = true
    town.AddItem("Celle")
+   paid.Text = "&Paid up"
+   undecided.TextColor = 255
+   small.Width += 4
+   medium.Enabled = true
+   level.TickFrequency = 20
+   country.AddItem("Estonia")
+   colour.AddItem("grey")
    return ""
 end function
 
@@ -284,6 +397,25 @@ public function string Rows (Rowscape list)
    return all
 end function
 
+public function long Count ()
+   double n
+   pieces.GetData(n)
+   return n
+end function
+
+public function string Third ()
+   if undecided.Undecided then return "third"
+   return String(undecided.Checked)
+end function
+
+public function string Size ()
+   string all
+   if small.Checked then all += "small"
+   if medium.Checked then all += "medium"
+   if large.Checked then all += "large"
+   return all
+end function
+
 public function string State ()
    string all
    date d
@@ -294,6 +426,8 @@ public function string State ()
    amount.GetData(n)
    all = Heard + "~003" + At(a) + "~003" + At(b) + "~003" + Rows(a) + "~003" + Rows(b)
    all += "~003" + text.Text + "~003" + c + "~003" + String(d, "yyyy-mm-dd") + "~003" + String(n * 100, "0") + "~003" + town.Text
+   all += "~003" + String(Count()) + "~003" + String(paid.Checked) + "~003" + Third() + "~003" + Size() + "~003" + String(level.Position)
+   all += "~003" + country.Text + "~003" + colour.SelectedItem()
    Heard = ""
    return all
 end function
