@@ -14,6 +14,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/parents.h"
 #include "objmgr/session/session_memory.h"
@@ -119,7 +120,8 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
     data.runsMenuPopup = 0;
     session->ended_by_error = 0;
     data.startTick = startTickOf(session);
-    data.ddeTimeout = usual_dde_timeout;
+    const int32_t seconds = ob_get_int_field(session, instance, Application::LinkTimeout);   // as the source says
+    data.ddeTimeout = seconds ? seconds * 1000 : usual_dde_timeout;
     freeLibraries(session);   // those of the run before a restart
     data.libraries = ob_get_mode(session) == mode_deployed ? copyOfLibraries(session) : nullptr;
     return 1;

@@ -38,6 +38,7 @@ event PartnerRequest ()
  string application, topic, item
  GetDataDDEOrigin(application, topic, item)
  if item = "price" then SetDataDDE(Price)
+ if item = "name" then SetDataDDE("Bert")
 end event
 event PartnerSend ()
  string application, topic, item, value
@@ -55,10 +56,11 @@ event PartnerLinkStop ()
 end event
 )";
 
-std::string notesOf(const std::string& script, const std::string& opening = "Open(stock)") {
+std::string notesOf(const std::string& script, const std::string& opening = "Open(stock)",
+                    const std::string& field = "") {
     Application application(
-        {{"test.sra",
-          "global type test from Application\nend type\nevent Open ()\n " + opening + "\n Open(main)\nend event\n"},
+        {{"test.sra", "global type test from Application\n" + field + "end type\nevent Open ()\n " + opening +
+                          "\n Open(main)\nend event\n"},
          {"stock.srw", server_source},
          {"main.srw",
           "global type main from Window\n string Notes\nend type\nforward prototypes\n subroutine Note (any value)\n"
@@ -67,6 +69,8 @@ std::string notesOf(const std::string& script, const std::string& opening = "Ope
           "  Notes += String(value) + \" \"\n end if\nend subroutine\n"
           "event LinkData ()\n string value\n GetDataDDE(value)\n Note(\"told \" + value)\nend event\n"
           "event Timer ()\n Note(\"in between\")\nend event\n"
+          "event MousePressed ()\n string value\n GetRemote(\"price\", value, \"shop\", \"prices\")\n Note(value)\n"
+          "end event\n"
           "public function string Work ()\n string value\n long channel\n " +
               script + "\n return Notes\nend function\n"}});
     std::string notes;
@@ -117,6 +121,10 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
         {serve + "Post(Handle(this), " + std::to_string(WM_TIMER) +
              ", 1, 0)\n Note(GetRemote(\"price\", value, \"shop\", \"prices\"))",
          "1 1 "},
+        // Who clicks meanwhile, and asks as well, gets an answer of his own.
+        {serve + "Post(Handle(this), " + std::to_string(WM_LBUTTONDOWN) +
+             ", 1, 0)\n Note(GetRemote(\"name\", value, \"shop\", \"prices\"))\n Note(value)",
+         "1 12 1 Bert "},
         {serve + "channel = OpenChannel(\"shop\", \"prices\")\n Note(StopServerDDE(stock, \"shop\", \"prices\"))\n "
                  "Note(OpenChannel(\"shop\", \"prices\"))",
          "1 1 -1 "},
@@ -126,6 +134,15 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
         EXPECT_EQ(notesOf(script), notes) << script;
         EXPECT_LT(GetTickCount() - start, 10000u) << "it waited for somebody: " << script;
     }
+}
+
+TEST_F(LinkedProgramsTest, WaitAsLongAsTheApplicationSays) {
+    const uint32_t start = GetTickCount();
+    EXPECT_EQ(notesOf("Note(stock.StartServerDDE(\"shop\", \"prices\"))\n "
+                      "Note(GetRemote(\"size\", value, \"shop\", \"prices\"))",   // nobody answers that
+                      "Open(stock)", " integer LinkTimeout = 1\n"),
+              "1 -2 ");
+    EXPECT_LT(GetTickCount() - start, 10000u);
 }
 
 TEST_F(LinkedProgramsTest, TalkBetweenApplications) {

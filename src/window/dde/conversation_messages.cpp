@@ -27,6 +27,11 @@ struct Incoming {
     intptr_t value;
 };
 
+// An answer may come to the loop of a box, which somebody has opened while a script waits for it.
+bool isAwaited(const Incoming& message, uint32_t number) {
+    return noteAnswer(message.session, {message.own, number, message.partner, message.value, 0, {}});
+}
+
 // ---- beginning and ending
 
 bool serve(obThis* session, HWND window, HWND client, const std::string& application, const std::string& topic) {
@@ -68,6 +73,7 @@ void takeAcknowledgement(const Incoming& message) {
         GlobalDeleteAtom(highHalf(message.value));
         return;
     }
+    if (isAwaited(message, WM_DDE_ACK)) return;
     const Values late = take(WM_DDE_ACK, message.value);
     if (!partOf<UnansweredBlocks>(message.session).free(static_cast<HGLOBAL>(late.second)))
         GlobalDeleteAtom(static_cast<uint16_t>(late.second));
@@ -164,6 +170,7 @@ void request(const Incoming& message) {
 // Data of a hot link, or such that a client sends.
 void takeData(const Incoming& message, uint32_t number) {
     const bool isSent = number == WM_DDE_POKE;
+    if (!isSent && isAwaited(message, number)) return;
     const Values values = take(number, message.value);
     const auto block = static_cast<HGLOBAL>(values.first);
     const auto atom = static_cast<uint16_t>(values.second);

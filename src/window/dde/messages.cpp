@@ -151,18 +151,45 @@ Values take(uint32_t message, intptr_t value) {
     return values;
 }
 
+namespace {
+
+// Who waits for an answer, the first one first. Events that run meanwhile may ask the same partner, or open a box whose loop gets the
+// answer.
+struct Wait {
+    HWND own, partner;
+    const std::function<bool(const MSG&)>& isAnswer;
+    std::optional<MSG> answer;
+};
+struct Waits {
+    std::vector<Wait*> all;
+};
+
+}   // namespace
+
+bool noteAnswer(obThis* session, const MSG& message) {
+    for (Wait* each : partOf<Waits>(session).all) {
+        const bool isForIt = !each->answer && message.window == each->own && message.word == each->partner;
+        if (!isForIt || !each->isAnswer(message)) continue;
+        each->answer = message;
+        return true;
+    }
+    return false;
+}
+
 std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer) {
     const WaitPointer pointer;
     const TimeLimit limit(session);
     platform::HeldTimers timers;
-    for (MSG message; limit.take(&message, 0, 0, {&partner, 1});) {
-        if (message.window == own && message.word == partner && isAnswer(message)) return message;
-        if (timers.hold(message)) continue;
+    Wait wait{own, partner, isAnswer, {}};
+    partOf<Waits>(session).all.push_back(&wait);
+    for (MSG message; !wait.answer && limit.take(&message, 0, 0, {&partner, 1});) {
+        if (noteAnswer(session, message) || timers.hold(message)) continue;
         TranslateMessage(&message);
         DispatchMessageA(&message);
         if (!IsWindow(own) || !session->window_data) break;
     }
-    return {};
+    std::erase(partOf<Waits>(session).all, &wait);
+    return wait.answer;
 }
 
 Reply awaitReply(obThis* session, HWND own, HWND partner) {

@@ -50,6 +50,7 @@ Values take(uint32_t message, intptr_t value);   // frees the pack
 // Waits for a message of the partner to the own window, as long as the application has set. Other events run meanwhile. Nothing
 // when none came, or the own window has gone.
 std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer);
+bool noteAnswer(obThis* session, const MSG& message);   // true for what somebody waits for, who has it then
 
 enum class Reply { none, refused, accepted, ended };
 Reply awaitReply(obThis* session, HWND own, HWND partner);   // frees its atom
