@@ -125,6 +125,10 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
         {serve + "Post(Handle(this), " + std::to_string(WM_LBUTTONDOWN) +
              ", 1, 0)\n Note(GetRemote(\"name\", value, \"shop\", \"prices\"))\n Note(value)",
          "1 12 1 Bert "},
+        // And whoever closes the window then finds it closed when the script has ended.
+        {serve + "Post(Handle(this), " + std::to_string(WM_CLOSE) +
+             ", 0, 0)\n Note(GetRemote(\"name\", value, \"shop\", \"prices\"))\n Note(value)",
+         "1 1 Bert "},
         {serve + "channel = OpenChannel(\"shop\", \"prices\")\n Note(StopServerDDE(stock, \"shop\", \"prices\"))\n "
                  "Note(OpenChannel(\"shop\", \"prices\"))",
          "1 1 -1 "},
