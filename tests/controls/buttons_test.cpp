@@ -200,6 +200,7 @@ TEST_F(Buttons, AnswerMessageBoxes) {
             KillTimer(0, timer);
             for (const int32_t key : current->keys) key == 'I' ? typeText("i") : typeKey(key);
         });
+        typeKey(VK_SPACE);   // of a text that somebody is typing
         EXPECT_EQ(MessageBoxA(window, "A question?", "Caption", each.style), each.answer);
         EXPECT_TRUE(IsWindowEnabled(window));
         EXPECT_EQ(GetActiveWindow(), window);

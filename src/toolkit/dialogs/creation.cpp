@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/clock.h"
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls.h"
@@ -204,7 +205,11 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     if (!dialog) return -1;
     setWord(dialog, waiting_word, reinterpret_cast<intptr_t>(others.get()));
     start(dialog, value);
-    if (isOpen(dialog)) ShowWindow(dialog, SW_SHOW);
+    constexpr uint32_t time_to_notice = 500;
+    if (isOpen(dialog)) {
+        setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
+        ShowWindow(dialog, SW_SHOW);
+    }
     const HWND outer = std::exchange(served_dialog, dialog);
     const bool ended = serve(dialog, owner);
     served_dialog = outer;

@@ -20,7 +20,8 @@ enum Word : int32_t {
     waiting_word = 32,    // of a modal one: who is enabled when it ends
     result_word = 36,
     ended_word = 40,
-    extra_bytes = 44,
+    noticed_word = 44,   // of a modal one: the tick from which on a blank is meant for its buttons
+    extra_bytes = 48,
 };
 
 inline HWND windowIn(HWND dialog, Word word) {

@@ -122,11 +122,20 @@ bool goToLetter(HWND dialog, HWND control, uint32_t letter) {
     return true;
 }
 
+// Somebody types a text, and a message comes: the blank between two words must not close it unseen. Enter and letters may be typed ahead.
+bool belongsToText(HWND dialog, const MSG& message, intptr_t code) {
+    const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
+    return noticed && code & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON) &&
+           static_cast<int32_t>(message.time - noticed) < 0;
+}
+
 bool handleKeyDown(HWND dialog, const MSG& message) {
     const HWND control = message.window;
     const intptr_t code = codeOf(control, &message);
     if (code & DLGC_WANTALLKEYS) return false;
     const auto key = static_cast<int32_t>(message.word);
+    if (key == VK_SPACE) return belongsToText(dialog, message, code);
+    if (key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN)) setWord(dialog, noticed_word, 0);   // somebody chooses
     switch (key) {
     case VK_TAB:
         if (code & DLGC_WANTTAB || GetKeyState(VK_CONTROL) < 0) return false;
