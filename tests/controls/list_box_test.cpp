@@ -126,6 +126,12 @@ TEST_F(ListBoxes, SelectOneItemByMouseAndKeys) {
     EXPECT_EQ(send(LB_GETCURSEL), 7);
     releaseButton(on(7));
     serveMessages();
+    fill({"Aachen", "Aalen", "Abel", "Anna"});
+    for (const auto& [text, found] : {std::pair("Aac", 8), {"Aal", 9}, {"aaaaa", 11}, {"uu", 6}}) {
+        advanceClock(1100);
+        send(LB_SETCURSEL, 7);
+        EXPECT_EQ(typed(text), found) << text;
+    }
 }
 
 TEST_F(ListBoxes, SelectSeveralItems) {

@@ -189,7 +189,7 @@ bool ListBox::pressKey(int32_t key) {
     return true;
 }
 
-// Goes to the next item that begins with what was typed. The same letter again goes on to the one after.
+// Goes to the next item that begins with what was typed. The same letter again goes on to the one after, when no item begins so.
 void ListBox::typeCharacter(uint32_t code) {
     if (is(LBS_WANTKEYBOARDINPUT)) {
         const intptr_t done =
@@ -202,12 +202,12 @@ void ListBox::typeCharacter(uint32_t code) {
     if (now - std::exchange(typedAt_, now) > typing_pause) typed_.clear();
     char character[4];
     const std::string letter(character, static_cast<size_t>(putCharacter(character, code) - character));
-    if (typed_ != letter) typed_ += letter;
+    typed_ += letter;
     const bool isFirst = typed_ == letter;
     intptr_t found = findText(isFirst ? (selected_ < 0 && !selectsMany() ? -1 : caret_) : caret_ - 1, typed_, false);
     if (found == LB_ERR && !isFirst) {
-        typed_ = letter;
-        found = findText(caret_, typed_, false);
+        if (!typed_.ends_with(letter + letter)) typed_ = letter;
+        found = findText(caret_, letter, false);
     }
     if (found == LB_ERR) return;
     moveCaretByPerson(static_cast<int32_t>(found), false, switchesEach());
