@@ -219,7 +219,7 @@ void Display::handle(const xcb_generic_event_t& event) {
     case XCB_KEY_RELEASE: {
         const auto& key = as<xcb_key_press_event_t>(event);
         connection_.time = key.time;
-        if (const auto taken = keyboard_->take(key.detail, kind == XCB_KEY_PRESS))
+        if (const auto taken = keyboard_->take(key.detail, kind == XCB_KEY_PRESS, key.state))
             desk_.key(numberOf(key.event), taken->number, taken->text, key.state, kind == XCB_KEY_PRESS);
         return;
     }

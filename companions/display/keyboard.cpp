@@ -173,8 +173,12 @@ std::string Keyboard::accent() const {
     return text;
 }
 
-std::optional<Keyboard::Key> Keyboard::take(uint8_t code, bool down) {
+std::optional<Keyboard::Key> Keyboard::take(uint8_t code, bool down, uint16_t modifiers) {
     if (!state_) return std::nullopt;
+    // As it was with this key. A layout that has just been loaded brings the state of now, and a scanner may be further by then: when
+    // another keyboard is used than before, the server tells a new layout.
+    constexpr uint32_t all_modifiers = 0xFF, first_layout_bit = 13, all_layouts = 3;
+    xkb_state_update_mask(state_, modifiers & all_modifiers, 0, 0, 0, 0, modifiers >> first_layout_bit & all_layouts);
     const int32_t number = numberOf(code);
     char text[64] = "";
     xkb_state_key_get_utf8(state_, code, text, sizeof text);
@@ -194,7 +198,7 @@ std::optional<Keyboard::Key> Keyboard::take(uint8_t code, bool down) {
                 xkb_compose_state_reset(compose_);
                 if (number == VK_BACK || number == VK_ESCAPE) return std::nullopt;   // only takes the accent back
                 const std::string before = accent();
-                std::optional<Key> key = take(code, down);
+                std::optional<Key> key = take(code, down, modifiers);
                 if (key && static_cast<uint8_t>(key->text[0]) > ' ') key->text.insert(0, before);
                 return key;
             }

@@ -25,7 +25,7 @@ public:
         std::string text;   // UTF-8
     };
     // Nothing while a dead key waits for the character that it changes. One that it can't change comes behind the accent.
-    std::optional<Key> take(uint8_t code, bool down);
+    std::optional<Key> take(uint8_t code, bool down, uint16_t modifiers);   // the event's
     bool handleEvent(
         const xcb_generic_event_t& event);   // a new layout or state; false when it is about something else
 

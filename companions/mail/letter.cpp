@@ -165,10 +165,13 @@ std::string textIn(GMimeTextPart* part) {
     const std::string bytes = contentOf(GMIME_OBJECT(part));
     const char* charset = g_mime_text_part_get_charset(part);
     OwnedText text;
-    if (charset && g_ascii_strcasecmp(charset, "us-ascii") != 0)
+    if (charset && g_ascii_strcasecmp(charset, "us-ascii") != 0) {
+        // ISO's code pages have no letters there. Those of Windows do, and many a program calls them by ISO's names.
+        const bool isOfWindows = std::ranges::any_of(bytes, [](char each) { return (each & 0xE0) == 0x80; });
+        if (isOfWindows) charset = g_mime_charset_iso_to_windows(charset);
         text.reset(g_convert(bytes.data(), static_cast<gssize>(bytes.size()), "UTF-8",
-                             g_mime_charset_iconv_name(g_mime_charset_iso_to_windows(charset)), nullptr, nullptr,
-                             nullptr));
+                             g_mime_charset_iconv_name(charset), nullptr, nullptr, nullptr));
+    }
     if (!text) text.reset(g_mime_utils_decode_8bit(nullptr, bytes.data(), bytes.size()));
     return orEmpty(text.get());
 }

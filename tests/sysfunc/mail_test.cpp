@@ -110,10 +110,12 @@ TEST_F(MailTest, NoLetterIsLostWhereTheCharactersAreToldWrong) {
         if (i < 2)
             std::ofstream(folder_.path() + "/box/new/u" + std::to_string(i)) << heads[i] << "Subject: 漢\n\nMüller €";
     }
+    std::ofstream(folder_.path() + "/box/new/v")
+        << "Content-Type: text/plain; charset=iso-8859-2\nSubject: 2\n\n\xB9\xBC\xBE";
     expectResults({{logon + "long i\n string all\n post.mailGetMessages()\n for i = 1 to UpperBound(post.MessageIds)\n "
                             "post.mailReadMessage(post.MessageIds[i], back, MailWhole, true)\n "
                             "all += back.Subject + back.Text + \";\"\n end for\n return all",
-                    "€Müller €;€Müller €;€Müller €;漢Müller €;漢Müller €;"}});
+                    "€Müller €;€Müller €;€Müller €;漢Müller €;漢Müller €;2šźž;"}});
 }
 
 TEST_F(MailTest, NobodyElseGetsIt) {
