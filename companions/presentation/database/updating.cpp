@@ -2,7 +2,8 @@
 //
 // Rows that have changed in the same columns share a prepared statement. WHERE names the retrieved values of the key and of the changed
 // columns: whoever has changed the same meanwhile is noticed, since no row is found then. Some databases write numbers and dates in a way
-// of their own; so a row that isn't found is read again by its key, and if it has only another look, the key will do.
+// of their own, and keep whole seconds of a moment such as now; so a row that isn't found is read again by its key, and if it has only another
+// look, the key will do.
 //
 // Long texts and blobs can't stand in WHERE everywhere, and are read before they are written. They and floating-point numbers are read once
 // more afterwards: what the database keeps in another form isn't compared the next time.
@@ -44,6 +45,15 @@ bool isComparedWithValue(char use) {
 }
 bool isComparedWithNull(char use) {
     return use == compared_with_null || use == written_and_compared_with_null;
+}
+
+// Whether the database has only dropped parts of a second, or rounded them.
+bool sameInSeconds(const Value& kept, const Value& sent) {
+    if (kept.isNull || sent.isNull || kept.type != sent.type || !isTime(sent.type) || !sent.time.microseconds)
+        return false;
+    const int64_t days = sent.type == Type::datetime ? shdtDiffDate(&sent.time, &kept.time) : 0;
+    const int64_t seconds = 86400 * days + shdtDiffTime(&sent.time, &kept.time);
+    return std::abs(1'000'000 * seconds + sent.time.microseconds - kept.time.microseconds) < 1'000'000;
 }
 
 bool isLong(const Part& part, const Value& value) {
@@ -230,7 +240,9 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
         const uint32_t column = now.columns()[i]->column;
         const char used = use[column - 1];
         if (!isComparedWithValue(used) && !isComparedWithNull(used)) continue;
-        if (!sameValue(now.value(i), rows_->retrievedItem(row.place, column))) return false;
+        const Value known = rows_->retrievedItem(row.place, column);
+        const bool wasSent = rows_->originOf(row.place, column) == Origin::sent;
+        if (!sameValue(now.value(i), known) && !(wasSent && sameInSeconds(now.value(i), known))) return false;
     }
     return true;
 }

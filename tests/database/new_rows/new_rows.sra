@@ -11,6 +11,7 @@ forward prototypes
    subroutine Store (string title, string table, string rest)
    subroutine TakeBack ()
    subroutine TryAgain ()
+   subroutine Stamp ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -79,6 +80,24 @@ public subroutine TryAgain ()
    print("and anew " + String(rows.Update()) + " " + sqlca.ErrorText)
    rollback;
 end subroutine
+// A column for whole seconds gets the present moment, again and again; what a colleague writes there is still noticed.
+public subroutine Stamp ()
+   DataStore rows
+   string error, line
+   long i
+   rows = create DataStore
+   rows.Create("update(table=stamped) column(name=id type=long key=yes) column(name=seen type=datetime)", error)
+   rows.SetTransObject(sqlca)
+   rows.ImportString("1")
+   for i = 1 to 5
+      rows.SetItem(1, "seen", DateTime(Date(2026, 12, 31), Time("23:59:5" + String(Mod(i + 6, 10)) + ".7")))
+      if i = 5 then execute immediate "update stamped set seen = '2026-12-31 12:00:00'";
+      line += String(rows.Update()) + " "
+      if i < 5 then commit;
+   end for
+   print("stamped " + line + sqlca.ErrorText)
+   rollback;
+end subroutine
 event long Open (string commandline)
    string text, error
    sqlca.DBMS = "ODBC"
@@ -92,6 +111,7 @@ event long Open (string commandline)
    else
       Run("create table counted (id integer primary key " + counts + ", state varchar(10))")
    end if
+   Run("create table stamped (id integer primary key, seen timestamp(0) null)")
    Run("create table large (id integer, n decimal(30,0))")
    Run("insert into large values (1, 5), (2, 123456789012345678901234)")
    commit;
@@ -99,6 +119,7 @@ event long Open (string commandline)
    Store("counted", "counted", "")
    TakeBack()
    TryAgain()
+   Stamp()
    DataStore large
    large = create DataStore
    large.Create("retrieve(statement='select id, n from large order by id') column(name=id type=long) column(name=n type=decimal)", error)
