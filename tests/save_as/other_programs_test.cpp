@@ -76,15 +76,18 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
     }
 }
 
-TEST_F(SaveAs, WorkbooksHaveTheLettersOfTheirCountry) {
+TEST_F(SaveAs, FilesHaveTheLettersOfTheirCountry) {
     const struct {
-        const char *name, *text;
+        const char *name, *town;
     } cases[] = {{"miasto", "Łódź"}, {"Größe", "Straße é"},     {"город", "Санкт-Петербург"},
                  {"πόλη", "Αθήνα"},  {"şehir", "Iğdır, İzmir"}, {"都市", "東京"}};
+    const auto expectCells = [&](const Format& format, const std::string& file, const char* name, const char* town) {
+        EXPECT_TRUE(save(format, file, {{name, text, 20}, {"N", number}}, {town, 5.0, "plain", 7.0}, save_with_names));
+        EXPECT_EQ(cellsOf(path(file)), std::string(name) + "|N\n" + town + "|5\nplain|7\n");
+    };
     for (const auto& [name, town] : cases) {
-        const std::string file = std::string(name) + ".xls";
-        EXPECT_TRUE(save(excel5, file, {{name, text}, {"n", number}}, {town, 5.0, "plain", 7.0}, save_with_names));
-        EXPECT_EQ(cellsOf(path(file)), std::string(name) + "|n\n" + town + "|5\nplain|7\n");
+        expectCells(excel5, std::string(name) + ".xls", name, town);
+        if (town != std::string("東京")) expectCells(dbase3, "a.dbf", "TOWN", town);   // that has small alphabets alone
     }
 }
 

@@ -5,6 +5,7 @@
 // leaves its field blank.
 
 #include <algorithm>
+#include <vector>
 
 #include "foundation/save_as/file_bytes.h"
 #include "foundation/save_as/writer.h"
@@ -76,6 +77,31 @@ protected:
         return FileBytes().text(name).zeros(longest_name + 1 - name.size());
     }
 
+    void keep(uint32_t place, std::string_view text, uint32_t width, char filler) {
+        if (std::ranges::all_of(text, [](char byte) { return static_cast<int8_t>(byte) >= 0; })) return;
+        texts_.push_back({place, std::string(text), width, filler});
+        pages_.add(text);
+    }
+
+    // Texts were written with western letters. Where another page has more of theirs, its mark goes into the head.
+    void changePage(uint32_t markAt) {
+        constexpr struct {
+            uint16_t page;
+            uint8_t mark;
+        } pages[] = {{874, 0x7C},  {1250, 0xC8}, {1251, 0xC9}, {1253, 0xCB},
+                     {1254, 0xCA}, {1255, 0x7D}, {1256, 0x7E}, {1257, 0xCC}};
+        const uint32_t best = pages_.best();
+        for (const auto& [page, mark] : pages) {
+            if (page != best) continue;
+            correct(markAt, FileBytes().byte(mark));
+            for (const Text& each : texts_) {
+                std::string bytes = platform::inCodePage(each.text, page, each.width);
+                bytes.resize(each.width, each.filler);
+                correct(each.place, bytes);
+            }
+        }
+    }
+
 private:
     SaveLimits limits() const final { return version_.limits; }
 
@@ -110,11 +136,16 @@ private:
         else if (value.isNumber())
             putField(fitted(std::string(plainNumber(value)), width), width, true);
         else if (value.isNull() || !value.isMoment())
-            putField(inOldForm(displayText(value), width), width);
+            putText(displayText(value), width);
         else if (value.type == SaveType::time)
             putField(value.timeText(), width);
         else
             putField(value.dateText(version_.dateSeparator), width);
+    }
+
+    void putText(std::string_view text, uint32_t width) {
+        keep(position(), text, width, ' ');
+        putField(inOldForm(text, width), width);
     }
 
     void putField(std::string_view text, uint32_t width, bool atRight = false) {
@@ -125,8 +156,17 @@ private:
         put(std::string_view(field, width));
     }
 
+    struct Text {
+        uint32_t place;
+        std::string text;
+        uint32_t width;
+        char filler;
+    };
+
     const Version& version_;
     uint32_t fieldWidths_ = 0;
+    std::vector<Text> texts_;   // those with more than plain letters
+    platform::CodePageChoice pages_;
 };
 
 class Dbase2Writer final : public DbaseWriter {
@@ -176,6 +216,7 @@ private:
         put(FileBytes().word(recordLength()).zeros(20));
         for (uint32_t i = 0; i < table().columns; ++i) {
             const OS_SAVE_COLUMN& column = columns()[i];
+            keep(position(), column.name, longest_name, 0);
             put(fieldName(column).byte(fieldType(column)).zeros(4).byte(column.width).byte(column.decimals).zeros(14));
         }
         put(fields_end);
@@ -184,6 +225,7 @@ private:
     void writeTail() override {
         put(file_end);
         if (rowsWritten() != table().rows) correct(4, FileBytes().longWord(rowsWritten()));
+        changePage(29);
     }
 };
 
