@@ -47,7 +47,7 @@ uint32_t RegisterWindowMessageA(const char* name);   // the same number for the 
 
 namespace platform {
 
-// Like `GetMessageA`, for any window, but waits no longer than that. Also true for WM_QUIT.
+// Like `GetMessageA`, for any window, but waits no longer than that. What a person does waits for its end. Also true for WM_QUIT.
 bool takeMessageInTime(MSG* message, uint32_t first, uint32_t last, uint32_t milliseconds);
 // The one from its queue that the thread is handling, whatever it has sent meanwhile; null for none.
 const MSG* dispatchedMessage();

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "platform/global.h"
 #include "toolkit/dde.h"
+#include "toolkit/input.h"
 
 namespace {
 
@@ -56,11 +57,10 @@ event PartnerLinkStop ()
 end event
 )";
 
-std::string notesOf(const std::string& script, const std::string& opening = "Open(stock)",
-                    const std::string& field = "") {
+std::string notesOf(const std::string& script, const std::string& opening = "Open(stock)") {
     Application application(
-        {{"test.sra", "global type test from Application\n" + field + "end type\nevent Open ()\n " + opening +
-                          "\n Open(main)\nend event\n"},
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n " + opening + "\n Open(main)\nend event\n"},
          {"stock.srw", server_source},
          {"main.srw",
           "global type main from Window\n string Notes\nend type\nforward prototypes\n subroutine Note (any value)\n"
@@ -125,10 +125,6 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
         {serve + "Post(Handle(this), " + std::to_string(WM_LBUTTONDOWN) +
              ", 1, 0)\n Note(GetRemote(\"name\", value, \"shop\", \"prices\"))\n Note(value)",
          "1 12 1 Bert "},
-        // And whoever closes the window then finds it closed when the script has ended.
-        {serve + "Post(Handle(this), " + std::to_string(WM_CLOSE) +
-             ", 0, 0)\n Note(GetRemote(\"name\", value, \"shop\", \"prices\"))\n Note(value)",
-         "1 1 Bert "},
         {serve + "channel = OpenChannel(\"shop\", \"prices\")\n Note(StopServerDDE(stock, \"shop\", \"prices\"))\n "
                  "Note(OpenChannel(\"shop\", \"prices\"))",
          "1 1 -1 "},
@@ -140,13 +136,49 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
     }
 }
 
+// Nobody answers here. What somebody types meanwhile belongs to the next field.
 TEST_F(LinkedProgramsTest, WaitAsLongAsTheApplicationSays) {
-    const uint32_t start = GetTickCount();
-    EXPECT_EQ(notesOf("Note(stock.StartServerDDE(\"shop\", \"prices\"))\n "
-                      "Note(GetRemote(\"size\", value, \"shop\", \"prices\"))",   // nobody answers that
-                      "Open(stock)", " integer LinkTimeout = 1\n"),
-              "1 -2 ");
-    EXPECT_LT(GetTickCount() - start, 10000u);
+    Application application({{"test.sra",
+                              "global type test from Application\n integer LinkTimeout = 1\nend type\n"
+                              "event Open ()\n Open(stock)\n Open(main)\nend event\n"},
+                             {"stock.srw", server_source},
+                             {"main.srw", R"__(
+global type main from Window
+end type
+type list from Rowscape within main
+ integer Width = 2000
+ integer Height = 500
+end type
+forward prototypes
+ function string Row ()
+end prototypes
+event list.Constructor ()
+ string mistake
+ Create("column(name=article) column(name=pieces type=long) column(name=answer type=long)", mistake)
+ InsertRow(0)
+end event
+event list.ItemChanged ()
+ string size
+ stock.StartServerDDE("shop", "prices")
+ if rso.name = "article" then SetItem(row, "answer", GetRemote("size", size, "shop", "prices"))
+ return 0
+end event
+public function string Row ()
+ return list.GetItemString(1, 1) + " " + list.GetItemString(1, 2) + " " + list.GetItemString(1, 3)
+end function
+)__"}});
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        typeText("apples");
+        typeKey(VK_TAB);
+        typeText("20");
+        typeKey(VK_TAB);
+        const uint32_t start = GetTickCount();
+        serveMessages();
+        EXPECT_LT(GetTickCount() - start, 10000u);
+        EXPECT_EQ(application.call("main", "row"), "apples 20 -2");
+        for (HWND window : FN_WndList(application.session(), 0)) SendMessageA(window, WM_CLOSE, 0, 0);
+    }});
 }
 
 TEST_F(LinkedProgramsTest, TalkBetweenApplications) {
@@ -258,7 +290,8 @@ TEST_F(LinkedProgramsTest, TalkWithPartnersOfAnotherMake) {
         },
         [&] {
             heardIs(
-                "ack 0 price data 3000 1 price=12 ack 0 price ack 0 name ack 0 price ack 8000 price ack 0 price ack 0 "
+                "ack 0 price data 3000 1 price=12 ack 0 price ack 0 name ack 0 price ack 8000 price ack 0 "
+                "price ack 0 "
                 " ");
             post(WM_DDE_UNADVISE, 0, "price");
             PostMessageA(stock, WM_DDE_TERMINATE, partner, 0);

@@ -443,12 +443,12 @@ bool somethingToPaint() {   // in a window of any thread
 }
 
 // The next message that waits, or a tick. Input and painting ask windows, so they are looked at without the lock.
-bool takeMessage(MessageQueue& queue, const Filter& filter, bool remove, MSG* out) {
+bool takeMessage(MessageQueue& queue, const Filter& filter, bool remove, bool inputWaits, MSG* out) {
     {
         WaitLock lock;
         if (queue.takePosted(filter, remove, out)) return true;
     }
-    if (windows::takeInput({filter.window, filter.first, filter.last}, remove, out)) return true;
+    if (!inputWaits && windows::takeInput({filter.window, filter.first, filter.last}, remove, out)) return true;
     {
         WaitLock lock;
         if (queue.takeWishToQuit(remove, out)) return true;
@@ -463,15 +463,13 @@ bool takeMessage(MessageQueue& queue, const Filter& filter, bool remove, MSG* ou
     return queue.takeTick(filter, remove, out);
 }
 
-}   // namespace
-
-int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, uint32_t remove) {
+bool peek(MSG* message, const Filter& filter, bool remove, bool inputWaits) {
     MessageQueue* queue = ownQueue();
-    if (!queue) return 0;
-    if (!queue->hasArrivals && !queue->quitting && queue->timers.empty() && !somethingToPaint()) return 0;
+    if (!queue) return false;
+    if (!queue->hasArrivals && !queue->quitting && queue->timers.empty() && !somethingToPaint()) return false;
     const platform::EventsFromOutside events;
     serveSenders(*queue);
-    const bool isTaken = takeMessage(*queue, {window, first, last}, remove & PM_REMOVE, message);
+    const bool isTaken = takeMessage(*queue, filter, remove, inputWaits, message);
     if (isTaken)
         windows::noteTaken(*message);
     else if (windows::thread_state.showsWindows)
@@ -479,6 +477,12 @@ int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, u
     WaitLock lock;
     queue->hasArrivals = !queue->sent.empty() || !queue->posted.empty() || !queue->input.empty() || queue->hasToPaint;
     return isTaken;
+}
+
+}   // namespace
+
+int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, uint32_t remove) {
+    return peek(message, {window, first, last}, remove & PM_REMOVE, false);
 }
 
 int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last) {
@@ -502,7 +506,7 @@ bool platform::takeMessageInTime(MSG* message, uint32_t first, uint32_t last, ui
     const uint32_t start = GetTickCount();
     while (queue) {
         const uint64_t newestInput = queue->lastInput;
-        if (PeekMessageA(message, 0, first, last, PM_REMOVE)) return true;
+        if (peek(message, {0, first, last}, true, true)) return true;
         const uint32_t passed = GetTickCount() - start;
         if (passed >= milliseconds) break;
         if (windows::thread_state.showsWindows) windows::showPixels();

@@ -11,7 +11,6 @@
 #include "toolkit/held_timers.h"
 #include "toolkit/input.h"
 #include "toolkit/pictures.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dde/links.h"
 
@@ -34,28 +33,6 @@ public:
 
 private:
     HCURSOR outer_;
-};
-
-// Windows that a person closes meanwhile close afterwards: the script that waits would go on without its window.
-class HeldClosings {
-public:
-    HeldClosings() = default;
-    ~HeldClosings() {
-        for (const MSG& each : messages_) PostMessageA(each.window, each.message, each.word, each.value);
-    }
-    HeldClosings(const HeldClosings&) = delete;
-    HeldClosings& operator=(const HeldClosings&) = delete;
-
-    bool hold(const MSG& message) {
-        const bool isClosing =
-            message.message == WM_CLOSE || (message.message == WM_SYSCOMMAND && message.word == SC_CLOSE);
-        if (isClosing && std::ranges::find(messages_, message.window, &MSG::window) == messages_.end())
-            messages_.push_back(message);
-        return isClosing;
-    }
-
-private:
-    std::vector<MSG> messages_;
 };
 
 class TimeLimit {
@@ -203,11 +180,10 @@ std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::fun
     const WaitPointer pointer;
     const TimeLimit limit(session);
     platform::HeldTimers timers;
-    HeldClosings closings;
     Wait wait{own, partner, isAnswer, {}};
     partOf<Waits>(session).all.push_back(&wait);
     for (MSG message; !wait.answer && limit.take(&message, 0, 0, {&partner, 1});) {
-        if (noteAnswer(session, message) || timers.hold(message) || closings.hold(message)) continue;
+        if (noteAnswer(session, message) || timers.hold(message)) continue;
         TranslateMessage(&message);
         DispatchMessageA(&message);
         if (!IsWindow(own) || !session->window_data) break;
