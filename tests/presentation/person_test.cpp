@@ -1526,6 +1526,32 @@ TEST(PersonAtARowscape, SortsWithinGroups) {
     }});
 }
 
+// Its script keeps people out of fields of some rows, such as those that were billed. The next row is open again.
+TEST(PersonAtARowscape, GoesToFieldsThatTheScriptOfTheirRowOpens) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
+                   "column(name=name width=100) column(name=total type=decimal width=100) column(name=state width=100)",
+                   "event list.RowChanged ()\n string fixed = \"no\"\n if currentrow = 1 then fixed = \"yes\"\n"
+                   " Modify(\"name.edit.displayonly=\" + fixed + \" total.edit.displayonly=\" + fixed)\nend event\n"));
+    application.run({[&] {
+        const auto clickAt = [&](int32_t x, int32_t y) {
+            POINT point{x, y};
+            ClientToScreen(application.window("list"), &point);
+            click(point);
+            serveMessages();
+            return application.call("main", "Place");
+        };
+        EXPECT_EQ(clickAt(350, 35), "1,4 of 3");
+        EXPECT_EQ(clickAt(250, 56), "2,3 of 3");
+        type("7");
+        EXPECT_EQ(clickAt(350, 35), "1,4 of 3");
+        EXPECT_EQ(application.call("main", "Second").substr(0, 7), "name 2|");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 3");
+        close(application);
+    }});
+}
+
 // Whoever has put the columns in the order of a paper copies from it without looking up. A turn that the text tells stays.
 TEST(PersonAtARowscape, TypesFromLeftToRightAfterDraggingAHeading) {
     const struct { const char *turn, *typed; } cases[] = {{"", "B|2|A"}, {"tab=90", "name 3|1.5|A"}};
