@@ -223,6 +223,21 @@ TEST_F(Input, AHeldKeyStopsWithItsReleaseWhereThePersonIsFasterThanTheProgram) {
               "l:KEYDOWN l:CHAR l:KEYDOWN l:CHAR l:KEYDOWN l:CHAR l:KEYUP");
 }
 
+// Or a timer that asks for long each time would leave nobody the time to type.
+TEST_F(Input, WaitsForTheEndOfAScriptAndThenComesBeforeTimers) {
+    SetFocus(left);
+    serveMessages();
+    SetTimer(left, 1, 100, nullptr);
+    setTicks(2000);
+    typeKey(VK_DOWN);
+    PostMessageA(right, WM_NULL, 0, 0);
+    MSG message;
+    EXPECT_TRUE(platform::takeMessageInTime(&message, 0, 0, 0));
+    EXPECT_EQ(message.message, WM_NULL);
+    EXPECT_FALSE(platform::takeMessageInTime(&message, 0, 0, 0));
+    EXPECT_EQ(served([] {}), "l:KEYDOWN l:KEYUP l:TIMER");
+}
+
 TEST_F(Input, SomeKeysAskForHelpAndMenus) {
     SetFocus(left);
     EXPECT_EQ(served([] { typeKey(VK_F1); }), "l:KEYDOWN l:HELP t:HELP l:KEYUP");

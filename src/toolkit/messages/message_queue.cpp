@@ -71,6 +71,7 @@ struct Interest {
     Filter filter{};
     uint64_t seenInput = 0;                // serial number up to which input is not wanted
     const SentMessage* answer = nullptr;   // a wait for an answer: only that and messages from other threads end it
+    bool isWithinScript = false;           // neither input nor a tick is wanted
 };
 
 MSG newMessage(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
@@ -128,7 +129,7 @@ Timer* MessageQueue::findTimer(HWND window, uint32_t id) {
 }
 
 uint64_t MessageQueue::dueAt() {
-    Timer* next = interest.answer ? nullptr : nextTimer(interest.filter);
+    Timer* next = interest.answer || interest.isWithinScript ? nullptr : nextTimer(interest.filter);
     return next ? next->due : never;
 }
 
@@ -136,6 +137,7 @@ bool MessageQueue::isSignalledFor(uint32_t) {
     if (!sent.empty()) return true;
     if (interest.answer) return interest.answer->answered;
     if (quitting || hasToPaint || firstPosted(interest.filter) != posted.end()) return true;
+    if (interest.isWithinScript) return false;
     if (!input.empty() && input.back().serial > interest.seenInput) return true;
     Timer* next = nextTimer(interest.filter);
     return next && next->due <= GetTickCount64();
@@ -442,13 +444,14 @@ bool somethingToPaint() {   // in a window of any thread
     return windows::thread_state.hasWindows && windows::somethingToPaint();
 }
 
-// The next message that waits, or a tick. Input and painting ask windows, so they are looked at without the lock.
-bool takeMessage(MessageQueue& queue, const Filter& filter, bool remove, bool inputWaits, MSG* out) {
+// The next message that waits, or a tick. Input and painting ask windows, so they are looked at without the lock. Within a script that
+// waits, input and ticks are left: afterwards they come in their usual order, and no timer gets before what somebody has typed.
+bool takeMessage(MessageQueue& queue, const Filter& filter, bool remove, bool isWithinScript, MSG* out) {
     {
         WaitLock lock;
         if (queue.takePosted(filter, remove, out)) return true;
     }
-    if (!inputWaits && windows::takeInput({filter.window, filter.first, filter.last}, remove, out)) return true;
+    if (!isWithinScript && windows::takeInput({filter.window, filter.first, filter.last}, remove, out)) return true;
     {
         WaitLock lock;
         if (queue.takeWishToQuit(remove, out)) return true;
@@ -459,17 +462,18 @@ bool takeMessage(MessageQueue& queue, const Filter& filter, bool remove, bool in
             *out = newMessage(next, WM_PAINT, 0, 0);
             return true;
         }
+    if (isWithinScript) return false;
     WaitLock lock;
     return queue.takeTick(filter, remove, out);
 }
 
-bool peek(MSG* message, const Filter& filter, bool remove, bool inputWaits) {
+bool peek(MSG* message, const Filter& filter, bool remove, bool isWithinScript) {
     MessageQueue* queue = ownQueue();
     if (!queue) return false;
     if (!queue->hasArrivals && !queue->quitting && queue->timers.empty() && !somethingToPaint()) return false;
     const platform::EventsFromOutside events;
     serveSenders(*queue);
-    const bool isTaken = takeMessage(*queue, filter, remove, inputWaits, message);
+    const bool isTaken = takeMessage(*queue, filter, remove, isWithinScript, message);
     if (isTaken)
         windows::noteTaken(*message);
     else if (windows::thread_state.showsWindows)
@@ -505,12 +509,11 @@ bool platform::takeMessageInTime(MSG* message, uint32_t first, uint32_t last, ui
     MessageQueue* queue = ownQueue();
     const uint32_t start = GetTickCount();
     while (queue) {
-        const uint64_t newestInput = queue->lastInput;
         if (peek(message, {0, first, last}, true, true)) return true;
         const uint32_t passed = GetTickCount() - start;
         if (passed >= milliseconds) break;
         if (windows::thread_state.showsWindows) windows::showPixels();
-        waitForQueue(*queue, {.filter = {0, first, last}, .seenInput = newestInput}, milliseconds - passed);
+        waitForQueue(*queue, {.filter = {0, first, last}, .isWithinScript = true}, milliseconds - passed);
     }
     return false;
 }
