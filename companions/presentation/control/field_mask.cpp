@@ -73,7 +73,6 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 }
 
 void FieldMask::show(const Value& item, const std::string& text) {
-    isOpen_ = false;
     forgetTyping();
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
@@ -157,34 +156,11 @@ bool FieldMask::isOfText() const {
     return KZE_FmtGetDataType(field_) == mask_string;
 }
 
-bool FieldMask::isWithinTime() const {
-    const int32_t type = KZE_FmtGetDataType(field_);
+void FieldMask::noteFull() {
     const std::string text = windowText(field_);
-    const size_t caret = selection().from;
-    return isOpen_ && (type == mask_time || type == mask_datetime) && caret >= 2 && caret <= text.size() &&
-           text[caret - 2] == '0' && isDigit(text[caret - 1]) && (caret == text.size() || !isDigit(text[caret]));
-}
-
-bool FieldMask::shows(const Value& time) const {
-    return isTime(time.type) && !time.isNull && shows(&time.time);
-}
-
-void FieldMask::goOnInTime(size_t caret) {   // the control is a new one: it gets the last digit as a key
-    const char digit = windowText(field_)[caret - 1];
-    SendMessageA(field_, EM_SETSEL, caret - 2, static_cast<intptr_t>(caret));
-    SendMessageA(field_, WM_CHAR, static_cast<unsigned char>(digit), 0);
-}
-
-bool FieldMask::hasSignAlone() const {
-    const std::string text = windowText(field_);
-    const bool isSign = mask_.find('-') == mask_.npos && text.find('-') != text.npos;
-    return isSign && !isOfText() && !isOfTime() && text.find_first_of("123456789") == text.npos;
-}
-
-void FieldMask::typeSign() {
-    SendMessageA(field_, EM_SETSEL, 0, -1);
-    SendMessageA(field_, WM_CHAR, '-', 0);
-    forgetKeys();   // digits may stand behind it
+    const bool hasShortYear = text.size() > 3 && !isDigit(text[text.size() - 3]);
+    const bool isCentury = hasShortYear && (text.ends_with("19") || text.ends_with("20"));   // of 1.1.2026
+    isFull_ = isOfTime() && !isCentury;
 }
 
 bool FieldMask::takesLetters() const {
@@ -206,7 +182,7 @@ FieldMask::Selection FieldMask::selection() const {
 }
 
 void FieldMask::noteErasing() {
-    isOpen_ = true;
+    isFull_ = false;
     const auto [from, to] = selection();
     const size_t end = windowText(field_).size();
     if (from != to)
@@ -237,9 +213,11 @@ FieldMask::Blank FieldMask::blankField() const {
 }
 
 bool FieldMask::isBlank() const {
-    const Blank blank = blankField();
-    const uint32_t caret = selection().from;
-    return caret <= blank.begin && windowText(field_) == blank.text;
+    return selection().from <= blankField().begin && looksBlank();
+}
+
+bool FieldMask::looksBlank() const {
+    return windowText(field_) == blankField().text;
 }
 
 bool FieldMask::hasErasedTime() const {
@@ -259,7 +237,7 @@ bool FieldMask::isTypedAnew(const Selection& at) const {
 }
 
 void FieldMask::keepKey(uint32_t key) {
-    if (key >= ' ') isOpen_ = true;
+    isFull_ = false;
     if (key < ' ') return keys_.reset();
     const Selection at = selection();
     const bool isAnew = isTypedAnew(at);

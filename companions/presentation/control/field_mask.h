@@ -25,23 +25,19 @@ public:
     // Of each key, before the control gets it. As long as they alone make the item, they are kept beside what the mask makes of them, which
     // may have no place for all. That ends where the person goes elsewhere in the text, or takes something away: what is left was seen.
     void keepKey(uint32_t key);
-    void noteErasing();           // before Delete, Backspace or the clipboard take something away
-    void noteErased();            // and after it
-    bool isBlank() const;         // as for null, with nothing before the caret
+    void noteErasing();     // before Delete, Backspace or the clipboard take something away
+    void noteErased();      // and after it
+    bool isBlank() const;   // as for null, with nothing before the caret
+    bool looksBlank() const;
     bool hasErasedTime() const;   // as a whole: it looks like midnight then, as null does
     bool hasKeys() const;
     bool isOfTime() const;   // or of a date
-    // The hour 1, or the minutes of 8:1, may get another digit, also when that was saved, or after a look into another window.
-    bool isWithinTime() const;
-    bool shows(const Value& time) const;
-    void goOnInTime(size_t caret);
-    // Of -7 only the sign is there yet, though its value is 0 already.
-    bool hasSignAlone() const;
-    void typeSign();
-    void noteFull() { isOpen_ = false; }
-    bool hasTimeOfDay() const;   // typed, and not only seen: null looks like midnight
+    void noteFull();
+    bool isFull() const { return isFull_; }   // with a date or a time, by the last key
+    bool hasTimeOfDay() const;                // typed, and not only seen: null looks like midnight
     void forgetKeys() {
         keys_.reset();
+        isFull_ = false;
         erasedFrom_ = End::none;
     }
     void forgetTyping() {   // something else comes there
@@ -72,7 +68,7 @@ private:
     ShortMemory memory_;   // of the control
     HWND field_ = 0;
     std::string mask_;
-    bool isOpen_ = false;                                                     // more may be typed behind the last key
+    bool isFull_ = false;                                                     // by the last key
     bool hasLiterals_ = false;                                                // the item, as its mask shows them
     bool isEmptied_ = false;                                                  // and nothing was typed since
     enum class End : uint8_t { none, first, last } erasedFrom_ = End::none;   // where Delete or Backspace has begun

@@ -67,10 +67,13 @@ bool pressEnter(Presentation& presentation) {
 
 bool takeBack(Presentation& presentation) {
     View& view = presentation.view;
-    if (!view.typed) return false;
+    if (!view.typed) {   // or it was taken over meanwhile
+        fieldOf(presentation).offer();
+        return false;
+    }
     view.forgetTyped();
     view.repaint();
-    fieldOf(presentation).showItem();
+    fieldOf(presentation).showAnew();
     return true;
 }
 

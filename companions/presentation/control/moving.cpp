@@ -56,7 +56,7 @@ int32_t acceptText(Presentation& presentation) {
         view.repaint();
         bringFieldBack(presentation);
         showMessage(presentation, message, true);
-        if (view.window && view.isRefused) fieldOf(presentation).offerRefused();
+        if (view.window && view.isRefused) fieldOf(presentation).offer();
         return -1;
     }
     view.forgetTyped();

@@ -247,10 +247,10 @@ std::string textToEdit(Presentation& presentation, Place place, uint32_t column,
     return plain;
 }
 
-bool isTextOf(Presentation& presentation, Place place, uint32_t column, const std::string& text) {
+bool isValueOf(Presentation& presentation, Place place, uint32_t column, const View::Typed& typed) {
     std::string memory;
     const std::optional<Value> value = valueFor(presentation, presentation.description.columnPart(column),
-                                                choicesOf(presentation, column), {text, text}, memory);
+                                                choicesOf(presentation, column), typed, memory);
     return value && sameValue(*value, presentation.rows->item(place, column));
 }
 

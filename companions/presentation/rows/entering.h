@@ -22,7 +22,7 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
 // The text by which the field begins: the shown one of its values, or as people type it, on a web page without the column's mask.
 std::string textToEdit(Presentation& presentation, Place place, uint32_t column, bool isUnmasked = false);
 
-// Whether this text, typed there, would be the value that the item has: 7.5 for 7.50, or 8:3 for 08:03.
-bool isTextOf(Presentation& presentation, Place place, uint32_t column, const std::string& text);
+// Whether this would be the value that the item has: 7.5 for 7.50, or 8:3 for 08:03.
+bool isValueOf(Presentation& presentation, Place place, uint32_t column, const View::Typed& typed);
 
 }   // namespace presentation
