@@ -132,6 +132,12 @@ TEST_F(ListBoxes, SelectOneItemByMouseAndKeys) {
         send(LB_SETCURSEL, 7);
         EXPECT_EQ(typed(text), found) << text;
     }
+    fill({"Star", "Cluster", "Star cluster"});
+    for (const auto& [text, found] : {std::pair("star", 12), {"star ", 14}}) {
+        advanceClock(1100);
+        send(LB_SETCURSEL, 13);
+        EXPECT_EQ(typed(text), found) << text;
+    }
 }
 
 TEST_F(ListBoxes, SelectSeveralItems) {

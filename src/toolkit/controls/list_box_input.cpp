@@ -189,7 +189,8 @@ bool ListBox::pressKey(int32_t key) {
     return true;
 }
 
-// Goes to the next item that begins with what was typed. The same letter again goes on to the one after, when no item begins so.
+// Goes to the item that is what was typed, as Star before Star cluster, else to the next one that begins so. The same letter again goes on to
+// the one after, when no item begins so.
 void ListBox::typeCharacter(uint32_t code) {
     if (is(LBS_WANTKEYBOARDINPUT)) {
         const intptr_t done =
@@ -204,7 +205,9 @@ void ListBox::typeCharacter(uint32_t code) {
     const std::string letter(character, static_cast<size_t>(putCharacter(character, code) - character));
     typed_ += letter;
     const bool isFirst = typed_ == letter;
-    intptr_t found = findText(isFirst ? (selected_ < 0 && !selectsMany() ? -1 : caret_) : caret_ - 1, typed_, false);
+    const int32_t after = !isFirst ? caret_ - 1 : selected_ < 0 && !selectsMany() ? -1 : caret_;
+    intptr_t found = isFirst ? LB_ERR : findText(after, typed_, true);
+    if (found == LB_ERR) found = findText(after, typed_, false);
     if (found == LB_ERR && !isFirst) {
         if (!typed_.ends_with(letter + letter)) typed_ = letter;
         found = findText(caret_, letter, false);
