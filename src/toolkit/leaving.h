@@ -18,6 +18,9 @@ namespace platform {
 void askBeforeLeaving(HWND control);   // it gets `message_take_over`
 bool mayLeaveFor(HWND next);           // false as that of `takeFocus`
 
+// `next` lies in another window or sheet, or in another program: 0. Who goes there only looks something up, or answers a call.
+bool isInAnotherWindow(HWND control, HWND next);
+
 // A timer or another program opens a window or a sheet, 0 for one that is still to be made, over what somebody types: that stays half typed
 // until the person comes back, as when another program has come to the front.
 bool isInterrupted(HWND control, HWND next);

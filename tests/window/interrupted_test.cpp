@@ -39,6 +39,61 @@ TEST(InterruptedTest, AControlHasTheKeyboardAgainAfterAMessageBox) {
     });
 }
 
+// At any place in it: a look into another window, or a timer that writes what stands there already or looks around, makes no other value.
+TEST(InterruptedTest, AHalfTypedFieldGoesOnAfterwards) {
+    struct Case {
+        const char *field, *typed, *text;
+    };
+    const Case cases[] = {
+        {"TextField within main", "Anna", "Anna"},
+        {"DropDownList within main\n boolean AllowEditing = true\n string Items[] = {\"Anna\"}", "Anton", "Anton"},
+        {"MaskedField within main\n EntryKind EntryKind = MaskDecimal\n string Mask = \"#,##0.00\"", "-1234.5",
+         "-1,234.50"},
+        {"MaskedField within main\n EntryKind EntryKind = MaskDate\n string Mask = \"yyyy-mm-dd\"", "20261231",
+         "2026-12-31"},
+        {"MaskedField within main\n EntryKind EntryKind = MaskDate\n string Mask = \"dd.mm.yy\"", "050426", "05.04.26"},
+        {"MaskedField within main\n EntryKind EntryKind = MaskTime\n string Mask = \"hh:mm\"", "8:3", "08:03"},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.field);
+        Application application(
+            {application_source,
+             {"main.srw", "global type main from Window\nend type\ntype field from " + std::string(one.field) +
+                              "\nend type\ntype other from TextField within main\nend type\n"
+                              "event Timer ()\n field.Text = field.Text\nend event\n"
+                              "public function string Empty ()\n field.Text = \"\"\n field.SetFocus()\n return \"\"\n"
+                              "end function\npublic function string Shown ()\n return field.Text\nend function\n"}});
+        application.run({[&] {
+            const HWND main = application.window("main");
+            const std::function<void()> interruptions[] = {[&] { SendMessageA(main, WM_TIMER, 1, 0); },
+                                                           [&] {
+                                                               const HWND look =
+                                                                   CreateWindowExA(0, "edit", "", WS_POPUP | WS_VISIBLE,
+                                                                                   0, 0, 9, 9, 0, 0, 0, nullptr);
+                                                               SetFocus(look);
+                                                               serveMessages();
+                                                               DestroyWindow(look);
+                                                               SetActiveWindow(main);
+                                                           }};
+            const std::string typed = one.typed;
+            for (const auto& interrupt : interruptions)
+                for (size_t place = 1; place < typed.size(); ++place) {
+                    SetFocus(application.window("other"));
+                    application.call("main", "Empty");
+                    typeText(typed.substr(0, place));
+                    serveMessages();
+                    interrupt();
+                    serveMessages();
+                    typeText(typed.substr(place));
+                    serveMessages();
+                    SetFocus(application.window("other"));
+                    EXPECT_EQ(application.call("main", "Shown"), one.text) << place;
+                }
+            closeMain(application);
+        }});
+    }
+}
+
 // It is told at once, and is none of the script that waits. Alarms go on.
 TEST(InterruptedTest, AnErrorWhileAScriptWaitsStopsNoOtherEvent) {
     constexpr const char* ways[] = {"MessageBox(\"A\", \"a\")", "GetFileOpenName(\"A\", path, name)",
