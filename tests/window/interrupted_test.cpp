@@ -58,14 +58,18 @@ TEST(InterruptedTest, AHalfTypedFieldGoesOnAfterwards) {
         SCOPED_TRACE(one.field);
         Application application(
             {application_source,
-             {"main.srw", "global type main from Window\nend type\ntype field from " + std::string(one.field) +
-                              "\nend type\ntype other from TextField within main\nend type\n"
-                              "event Timer ()\n field.Text = field.Text\nend event\n"
-                              "public function string Empty ()\n field.Text = \"\"\n field.SetFocus()\n return \"\"\n"
-                              "end function\npublic function string Shown ()\n return field.Text\nend function\n"}});
+             {"main.srw",
+              "global type main from Window\nend type\ntype field from " + std::string(one.field) +
+                  "\nend type\ntype other from TextField within main\nend type\n"
+                  "event Timer ()\n field.Text = field.Text\n other.SetFocus()\n field.SetFocus()\nend event\n"
+                  "public function string Empty ()\n field.Text = \"\"\n field.SetFocus()\n return \"\"\n"
+                  "end function\npublic function string Shown ()\n return field.Text\nend function\n"}});
         application.run({[&] {
             const HWND main = application.window("main");
-            const std::function<void()> interruptions[] = {[&] { SendMessageA(main, WM_TIMER, 1, 0); },
+            const std::function<void()> interruptions[] = {[&] {
+                                                               const platform::Unprompted timer(true);
+                                                               SendMessageA(main, WM_TIMER, 1, 0);
+                                                           },
                                                            [&] {
                                                                const HWND look =
                                                                    CreateWindowExA(0, "edit", "", WS_POPUP | WS_VISIBLE,

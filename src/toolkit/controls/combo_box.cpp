@@ -9,6 +9,7 @@
 #include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
+#include "toolkit/message.h"
 #include "toolkit/windows/classes.h"
 
 namespace platform::controls {
@@ -105,7 +106,8 @@ intptr_t ComboBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
 
     case WM_SETFOCUS: {
         if (!edit_) return focusChanged(true), 0;
-        const bool isBack = leftWindow_ || static_cast<HWND>(word) == edit_;
+        const bool isBack =
+            leftWindow_ || static_cast<HWND>(word) == edit_ || (leftUnprompted_ && platform::isUnprompted());
         SetFocus(edit_);
         // Who comes here by a key writes a new text, or goes on. Who comes back from another window goes on writing.
         if (!isBack) toEdit(EM_SETSEL, 0, -1);

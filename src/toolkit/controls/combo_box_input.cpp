@@ -8,7 +8,9 @@
 
 #include "toolkit/controls/combo_box.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/look.h"
+#include "toolkit/message.h"
 #include "toolkit/presenter.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/input.h"
@@ -108,10 +110,8 @@ void ComboBox::leave() {
 
 void ComboBox::focusChanged(bool hasFocus) {
     hasFocus_ = hasFocus;
-    HWND top = GetParent(window_);
-    const auto isSheet = [](HWND window) { return GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_MDICHILD; };
-    while (!isSheet(top) && IsChild(GetParent(top), top)) top = GetParent(top);
-    leftWindow_ = !hasFocus && GetFocus() != top && !IsChild(top, GetFocus());
+    leftWindow_ = !hasFocus && platform::isInAnotherWindow(window_, GetFocus());
+    leftUnprompted_ = !hasFocus && platform::isUnprompted();
     if (!hasFocus) leave();
     redrawField();
     if (kind() == CBS_SIMPLE) InvalidateRect(list_, nullptr, 0);
