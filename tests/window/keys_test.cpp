@@ -325,4 +325,38 @@ TEST(KeysTest, AreWhereTheyWereSentLast) {
     }
 }
 
+// The display is slower than the script that opens a window, and still sends keys to the one before: a question's button opens one that
+// shows how far the work is.
+TEST(KeysTest, GoToTheWindowThatTheyHaveOpened) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\nend event\n"},
+         {"desk.srw",
+          "global type desk from Window\n event Asks ()\nend type\nevent Asks ()\n Open(ask)\nend event\n"
+          "event Open ()\n PostEvent(\"Asks\")\nend event\n"},
+         {"ask.srw",
+          "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "type work from PushButton within ask\n boolean DefaultButton = true\nend type\n"
+          "event work.Clicked ()\n Open(progress)\nend event\n"},
+         {"progress.srw",
+          "global type progress from Window\n WindowType WindowType = WindowPopup\nend type\n"
+          "type note from TextField within progress\nend type\n"}});
+    const auto send = [&](int32_t key, const std::string& text, bool down) {
+        platform::presenting::desk().key(application.window("ask"), key, text, 0, down);
+    };
+    application.run({[] {}, [&] { send(VK_RETURN, "\r", true); },
+                     [&] {
+                         send(VK_RETURN, "", false);
+                         send('X', "x", true);
+                         send('X', "", false);
+                     },
+                     [&] {
+                         EXPECT_EQ(GetActiveWindow(), application.window("progress"));
+                         EXPECT_TRUE(IsWindowEnabled(application.window("progress")));
+                         EXPECT_EQ(application.text("note"), "x");
+                         SendMessageA(application.window("progress"), WM_CLOSE, 0, 0);
+                         SendMessageA(application.window("ask"), WM_CLOSE, 0, 0);
+                     },
+                     [&] { SendMessageA(application.window("desk"), WM_CLOSE, 0, 0); }});
+}
+
 }   // namespace

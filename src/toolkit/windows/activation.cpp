@@ -124,6 +124,11 @@ HWND dialogOf(HWND window) {
     return dialog;
 }
 
+bool isRecent(const PassedOn& passed, HWND window) {
+    constexpr uint32_t patience = 500;   // milliseconds for a window manager, which may also refuse
+    return window == passed.window && thread_state.active == passed.to && GetTickCount() - passed.time < patience;
+}
+
 const char* cameUnprompted() {   // a property, until the display has told of it
     static const char* const name = platform::quickName("Has become active unprompted");
     return name;
@@ -157,6 +162,8 @@ bool activate(HWND window, ActivatedBy by) {
         if (platform::isUnprompted()) {
             if (before && GetPropA(before, cameUnprompted())) thread_state.passed = {before, window, GetTickCount()};
             SetPropA(window, cameUnprompted(), 1);
+        } else if (before) {
+            thread_state.handedOver = {before, window, GetTickCount()};
         }
         showActivation(window);
     } else if (before) {
@@ -174,9 +181,11 @@ bool activate(HWND window, ActivatedBy by) {
 }
 
 bool hasPassedKeysOn(HWND window) {
-    constexpr uint32_t patience = 500;   // milliseconds for a window manager, which may also refuse
-    const PassedOn& passed = thread_state.passed;
-    return window == passed.window && thread_state.active == passed.to && GetTickCount() - passed.time < patience;
+    return isRecent(thread_state.passed, window);
+}
+
+bool hasHandedKeysOver(HWND window) {
+    return isRecent(thread_state.handedOver, window);
 }
 
 void followDisplay(HWND window) {

@@ -183,7 +183,9 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     // One that stays waiting activates nothing: those for two windows would do so in turns.
     if (!wanted.admitsAny(WM_KEYDOWN, WM_KEYUP) && !wanted.admitsAny(WM_SYSKEYDOWN, WM_SYSKEYUP)) return Outcome::left;
     const bool isOurs = targetOf(top).thread == GetCurrentThreadId();
-    if (remove && isOurs && top != thread_state.active && IsWindowEnabled(top) && !hasPassedKeysOn(top))
+    // Who lets a key go hasn't gone anywhere: the window that it was pressed in may have opened another one.
+    if (remove && event.down && isOurs && top != thread_state.active && IsWindowEnabled(top) && !hasPassedKeysOn(top) &&
+        !hasHandedKeysOver(top))
         activate(top, ActivatedBy::report);
     if (staysForFocus(event)) return Outcome::left;
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
