@@ -280,8 +280,8 @@ intptr_t ListView::answerList(uint32_t message, uintptr_t word, intptr_t value) 
     case LVM_GETEDITCONTROL: return edit_;
     case LVM_GETISEARCHSTRINGA:
         if (!isSearching_) return 0;
-        if (value) *std::ranges::copy(typed_, reinterpret_cast<char*>(value)).out = '\0';
-        return static_cast<intptr_t>(typed_.size());
+        if (value) *std::ranges::copy(typed_.text(), reinterpret_cast<char*>(value)).out = '\0';
+        return static_cast<intptr_t>(typed_.text().size());
     case LVM_SETEXTENDEDLISTVIEWSTYLE: {
         const uint32_t before = extended_, mask = word ? static_cast<uint32_t>(word) : UINT32_MAX;
         changeExtendedStyle((before & ~mask) | (static_cast<uint32_t>(value) & mask));

@@ -163,7 +163,7 @@ void ListView::pressKey(int32_t key, intptr_t flags) {
         break;
     }
     case VK_SPACE:
-        if (has(LVS_EX_CHECKBOXES) && !isTypedName()) switchBox(focus_);
+        if (has(LVS_EX_CHECKBOXES) && !typed_.goesOnWithBlank(finder())) switchBox(focus_);
         setState(focus_, LVIS_SELECTED, LVIS_SELECTED);
         break;
     case VK_LEFT: to = nextItem(focus_, LVNI_TOLEFT); break;
@@ -206,49 +206,33 @@ void ListView::changeFocus(bool hasFocus) {
 // ---- searching by typing --------------------------------------------------------------------------------------------
 
 void ListView::endSearch() {
-    if (!std::exchange(isSearching_, false)) return;
     KillTimer(window_, search_timer);
+    isSearching_ = false;
     typed_.clear();
 }
 
-int32_t ListView::findBeginning(int32_t from, int32_t to, std::string_view beginning) const {
-    for (int32_t index = from; index < to; ++index)
-        if (beginsWith(textOf(index, 0), beginning)) return index;
-    return -1;
-}
-
-// Whether a blank goes on with what is typed, as in "Anna Berg".
-bool ListView::isTypedName() const {
-    return isSearching_ && findBeginning(0, count(), typed_ + ' ') >= 0;
-}
-
-// Letters that follow each other quickly are the beginning of one word; the first one leads to the next item with it.
-void ListView::typeCharacter(uint32_t code) {
-    if (items_.empty()) return;
-    char bytes[4];
-    const std::string letter(bytes, static_cast<size_t>(platform::putCharacter(bytes, code) - bytes));
-    const auto search = [&](int32_t from, const std::string& beginning) {
-        const int32_t found = findBeginning(from, count(), beginning);
-        return found >= 0 ? found : findBeginning(0, std::min(std::max(focus_, 0), count()), beginning);
-    };
-    const auto goOn = [&] {
-        isSearching_ = true;
-        SetTimer(window_, search_timer, search_pause, nullptr);
-    };
-    if (isSearching_) {
-        typed_ += letter;
-        const int32_t found = search(std::max(focus_, 0), typed_);
-        if (found >= 0) {
-            if (found != focus_) selectOnly(found);
-            return goOn();
+platform::TypedName::Find ListView::finder() const {
+    return [this](const std::string& text, platform::TypedName::Search search) {
+        const bool isWhole = search == platform::TypedName::Search::whole;
+        const int32_t all = count(), first = isWhole                                               ? 0
+                                             : search == platform::TypedName::Search::from_current ? std::max(focus_, 0)
+                                                                                                   : focus_ + 1;
+        for (int32_t step = 0; step < all; ++step) {
+            const int32_t index = (first + step) % all;
+            const char* const label = textOf(index, 0);
+            if (isWhole ? isSameText(label, text) : beginsWith(label, text)) return index;
         }
-        endSearch();
-    }
-    const int32_t found = search(focus_ + 1, letter);
-    if (found < 0 || found == focus_) return;
-    selectOnly(found);
-    typed_ = letter;
-    goOn();
+        return -1;
+    };
+}
+
+void ListView::typeCharacter(uint32_t code) {
+    if (items_.empty() || (code < ' ' && code != VK_BACK)) return;
+    const int32_t found =
+        static_cast<int32_t>(code == VK_BACK ? typed_.takeBack(finder()) : typed_.type(code, finder()));
+    isSearching_ = found >= 0;
+    SetTimer(window_, search_timer, search_pause, nullptr);
+    if (isSearching_ && (found != focus_ || !(item(found).state & LVIS_SELECTED))) selectOnly(found);
 }
 
 }   // namespace list_views

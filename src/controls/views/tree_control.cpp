@@ -82,8 +82,8 @@ intptr_t TreeView::answerTree(uint32_t message, uintptr_t word, intptr_t value) 
     case TVM_ENDEDITLABELNOW: endEdit(word != 0); return 1;
     case TVM_GETISEARCHSTRINGA:
         if (!isSearching_) return 0;
-        if (value) std::ranges::copy_n(typed_.c_str(), std::ssize(typed_) + 1, reinterpret_cast<char*>(value));
-        return static_cast<intptr_t>(typed_.size());
+        if (value) *std::ranges::copy(typed_.text(), reinterpret_cast<char*>(value)).out = '\0';
+        return static_cast<intptr_t>(typed_.text().size());
     default: return answerView(message, word, value);
     }
 }

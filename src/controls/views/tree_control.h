@@ -22,6 +22,7 @@
 #include "controls/pictures/image_list.h"
 #include "controls/views/tree_items.h"
 #include "toolkit/controls/recorded.h"
+#include "toolkit/typed_name.h"
 
 namespace views {
 
@@ -132,7 +133,7 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     HTREEITEM targetOf(int32_t key);
     bool scrollByKey(int32_t key);
     void typeCharacter(uint32_t code);
-    HTREEITEM find(TreeItem* from, const TreeItem* end, const std::string& beginning) const;
+    platform::TypedName::Find finder() const;   // of handles
     void endSearch();
     void press(POINT point);
     void release(POINT point, bool left);
@@ -208,7 +209,7 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     POINT pressPoint_, editedAt_;
     bool clickIsDone_ = true;   // the click has changed focus or selection, so no editing follows
     bool isEditWaiting_ = false, isSearching_ = false;
-    std::string typed_;
+    platform::TypedName typed_;   // while its timer runs
 };
 
 }   // namespace views

@@ -114,7 +114,7 @@ HTREEITEM TreeView::targetOf(int32_t key) {
         return itemOf(handle) == item ? handleOf(items_.nextShown(item)) : 0;
     case VK_SPACE:
         // Else the blank goes on with what is typed, as in "Anna Berg".
-        if (has(TVS_CHECKBOXES) && (!isSearching_ || !find(items_.firstRoot(), nullptr, typed_ + ' '))) check(handle);
+        if (has(TVS_CHECKBOXES) && !typed_.goesOnWithBlank(finder())) check(handle);
         return 0;
     default: return 0;
     }
@@ -145,40 +145,38 @@ bool TreeView::check(HTREEITEM handle) {
 
 // ---- finding an item by typing --------------------------------------------------------------------------------------------------------
 
-// The first item from `from` on, up to but without `end`, whose label begins so.
-HTREEITEM TreeView::find(TreeItem* from, const TreeItem* end, const std::string& beginning) const {
-    for (TreeItem* item = from; item && item != end; item = items_.nextShown(item))
-        if (beginsWith(labelOf(*item), beginning.c_str())) return item->handle;
-    return 0;
+TypedName::Find TreeView::finder() const {
+    return [this](const std::string& text, TypedName::Search search) -> intptr_t {
+        const bool isWhole = search == TypedName::Search::whole;
+        const auto findFrom = [&](const TreeItem* item, const TreeItem* end) -> intptr_t {
+            for (; item && item != end; item = items_.nextShown(item)) {
+                const char* const label = labelOf(*item);
+                if (beginsWith(label, text.c_str()) && (!isWhole || beginsWith(text.c_str(), label)))
+                    return item->handle;
+            }
+            return -1;
+        };
+        const TreeItem* const first = isWhole || !selected_                       ? nullptr
+                                      : search == TypedName::Search::from_current ? selected_
+                                                                                  : items_.nextShown(selected_);
+        const intptr_t found = findFrom(first, nullptr);
+        return found >= 0 ? found : findFrom(items_.firstRoot(), first);
+    };
 }
 
 void TreeView::endSearch() {
-    if (std::exchange(isSearching_, false)) KillTimer(window_, search_timer);
+    KillTimer(window_, search_timer);
+    isSearching_ = false;
     typed_.clear();
 }
 
 void TreeView::typeCharacter(uint32_t code) {
-    const bool isBox = code == ' ' && has(TVS_CHECKBOXES) && !isSearching_;
-    if (code < ' ' || isBox) return;
-    char character[4];
-    const std::string letter(character, static_cast<size_t>(putCharacter(character, code) - character));
-    const auto choose = [&](HTREEITEM found) {
-        if (found != handleOf(selected_)) select(found, TVC_BYKEYBOARD, true);
-        isSearching_ = true;
-        SetTimer(window_, search_timer, typing_pause, nullptr);
-    };
-    if (!typed_.empty()) {
-        if (std::exchange(isSearching_, false)) KillTimer(window_, search_timer);
-        typed_ += letter;
-        HTREEITEM found = find(selected_, nullptr, typed_);
-        if (!found) found = find(items_.firstRoot(), selected_, typed_);
-        if (found) return choose(found);
-    }
-    HTREEITEM found = selected_ ? find(items_.nextShown(selected_), nullptr, letter) : 0;
-    if (!found) found = find(items_.firstRoot(), selected_, letter);
-    if (!found) return;
-    typed_ = letter;
-    choose(found);
+    if (code < ' ' || (code == ' ' && has(TVS_CHECKBOXES) && !typed_.goesOnWithBlank(finder()))) return;
+    const intptr_t found = typed_.type(code, finder());
+    isSearching_ = found >= 0;
+    SetTimer(window_, search_timer, typing_pause, nullptr);
+    if (isSearching_ && static_cast<HTREEITEM>(found) != handleOf(selected_))
+        select(static_cast<HTREEITEM>(found), TVC_BYKEYBOARD, true);
 }
 
 // ---- the mouse ----------------------------------------------------------------------------------------------------------------------------

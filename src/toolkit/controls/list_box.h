@@ -16,6 +16,7 @@
 #include "toolkit/controls/items.h"
 #include "toolkit/controls/recorded.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/typed_name.h"
 
 namespace platform::controls {
 
@@ -66,6 +67,8 @@ class ListBox : public Recorded<ListBox> {
     bool leavesPress(POINT onScreen);
     bool pressKey(int32_t key);   // false for one that means nothing here
     void typeCharacter(uint32_t code);
+    void notePause();   // after which a letter begins a new name
+    TypedName::Find finder() const;
     void moveCaretByPerson(int32_t index, bool extend, bool keepOthers);
     void tellChange();   // of the selection, by the person
 
@@ -102,7 +105,7 @@ class ListBox : public Recorded<ListBox> {
     int32_t caret_ = 0, anchor_ = 0;   // the anchor is the other end of a range that keys or the mouse extend
     bool hasFocus_ = false, isPressed_ = false, isScrolling_ = false, pressSelects_ = true, hasNews_ = false;
     int32_t wheelRest_ = 0;
-    std::string typed_;   // the beginning that is looked for, while its letters come quickly
+    TypedName typed_;   // while its letters come quickly
     uint32_t typedAt_ = 0;
 
     HFONT font_ = 0;

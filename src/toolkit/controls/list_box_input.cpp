@@ -172,6 +172,8 @@ bool ListBox::pressKey(int32_t key) {
         return true;
     case VK_SPACE:
         if (!selectsMany() || !isItem(caret_)) return false;
+        notePause();
+        if (typed_.goesOnWithBlank(finder())) return true;
         hasNews_ = true;
         if (is(LBS_EXTENDEDSEL) && !isDown(VK_CONTROL)) {
             moveCaretByPerson(caret_, false, false);
@@ -189,8 +191,21 @@ bool ListBox::pressKey(int32_t key) {
     return true;
 }
 
-// Goes to the item that is what was typed, as Star before Star cluster, else to the next one that begins so. The same letter again goes on to
-// the one after, when no item begins so.
+TypedName::Find ListBox::finder() const {
+    return [this](const std::string& text, TypedName::Search search) {
+        const bool isWhole = search == TypedName::Search::whole, isNoneCurrent = selected_ < 0 && !selectsMany();
+        return findText(isWhole || isNoneCurrent                    ? -1
+                        : search == TypedName::Search::from_current ? caret_ - 1
+                                                                    : caret_,
+                        text, isWhole);
+    };
+}
+
+void ListBox::notePause() {
+    const auto now = static_cast<uint32_t>(GetMessageTime());   // a script may have worked since that key
+    if (now - std::exchange(typedAt_, now) > typing_pause) typed_.clear();
+}
+
 void ListBox::typeCharacter(uint32_t code) {
     if (is(LBS_WANTKEYBOARDINPUT)) {
         const intptr_t done =
@@ -198,21 +213,11 @@ void ListBox::typeCharacter(uint32_t code) {
         if (done == -2) return;
         if (isItem(done)) return moveCaretByPerson(static_cast<int32_t>(done), false, false);
     }
-    if (code < ' ' || !hasTexts() || (code == ' ' && (selectsMany() || typed_.empty()))) return;
-    const auto now = static_cast<uint32_t>(GetMessageTime());   // a script may have worked since that key
-    if (now - std::exchange(typedAt_, now) > typing_pause) typed_.clear();
-    char character[4];
-    const std::string letter(character, static_cast<size_t>(putCharacter(character, code) - character));
-    typed_ += letter;
-    const bool isFirst = typed_ == letter;
-    const int32_t after = !isFirst ? caret_ - 1 : selected_ < 0 && !selectsMany() ? -1 : caret_;
-    intptr_t found = isFirst ? LB_ERR : findText(after, typed_, true);
-    if (found == LB_ERR) found = findText(after, typed_, false);
-    if (found == LB_ERR && !isFirst) {
-        if (!typed_.ends_with(letter + letter)) typed_ = letter;
-        found = findText(caret_, letter, false);
-    }
-    if (found == LB_ERR) return;
+    if ((code < ' ' && code != VK_BACK) || !hasTexts()) return;
+    notePause();
+    if (code == ' ' && (selectsMany() ? !typed_.goesOnWithBlank(finder()) : typed_.text().empty())) return;
+    const intptr_t found = code == VK_BACK ? typed_.takeBack(finder()) : typed_.type(code, finder());
+    if (found < 0) return;
     moveCaretByPerson(static_cast<int32_t>(found), false, switchesEach());
     tellChange();
 }

@@ -1,0 +1,41 @@
+#include "toolkit/typed_name.h"
+
+#include "platform/text.h"
+
+namespace platform {
+
+namespace {
+
+intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedName::Find& find) {
+    const intptr_t whole = find(name, TypedName::Search::whole);
+    return whole >= 0 ? whole : find(name, otherwise);
+}
+
+}   // namespace
+
+intptr_t TypedName::type(uint32_t character, const Find& find) {
+    char bytes[4];
+    const std::string letter(bytes, static_cast<size_t>(putCharacter(bytes, character) - bytes)),
+        before = text(), name = before + letter;
+    if (!before.empty()) {
+        const intptr_t found = look(name, Search::from_current, find);
+        const bool isOneLetter = name == letter + before;   // as in "aaa"
+        if (found >= 0 || isOneLetter) {
+            steps_.push_back(name);
+            return found >= 0 ? found : find(letter, Search::after_current);
+        }
+    }
+    steps_.push_back(letter);
+    return look(letter, Search::after_current, find);
+}
+
+intptr_t TypedName::takeBack(const Find& find) {
+    if (!steps_.empty()) steps_.pop_back();
+    return steps_.empty() ? -1 : look(steps_.back(), Search::from_current, find);
+}
+
+bool TypedName::goesOnWithBlank(const Find& find) const {
+    return !steps_.empty() && find(steps_.back() + ' ', Search::from_current) >= 0;
+}
+
+}   // namespace platform

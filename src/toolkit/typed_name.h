@@ -1,0 +1,36 @@
+// Finding an item by typing its name, in lists, list views and trees.
+//
+// Whoever types the whole name of an item gets that one, whichever was chosen before: Star, though Star cluster comes next, and A, not AB.
+// Until then it is the next item that begins so. A letter with which no item goes on begins a new name; the same letter again and again goes
+// through the items that begin with it. What is typed counts as one name until the control sees a pause, and clears it.
+
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+class TypedName {
+public:
+    enum class Search {
+        whole,           // the first item with just this name
+        from_current,    // the first that begins so, from the current item on and then from the top
+        after_current,   // the current item comes last
+    };
+    using Find = std::function<intptr_t(const std::string& text, Search search)>;   // without regard to case; -1: none
+
+    intptr_t type(uint32_t character, const Find& find);   // the item to go to, or -1
+    intptr_t takeBack(const Find& find);                   // the last character was a mistake
+    bool goesOnWithBlank(const Find& find) const;   // as in "Anna Berg", where a blank may mean something else, too
+
+    std::string text() const { return steps_.empty() ? "" : steps_.back(); }
+    void clear() { steps_.clear(); }
+
+private:
+    std::vector<std::string> steps_;   // the name after each character
+};
+
+}   // namespace platform

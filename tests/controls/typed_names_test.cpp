@@ -1,0 +1,206 @@
+// Whoever types an item's whole name has it chosen, in each kind of list, whichever was chosen before.
+
+#include <algorithm>
+
+#include "control_fixture.h"
+#include "controls/classes.h"
+#include "controls/views/list_view.h"
+#include "controls/views/tree_view.h"
+
+namespace {
+
+using namespace testing_platform;
+
+constexpr const char* names[] = {
+    "HUK",
+    "KKH",
+    "Aalen",
+    "Aachen",
+    "Celle",
+    "Naumburg",
+    "Sternhaufen",
+    "Stern",
+    "Star cluster",
+    "Star",
+    "AB",
+    "A",
+    "B",
+    "0",
+    "100",
+    "10",
+    "1",
+    "1.1",
+    "A10",
+    "A1",
+    "a-1",
+    "Bad Ems",
+    "Baden",
+    "Bad",
+    "Bernau",
+    "Bern",
+    "Nauen",
+    "Ärmelkanal",
+    "Österreich",
+    "Österreicher",
+    "O'Neill",
+    "O",
+    "Oo",
+    "Ooo",
+    "Łódź",
+    "Lüneburg",
+    "Lüne",
+    "Anna Berg",
+    "Anna",
+    "Anna-Lena",
+    "Annaberg",
+    "Ems",
+    "Essen",
+    "Neustadt",
+    "Neustadt",
+    "Neustadt (Aisch)",
+    "Ulm",
+    "Überlingen",
+    "Ü",
+    "Guinea-Bissau",
+    "Guinea",
+    "Papua",
+    "Niger",
+    "Nigeria",
+    "Dominica",
+    "Dominican Republic",
+    "St. Gallen",
+    "St",
+    "Llanelli",
+    "L",
+};
+
+class TypedNames : public ControlTest {
+protected:
+    enum class Kind { list, extended, closed, open, editable, view, tree };
+
+    void fill(Kind kind) {
+        const uint32_t combo = WS_VSCROLL | CBS_HASSTRINGS;
+        switch (kind) {
+        case Kind::list: make("listbox", LBS_NOTIFY | WS_VSCROLL); break;
+        case Kind::extended: make("listbox", LBS_NOTIFY | LBS_EXTENDEDSEL | WS_VSCROLL); break;
+        case Kind::closed:
+        case Kind::open: make("combobox", combo | CBS_DROPDOWNLIST); break;
+        case Kind::editable: make("combobox", combo | CBS_DROPDOWN | CBS_AUTOHSCROLL); break;
+        case Kind::view: make(control_classes::list_view, LVS_LIST | LVS_SINGLESEL | LVS_SHAREIMAGELISTS); break;
+        case Kind::tree: make(control_classes::tree_view, TVS_HASLINES); break;
+        }
+        for (const char* const name : names) add(kind, name);
+        SetFocus(control);
+        serveMessages();
+    }
+    void add(Kind kind, const char* name) {
+        if (kind == Kind::view) {
+            LVITEMA item{};
+            item.mask = LVIF_TEXT;
+            item.item = static_cast<int32_t>(send(LVM_GETITEMCOUNT));
+            item.text = const_cast<char*>(name);
+            send(LVM_INSERTITEMA, 0, reinterpret_cast<intptr_t>(&item));
+        } else if (kind == Kind::tree) {
+            TVINSERTSTRUCTA inserted{0, TVI_LAST, {.mask = TVIF_TEXT, .text = const_cast<char*>(name)}};
+            handles.push_back(send(TVM_INSERTITEMA, 0, reinterpret_cast<intptr_t>(&inserted)));
+        } else {
+            send(kind <= Kind::extended ? LB_ADDSTRING : CB_ADDSTRING, 0, name);
+        }
+    }
+    void choose(Kind kind, intptr_t index) {
+        switch (kind) {
+        case Kind::list: send(LB_SETCURSEL, index); break;
+        case Kind::extended:
+            send(LB_SETSEL, 0, -1);
+            send(LB_SETSEL, 1, index);
+            send(LB_SETCARETINDEX, index);
+            break;
+        case Kind::closed:
+        case Kind::open:
+        case Kind::editable: send(CB_SETCURSEL, index); break;
+        case Kind::view: {
+            LVITEMA item{};
+            item.state = item.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
+            send(LVM_SETITEMSTATE, index, reinterpret_cast<intptr_t>(&item));
+            break;
+        }
+        case Kind::tree: send(TVM_SELECTITEM, TVGN_CARET, handles[static_cast<size_t>(index)]); break;
+        }
+    }
+    intptr_t chosen(Kind kind) const {
+        switch (kind) {
+        case Kind::list: return send(LB_GETCURSEL);
+        case Kind::extended: {
+            intptr_t found = -1;
+            for (intptr_t index = 0; index < send(LB_GETCOUNT); ++index)
+                if (send(LB_GETSEL, index) > 0) found = found < 0 ? index : 1000;
+            return found;
+        }
+        case Kind::closed:
+        case Kind::open:
+        case Kind::editable: return send(CB_GETCURSEL);
+        case Kind::view: return send(LVM_GETNEXTITEM, -1, LVNI_SELECTED);
+        case Kind::tree: return std::ranges::find(handles, send(TVM_GETNEXTITEM, TVGN_CARET)) - handles.begin();
+        }
+        return -1;
+    }
+
+    std::vector<intptr_t> handles;   // of a tree's items
+};
+
+TEST_F(TypedNames, ChooseThatItem) {
+    const auto type = [](const std::string& text) {
+        typeText(text);
+        serveMessages();
+        advanceClock(900);
+    };
+    setClock(2026, 12, 24);
+    for (const Kind kind :
+         {Kind::list, Kind::extended, Kind::closed, Kind::open, Kind::editable, Kind::view, Kind::tree}) {
+        fill(kind);
+        int32_t wrong = 0;
+        for (intptr_t before = -1; before < std::ssize(names); ++before)
+            for (const std::string name : names) {
+                choose(kind, before < 0 && kind >= Kind::view ? 0 : before);
+                advanceClock(2100);   // a new name
+                serveMessages();
+                if (kind == Kind::open) press({VK_F1 + 3});
+                if (kind == Kind::editable) send(CB_SETEDITSEL, 0, platform::halves(0, -1));
+                const size_t half = name.size() / 2 + (static_cast<uint8_t>(name[name.size() / 2]) >> 6 == 2);
+                type(name.substr(0, half));
+                if (before % 2 && kind != Kind::tree) {   // there this key leads to the parent
+                    type("z");
+                    press({VK_BACK});
+                }
+                type(name.substr(half));
+                if (kind == Kind::editable) press({VK_F1 + 3});
+                if (kind == Kind::open || kind == Kind::editable) press({VK_RETURN});
+                const intptr_t wanted = std::ranges::find(names, name) - std::begin(names), found = chosen(kind);
+                if (found != wanted && ++wrong < 12)
+                    ADD_FAILURE() << static_cast<int>(kind) << ": " << name << " after "
+                                  << (before < 0 ? "none" : names[before]) << " chose "
+                                  << (found < 0 || found >= std::ssize(names) ? "none" : names[found]);
+            }
+        EXPECT_EQ(wrong, 0) << static_cast<int>(kind);
+        handles.clear();
+        DestroyWindow(control);
+    }
+    releaseClock();
+}
+
+// A blank switches an item or its box, but not within a name.
+TEST_F(TypedNames, MayHaveBlanks) {
+    make("listbox", LBS_NOTIFY | LBS_MULTIPLESEL);
+    for (const char* const name : {"Baden", "Bad Ems", "Celle"}) add(Kind::list, name);
+    SetFocus(control);
+    typeText("bad e");
+    serveMessages();
+    EXPECT_EQ(send(LB_GETCARETINDEX), 1);
+    EXPECT_EQ(send(LB_GETSELCOUNT), 0);
+    typeText("ms ");
+    serveMessages();
+    EXPECT_EQ(send(LB_GETSEL, 1), 1);
+    EXPECT_EQ(send(LB_GETSELCOUNT), 1);
+}
+
+}   // namespace
