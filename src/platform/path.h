@@ -32,10 +32,10 @@ std::string systemPath(std::string_view path);
 
 #pragma GCC visibility push(default)   // modules beside the library call these, too
 
-// Full path in the system's form, against the current directory, without looking at the disk.
 // A buffer for as many characters as `path_size` has bytes: most letters take two or three.
 inline constexpr uint32_t long_path_size = 4 * path_size;
 
+// Full path in the system's form, against the current directory, without looking at the disk.
 // Returns the length; when it does not fit, the size needed (with its NUL) and nothing is written.
 uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** fileName);
 

@@ -66,6 +66,9 @@ HWND createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC pr
 // As a part of another dialog, whatever its own style says: a child without a frame, hidden, in the order of the Tab key.
 HWND createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value);
 
+// Like `EnableWindow`, for scripts that run while a modal dialog is open: a window that waits for it is enabled or not when it has ended.
+void enableBesideDialogs(HWND window, bool enable);
+
 // Whether this thread's innermost loop is that of a modal dialog, which dispatches messages and serves nothing else.
 bool isInDialogLoop();
 

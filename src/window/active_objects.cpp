@@ -11,6 +11,7 @@
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/clock.h"
+#include "toolkit/dialog.h"
 #include "toolkit/window.h"
 #include "window/controls/creation.h"
 #include "window/menus/menu_items.h"
@@ -215,14 +216,14 @@ void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable) {
         FN_CTLDATA* control = FN_ActObjFindHwnd(session, other);
         if (!control || other == window || stateOf<WindowState>(*control).kind == window_sheet) continue;
         if (!enable || (control->instance && ob_get_int_field(session, control->instance, Window::Enabled)))
-            EnableWindow(other, enable);
+            platform::enableBesideDialogs(other, enable);
     }
     if (session->window_data->isPlugin) {   // the host's window around it
         HWND top = window;
         while (GetWindowLongA(top, GWL_STYLE) & WS_CHILD) top = GetParent(top);
-        if (top != window) EnableWindow(top, enable);
+        if (top != window) platform::enableBesideDialogs(top, enable);
     }
-    if (const HWND host = session->window_data->helperWindow) EnableWindow(host, enable);
+    if (const HWND host = session->window_data->helperWindow) platform::enableBesideDialogs(host, enable);
 }
 
 void FN_WndResponseDisable(HWND window) {

@@ -208,6 +208,42 @@ TEST(InterruptedTest, NobodyWorksBehindAnOpenDialog) {
     }
 }
 
+// Else a person would go on behind the box after all, or in a window that a script has just locked.
+TEST(InterruptedTest, WindowsWaitForAnOpenBoxWhateverScriptsEnableMeanwhile) {
+    Application application(
+        {application_source,
+         {"main.srw",
+          "global type main from Window\nend type\nevent Open ()\n Open(locked)\nend event\n"
+          "event Clicked ()\n MessageBox(\"A\", \"a\")\nend event\n"
+          "event Timer ()\n locked.Enabled = false\n Enabled = true\n Open(news)\nend event\n"},
+         {"locked.srw", "global type locked from Window\nend type\n"},
+         {"news.srw", "global type news from Window\n WindowType WindowType = WindowResponse\nend type\n"}});
+    showBoxes(true);
+    HWND question = 0;
+    application.run({
+        [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+        [&] {
+            question = GetActiveWindow();
+            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+        },
+        [&] { SendMessageA(application.window("news"), WM_CLOSE, 0, 0); },
+        [&] {
+            if (application.control("news")) return application.again();
+            EXPECT_FALSE(IsWindowEnabled(application.window("main")));
+            EXPECT_EQ(GetActiveWindow(), question);
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            if (IsWindow(question)) return application.again();
+            showBoxes(false);
+            EXPECT_TRUE(IsWindowEnabled(application.window("main")));
+            EXPECT_FALSE(IsWindowEnabled(application.window("locked")));
+            SendMessageA(application.window("locked"), WM_CLOSE, 0, 0);
+            closeMain(application);
+        },
+    });
+}
+
 // The session's requests wait until the box is answered: a button that was pressed by its letter did nothing, and then all of it.
 TEST(InterruptedTest, AWindowThatATimerOpensOverAMessageBoxIsUsedByItsLetters) {
     Application application({application_source,

@@ -140,24 +140,43 @@ HWND create(const Template& made, const Caller& caller) {
 // behind it, and the keys of menus do nothing meanwhile, nor can scripts ask. Windows that open later can be used.
 class WaitingWindows {
 public:
-    explicit WaitingWindows(HWND owner) {
-        if (owner && IsWindowEnabled(owner)) waiting_.push_back(owner);
+    explicit WaitingWindows(HWND owner) : outer_(std::exchange(innermost_, this)) {
+        if (owner) waiting_.push_back({owner, IsWindowEnabled(owner) != 0});
         for (const HWND each : windows::childrenOf(0))
-            if (each != owner && GetWindowThreadId(each) == GetCurrentThreadId() && IsWindowVisible(each) &&
-                IsWindowEnabled(each))
-                waiting_.push_back(each);
-        for (const HWND each : waiting_) EnableWindow(each, 0);
+            if (each != owner && GetWindowThreadId(each) == GetCurrentThreadId() && IsWindowVisible(each))
+                waiting_.push_back({each, IsWindowEnabled(each) != 0});
+        for (const Waiting& each : waiting_)
+            if (each.isEnabledLater) EnableWindow(each.window, 0);
     }
-    ~WaitingWindows() { enable(); }
+    ~WaitingWindows() {
+        enable();
+        innermost_ = outer_;
+    }
     WaitingWindows(const WaitingWindows&) = delete;
     WaitingWindows& operator=(const WaitingWindows&) = delete;
     void enable() {
-        for (const HWND each : std::exchange(waiting_, {}))
-            if (IsWindow(each)) EnableWindow(each, 1);
+        for (const Waiting& each : std::exchange(waiting_, {}))
+            if (each.isEnabledLater && IsWindow(each.window)) EnableWindow(each.window, 1);
+    }
+    // False for a window that waits for no dialog. Of several the outermost one tells: it ends last.
+    static bool enableLater(HWND window, bool enable) {
+        Waiting* found = nullptr;
+        for (WaitingWindows* dialog = innermost_; dialog; dialog = dialog->outer_)
+            if (const auto own = std::ranges::find(dialog->waiting_, window, &Waiting::window);
+                own != dialog->waiting_.end())
+                found = &*own;
+        if (found) found->isEnabledLater = enable;
+        return found;
     }
 
 private:
-    std::vector<HWND> waiting_;
+    struct Waiting {
+        HWND window;
+        bool isEnabledLater;
+    };
+    std::vector<Waiting> waiting_;
+    WaitingWindows* const outer_;
+    static inline thread_local WaitingWindows* innermost_ = nullptr;
 };
 
 thread_local HWND served_dialog = 0;   // by the innermost loop
@@ -216,6 +235,10 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     const intptr_t result = ended ? GetWindowLongA(dialog, result_word) : 0;
     if (IsWindow(dialog)) DestroyWindow(dialog);
     return result;
+}
+
+void platform::enableBesideDialogs(HWND window, bool enable) {
+    if (!WaitingWindows::enableLater(window, enable)) EnableWindow(window, enable);
 }
 
 bool platform::isInDialogLoop() {

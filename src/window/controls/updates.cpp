@@ -13,6 +13,7 @@
 #include "objmgr/session/session_memory.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
+#include "toolkit/dialog.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
@@ -190,7 +191,7 @@ void FN_UpdEnabled(obThis* session, FN_CTLDATA* control, uint32_t field) {
     const bool isEnabled = isSet(session, *control, field);
     control->style = isEnabled ? control->style & ~WS_DISABLED : control->style | WS_DISABLED;
     const updates::FocusMoved focus(session, *control, !isEnabled);
-    EnableWindow(control->window, isEnabled);
+    platform::enableBesideDialogs(control->window, isEnabled);
     if (control->type() == class_picture_button &&
         FN_ActObjCheck(session, control)) {   // it may have another picture now
         FN_OwnerInit(session, control);
