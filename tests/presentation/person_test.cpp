@@ -387,7 +387,8 @@ TEST(PersonAtARowscape, GoesOnWithAHalfFilledMask) {
                           {"type=time edit.mask='hh:mm'", "8:1", "5", "08:15:00"},
                           {"type=time edit.mask='hh:mm'", "1", "8:21", "18:21:00"},
                           {"type=datetime edit.mask='dd.mm.yyyy hh:mm'", "311220261", "845", "12/31/26 18:45:00"},
-                          {"type=time edit.mask='hh:mm'", "0815", "0930", "09:30:00"},
+                          {"type=time edit.mask='hh:mm'", "0820", "0930", "09:30:00"},
+                          {"type=date edit.mask='dd.mm.yy'", "1.1.20", "26", "1/1/26"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2", "5", "25.00"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "2.", "5", "2.50"},
                           {"type=decimal scale=2 edit.mask='#0.00'", "-", "7", "-7.00"},
@@ -1608,7 +1609,9 @@ TEST(PersonAtARowscape, GoesToFieldsThatTheScriptOfTheirRowOpens) {
         windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
                    "column(name=name width=100) column(name=total type=decimal width=100) column(name=state width=100)",
                    "event list.RowChanged ()\n string fixed = \"no\"\n if currentrow = 1 then fixed = \"yes\"\n"
-                   " Modify(\"name.edit.displayonly=\" + fixed + \" total.edit.displayonly=\" + fixed)\nend event\n"));
+                   " Modify(\"name.edit.displayonly=\" + fixed + \" total.edit.displayonly=\" + fixed)\nend event\n"
+                   "event list.ItemChangeFocus ()\n if row < 3 then return 0\n main.Tag += rso.name + \" \"\n"
+                   " if rso.name = \"name\" then SetColumn(\"total\")\nend event\n"));
     application.run({[&] {
         const auto clickAt = [&](int32_t x, int32_t y) {
             POINT point{x, y};
@@ -1624,6 +1627,9 @@ TEST(PersonAtARowscape, GoesToFieldsThatTheScriptOfTheirRowOpens) {
         EXPECT_EQ(application.call("main", "Second").substr(0, 7), "name 2|");
         press({VK_TAB});
         EXPECT_EQ(application.call("main", "Place"), "2,2 of 3");
+        for (int32_t i = 0; i < 3; ++i) press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Told"), "name total ");   // this row's script has chosen itself
+        EXPECT_EQ(application.call("main", "Place"), "3,3 of 3");
         close(application);
     }});
 }

@@ -35,8 +35,9 @@ bool goToNextField(Presentation& presentation, bool isBackwards) {
     const uint32_t first = nextField(presentation, 0, isBackwards);
     if (row && first && (isBackwards ? row > 1 : row < count)) {
         if (goTo(presentation, isBackwards ? row - 1 : row + 1, first) < 0 || !presentation.window) return true;
-        // The script of that row may have let people into other fields, or kept them out of this one.
-        if (const uint32_t now = nextField(presentation, 0, isBackwards)) goToColumn(presentation, now);
+        // The script of that row may have let people into other fields, or kept them out of this one. Or it has chosen another itself.
+        const uint32_t now = nextField(presentation, 0, isBackwards);
+        if (now && now != first && view.column == first) goToColumn(presentation, now);
         return true;
     }
     if (acceptText(presentation) < 0) return true;
