@@ -158,7 +158,7 @@ bool FieldMask::isOfText() const {
 
 void FieldMask::noteFull() {
     const std::string text = windowText(field_);
-    const bool hasShortYear = mask_.size() - (mask_.find_last_not_of("yY") + 1) == 2;   // 12:20 ends with minutes
+    const bool hasShortYear = mask_.size() - (mask_.find_last_not_of("yY") + 1) == 2;        // 12:20 ends with minutes
     const bool isCentury = hasShortYear && (text.ends_with("19") || text.ends_with("20"));   // of 1.1.2026
     isFull_ = isOfTime() && !isCentury;
 }

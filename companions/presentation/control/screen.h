@@ -91,6 +91,7 @@ private:
     uint32_t column_ = 0;
     Place row_ = no_place;
     EditStyle style_ = EditStyle::text;
+    Edit edit_;   // by which the control was made
     bool isFilling_ = false, isEnding_ = false, isPassingOn_ = false;
     std::unique_ptr<FieldMask> mask_;
     bool wasNull_ = false;   // the item, before somebody typed

@@ -62,6 +62,8 @@ struct Edit {
     bool multiline = false;
     bool editable = false;   // of a list: also values that are not in it
     int32_t columns = 1;     // of radio buttons
+
+    bool operator==(const Edit&) const = default;
 };
 
 struct List {   // choices that come from another presentation
