@@ -188,6 +188,19 @@ TEST_F(TypedNames, ChooseThatItem) {
     releaseClock();
 }
 
+// Somebody presses Escape in a row's field, or a script chooses another one.
+TEST_F(TypedNames, BeginAnewWhenAnotherItemIsChosen) {
+    make("combobox", CBS_DROPDOWNLIST | CBS_HASSTRINGS);
+    for (const char* const name : {"HUK", "Aachen", "Aalen", "Celle"}) add(Kind::closed, name);
+    SetFocus(control);
+    typeText("a");
+    serveMessages();
+    choose(Kind::closed, 0);
+    typeText("aa");
+    serveMessages();
+    EXPECT_EQ(send(CB_GETCURSEL), 1);
+}
+
 // A blank switches an item or its box, but not within a name.
 TEST_F(TypedNames, MayHaveBlanks) {
     make("listbox", LBS_NOTIFY | LBS_MULTIPLESEL);

@@ -6,26 +6,35 @@
 #include "expressions/expression.h"
 #include "objmgr/values/text_parts.h"
 #include "platform/blanks.h"
+#include "platform/text.h"
 #include "text/attributes.h"
 
 namespace presentation {
 
 namespace {
 
-// The data of the value that the text shows; the text itself for others where any may be typed. Nothing for a name that several values
-// have: it must be chosen from the list.
+std::string inLowerCase(std::string text) {
+    CharLowerA(text.data());
+    return text;
+}
+
+// The data of the value that the text shows, in any case unless that would be another text; the text itself for others where any may be
+// typed. Nothing for a name that several values have: it must be chosen from the list.
 std::optional<std::string> dataOf(const Part& part, const std::vector<Choice>& choices, const std::string& text) {
     if (choices.empty()) return text;
-    const Choice* named = nullptr;
-    for (const Choice& choice : choices) {
-        if (choice.show != text) continue;
-        if (named && named->data != choice.data) return {};
-        named = &choice;
+    const std::string lowered = inLowerCase(text);
+    for (const bool isExact : {true, false}) {
+        const Choice* named = nullptr;
+        for (const Choice& choice : choices) {
+            if (isExact ? choice.show != text : choice.show == choice.data || inLowerCase(choice.show) != lowered)
+                continue;
+            if (named && named->data != choice.data) return {};
+            named = &choice;
+        }
+        if (named) return named->data;
+        if (std::ranges::any_of(choices, [&](const Choice& choice) { return choice.data == text; })) return text;
     }
-    if (named) return named->data;
-    const bool isData =
-        std::any_of(choices.begin(), choices.end(), [&](const Choice& choice) { return choice.data == text; });
-    return isData || part.edit.editable || text.empty() ? std::optional(text) : std::nullopt;
+    return part.edit.editable || text.empty() ? std::optional(text) : std::nullopt;
 }
 
 // Of a date that is typed as the format shows dates, such as 05.04.2026 for dd.mm.yyyy.

@@ -242,6 +242,8 @@ intptr_t ListBox::answerSelection(uint32_t message, uintptr_t word, intptr_t val
     case LB_SETCURSEL:
         if (selectsMany()) return LB_ERR;
         select(isItem(index) ? index : -1);
+        // Somebody has taken back what was typed, or a script has.
+        if (!typed_.text().empty() && findText(index - 1, typed_.text(), false) != index) typed_.clear();
         return isItem(index) ? index : LB_ERR;
     case LB_GETCURSEL: return selectsMany() ? (count() ? caret_ : LB_ERR) : selected_;
     case LB_GETSEL: return isItem(index) ? item(index).isSelected : LB_ERR;
