@@ -431,28 +431,36 @@ TEST(PersonAtARowscape, GoesOnWithAHalfFilledMask) {
         }
 }
 
-// A window of settings may have given it.
-TEST(PersonAtARowscape, TypesIntoTheMaskThatAColumnHasGotMeanwhile) {
-    Application application(
-        windowWith(columns + " column(name=rate type=decimal scale=4 edit.mask='0.00')",
-                   "event Open ()\n list.SetColumn(\"rate\")\nend event\n"
-                   "public function string Widen ()\n return list.Modify(\"rate.edit.mask='0.0000'\")\nend function\n"
-                   "public function string Rate ()\n return String(list.GetItemDecimal(1, \"rate\"))\nend function\n"));
-    application.run({[&] {
-        const HWND list = application.window("list");
-        SetFocus(list);
-        const HWND settings = CreateWindowExA(0, "edit", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, 0, 0, 0, nullptr);
-        SetFocus(settings);
-        serveMessages();
-        EXPECT_EQ(application.call("main", "Widen"), "");
-        DestroyWindow(settings);
-        SetFocus(list);
-        serveMessages();
-        type("1.0625");
-        press({VK_TAB});
-        EXPECT_EQ(application.call("main", "Rate"), "1.0625");
-        close(application);
-    }});
+// A window of settings has changed the mask, or one of choices has given a text.
+TEST(PersonAtARowscape, TypesIntoAFieldThatAnotherWindowHasChanged) {
+    const struct {
+        const char *change, *typed;
+    } cases[] = {{"Modify(\"rate.edit.mask='0.0000'\")", "1.0625"}, {"SetText(\"0.75\")", "2.5"}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.change);
+        Application application(windowWith(columns + " column(name=rate type=decimal scale=4 edit.mask='0.00')",
+                                           "event Open ()\n list.SetColumn(\"rate\")\nend event\n"
+                                           "public function string Change ()\n list." +
+                                               std::string(one.change) +
+                                               "\n return \"\"\nend function\n"
+                                               "public function string Rate ()\n return String(list.GetItemDecimal(1, "
+                                               "\"rate\"), \"0.0###\")\nend function\n"));
+        application.run({[&] {
+            const HWND list = application.window("list");
+            SetFocus(list);
+            const HWND settings = CreateWindowExA(0, "edit", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, 0, 0, 0, nullptr);
+            SetFocus(settings);
+            serveMessages();
+            application.call("main", "Change");
+            DestroyWindow(settings);
+            SetFocus(list);
+            serveMessages();
+            type(one.typed);
+            press({VK_TAB});
+            EXPECT_EQ(application.call("main", "Rate"), one.typed);
+            close(application);
+        }});
+    }
 }
 
 // At any place in it: who saves, looks something up in another window, or is interrupted by a timer, gets the value that is typed, or is told.

@@ -68,6 +68,7 @@ int32_t acceptText(Presentation& presentation) {
 void typeText(Presentation& presentation, const std::string& text) {
     if (const HWND field = fieldWindow(presentation)) {
         SetWindowTextA(field, text.c_str());
+        if (!fieldOf(presentation).isSeen()) fieldOf(presentation).offer();   // perhaps from a window of choices
         // The control has told it, unless it has lines.
         if (presentation.view.typed && !(GetWindowLongA(field, GWL_STYLE) & ES_MULTILINE)) return;
     }
