@@ -168,7 +168,7 @@ TEST_F(TypedNames, ChooseThatItem) {
                 if (kind == Kind::editable) send(CB_SETEDITSEL, 0, platform::halves(0, -1));
                 const size_t half = name.size() / 2 + (static_cast<uint8_t>(name[name.size() / 2]) >> 6 == 2);
                 type(name.substr(0, half));
-                if (before % 2 && kind != Kind::tree) {   // there this key leads to the parent
+                if (before % 2) {
                     type("z");
                     press({VK_BACK});
                 }
@@ -186,6 +186,24 @@ TEST_F(TypedNames, ChooseThatItem) {
         DestroyWindow(control);
     }
     releaseClock();
+}
+
+// Such as a tree's, when a script reads what belongs to the item that the first letter has chosen.
+TEST_F(TypedNames, GoOnWhileItemsCome) {
+    for (const Kind kind : {Kind::list, Kind::closed, Kind::view, Kind::tree}) {
+        fill(kind);
+        choose(kind, 0);
+        typeText("k");
+        serveMessages();
+        add(kind, "new");
+        SetFocus(parent);
+        SetFocus(control);
+        typeText("kh");
+        serveMessages();
+        EXPECT_EQ(chosen(kind), 1) << static_cast<int>(kind);
+        handles.clear();
+        DestroyWindow(control);
+    }
 }
 
 // Somebody presses Escape in a row's field, or a script chooses another one.

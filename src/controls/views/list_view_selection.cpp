@@ -176,6 +176,7 @@ void ListView::pressKey(int32_t key, intptr_t flags) {
     case VK_NEXT: to = pageFrom(false); break;
     default: break;
     }
+    if (to >= 0) endSearch();
     if (to >= 0 && to != focus_) moveTo(to, isDown(VK_SHIFT), isDown(VK_CONTROL));
     NMLVKEYDOWN pressed{{}, static_cast<uint16_t>(key), static_cast<uint32_t>(flags)};
     notify(pressed.header, LVN_KEYDOWN);

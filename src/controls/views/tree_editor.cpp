@@ -22,6 +22,7 @@ HWND TreeView::edit(HTREEITEM handle) {
     TreeItem* item = itemOf(handle);
     if (!item) return 0;
     endEdit(false);
+    endSearch();
     if (item != selected_ && !select(handle, TVC_UNKNOWN, true)) return 0;
     if (itemOf(handle) != item) return 0;
     layOut();
@@ -56,10 +57,9 @@ void TreeView::forgetEdit() {   // the one that a click is about to begin
 }
 
 void TreeView::endEdit(bool cancel) {
-    endSearch();
     forgetEdit();
     const HWND editor = std::exchange(editor_, 0);   // first, since it is about to tell that it loses the focus
-    if (!editor) return;
+    if (!editor) return;                             // a script puts items in while somebody types a name
     std::string text = controls::textOf(editor);
     const bool hadFocus = GetFocus() == editor;
     if (hadFocus && !isEnding_) SetFocus(window_);

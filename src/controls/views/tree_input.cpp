@@ -125,6 +125,7 @@ bool TreeView::pressKey(int32_t key, intptr_t flags) {
     if (GetKeyState(VK_CONTROL) < 0) {
         isDone = scrollByKey(key);
     } else if (const HTREEITEM target = targetOf(key); target && target != handleOf(selected_)) {
+        endSearch();
         select(target, TVC_BYKEYBOARD, true);
         isDone = true;
     }
@@ -171,8 +172,9 @@ void TreeView::endSearch() {
 }
 
 void TreeView::typeCharacter(uint32_t code) {
-    if (code < ' ' || (code == ' ' && has(TVS_CHECKBOXES) && !typed_.goesOnWithBlank(finder()))) return;
-    const intptr_t found = typed_.type(code, finder());
+    if ((code < ' ' && code != VK_BACK) || (code == ' ' && has(TVS_CHECKBOXES) && !typed_.goesOnWithBlank(finder())))
+        return;
+    const intptr_t found = code == VK_BACK ? typed_.takeBack(finder()) : typed_.type(code, finder());
     isSearching_ = found >= 0;
     SetTimer(window_, search_timer, typing_pause, nullptr);
     if (isSearching_ && static_cast<HTREEITEM>(found) != handleOf(selected_))
@@ -190,6 +192,7 @@ void TreeView::press(POINT point) {
     if (!mayLeaveFor(window_)) return;
     clickIsDone_ = editor_ != 0;   // it ends the editing, and doesn't begin another
     endEdit(false);
+    endSearch();
     TVHITTESTINFO test{point};
     hit(test);
     if (test.flags & TVHT_ONITEMBUTTON) {

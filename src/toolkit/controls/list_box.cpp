@@ -139,7 +139,6 @@ intptr_t ListBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
         hasFocus_ = message == WM_SETFOCUS;
-        typed_.clear();
         if (!hasFocus_) endDrag();
         repaintAll();   // what is selected has another colour now
         notify(hasFocus_ ? LBN_SETFOCUS : LBN_KILLFOCUS);
@@ -241,9 +240,9 @@ intptr_t ListBox::answerSelection(uint32_t message, uintptr_t word, intptr_t val
     }
     case LB_SETCURSEL:
         if (selectsMany()) return LB_ERR;
+        if (selected_ >= 0 && selected_ != index)
+            typed_.clear();   // what was typed is taken back, and not the list filled anew
         select(isItem(index) ? index : -1);
-        // Somebody has taken back what was typed, or a script has.
-        if (!typed_.text().empty() && findText(index - 1, typed_.text(), false) != index) typed_.clear();
         return isItem(index) ? index : LB_ERR;
     case LB_GETCURSEL: return selectsMany() ? (count() ? caret_ : LB_ERR) : selected_;
     case LB_GETSEL: return isItem(index) ? item(index).isSelected : LB_ERR;

@@ -113,6 +113,7 @@ void ListBox::press(POINT point, bool twice) {
         if (selectsMany() || selected_ == index) notify(LBN_DBLCLK);
         return;
     }
+    typed_.clear();
     const bool switches = selectsMany() && (switchesEach() || (isDown(VK_CONTROL) && !isDown(VK_SHIFT)));
     pressSelects_ = !switches || !item(index).isSelected;
     moveCaretByPerson(index, isDown(VK_SHIFT), switches);
