@@ -486,6 +486,7 @@ TEST(PersonAtARowscape, TypesTheSameValueWhateverComesInBetween) {
         {"type=time format='hh:mm'", "18:21", "18:21:00"},
         {"type=long edit.editable=yes value(show=One data=1) value(show=Ten data=10)", "105", "105"},
         {"type=decimal scale=2 edit.editable=yes value(show='7.00' data=7)", "7.5", "7.5"},
+        {"type=string edit.case=upper value(show=Stern data=s) value(show=Celle data=c)", "c", "c"},
         {"type=string edit.editable=yes value(show=Sternhaufen data=H) value(show=Stern data=S)", "stern", "S"},
     };
     std::string all = columns;
