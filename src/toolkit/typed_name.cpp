@@ -1,10 +1,15 @@
 #include "toolkit/typed_name.h"
 
+#include <utility>
+
 #include "platform/text.h"
 
 namespace platform {
 
 namespace {
+
+constexpr uint32_t typing_pause = 1000;
+constexpr size_t most_steps = 500;   // something may lie on the keyboard
 
 intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedName::Find& find) {
     const intptr_t whole = find(name, TypedName::Search::whole);
@@ -14,6 +19,7 @@ intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedN
 }   // namespace
 
 intptr_t TypedName::type(uint32_t character, const Find& find) {
+    if (steps_.size() == most_steps) clear();
     char bytes[4];
     const std::string letter(bytes, static_cast<size_t>(putCharacter(bytes, character) - bytes)),
         before = text(), name = before + letter;
@@ -32,6 +38,10 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
 intptr_t TypedName::takeBack(const Find& find) {
     if (!steps_.empty()) steps_.pop_back();
     return steps_.empty() ? -1 : look(steps_.back(), Search::from_current, find);
+}
+
+void TypedName::noteTime(uint32_t now) {
+    if (now - std::exchange(typedAt_, now) > typing_pause) clear();
 }
 
 bool TypedName::goesOnWithBlank(const Find& find) const {

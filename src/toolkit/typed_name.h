@@ -26,11 +26,13 @@ public:
     intptr_t takeBack(const Find& find);                   // the last character was a mistake
     bool goesOnWithBlank(const Find& find) const;   // as in "Anna Berg", where a blank may mean something else, too
 
+    void noteTime(uint32_t now);   // of a character, in milliseconds: after a pause it begins a new name
     std::string text() const { return steps_.empty() ? "" : steps_.back(); }
     void clear() { steps_.clear(); }
 
 private:
     std::vector<std::string> steps_;   // the name after each character
+    uint32_t typedAt_ = 0;
 };
 
 }   // namespace platform

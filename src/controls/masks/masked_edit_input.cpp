@@ -132,15 +132,24 @@ bool MaskedEdit::typeCharacter(char32_t character) {
     return true;
 }
 
-void MaskedEdit::chooseCode(char32_t first) {
+void MaskedEdit::chooseCode(char32_t character) {
+    using platform::TypedName;
     const auto& codes = codes_.codes();
-    for (size_t i = 0, start = showsCode_ ? code_ : 0; i < codes.size(); ++i) {
-        const CodeTable::Code& code = codes[(start + i) % codes.size()];
-        if (code.display.empty() || platform::characterAt(code.display.c_str()).code != first) continue;
-        showCode(code);
-        pass(EM_SETMODIFY, 1);
-        return tellNewText();
-    }
+    typedCode_.noteTime(static_cast<uint32_t>(GetMessageTime()));
+    const intptr_t found =
+        typedCode_.type(character, [&](const std::string& text, TypedName::Search search) -> intptr_t {
+            const bool isWhole = search == TypedName::Search::whole;
+            for (size_t i = 0, start = showsCode_ && !isWhole ? code_ : 0; i < codes.size(); ++i) {
+                const size_t at = (start + i) % codes.size();
+                if (isWhole ? codes[at].display == text : codes[at].display.starts_with(text))
+                    return static_cast<intptr_t>(at);
+            }
+            return -1;
+        });
+    if (found < 0) return;
+    showCode(codes[static_cast<size_t>(found)]);
+    pass(EM_SETMODIFY, 1);
+    tellNewText();
 }
 
 void MaskedEdit::askForNext() const {

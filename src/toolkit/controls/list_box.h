@@ -67,7 +67,6 @@ class ListBox : public Recorded<ListBox> {
     bool leavesPress(POINT onScreen);
     bool pressKey(int32_t key);   // false for one that means nothing here
     void typeCharacter(uint32_t code);
-    void notePause();   // after which a letter begins a new name
     TypedName::Find finder() const;
     void moveCaretByPerson(int32_t index, bool extend, bool keepOthers);
     void tellChange();   // of the selection, by the person
@@ -106,7 +105,6 @@ class ListBox : public Recorded<ListBox> {
     bool hasFocus_ = false, isPressed_ = false, isScrolling_ = false, pressSelects_ = true, hasNews_ = false;
     int32_t wheelRest_ = 0;
     TypedName typed_;   // while its letters come quickly
-    uint32_t typedAt_ = 0;
 
     HFONT font_ = 0;
     int32_t itemHeight_ = 1, textHeight_ = 1, averageWidth_ = 1;

@@ -16,7 +16,6 @@ namespace platform::controls {
 namespace {
 
 constexpr uint32_t drag_timer = 1, drag_interval = 50;   // milliseconds
-constexpr uint32_t typing_pause = 1000;                  // after which a letter begins a new word
 
 bool isDown(int32_t key) {
     return GetKeyState(key) < 0;
@@ -173,7 +172,7 @@ bool ListBox::pressKey(int32_t key) {
         return true;
     case VK_SPACE:
         if (!selectsMany() || !isItem(caret_)) return false;
-        notePause();
+        typed_.noteTime(static_cast<uint32_t>(GetMessageTime()));
         if (typed_.goesOnWithBlank(finder())) return true;
         hasNews_ = true;
         if (is(LBS_EXTENDEDSEL) && !isDown(VK_CONTROL)) {
@@ -202,11 +201,6 @@ TypedName::Find ListBox::finder() const {
     };
 }
 
-void ListBox::notePause() {
-    const auto now = static_cast<uint32_t>(GetMessageTime());   // a script may have worked since that key
-    if (now - std::exchange(typedAt_, now) > typing_pause) typed_.clear();
-}
-
 void ListBox::typeCharacter(uint32_t code) {
     if (is(LBS_WANTKEYBOARDINPUT)) {
         const intptr_t done =
@@ -215,7 +209,7 @@ void ListBox::typeCharacter(uint32_t code) {
         if (isItem(done)) return moveCaretByPerson(static_cast<int32_t>(done), false, false);
     }
     if ((code < ' ' && code != VK_BACK) || !hasTexts()) return;
-    notePause();
+    typed_.noteTime(static_cast<uint32_t>(GetMessageTime()));   // a script may have worked since that key
     if (code == ' ' && (selectsMany() ? !typed_.goesOnWithBlank(finder()) : typed_.text().empty())) return;
     const intptr_t found = code == VK_BACK ? typed_.takeBack(finder()) : typed_.type(code, finder());
     if (found < 0) return;
