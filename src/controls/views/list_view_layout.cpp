@@ -223,6 +223,7 @@ void ListView::layOutList() {
 
 POINT ListView::pointOf(POINT place) {
     const SIZE cell = iconCell();
+    if (place == POINT{unplaced, unplaced}) place = {};   // a script that is asked for a text has just changed the view
     if (view() == LVS_ICON) return {place.x + (cell.cx - icons_.width) / 2, place.y + above_icon};
     const SIZE small = smallCell();
     return {MulDiv(place.x, small.cx, cell.cx), MulDiv(place.y, small.cy, cell.cy)};
