@@ -10,6 +10,7 @@
 
 #include <atomic>
 #include <csignal>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -173,6 +174,24 @@ TEST_F(File, LetsOneOfManyInAtATime) {
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(most, 1);
     EXPECT_GT(entered, 0);
+}
+
+// Which have all files open for a moment, with what their holders said.
+TEST_F(File, CanBeMovedWhileAnotherThreadStartsPrograms) {
+    std::atomic<bool> isMoved = false;
+    std::thread starting([&] {
+        while (!isMoved) EXPECT_EQ(std::system("exit 0"), 0);
+    });
+    const std::string from = in("new"), to = in("old");
+    int32_t moved = 0;
+    for (int32_t i = 0; i < 2000; ++i) {
+        CloseHandle(CreateFileA(from.c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS));
+        moved += MoveFileA(from.c_str(), to.c_str());
+        DeleteFileA(to.c_str());
+    }
+    isMoved = true;
+    starting.join();
+    EXPECT_EQ(moved, 2000);
 }
 
 TEST_F(File, StaysWhileSomeoneHasItOpen) {

@@ -62,7 +62,7 @@ HRESULT Document::create(const char16_t* path, bool mayReplace) {
     if (!path) return S_OK;
     std::string wanted = hostPathOf(path);
     if (wanted.empty()) return STG_E_INVALIDNAME;
-    Descriptor file = openClaimed(wanted, access_, share_, CREATE_NEW);
+    ClaimedFile file = openClaimed(wanted, access_, share_, CREATE_NEW);
     const bool isNew = static_cast<bool>(file);
     if (!isNew && mayReplace && GetLastError() == ERROR_FILE_EXISTS)
         file = openClaimed(wanted, access_, share_, OPEN_EXISTING);
@@ -82,7 +82,7 @@ HRESULT Document::create(const char16_t* path, bool mayReplace) {
 HRESULT Document::open(const char16_t* path) {
     std::string wanted = path ? hostPathOf(path) : std::string();
     if (wanted.empty()) return STG_E_INVALIDNAME;
-    Descriptor file = openClaimed(wanted, access_, share_, OPEN_EXISTING);
+    ClaimedFile file = openClaimed(wanted, access_, share_, OPEN_EXISTING);
     if (!file) return resultOfLastError();
     path_ = withoutLinks(wanted);
     file_ = std::make_shared<const Source>(std::move(file));

@@ -27,12 +27,12 @@ using namespace platform;
 namespace {
 
 // Holds a file for as long as the descriptor lives. One that may not be read cannot be held.
-bool hold(Descriptor& file, const std::string& path, uint32_t access, uint32_t share) {
-    file = Descriptor(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+bool hold(ClaimedFile& file, const std::string& path, uint32_t access, uint32_t share) {
+    file = ClaimedFile(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     return !file || claimFile(*file, access, share);
 }
 
-bool holdAlone(Descriptor& file, const std::string& path) {
+bool holdAlone(ClaimedFile& file, const std::string& path) {
     return hold(file, path, GENERIC_READ | GENERIC_WRITE, 0);
 }
 
@@ -63,10 +63,10 @@ void copyTimesAndRights(const struct stat& from, int to) {
 
 // An old file stays until the copy is whole, if its folder has room for both.
 int32_t copyFile(const std::string& from, const std::string& to, bool mayReplace) {
-    Descriptor source = openClaimed(from, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+    ClaimedFile source = openClaimed(from, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
     struct stat status, copyStatus;
     if (!source || fstat(*source, &status) != 0) return 0;
-    Descriptor copy = openClaimed(to, GENERIC_WRITE, 0, mayReplace ? OPEN_EXISTING : CREATE_NEW);
+    ClaimedFile copy = openClaimed(to, GENERIC_WRITE, 0, mayReplace ? OPEN_EXISTING : CREATE_NEW);
     const bool isNew = !mayReplace || (!copy && GetLastError() == ERROR_FILE_NOT_FOUND);
     if (!copy && mayReplace && isNew) copy = openClaimed(to, GENERIC_WRITE, 0, CREATE_NEW);
     if (!copy || fstat(*copy, &copyStatus) != 0) return 0;
@@ -94,7 +94,7 @@ int32_t removeFile(const std::string& path) {
     struct stat status;
     if (lstat(path.c_str(), &status) != 0) return hostCallFailed(path);
     if (isReadOnly(status) || isDevice(status)) return refuse(ERROR_ACCESS_DENIED);
-    Descriptor held;
+    ClaimedFile held;
     if (S_ISREG(status.st_mode) && !holdAlone(held, path)) return refuse(ERROR_SHARING_VIOLATION);
     return unlink(path.c_str()) == 0 ? 1 : hostCallFailed(path);
 }
@@ -104,7 +104,7 @@ int32_t renameFile(const std::string& from, const std::string& to) {
     struct stat status;
     if (lstat(from.c_str(), &status) != 0) return hostCallFailed(from);
     if (isDevice(status)) return refuse(ERROR_ACCESS_DENIED);
-    Descriptor held;
+    ClaimedFile held;
     if (S_ISREG(status.st_mode) && !holdAlone(held, from)) return refuse(ERROR_SHARING_VIOLATION);
     return renameToNew(from, to) ? 1 : hostCallFailed(to);
 }
@@ -125,7 +125,7 @@ int32_t replaceFile(const std::string& target, const std::string& replacement) {
     const bool replaces = stat(target.c_str(), &old) == 0;
     if (replaces && isReadOnly(old)) return refuse(ERROR_ACCESS_DENIED);
 
-    Descriptor heldTarget, held;
+    ClaimedFile heldTarget, held;
     if (replaces && !hold(heldTarget, target, GENERIC_WRITE, FILE_SHARE_READ)) return refuse(ERROR_SHARING_VIOLATION);
     if (!holdAlone(held, replacement)) return refuse(ERROR_SHARING_VIOLATION);
     return held ? finishFor(*held, target) && giveName(replacement, target) : hostCallFailed(replacement);

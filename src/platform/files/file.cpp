@@ -30,7 +30,7 @@ constexpr int64_t clock_step = 20'000'000;   // nanoseconds; the host stamps cha
 
 class File : public Object {
 public:
-    File(Descriptor descriptor, uint32_t access, bool gathers, std::unique_ptr<Successor> successor = nullptr)
+    File(ClaimedFile descriptor, uint32_t access, bool gathers, std::unique_ptr<Successor> successor = nullptr)
         : descriptor_(std::move(descriptor)), successor_(std::move(successor)), access_(access) {
         if (gathers) gathered_.emplace(*descriptor_);
     }
@@ -50,7 +50,7 @@ public:
     }
 
 private:
-    Descriptor descriptor_;   // of the old file while a successor is written; empty when there was none
+    ClaimedFile descriptor_;   // of the old file while a successor is written; empty when there was none
     std::unique_ptr<Successor> successor_;
     uint32_t access_;
     std::optional<GatheredWrites> gathered_;
@@ -58,7 +58,7 @@ private:
 
 // The old file is held as one that is written. A device, and a file in a folder that takes no other, are written themselves.
 HANDLE openSuccessor(const std::string& path, uint32_t access, uint32_t share, uint32_t flags) {
-    Descriptor old = openClaimed(path, access, share, OPEN_EXISTING, flags);
+    ClaimedFile old = openClaimed(path, access, share, OPEN_EXISTING, flags);
     if (!old && GetLastError() != ERROR_FILE_NOT_FOUND) return 0;
     struct stat status;
     const bool isFile = !old || (fstat(*old, &status) == 0 && S_ISREG(status.st_mode));
@@ -146,7 +146,7 @@ HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t d
         HANDLE handle = 0;
         if (disposition == CREATE_SUCCESSOR)
             handle = openSuccessor(hostPath(path), access, share, flags);
-        else if (Descriptor file = openClaimed(hostPath(path), access, share, disposition, flags))
+        else if (ClaimedFile file = openClaimed(hostPath(path), access, share, disposition, flags))
             handle = handle_table::insert(new File(std::move(file), access, flags & FILE_FLAG_GATHER_WRITES));
         return handle ? handle : INVALID_HANDLE_VALUE;
     });

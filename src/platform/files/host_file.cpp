@@ -30,9 +30,9 @@ int openingFlags(uint32_t access, uint32_t disposition, uint32_t flags) {
 }
 
 // Writers open for reading as well, since marks of sharing need it, unless the file's rights forbid that.
-Descriptor openOnHost(const std::string& path, bool writes, int flags) {
-    Descriptor file(open(path.c_str(), flags | (writes ? O_RDWR : O_RDONLY), 0666));
-    if (!file && writes && errno == EACCES) return Descriptor(open(path.c_str(), flags | O_WRONLY, 0666));
+ClaimedFile openOnHost(const std::string& path, bool writes, int flags) {
+    ClaimedFile file(open(path.c_str(), flags | (writes ? O_RDWR : O_RDONLY), 0666));
+    if (!file && writes && errno == EACCES) return ClaimedFile(open(path.c_str(), flags | O_WRONLY, 0666));
     return file;
 }
 
@@ -49,12 +49,12 @@ uint32_t refusal(int descriptor, const struct stat& status, uint32_t access, uin
     return claimFile(descriptor, access, share) ? ERROR_SUCCESS : ERROR_SHARING_VIOLATION;
 }
 
-Descriptor notOpened(uint32_t error) {
+ClaimedFile notOpened(uint32_t error) {
     SetLastError(error);
-    return Descriptor();
+    return ClaimedFile();
 }
 
-Descriptor notOpened(const std::string& path) {
+ClaimedFile notOpened(const std::string& path) {
     hostCallFailed(path);
     return notOpened(GetLastError() == ERROR_ALREADY_EXISTS ? ERROR_FILE_EXISTS : GetLastError());
 }
@@ -66,10 +66,10 @@ bool flushFolderOf(const std::string& path) {
 
 }   // namespace
 
-Descriptor platform::openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
-                                 uint32_t flags) {
+ClaimedFile platform::openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
+                                  uint32_t flags) {
     for (int opening = 0; opening < most_openings; ++opening) {
-        Descriptor file = openOnHost(path, (access & GENERIC_WRITE) != 0, openingFlags(access, disposition, flags));
+        ClaimedFile file = openOnHost(path, (access & GENERIC_WRITE) != 0, openingFlags(access, disposition, flags));
         struct stat status;
         if (!file || fstat(*file, &status) != 0) return notOpened(path);
         if (uint32_t error = refusal(*file, status, access, share)) return notOpened(error);

@@ -7,14 +7,14 @@
 #include <string_view>
 
 #include "platform/file.h"
-#include "platform/files/descriptor.h"
+#include "platform/files/sharing.h"
 
 namespace platform {
 
 // Opens a file and claims it (platform/files/sharing.h), with the words of `CreateFileA`. Empty, with the last error
 // set, when that fails. Nothing in the file is cut before it is claimed.
-Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
-                       uint32_t flags = 0);
+ClaimedFile openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
+                        uint32_t flags = 0);
 
 // Where a path leads in the end: a symbolic link stays one, and the file that it names is replaced.
 std::string withoutLinks(const std::string& path);

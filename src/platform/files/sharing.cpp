@@ -44,11 +44,6 @@ bool isMarkedByOthers(int descriptor, int mark) {
     return fcntl(descriptor, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
-void withdraw(int descriptor) {
-    struct flock lock = markLock(F_UNLCK, 0, mark_count);
-    fcntl(descriptor, F_OFD_SETLK, &lock);
-}
-
 bool tryToClaim(int descriptor, const bool (&marks)[mark_count]) {
     for (int mark = 0; mark < mark_count; ++mark)
         if (marks[mark] && !setMark(descriptor, mark)) return false;
@@ -72,8 +67,13 @@ bool platform::claimFile(int descriptor, uint32_t access, uint32_t share) {
                                     (share & FILE_SHARE_READ) == 0, (share & FILE_SHARE_WRITE) == 0};
     for (int attempt = 0; attempt < attempts; ++attempt) {
         if (tryToClaim(descriptor, marks)) return true;
-        withdraw(descriptor);
+        withdrawClaim(descriptor);
         pauseBriefly(attempt);
     }
     return false;
+}
+
+void platform::withdrawClaim(int descriptor) {
+    struct flock lock = markLock(F_UNLCK, 0, mark_count);
+    fcntl(descriptor, F_OFD_SETLK, &lock);
 }
