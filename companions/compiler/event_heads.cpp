@@ -73,39 +73,34 @@ private:
             return takeFromAncestor(head, *ancestor, name);
         }
         const ob_group_class_id ancestor = ob_get_parent_class(session_, {names_.group->id, type.handle});
-        bool isKnown = name == "create" || name == "destroy" || !isFiredBySystem(ancestor);
-        OB_GROUP* group = groupOf(session_, ancestor.group);
-        if (!group) return;
-        int32_t count = 0, error = 0;
-        OB_PROTO_NAME* events =
-            ob_get_type_proto_names(session_, group, ancestor.handle, list_events, 1, 0, &count, &error);
-        for (int32_t i = count; i-- > 0;) {   // those of the nearest ancestor come last
-            if (lowerCase(events[i].name + (*events[i].name == '+')) != name) continue;
-            takeFrom(head, events[i]);
-            isKnown = true;
-            break;
-        }
+        if (!groupOf(session_, ancestor.group) || takeNamed(head, ancestor, name, false)) return;
+        const bool isKnown = name == "create" || name == "destroy" || !isFiredBySystem(ancestor);
         if (!isKnown && !names_.tolerant)
             names_.report(head.at, "There is no event " + head.name + ": a new one is declared in the type first");
-        if (events) kzstg_fee(session_->heap, events);
     }
 
     // An event that the type declares: under the name of one that the system fires it would never come with other arguments.
     void takeFromSystem(Prototype& event, const DeclaredType& type) const {
-        if (names_.tolerant) return;
-        ob_group_class_id ancestor = ob_get_parent_class(session_, {names_.group->id, type.handle});
-        OB_GROUP* group = groupOf(session_, ancestor.group);
-        if (!group) return;
+        const ob_group_class_id ancestor = ob_get_parent_class(session_, {names_.group->id, type.handle});
+        if (!names_.tolerant) takeNamed(event, ancestor, lowerCase(event.name), true);
+    }
+
+    // Of the events that a class has, also from its ancestors. False when it has none of that name.
+    bool takeNamed(Prototype& head, ob_group_class_id type, const std::string& name, bool isSystems) const {
+        OB_GROUP* group = groupOf(session_, type.group);
+        if (!group) return false;
         int32_t count = 0, error = 0;
         OB_PROTO_NAME* events =
-            ob_get_type_proto_names(session_, group, ancestor.handle, list_events, 1, 0, &count, &error);
-        for (int32_t i = 0; i < count; ++i) {
-            const bool isSystems = groupOf(session_, events[i].groupId) == session_->typedef_group;
-            if (!isSystems || lowerCase(events[i].name + (*events[i].name == '+')) != lowerCase(event.name)) continue;
-            takeFrom(event, events[i]);
-            break;
+            ob_get_type_proto_names(session_, group, type.handle, list_events, 1, 0, &count, &error);
+        bool isFound = false;
+        for (int32_t i = count; i-- > 0 && !isFound;) {   // those of the nearest ancestor come last
+            const OB_PROTO_NAME& event = events[i];
+            isFound = lowerCase(event.name + (*event.name == '+')) == name &&
+                      (!isSystems || groupOf(session_, event.groupId) == session_->typedef_group);
+            if (isFound) takeFrom(head, event);
         }
         if (events) kzstg_fee(session_->heap, events);
+        return isFound;
     }
 
     // Of windows, controls, menus and the application: a wrong name would stay silent there.
