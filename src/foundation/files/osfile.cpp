@@ -47,7 +47,7 @@ uint32_t resolve(const char* path, OS_OPEN& record, uint32_t flags) {
     char full[size];   // the path may be the record's own
     uint32_t length = isSearchedFor(flags) ? SearchPathA(nullptr, path, nullptr, size, full, nullptr)
                                            : GetFullPathNameA(path, size, full, nullptr);
-    record = {268, 0, 0, {}};
+    record = {OS_OPEN::told_length, 0, 0, {}};
     if (length == 0) return GetLastError();
     if (length >= size || platform::widenText(nullptr, full, 0) >= path_size) return ERROR_BUFFER_OVERFLOW;
     std::memcpy(record.path, full, length);

@@ -9,7 +9,9 @@
 
 // The record that `osOpenFile` fills; other subsystems pass it along.
 struct OS_OPEN {
-    uint16_t length;   // 268, which it had when a character was a byte
+    static constexpr uint16_t told_length = 268;   // what it had when a character was a byte: callers may know it
+
+    uint16_t length;   // `told_length`
     uint16_t error;
     uint32_t reserved;
     char path[long_path_size];   // the full path found, of less than `path_size` characters

@@ -155,13 +155,23 @@ namespace {
 
 // Who waits for an answer, the first one first. Events that run meanwhile may ask the same partner, or open a box whose loop gets the
 // answer.
+struct Wait;
+struct Waits {
+    std::vector<Wait*> all;
+};
 struct Wait {
+    obThis* session;
     HWND own, partner;
     const std::function<bool(const MSG&)>& isAnswer;
     std::optional<MSG> answer;
-};
-struct Waits {
-    std::vector<Wait*> all;
+
+    Wait(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer)
+        : session(session), own(own), partner(partner), isAnswer(isAnswer) {
+        partOf<Waits>(session).all.push_back(this);
+    }
+    ~Wait() { std::erase(partOf<Waits>(session).all, this); }
+    Wait(const Wait&) = delete;
+    Wait& operator=(const Wait&) = delete;
 };
 
 }   // namespace
@@ -180,15 +190,13 @@ std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::fun
     const WaitPointer pointer;
     const TimeLimit limit(session);
     platform::HeldTimers timers;
-    Wait wait{own, partner, isAnswer, {}};
-    partOf<Waits>(session).all.push_back(&wait);
+    Wait wait(session, own, partner, isAnswer);
     for (MSG message; !wait.answer && limit.take(&message, 0, 0, {&partner, 1});) {
         if (noteAnswer(session, message) || timers.hold(message)) continue;
         TranslateMessage(&message);
         DispatchMessageA(&message);
         if (!IsWindow(own) || !session->window_data) break;
     }
-    std::erase(partOf<Waits>(session).all, &wait);
     return wait.answer;
 }
 
