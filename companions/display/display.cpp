@@ -299,6 +299,19 @@ void Display::map(ShownWindow& shown) {
         connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
     xcb_map_window(connection_.server, shown.window);
     shown.isMapped = true;
+    keepInFront(shown);
+}
+
+// A window that is shown before its owner, as one that the owner's event Open opens: the window manager knew of no owner then.
+void Display::keepInFront(const ShownWindow& owner) {
+    const HWND window = numberOf(owner.window);
+    const std::lock_guard guard(lock_);
+    for (const auto& [number, owned] : windows_) {
+        if (owned->look.owner != window || !owned->isMapped || isPopup(*owned)) continue;
+        connection_.setProperty(owned->window, "WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, 32, &owner.window, 1);
+        const uint32_t above = XCB_STACK_MODE_ABOVE;
+        xcb_configure_window(connection_.server, owned->window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+    }
 }
 
 // Before a window goes: until the window manager has chosen the next one, what is typed would reach nobody. The server's own time counts,

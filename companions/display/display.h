@@ -82,6 +82,7 @@ private:
     void settle(HWND window, ShownWindow& shown);
     void foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y);
     void map(ShownWindow& shown);
+    void keepInFront(const ShownWindow& owner);
     void unmap(ShownWindow& shown);
     void handKeysOn(HWND from, const ShownWindow& leaving);
     void putChanges(ShownWindow& shown);

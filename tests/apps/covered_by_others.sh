@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, but never to a button that
-# another program's window covers.
+# another program's window covers. A window that another one opens before it is seen itself stays in front of it.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -33,11 +33,25 @@ type delete from PushButton within main
    integer Width = 2000
    integer Height = 700
 end type
+event Open ()
+   Open(note, main)
+end event
 event delete.Clicked ()
    puts("deleted")
 end event
 event Close ()
    puts(name.Text + "," + kind.Text)
+end event
+END
+cat >"$folder/files/note.srw" <<'END'
+global type note from Window
+   string Title = "Note"
+   WindowType WindowType = WindowPopup
+   integer Width = 600
+   integer Height = 300
+end type
+event Open ()
+   Move(0, 0)
 end event
 END
 cat >"$folder/files/bar.srm" <<'END'
@@ -54,6 +68,8 @@ END
 running=$!
 await has_focus Files
 main=$(xdotool getwindowfocus)
+note_is_in_front() { xprop -root _NET_CLIENT_LIST_STACKING | grep -q "$(printf '%x$' "$(xdotool search --name '^Note$')")"; }
+await note_is_in_front
 press() { xdotool mousemove --window "$main" "$1" "$2" click 1; }
 seen() { xdotool search --onlyvisible --maxdepth 1 '' 2>/dev/null | wc -l; }
 is_open() { [ "$(seen)" -gt "$usual" ]; }
