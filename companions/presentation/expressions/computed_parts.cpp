@@ -82,4 +82,23 @@ std::string checkExpressions(const Description& description, const ExpressionRig
     return "";
 }
 
+bool callsNoMoreThan(const Description& description, const Presentation& presentation) {
+    const Description& other = presentation.description;
+    std::vector<std::string> known = {other.sort, other.filter}, actions;
+    for (const Group& group : other.groups) known.push_back(group.by);
+    for (const Part& part : other.parts) {
+        known.insert(known.end(),
+                     {part.value, part.validate, part.graph.category, part.graph.value, part.graph.series});
+        actions.push_back(part.action);
+    }
+    const ExpressionRights rights{.session = presentation.session, .callsApplication = false, .known = &known};
+    std::string mistake = checkExpressions(description, rights);
+    for (const Part& part : description.parts) {
+        if (!part.action.empty() && std::ranges::find(actions, part.action) == actions.end()) return false;
+        for (const std::string* text : {&part.graph.category, &part.graph.value, &part.graph.series})
+            if (!text->empty()) compile(*text, description, rights, mistake);
+    }
+    return mistake.empty();
+}
+
 }   // namespace presentation

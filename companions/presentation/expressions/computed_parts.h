@@ -17,5 +17,7 @@ Value computedValue(Presentation& presentation, const Part& part, const Moment& 
 
 // What is wrong with one of them, or "".
 std::string checkExpressions(const Description& description, const ExpressionRights& rights);
+// Whether another description calls functions, also by buttons, only where that of the presentation does.
+bool callsNoMoreThan(const Description& description, const Presentation& presentation);
 
 }   // namespace presentation

@@ -71,6 +71,7 @@ struct ExpressionRights {
     obThis* session = nullptr;   // null: functions of the application are looked up at their first use
     bool callsApplication = true;
     std::shared_ptr<const KeptResults> kept = {};
+    const std::vector<std::string>* known = nullptr;   // expressions that call it all the same
 };
 
 // Null for a mistake, which `mistake` tells with its place.

@@ -216,6 +216,11 @@ private:
         fail(at_, "Expected " + expected + (found.empty() ? ", not the end" : ", not \"" + found + "\""));
     }
 
+    bool mayCallApplication() const {
+        const std::vector<std::string>* const known = shared_.rights.known;
+        return shared_.rights.callsApplication || (known && std::ranges::find(*known, text_) != known->end());
+    }
+
     // ---- signs and words
 
     void skipBlanks() {
@@ -519,7 +524,7 @@ Read Reader::call(const std::string& name, size_t place) {
     std::string mistake;
     if (isSystemFunction(name)) {
         read.expression = systemCall(name, std::move(handedOver), shared_.rights.session, mistake);
-    } else if (!shared_.rights.callsApplication) {
+    } else if (!mayCallApplication()) {
         mistake = "Here no function " + name + " can be called";
     } else {
         read.expression = applicationCall(name, std::move(handedOver), shared_.rights.session, read.isAny, mistake);

@@ -227,8 +227,9 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         const std::shared_ptr<Rows> before = presentation.rows;
         const bool hasRowsOfOther = presentation.hasRowsOfOther;
         if (head.text != written(presentation.description)) {
+            // A list whose columns somebody has made wider goes on to call what it has always called.
+            presentation.comesFromFile |= !callsNoMoreThan(description, presentation);
             describeAnew(presentation, std::move(description));
-            presentation.comesFromFile = true;
             if ((hasRowsOfOther || !presentation.sharedWith.empty()) && head.suits(*before)) {
                 useRows(presentation, before);
                 presentation.hasRowsOfOther = hasRowsOfOther;
