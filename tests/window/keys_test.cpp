@@ -359,4 +359,29 @@ TEST(KeysTest, GoToTheWindowThatTheyHaveOpened) {
                      [&] { SendMessageA(application.window("desk"), WM_CLOSE, 0, 0); }});
 }
 
+// Neither a page nor another user object takes keys by itself: whoever chooses one types into its first field, and Tab leads on.
+TEST(KeysTest, AUserObjectHandsThemToItsFirstField) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\nend event\n"},
+         {"desk.srw",
+          "global type desk from Window\nend type\n"
+          "type tabs from TabControl within desk\n integer Width = 900\n integer Height = 500\nend type\n"
+          "type first from UserObject within tabs\nend type\ntype second from UserObject within tabs\nend type\n"
+          "type a from TextField within second\nend type\ntype b from TextField within second\nend type\n"
+          "type panel from UserObject within desk\n integer Width = 900\n integer Height = 200\nend type\n"
+          "type c from TextField within panel\nend type\n"
+          "event Open ()\n panel.SetFocus()\nend event\n"
+          "public function string Second ()\n tabs.SelectTab(2)\n return String(tabs.Control[2].SetFocus())\n"
+          "end function\n"}});
+    application.run({[&] {
+        EXPECT_EQ(GetFocus(), application.window("c"));
+        EXPECT_EQ(application.call("desk", "Second"), "1");
+        for (const std::string next : {"a", "b", "c", "tabs", "a"}) {
+            EXPECT_EQ(GetFocus(), application.window(next)) << next;
+            SendMessageA(GetFocus(), WM_KEYDOWN, VK_TAB, 0);
+        }
+        SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+    }});
+}
+
 }   // namespace
