@@ -268,6 +268,21 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(type("987", 0), "987-|45");
 }
 
+// It changed 1,234 to -234.
+TEST_F(MaskedFields, ASignTakesNoDigitAway) {
+    for (const auto& [mask, old, typed, expected] : {std::tuple{"#,##0", "1234", "-", "-|1,234"},
+                                                     {"$#,##0.00", "1234.5", "-", "$-|1,234.50"},
+                                                     {"##0.00", "0", "-123.45", "-123.45|"},
+                                                     {"0.00", "0", "-5.5", "-5.5|0"},
+                                                     {"00000", "123", "-", "-|0123"},
+                                                     {"00000", "12345", "-", "|12345"},
+                                                     {"###-##", "12345", "-", "|123-45"}}) {
+        field(mask, mask_decimal, old);
+        key(VK_HOME);
+        EXPECT_EQ(type(typed), expected) << mask;
+    }
+}
+
 TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
     for (const auto& [key, from] : {std::pair{VK_BACK, 8u}, {VK_DELETE, 0u}}) {
         field("#,##0.00", mask_decimal, "1234.56");
