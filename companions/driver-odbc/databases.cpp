@@ -78,7 +78,7 @@ constexpr Database mariadb(std::string_view name) {
         .untypedTexts = UntypedTexts::become_floating,
         .callsFunctions = false,
         .lastKey = "select last_insert_id()",
-        .beforeCommit = "do 0",
+        .beforeCommit = "do null",   // its driver refuses statements of four letters
         .fileWord = "load"};
 }
 

@@ -12,7 +12,8 @@
 #include "database/statements.h"
 
 struct Login {
-    explicit Login(const std::string& database, bool autoCommit = true) : storage(kzstg_begin(0)) {
+    explicit Login(const std::string& database, bool autoCommit = true)
+        : storage(kzstg_begin(0)), checksLater(database.find("MariaDB") == std::string::npos) {
         DBI_LogIn(storage, "ODBC", "", "", "", ("ConnectString='" + database + "'").c_str(), 0, &block);
         EXPECT_EQ(block->databaseCode, 0) << block->message;
         DBI_Connect(block, "", "", "", "");
@@ -46,9 +47,11 @@ struct Login {
         run("drop table if exists item");
         run("drop table if exists owner");
         run("create table owner (id integer primary key)");
-        run("create table item (id integer, owner integer references owner (id) deferrable initially deferred)");
+        run(std::string("create table item (id integer, owner integer references owner (id)") +
+            (checksLater ? " deferrable initially deferred)" : ")"));
     }
     STG_CONTEXT* storage;
+    bool checksLater;   // a reference, at the end of a transaction
     DBI_TRANS_BLOCK* block = nullptr;
 };
 
