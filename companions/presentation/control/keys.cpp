@@ -24,23 +24,37 @@ void request(Presentation& presentation, uint32_t number) {
     if (presentation.window) SendMessageA(presentation.window, number, 0, 0);
 }
 
-// False when the keys shall leave the presentation.
-bool goToNextField(Presentation& presentation, bool isBackwards) {
+bool isOpen(const Presentation& presentation, uint32_t column) {
+    const Description& description = presentation.description;
+    return column && column <= description.columnCount() && isEditable(description, description.columnPart(column));
+}
+
+// The field that was to be reached; 0 behind the last one.
+uint32_t stepToField(Presentation& presentation, bool isBackwards) {
     const View& view = presentation.view;
-    const uint32_t row = view.row, count = presentation.rows->count();
-    if (uint32_t next = row ? nextField(presentation, view.column, isBackwards) : 0) {
+    const uint32_t row = view.row;
+    if (const uint32_t next = row ? nextField(presentation, view.column, isBackwards) : 0) {
         goToColumn(presentation, next);
-        return true;
+        return next;
     }
     const uint32_t first = nextField(presentation, 0, isBackwards);
-    if (row && first && (isBackwards ? row > 1 : row < count)) {
-        if (goTo(presentation, isBackwards ? row - 1 : row + 1, first) < 0 || !presentation.window) return true;
-        // The script of that row may have let people into other fields, or kept them out of this one. Or it has chosen another itself.
-        const uint32_t now = nextField(presentation, 0, isBackwards);
-        if (now && now != first && view.column == first) goToColumn(presentation, now);
-        return true;
+    if (!row || !first || row == (isBackwards ? 1 : presentation.rows->count())) return 0;
+    if (goTo(presentation, isBackwards ? row - 1 : row + 1, first) < 0 || !presentation.window) return first;
+    // The script of that row may have let people into other fields, or kept them out of this one. Or it has chosen another itself.
+    const uint32_t now = nextField(presentation, 0, isBackwards);
+    if (!now || now == first || view.column != first) return first;
+    goToColumn(presentation, now);
+    return now;
+}
+
+// False when the keys shall leave the presentation.
+bool goToNextField(Presentation& presentation, bool isBackwards) {
+    while (const uint32_t reached = stepToField(presentation, isBackwards)) {
+        // The script that hears of the field may have closed it. In a row that is all closed the person stays.
+        if (!presentation.window || presentation.view.column != reached || isOpen(presentation, reached) ||
+            !nextField(presentation, 0, isBackwards))
+            return true;
     }
-    if (acceptText(presentation) < 0) return true;
     return notify(presentation, isBackwards ? Event::back_tab_out : Event::tab_out) == stop;
 }
 
@@ -115,6 +129,10 @@ bool pressKey(Presentation& presentation, uint32_t key) {
     const bool isShift = isDown(VK_SHIFT), isControl = isDown(VK_CONTROL);
     const Held held = presentation.shared_from_this();
     if (tellKey(presentation, key) == stop) return true;
+    // First the script of what was typed: it may open or close the next fields, and bring, take or move rows.
+    const bool leadsOn =
+        key == VK_TAB ? !isControl : key >= VK_PRIOR && key <= VK_DOWN && key != VK_LEFT && key != VK_RIGHT;
+    if (leadsOn && acceptText(presentation) < 0) return true;
     if (!presentation.window) return true;
     const HWND window = presentation.window;
     const Field& field = fieldOf(presentation);

@@ -3,6 +3,7 @@
 // Each step may run a script that changes anything, so all is looked at again after it.
 
 #include <algorithm>
+#include <tuple>
 
 #include "control/documents.h"
 #include "control/rich_text.h"
@@ -171,8 +172,30 @@ int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isB
     return changeRow(presentation, row, isByMouse, isGoingOn) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
 }
 
+namespace {
+
+// The nearest field before a closed one, as they are seen; 0 for none.
+uint32_t fieldBefore(const Description& description, uint32_t column) {
+    const auto place = [&](uint32_t each) {
+        const Part& part = description.columnPart(each);
+        return std::tuple(part.y, part.x, each);
+    };
+    uint32_t best = 0;
+    for (uint32_t each = 1; each <= description.columnCount(); ++each)
+        if (isEditable(description, description.columnPart(each)) && place(each) < place(column) &&
+            (!best || place(each) > place(best)))
+            best = each;
+    return best;
+}
+
+}   // namespace
+
 uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBackwards) {
     const Description& description = presentation.description;
+    if (column && description.columnPart(column).tab <= 0) {   // a closed one has no turn
+        column = fieldBefore(description, column);
+        if (isBackwards) return column;
+    }
     // By `tab`, and fields with the same number by their order.
     const auto turn = [&](uint32_t each) { return std::pair(description.columnPart(each).tab, each); };
     uint32_t best = 0;
