@@ -384,4 +384,34 @@ TEST(KeysTest, AUserObjectHandsThemToItsFirstField) {
     }});
 }
 
+// A script that saves keeps people out meanwhile. Whoever types on, or presses the next letter with Alt, needs no mouse for it.
+TEST(KeysTest, AreInTheWindowAgainWhoseScriptHasDisabledThem) {
+    const struct {
+        const char *script, *focus;
+    } cases[] = {
+        {"paper.Enabled = false\n paper.Enabled = true", "save"},
+        {"panel.save.Enabled = false", "name"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.script);
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nevent Open ()\n Open(desk)\n OpenSheet(paper, desk)\nend "
+              "event\n"},
+             {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"},
+             {"paper.srw",
+              "global type paper from Window\nend type\n"
+              "type name from TextField within paper\n integer TabOrder = 10\nend type\n"
+              "type panel from UserObject within paper\n integer Y = 200\n integer TabOrder = 20\nend type\n"
+              "type save from PushButton within panel\n integer TabOrder = 0\nend type\n"
+              "event save.Clicked ()\n " +
+                  std::string(each.script) + "\nend event\n"}});
+        application.run({[&] { clickOn(application.window("save")); },
+                         [&] {
+                             EXPECT_EQ(GetFocus(), application.window(each.focus));
+                             SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+                         }});
+    }
+}
+
 }   // namespace

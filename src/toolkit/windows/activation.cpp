@@ -394,8 +394,10 @@ int32_t EnableWindow(HWND window, int32_t enabled) {
             if (GetWindow(each, GW_OWNER) == window) showChanges(each);
     }
     SendMessageA(window, WM_ENABLE, enabled != 0, 0);
-    if (enabled && thread_state.active == window && !thread_state.focus)
-        changeFocus(lastFocusIn(window));   // no click is needed to type on
+    if (const HWND active = thread_state.active; enabled && active && !thread_state.focus) {
+        const HWND last = lastFocusIn(active);
+        if (isInside(last, window)) changeFocus(last);   // no click is needed to type on
+    }
     showEdge(window);
     return wasDisabled;
 }

@@ -113,8 +113,8 @@ void icons(obThis* session, FN_CTLDATA* control, uint32_t) {
 }
 
 FocusMoved::FocusMoved(obThis* session, const FN_CTLDATA& control, bool goes)
-    : session_(session), parent_(control.tabOrder ? control.parent : 0) {
-    hadFocus_ = goes && hasFocus(control.window);
+    : session_(session), parent_(0), hadFocus_(goes && control.type() != class_window && hasFocus(control.window)) {
+    if (control.tabOrder || hadFocus_) parent_ = control.parent;
 }
 
 FocusMoved::~FocusMoved() {
