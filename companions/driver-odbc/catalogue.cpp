@@ -40,14 +40,6 @@ std::string textOf(const void* text) {
     return text ? static_cast<const char*>(text) : "";
 }
 
-std::string folded(std::string name, uint32_t identifierCase) {
-    for (char& character : name) {
-        if (identifierCase == SQL_IC_LOWER && character >= 'A' && character <= 'Z') character = char(character + 32);
-        if (identifierCase == SQL_IC_UPPER && character >= 'a' && character <= 'z') character = char(character - 32);
-    }
-    return name;
-}
-
 // ---- tables
 
 std::string currentDatabase(const Connection& connection) {
@@ -329,6 +321,14 @@ std::string keyQuestion(DBI_TRANS_BLOCK& block, const std::string& table, const 
 }
 
 }   // namespace
+
+std::string folded(std::string name, uint32_t identifierCase) {
+    for (char& character : name) {
+        if (identifierCase == SQL_IC_LOWER && character >= 'A' && character <= 'Z') character = char(character + 32);
+        if (identifierCase == SQL_IC_UPPER && character >= 'a' && character <= 'z') character = char(character - 32);
+    }
+    return name;
+}
 
 bool isKnownWithCapitals(const DBI_TRANS_BLOCK& block, const std::string& name, const char* namesOf) {
     Connection& connection = connectionOf(block);

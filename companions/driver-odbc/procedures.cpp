@@ -4,13 +4,16 @@
 // and gives its outputs as a row, as functions do.
 
 #include <algorithm>
+#include <exception>
 #include <utility>
 
 #include "catalogue_rows.h"
 #include "database/memory.h"
 #include "database/sql_scan.h"
+#include "database/sql_text.h"
 #include "declared_call.h"
 #include "foundation/text/storage_text.h"
+#include "names.h"
 #include "platform/blanks.h"
 #include "requests.h"
 #include "statement.h"
@@ -51,10 +54,11 @@ struct ArgumentKind {
 };
 
 std::vector<ArgumentKind> argumentKinds(DBI_TRANS_BLOCK& block, const std::string& owner, const std::string& name) {
-    const Argument schema(owner), procedure(name);
+    const bool hasSchemas = connectionOf(block).number(SQL_SCHEMA_USAGE) != 0;   // else the owner is another database
+    const Argument database(hasSchemas ? "" : owner), schema(hasSchemas ? owner : ""), procedure(name);
     CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
-        return SQLProcedureColumns(statement, nullptr, 0, schema.characters, schema.length, procedure.characters,
-                                   procedure.length, nullptr, 0);
+        return SQLProcedureColumns(statement, database.characters, database.length, schema.characters, schema.length,
+                                   procedure.characters, procedure.length, nullptr, 0);
     });
     std::vector<ArgumentKind> kinds;
     while (rows.next())
@@ -62,6 +66,18 @@ std::vector<ArgumentKind> argumentKinds(DBI_TRANS_BLOCK& block, const std::strin
             kinds.push_back(
                 {rows.text(4), rows.number(5), typeOf(static_cast<SQLSMALLINT>(rows.number(6)), rows.text(7))});
     return kinds;
+}
+
+// Those of a procedure as a call names it, perhaps with its owner and with capitals that the database has folded.
+std::vector<ArgumentKind> argumentKindsOfCalled(DBI_TRANS_BLOCK& block, const std::string& called) {
+    DBI_IDENTIFIER identifier = {};
+    identifier.cursor = called.c_str();
+    identifier.isTable = true;
+    DBI_ParseIdentifier(&block, &identifier, nullptr);
+    std::vector<ArgumentKind> kinds = argumentKinds(block, identifier.owner, identifier.table);
+    if (!kinds.empty()) return kinds;
+    const uint32_t identifierCase = connectionOf(block).number(SQL_IDENTIFIER_CASE);
+    return argumentKinds(block, folded(identifier.owner, identifierCase), folded(identifier.table, identifierCase));
 }
 
 SH_LIST* arguments(DBI_TRANS_BLOCK& block, DBI_PROCEDURE& procedure) {
@@ -100,16 +116,29 @@ void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* 
     }
 }
 
-// Which arguments only come back. Only asked when there are any by reference.
+// A procedure may select rows of its own first: its outputs are the last result. What fails after the first one is told there, too.
+void readLastResult(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* result, SH_LIST* list) {
+    std::exception_ptr mismatch;
+    do {
+        if (!statement.columnCount()) continue;
+        mismatch = nullptr;
+        try {
+            readOutputs(block, statement, result, list);
+        } catch (const Failure&) {
+            mismatch = std::current_exception();
+        }
+    } while (statement.nextResult());
+    if (mismatch) std::rethrow_exception(mismatch);
+}
+
+// Which arguments only come back. Only asked when it matters, and there are any by reference.
 std::vector<bool> outputsOf(DBI_TRANS_BLOCK& block, const std::string& name, SH_LIST* list) {
     std::vector<bool> outputs(list ? shlist_get_count(list) : 0);
     bool any = false;
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) any |= argument->byReference;
-    if (!any) return outputs;
-    const size_t dot = name.rfind('.');
-    const std::string owner = dot == std::string::npos ? "" : name.substr(0, dot);
+    if (!any || !connectionOf(block).database().callsFunctions) return outputs;
     size_t place = 0;
-    for (const ArgumentKind& kind : argumentKinds(block, owner, dot == std::string::npos ? name : name.substr(dot + 1)))
+    for (const ArgumentKind& kind : argumentKindsOfCalled(block, name))
         if (kind.kind != SQL_RETURN_VALUE && kind.kind != SQL_RESULT_COL && place < outputs.size())
             outputs[place++] = kind.kind == SQL_PARAM_OUTPUT;
     return outputs;
@@ -125,7 +154,7 @@ void call(DBI_TRANS_BLOCK& block) {
     size_t place = 0;
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
         if (argument->isArray) refuse("ODBC passes no arrays to procedures");
-        const bool passes = !isOutput[place++] || !connectionOf(block).database().callsFunctions;
+        const bool passes = !isOutput[place++];
         ofProcedure.append(ofProcedure.empty() ? "" : ", ").append(passes ? "?" : "null");
         if (!passes) continue;
         ofFunction.append(ofFunction.empty() ? "" : ", ").append("?");
@@ -133,7 +162,7 @@ void call(DBI_TRANS_BLOCK& block) {
     }
     Statement statement(connectionOf(block));
     statement.call(name + "(" + ofFunction + ")", name + "(" + ofProcedure + ")", std::move(parameters));
-    if (statement.columnCount()) readOutputs(block, statement, result, list);
+    readLastResult(block, statement, result, list);
 }
 
 struct NamedArgument {
@@ -171,7 +200,7 @@ void runDeclared(DBI_TRANS_BLOCK& block, std::string call, std::vector<Parameter
         const std::string name = call.substr(0, call.find('('));
         parameters.clear();
         std::string inOrder;
-        for (const ArgumentKind& kind : argumentKinds(block, "", name)) {
+        for (const ArgumentKind& kind : argumentKindsOfCalled(block, name)) {
             if (kind.kind == SQL_RETURN_VALUE || kind.kind == SQL_RESULT_COL) continue;
             const auto found = std::find_if(arguments.begin(), arguments.end(), [&](const NamedArgument& each) {
                 return strcasecmp(each.name.c_str(), kind.name.c_str()) == 0;

@@ -84,6 +84,9 @@ public subroutine Procedures ()
    Run("create procedure swap(inout a integer, inout b integer) begin declare c integer default a; set a = b; set b = c; end")
    Run("create procedure both_of(a integer, out twice integer, out word varchar(80), out half double) begin set twice = 2 * a; set word = concat(repeat('w', 40), a); set half = a / 8; end")
    Run("create procedure up_to(n integer, more integer) begin select 1 as i union select n union select n + more; end")
+   // Of another database; and rows that procedures select before they come to their outputs, or fail.
+   Run("create procedure other.listed(a integer, out thrice integer) begin select 'é' as word; select a; set thrice = 3 * a; end")
+   Run("create procedure breaks(a integer) begin select a; signal sqlstate '45000' set message_text = 'too late'; end")
    commit;
    connect using calls;
    print("minus " + String(calls.Minus(a, b)) + calls.ErrorText)
@@ -91,6 +94,11 @@ public subroutine Procedures ()
    print("swapped " + String(a) + " " + String(b) + calls.ErrorText)
    calls.Both(a, b, word, half)
    print("both " + String(b) + " " + word + " " + half + calls.ErrorText)
+   calls.Listed(a, b)
+   print("listed " + String(b) + calls.ErrorText)
+   b = 24
+   calls.Breaks(a)
+   print("breaks " + String(calls.StatusCode) + " " + Right(calls.ErrorText, 8))
    disconnect using calls;
    declare difference_of procedure for minus @b = :b, @a = :a;
    execute difference_of;

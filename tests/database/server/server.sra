@@ -80,12 +80,16 @@ public subroutine Procedures ()
    execute immediate "create function minus(a integer, b integer) returns integer language sql as 'select a - b'";
    execute immediate "create procedure swap(inout a integer, inout b integer) language plpgsql as 'declare c integer := a; begin a := b; b := c; end'";
    execute immediate "create function report(lines integer) returns text language sql as 'select repeat(''Łódź'', lines)'";
+   execute immediate "create procedure HalfOf(a integer, out half integer) language plpgsql as 'begin half := a / 2; end'";
    commit;
    connect using calls;
    print("minus " + String(calls.Minus(a, b)))
    print("report " + String(calls.Report(50000) = FillW("Łódź", 200000)) + calls.ErrorText)
    calls.Swap(a, b)
    print("swapped " + String(a) + " " + String(b) + calls.ErrorText)
+   calls.Halve(a, b)
+   print("half " + String(b) + calls.ErrorText)
+   b = 30
    disconnect using calls;
    declare difference_of procedure for minus @b = :b, @a = :a;
    execute difference_of;
