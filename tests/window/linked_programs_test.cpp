@@ -32,7 +32,8 @@ event PartnerExecute ()
  GetCommandDDE(command)
  GetCommandDDEOrigin(application)
  Heard += "execute " + command + " of " + application + " "
- RespondRemote(Accepts)
+ if command = "think" then Sleep(2)
+ RespondRemote(Accepts and command <> "steal")
  if command = "quit" then Close(this)
 end event
 event PartnerRequest ()
@@ -202,9 +203,12 @@ TEST_F(LinkedProgramsTest, TalkBetweenApplications) {
     EXPECT_EQ(notesOf("channel = OpenChannel(\"shop\", \"prices\")\n Note(SetRemote(\"price\", \"7\", channel))\n "
                       "Note(StartHotLink(\"price\", \"shop\", \"prices\"))\n "
                       "Note(GetRemote(\"price\", value, channel))\n Note(value)\n "
-                      "Note(ExecRemote(\"count\", channel))",
+                      "Note(ExecRemote(\"count\", channel))\n "
+                      // An answer that comes too late is none to what was sent afterwards.
+                      "test.LinkTimeout = 1\n Note(ExecRemote(\"think\", channel))\n test.LinkTimeout = 20\n "
+                      "Note(ExecRemote(\"steal\", channel))",
                       ""),
-              "1 1 1 7 1 ");   // and its window closes with a channel and a hot link
+              "1 1 1 7 1 -2 -2 ");   // and its window closes with a channel and a hot link
     PostMessageA(FindWindowA(nullptr, "Stock"), WM_CLOSE, 0, 0);
     server.join();
     EXPECT_LT(GetTickCount() - start, 10000u);

@@ -104,7 +104,7 @@ int32_t execute(obThis* session, Partner& partner, const std::string& command) {
         return each.message == WM_DDE_ACK || each.message == WM_DDE_TERMINATE;
     });
     if (!answer) {
-        partOf<UnansweredBlocks>(session).add(block);
+        partOf<Unanswered>(session).all.push_back({partner.own, partner.server, block, block});
         return partner.finish(refused);
     }
     GlobalFree(block);
@@ -160,7 +160,8 @@ std::optional<std::string> ask(obThis* session, const Partner& partner, const st
 
 int32_t send(obThis* session, Partner& partner, const std::string& item, const std::string& value) {
     const HGLOBAL block = newData(receiver_frees, value);
-    if (!block || !post(partner.server, WM_DDE_POKE, partner.own, block, GlobalAddAtomA(item.c_str()))) {
+    const uint16_t atom = GlobalAddAtomA(item.c_str());
+    if (!block || !post(partner.server, WM_DDE_POKE, partner.own, block, atom)) {
         GlobalFree(block);
         return partner.finish(not_done);
     }
@@ -168,7 +169,7 @@ int32_t send(obThis* session, Partner& partner, const std::string& item, const s
     case Reply::accepted: return partner.finish(1);
     case Reply::ended: return partner.confirmEnd(1);
     case Reply::refused: GlobalFree(block); break;
-    case Reply::none: partOf<UnansweredBlocks>(session).add(block); break;
+    case Reply::none: partOf<Unanswered>(session).all.push_back({partner.own, partner.server, atom, block}); break;
     }
     return partner.finish(refused);
 }
@@ -225,7 +226,8 @@ int32_t startHotLink(obThis* session, HWND own, const HotLink& link) {
     if (!server) return not_done;
 
     const HGLOBAL block = newData(wants_acknowledgement, "");
-    if (!block || !post(server, WM_DDE_ADVISE, own, block, GlobalAddAtomA(link.item.c_str()))) {
+    const uint16_t atom = GlobalAddAtomA(link.item.c_str());
+    if (!block || !post(server, WM_DDE_ADVISE, own, block, atom)) {
         GlobalFree(block);
         return not_done;
     }
@@ -239,7 +241,7 @@ int32_t startHotLink(obThis* session, HWND own, const HotLink& link) {
         return 1;
     }
     if (reply == Reply::none)
-        partOf<UnansweredBlocks>(session).add(block);
+        partOf<Unanswered>(session).all.push_back({own, server, atom, block});
     else
         GlobalFree(block);
     if (found.isOld && reply != Reply::ended) return refused;   // other hot links, or a channel, go on
@@ -266,6 +268,7 @@ int32_t stopHotLink(obThis* session, HWND own, const HotLink& link) {
         PostMessageA(server, WM_DDE_TERMINATE, own, 0);
         return 1;
     }
+    if (reply == Reply::none) partOf<Unanswered>(session).all.push_back({own, server, atom, 0});
     if (reply != Reply::accepted) return refused;
     WindowLinks* links = linksOf(own);
     if (!wasLast || !links) return 1;

@@ -75,7 +75,7 @@ void takeAcknowledgement(const Incoming& message) {
     }
     if (isAwaited(message, WM_DDE_ACK)) return;
     const Values late = take(WM_DDE_ACK, message.value);
-    if (!partOf<UnansweredBlocks>(message.session).free(static_cast<HGLOBAL>(late.second)))
+    if (!partOf<Unanswered>(message.session).end(message.own, message.partner, late))
         GlobalDeleteAtom(static_cast<uint16_t>(late.second));
 }
 
@@ -183,8 +183,12 @@ void takeData(const Incoming& message, uint32_t number) {
         return;
     }
     const uint16_t flags = data ? data->flags : 0;
-    const std::optional<bool> isAccepted = fire(message, number, isSent ? tokenOf("ddepoke") : tokenOf("ddedata"), item,
-                                                data ? std::optional(data->text) : std::nullopt);
+    const bool isLate =
+        !isSent && flags & answers_request;   // who has asked waits no more, and a hot link tells nothing by it
+    const std::optional<bool> isAccepted = isLate
+                                               ? true
+                                               : fire(message, number, isSent ? tokenOf("ddepoke") : tokenOf("ddedata"),
+                                                      item, data ? std::optional(data->text) : std::nullopt);
     if (!isAccepted) return;
     const bool isAwaited = isSent || flags & wants_acknowledgement;
     if (flags & receiver_frees && (*isAccepted || !isAwaited)) GlobalFree(block);

@@ -112,17 +112,28 @@ std::optional<std::string> nameOf(uint16_t atom) {
     return length ? std::optional<std::string>(std::in_place, name, length) : std::nullopt;
 }
 
-UnansweredBlocks::~UnansweredBlocks() {
-    for (const HGLOBAL block : blocks) GlobalFree(block);
+Unanswered::~Unanswered() {
+    for (const Sent& each : all) GlobalFree(each.block);
 }
 
-void UnansweredBlocks::add(HGLOBAL block) {
-    blocks.push_back(block);
+bool Unanswered::isLate(const MSG& acknowledgement) const {
+    uintptr_t status = 0, named = 0;
+    return !all.empty() && UnpackDDElParam(WM_DDE_ACK, acknowledgement.value, &status, &named) &&
+           std::ranges::any_of(all, [&](const Sent& each) {
+               return each.own == acknowledgement.window && each.partner == acknowledgement.word && each.named == named;
+           });
 }
 
-bool UnansweredBlocks::free(HGLOBAL block) {
-    if (std::erase(blocks, block) == 0) return false;
-    GlobalFree(block);
+bool Unanswered::end(HWND own, HWND partner, const Values& answer) {
+    const auto sent = std::ranges::find_if(all, [&](const Sent& each) {
+        return each.own == own && each.partner == partner && each.named == answer.second;
+    });
+    if (sent == all.end()) return false;
+    const bool isCommand = sent->block && sent->named == sent->block;
+    const bool isAccepted = static_cast<uint16_t>(answer.first) != 0;
+    if (isCommand || !isAccepted) GlobalFree(sent->block);   // else the partner has done that
+    if (!isCommand) GlobalDeleteAtom(static_cast<uint16_t>(answer.second));
+    all.erase(sent);
     return true;
 }
 
@@ -177,6 +188,7 @@ struct Wait {
 }   // namespace
 
 bool noteAnswer(obThis* session, const MSG& message) {
+    if (message.message == WM_DDE_ACK && partOf<Unanswered>(session).isLate(message)) return false;
     for (Wait* each : partOf<Waits>(session).all) {
         const bool isForIt = !each->answer && message.window == each->own && message.word == each->partner;
         if (!isForIt || !each->isAnswer(message)) continue;

@@ -57,12 +57,18 @@ Reply awaitReply(obThis* session, HWND own, HWND partner);   // frees its atom
 // Ends a conversation; false when the partner doesn't confirm it. One that has gone, or ended it first, needn't.
 bool end(obThis* session, HWND own, HWND partner);
 
-// Blocks that a partner may still read, since it hasn't answered in time: freed with the session, or with the late answer.
-struct UnansweredBlocks {
-    ~UnansweredBlocks();
-    void add(HGLOBAL block);
-    bool free(HGLOBAL block);   // true for one of these
-    std::vector<HGLOBAL> blocks;
+// What a partner hasn't acknowledged in time. It may still read the block, and its late answer says nothing about what was sent
+// after that.
+struct Unanswered {
+    struct Sent {
+        HWND own, partner;
+        uintptr_t named;   // by the answer: the item's atom, or the command's block
+        HGLOBAL block;     // 0 for none
+    };
+    ~Unanswered();
+    bool isLate(const MSG& acknowledgement) const;
+    bool end(HWND own, HWND partner, const Values& answer);   // false when there is no such one
+    std::vector<Sent> all;
 };
 
 }   // namespace dde
