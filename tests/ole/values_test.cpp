@@ -135,6 +135,20 @@ TEST_F(Automation, NothingIsNullAndMayBeAssigned) {
     EXPECT_EQ(run("long x\nSetNull(x)\nreturn sample.Form(x)"), "null");
 }
 
+// As cells that nobody has filled.
+TEST_F(Automation, NothingMayStandInEveryArray) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"string", "\"text\""}, {"long", "7"}, {"decimal", "7.25"}, {"datetime", "DateTime(Today(), Now())"}};
+    for (const auto& [type, value] : cases)
+        for (const char* bounds : {"[]", "[3]"})
+            EXPECT_EQ(run("any cells[]\n" + std::string(type) + " x" + bounds + ", one\none = " + value +
+                          "\ncells[1] = sample.None\ncells[2] = one\ncells[3] = sample.None\nx = sample.Echo(cells)\n"
+                          "string all\nall = String(IsNull(x[1])) + String(x[2] = one) + String(IsNull(x[3]))\n"
+                          "x[3] = one\nreturn all + String(x[3] = one)"),
+                      "truetruetruetrue")
+                << type << bounds;
+}
+
 TEST_F(Automation, ParametersGetTheTypeThatTheyDeclare) {
     const TestSession session;
     const TYPEDESC number = {.type = VT_R8}, any = {.type = VT_VARIANT};

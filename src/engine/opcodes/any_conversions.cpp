@@ -6,6 +6,7 @@
 #include "engine/opcodes/handlers.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/outside_objects.h"
 #include "objmgr/values/array_conversions.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
@@ -49,11 +50,6 @@ void leaveNull(EXPR_STACK_NODE& entry, uint16_t type) {
         expression::set(entry, 0,
                         cell_produced | styleFlags(type < simple_type_count ? types::table[type].style : ptr_style),
                         type, true);
-}
-
-// What an outside object has given that has no value. Any variable may take it.
-bool isNoObject(const OB_DATA_NODE& cell) {
-    return cell.isNull() && cell.isClassType() && !cell.isArray() && !(cell.flags & cell_enum);
 }
 
 int32_t number(obThis* session, const uint16_t* instruction, uint16_t type, void (*put)(obThis*, EXPR_STACK_NODE&)) {

@@ -17,6 +17,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/outside_objects.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/conversion.h"
@@ -32,7 +33,7 @@ using classes::definitionOf;
 
 // ---- items
 
-// Of a number that an array holds. A decimal is not rounded until a variable with places has the array.
+// Of a value that an array holds. A decimal is not rounded until a variable with places has the array.
 uint16_t flagsOf(uint16_t type) {
     uint32_t flags = cell_produced | styleFlags(types::table[type].style);
     return static_cast<uint16_t>(type == type_decimal ? flags | cell_qualifier : flags);
@@ -42,8 +43,9 @@ uint16_t flagsOf(uint16_t type) {
 void convertItem(obThis* session, OB_DATA_NODE* item, uint16_t type, uint16_t groupId) {
     const bool numeric = types::isNumeric(type) && !item->isArray();
     if (item->isNull()) {
-        uint32_t flags = numeric ? flagsOf(type) | cell_null : item->flags;
-        item->set(0, flags, numeric ? type : item->type);
+        const bool takesType = numeric || (isNoObject(*item) && type < simple_type_count && type != type_any);
+        uint32_t flags = takesType ? flagsOf(type) | cell_null : item->flags;
+        item->set(0, flags, takesType ? type : item->type);
         return;
     }
     const bool simple = type < simple_type_count && item->type < simple_type_count && !item->isArray();
@@ -247,6 +249,7 @@ private:
 // which the array comes.
 bool itemFits(obThis* session, const OB_DATA_NODE& item, uint16_t type, OB_GROUP* from) {
     OB_GROUP* group = session->current_group;
+    if (isNoObject(item) && type < simple_type_count) return true;
     if (isClass(type) && item.holdsObject() && !item.isNull() && item.instance) {
         OB_GROUP* actualGroup = nullptr;
         const ob_class_hndl actual = ob_get_obinst_class_and_group(session, item.instance, &actualGroup);
