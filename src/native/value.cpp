@@ -50,7 +50,7 @@ const TypeRow new_cells[] = {
     {0xFFFF, null_short, type_unsignedinteger},
     {0x7FFFFFFF, null_long, type_long},
     {0xFFFFFFFF, null_long, type_unsignedlong},
-    {0, null_pointer, type_decimal},
+    {0, null_pointer | all_places << 1, type_decimal},
     {bitsOf(greatest_real), float_flags | cell_null, type_real},
     {0, null_pointer, type_double},
     {0, short_flags, type_boolean},

@@ -92,6 +92,9 @@ public subroutine Renew (ref n_account other)
    other.Next = other
    other.Owner = "Dora"
 end subroutine
+public subroutine Ask (ref decimal amount)
+   amount = 12.75
+end subroutine
 public subroutine Forget ()
    SetNull(Next)
 end subroutine
@@ -278,6 +281,16 @@ TEST_F(NativeCalls, PassArgumentsInAllWays) {
         used->IsNull(&isNull);
         EXPECT_EQ(isNull, 1);
     }
+}
+
+TEST_F(NativeCalls, FillNewDecimalsWithAllTheirPlaces) {
+    const auto amount = value(kzi_decimal);
+    ASSERT_EQ(call("ask", {argument(amount, argument_by_reference).get()}), 0) << read(message.get());
+    Counted<IKZIDecimal> decimal;
+    double found = 0;
+    EXPECT_EQ(amount->GetDecimal(decimal.out()), 0);
+    EXPECT_EQ(decimal->GetDouble(&found), 0);
+    EXPECT_EQ(found, 12.75);
 }
 
 // A function that is called again isn't sought again. Whoever lends a text keeps it as it is.
