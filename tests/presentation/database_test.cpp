@@ -533,7 +533,13 @@ TEST_F(DatabaseRows, GetNewKeysFromTheDatabase) {
               "\")\n Run(t, \"insert into keyed (name) values ('a')\")\n store.Retrieve()\n store.SetItem(1, 1, 7)\n"
               "string all\n all = String(store.Update())\n commit using t;\n other.Retrieve()\n return all + "
               "All(other)",
-          "17 a | "}});
+          "17 a | "},
+         // Rows are numbered anew when one comes between them.
+         {"Run(t, \"drop table if exists keyed\")\n Run(t, \"" + table +
+              "\")\n Run(t, \"insert into keyed (name) values ('a'), ('b'), ('c')\")\n store.Retrieve()\n"
+              "store.SetItem(1, 1, 2)\n store.SetItem(2, 1, 3)\n store.SetItem(3, 1, 4)\n string all\n"
+              "all = String(store.Update())\n commit using t;\n other.Retrieve()\n return all + All(other)",
+          "12 a | 3 b | 4 c | "}});
 }
 
 // The scripts of the guide that work with a database do what it says.

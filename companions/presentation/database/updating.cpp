@@ -86,6 +86,7 @@ public:
 
 private:
     std::vector<Row> changedRows() const;
+    void freeKeysFirst(std::vector<Row>& rows) const;
     std::string useOf(const Row& row) const;
     BoundSql& statementFor(Kind kind, const std::string& use);
     void setValues(BoundSql& sql, const Row& row, const std::string& use) const;
@@ -133,7 +134,42 @@ std::vector<Row> UpdateWork::changedRows() const {
          {std::pair(Kind::update, State::changed), {Kind::insert, State::added_and_changed}})
         for (const Buffer buffer : {Buffer::main, Buffer::filtered})
             collect(buffer, kind, [state = state](State found) { return found == state; });
+    freeKeysFirst(rows);
     return rows;
+}
+
+// Rows that are numbered anew take keys that others still have: those others come first. In a circle somebody must begin in vain.
+void UpdateWork::freeKeysFirst(std::vector<Row>& rows) const {
+    std::vector<uint32_t> keys;
+    for (uint32_t column = 1; column <= description_.columnCount(); ++column)
+        if (description_.columnPart(column).key) keys.push_back(column);
+    const auto keyOf = [&](const Row& row, bool isNew) {
+        std::string all;
+        for (const uint32_t column : keys)
+            all += dataText(isNew ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column)) + '\0';
+        return all;
+    };
+    std::unordered_map<std::string, size_t> leaving;
+    for (size_t i = 0; i < rows.size(); ++i)
+        if (rows[i].kind == Kind::update && std::ranges::any_of(keys, [&](uint32_t column) {
+                return rows_->stateOf(rows[i].place, column) == State::changed;
+            }))
+            leaving.emplace(keyOf(rows[i], false), i);
+    if (leaving.size() < 2) return;
+
+    std::vector<Row> ordered;
+    std::vector<bool> isTaken(rows.size());
+    for (size_t i = 0; i < rows.size(); ++i) {
+        std::vector<size_t> waiting;   // each for the key of the next one
+        for (size_t next = i; !isTaken[next];) {
+            isTaken[next] = true;
+            waiting.push_back(next);
+            const auto found = rows[next].kind == Kind::update ? leaving.find(keyOf(rows[next], true)) : leaving.end();
+            if (found != leaving.end()) next = found->second;
+        }
+        while (!waiting.empty()) ordered.push_back(rows[waiting.back()]), waiting.pop_back();
+    }
+    rows = std::move(ordered);
 }
 
 std::string UpdateWork::useOf(const Row& row) const {
