@@ -205,7 +205,8 @@ event Keep ()
    catch (RuntimeError failure)
       return   // LibreOffice has just ended, which it says itself: what is left can be saved again
    end try
-   if Id = 0 then
+   boolean isNew = Id = 0
+   if isNew then
       select max(id) + 1 into :Id from orders;
       insert into orders (id, customer, ordered, due, discount, carrier, remark, state)
          values (:Id, :name, :day, :latest, :percent, :carrier, :text, 'N');
@@ -213,10 +214,17 @@ event Keep ()
       update orders set customer = :name, ordered = :day, due = :latest, discount = :percent, carrier = :carrier,
          remark = :text where id = :Id;
    end if
-   updateblob orders set prices = :sheet where id = :Id;
+   if sqlca.StatusCode = 0 then updateblob orders set prices = :sheet where id = :Id;
+   if sqlca.StatusCode < 0 then
+      string problem = sqlca.ErrorText   // such as that a colleague has just taken this number
+      rollback;
+      if isNew then Id = 0
+      MessageBox(Title, problem, IconExclamation)
+      return
+   end if
    long row
    for row = 1 to tabs.goods.list.RowCount()
-      if IsNull(tabs.goods.list.GetItemNumber(row, "id")) then tabs.goods.list.SetItem(row, "id", Id)
+      if isNew or IsNull(tabs.goods.list.GetItemNumber(row, "id")) then tabs.goods.list.SetItem(row, "id", Id)
    end for
    if tabs.goods.list.Update() = 1 then
       commit;
@@ -225,6 +233,7 @@ event Keep ()
       if IsValid(order_list) then order_list.list.Retrieve()
    else
       rollback;
+      if isNew then Id = 0               // the next try begins anew
    end if
 end event
 
