@@ -262,18 +262,6 @@ intptr_t keyNames(DBI_TRANS_BLOCK& block) {
 
 // ---- the key of a new row
 
-// The answer of one value, empty also after a failure, which does the transaction no harm.
-std::string asked(Connection& connection, const std::string& question) {
-    try {
-        CatalogueRows rows(
-            connection, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question.c_str()), SQL_NTS); });
-        return rows.next() ? rows.text(1) : "";
-    } catch (const Failure&) {
-        connection.undo();
-        return "";
-    }
-}
-
 bool isCounted(DBI_TRANS_BLOCK& block, const std::string& table, const std::string& column) {
     Statement described(connectionOf(block));
     described.prepare("select " + delimited(block, column, table.c_str()) + " from " + table);
@@ -321,6 +309,17 @@ std::string keyQuestion(DBI_TRANS_BLOCK& block, const std::string& table, const 
 }
 
 }   // namespace
+
+std::string asked(Connection& connection, const std::string& question) {
+    try {
+        CatalogueRows rows(
+            connection, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question.c_str()), SQL_NTS); });
+        return rows.next() ? rows.text(1) : "";
+    } catch (const Failure&) {
+        connection.undo();
+        return "";
+    }
+}
 
 std::string folded(std::string name, uint32_t identifierCase) {
     for (char& character : name) {

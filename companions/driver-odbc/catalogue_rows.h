@@ -45,6 +45,9 @@ private:
     SQLHSTMT handle_ = nullptr;
 };
 
+// The answer of one value, empty also after a failure, which does the transaction no harm.
+std::string asked(Connection& connection, const std::string& question);
+
 // A name as the catalogue has it: one without capitals may have been folded when the table was made.
 struct TableName {
     std::string owner, name;

@@ -117,6 +117,7 @@ constexpr Database databases[] = {
      .hasTable = "select 1 from pg_class where pg_table_is_visible(oid) and relname = ",
      .hasTableOf = "select 1 from pg_class where relnamespace = to_regnamespace($) and relname = ",
      .hasColumn = "select 1 from pg_attribute where attrelid = to_regclass($) and attname = ",
+     .ownSchema = "select current_schema()",
      .beforeCommit = "set constraints all immediate",
      .forget = "discard all",
      .loginSettings = "select format('set_config(%L, %L, false)', name, setting) from ("

@@ -48,9 +48,10 @@ SH_LIST* procedures(DBI_TRANS_BLOCK& block) {
 }
 
 struct ArgumentKind {
-    std::string name;
+    std::string owner, name;
     int32_t kind;
     DBI_TYPE_CODE type;
+    int32_t place;   // from 1; 0 for the result
 };
 
 std::vector<ArgumentKind> argumentKinds(DBI_TRANS_BLOCK& block, const std::string& owner, const std::string& name) {
@@ -63,8 +64,8 @@ std::vector<ArgumentKind> argumentKinds(DBI_TRANS_BLOCK& block, const std::strin
     std::vector<ArgumentKind> kinds;
     while (rows.next())
         if (rows.text(3) == name)
-            kinds.push_back(
-                {rows.text(4), rows.number(5), typeOf(static_cast<SQLSMALLINT>(rows.number(6)), rows.text(7))});
+            kinds.push_back({rows.text(2), rows.text(4), rows.number(5),
+                             typeOf(static_cast<SQLSMALLINT>(rows.number(6)), rows.text(7)), rows.number(18)});
     return kinds;
 }
 
@@ -131,17 +132,35 @@ void readLastResult(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESUL
     if (mismatch) std::rethrow_exception(mismatch);
 }
 
-// Which arguments only come back. Only asked when it matters, and there are any by reference.
+// Which arguments only come back. Only asked when it matters, and there are any by reference. Several procedures may have the name, with
+// other arguments or in other schemas.
 std::vector<bool> outputsOf(DBI_TRANS_BLOCK& block, const std::string& name, SH_LIST* list) {
-    std::vector<bool> outputs(list ? shlist_get_count(list) : 0);
+    const std::vector<bool> none(list ? shlist_get_count(list) : 0);
     bool any = false;
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) any |= argument->byReference;
-    if (!any || !connectionOf(block).database().callsFunctions) return outputs;
-    size_t place = 0;
-    for (const ArgumentKind& kind : argumentKindsOfCalled(block, name))
-        if (kind.kind != SQL_RETURN_VALUE && kind.kind != SQL_RESULT_COL && place < outputs.size())
-            outputs[place++] = kind.kind == SQL_PARAM_OUTPUT;
-    return outputs;
+    const Database& database = connectionOf(block).database();
+    if (!any || !database.callsFunctions) return none;
+
+    struct Procedure {
+        std::string owner;
+        std::vector<bool> isOutput;
+    };
+    std::vector<Procedure> found;
+    int32_t last = 0;
+    for (const ArgumentKind& kind : argumentKindsOfCalled(block, name)) {
+        if (found.empty() || kind.place <= last) found.push_back({kind.owner, {}});
+        last = kind.place;
+        if (kind.kind != SQL_RETURN_VALUE && kind.kind != SQL_RESULT_COL)
+            found.back().isOutput.push_back(kind.kind == SQL_PARAM_OUTPUT);
+    }
+    std::erase_if(found, [&](const Procedure& each) { return each.isOutput.size() != none.size(); });
+    if (found.empty()) return none;
+    if (found.front().owner != found.back().owner && database.ownSchema) {
+        const std::string own = asked(connectionOf(block), database.ownSchema);
+        const auto ours = std::ranges::find(found, own, &Procedure::owner);
+        if (ours != found.end()) return ours->isOutput;
+    }
+    return found.front().isOutput;
 }
 
 void call(DBI_TRANS_BLOCK& block) {

@@ -81,6 +81,11 @@ public subroutine Procedures ()
    execute immediate "create procedure swap(inout a integer, inout b integer) language plpgsql as 'declare c integer := a; begin a := b; b := c; end'";
    execute immediate "create function report(lines integer) returns text language sql as 'select repeat(''Łódź'', lines)'";
    execute immediate "create procedure HalfOf(a integer, out half integer) language plpgsql as 'begin half := a / 2; end'";
+   // Others of its name don't count.
+   execute immediate "create procedure add(a text, inout b integer, inout c integer) language plpgsql as 'begin end'";
+   execute immediate "create schema aside";
+   execute immediate "create procedure aside.add(a integer, out sum integer) language plpgsql as 'begin sum := a; end'";
+   execute immediate "create procedure add(a integer, inout sum integer) language plpgsql as 'begin sum := sum + a; end'";
    commit;
    connect using calls;
    print("minus " + String(calls.Minus(a, b)))
@@ -89,6 +94,8 @@ public subroutine Procedures ()
    print("swapped " + String(a) + " " + String(b) + calls.ErrorText)
    calls.Halve(a, b)
    print("half " + String(b) + calls.ErrorText)
+   calls.Add(a, b)
+   print("added " + String(b) + calls.ErrorText)
    b = 30
    disconnect using calls;
    declare difference_of procedure for minus @b = :b, @a = :a;

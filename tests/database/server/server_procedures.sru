@@ -5,4 +5,5 @@ external prototypes
    function string Report (long lines) rpcfunc alias for "report"
    subroutine Swap (ref long a, ref long b) rpcfunc alias for "swap"
    subroutine Halve (long a, ref long half) rpcfunc alias for "HalfOf"
+   subroutine Add (long a, ref long sum) rpcfunc
 end prototypes
