@@ -280,7 +280,8 @@ TEST_F(DatabaseRows, AreWrittenAgainElsewhere) {
     expectRows(notes, {{"Run(t, \"drop table if exists notes\")\nRun(t, \"create table notes (id integer primary key, "
                         "state varchar(9) default 'open')\")\ncommit using t;\nblob state\nstore.InsertRow(0)\n"
                         "store.SetItem(1, 1, 1)\nstring all\nall = String(store.Update())\ncommit using t;\n"
-                        "store.GetFullState(state)\nother.SetFullState(state)\nother.SetItem(1, 2, \"closed\")\n"
+                        "store.GetFullState(state)\nother.SetSort(\"id\")\nother.SetFullState(state)\n"
+                        "other.SetItem(1, 2, \"closed\")\n"
                         "return all + String(other.Update()) + u.ErrorText",
                         "11"}});
 }

@@ -541,7 +541,7 @@ TEST(PersonAtARowscape, TypesTheSameValueWhateverComesInBetween) {
     }});
 }
 
-// Of thousands of choices an open list has those that a script has left for what is typed.
+// Of thousands of choices an open list has those that a script has left for what is typed, also when the rows have come anew from a server.
 TEST(PersonAtARowscape, SearchesInAnOpenListByTyping) {
     const std::string name = "name=name type=string ";
     std::string searched = columns;
@@ -551,6 +551,10 @@ TEST(PersonAtARowscape, SearchesInAnOpenListByTyping) {
    RowscapeChild people
    list.GetChild("name", people)
    people.ImportString("1~tAnna~n2~tCem~n3~tEmma")
+   blob rows
+   list.GetFullState(rows)
+   list.SetSort("name")
+   list.SetFullState(rows)
 end event
 event list.EditChange ()
    RowscapeChild people

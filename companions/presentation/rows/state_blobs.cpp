@@ -215,6 +215,25 @@ std::string fullState(const Presentation& presentation) {
 
 namespace {
 
+// Rows that come with another look, as from a server after somebody has sorted here, take neither the connection nor the choices that a
+// script has fetched for a column.
+void describeForRows(Presentation& presentation, Description description) {
+    const auto choicesOf = [](const Description& of, const std::string& column) {
+        const uint32_t number = of.findColumn(column);
+        return number ? of.columnPart(number).list.object : "";
+    };
+    std::vector<Presentation::Child> kept;
+    std::erase_if(presentation.children, [&](const Presentation::Child& child) {
+        const bool stays = choicesOf(description, child.column) == choicesOf(presentation.description, child.column);
+        if (stays) kept.push_back(child);
+        return stays;
+    });
+    std::unique_ptr<PresentationPart> database = std::move(presentation.database);
+    describeAnew(presentation, std::move(description));
+    presentation.database = std::move(database);
+    presentation.children = std::move(kept);
+}
+
 std::string takeState(Presentation& presentation, Reader& reader) {
     try {
         const Head head(reader);
@@ -229,7 +248,7 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         if (head.text != written(presentation.description)) {
             // A list whose columns somebody has made wider goes on to call what it has always called.
             presentation.comesFromFile |= !callsNoMoreThan(description, presentation);
-            describeAnew(presentation, std::move(description));
+            describeForRows(presentation, std::move(description));
             if ((hasRowsOfOther || !presentation.sharedWith.empty()) && head.suits(*before)) {
                 useRows(presentation, before);
                 presentation.hasRowsOfOther = hasRowsOfOther;
