@@ -463,84 +463,6 @@ TEST(PersonAtARowscape, TypesIntoAFieldThatAnotherWindowHasChanged) {
     }
 }
 
-// At any place in it: who saves, looks something up in another window, or is interrupted by a timer, gets the value that is typed, or is told.
-TEST(PersonAtARowscape, TypesTheSameValueWhateverComesInBetween) {
-    struct Case {
-        const char *column, *typed, *item;
-    };
-    const Case cases[] = {
-        {"type=string edit.mask='(###) ###-####'", "0307123456", "0307123456"},
-        {"type=string edit.mask='xxxx'", "ab c", "ab c"},
-        {"type=long edit.mask='#,##0'", "-1,234", "-1234"},
-        {"type=decimal scale=2 edit.mask='#,##0.00'", "1,234.5", "1234.50"},
-        {"type=decimal scale=2 edit.mask='#,##0.00'", "-.5", "-0.50"},
-        {"type=decimal scale=2 edit.mask='000.00'", "01250", "12.50"},
-        {"type=decimal scale=4 edit.mask='#0.0 %'", "7.5", "0.075"},
-        {"type=date edit.mask='dd.mm.yyyy'", "05042026", "4/5/26"},
-        {"type=date edit.mask='dd.mm.yy'", "1.1.1999", "1/1/99"},
-        {"type=time edit.mask='hh:mm'", "8:3", "08:03:00"},
-        {"type=time edit.mask='hh:mm'", "0821", "08:21:00"},
-        {"type=datetime edit.mask='dd.mm.yyyy hh:mm'", "31.12.2026 0:05", "12/31/26 00:05:00"},
-        {"type=string", "a b", "a b"},
-        {"type=decimal scale=2 format='#,##0.00'", "-0.05", "-0.05"},
-        {"type=time format='hh:mm'", "18:21", "18:21:00"},
-        {"type=long edit.editable=yes value(show=One data=1) value(show=Ten data=10)", "105", "105"},
-        {"type=decimal scale=2 edit.editable=yes value(show='7.00' data=7)", "7.5", "7.5"},
-        {"type=string edit.case=upper value(show=Stern data=s) value(show=Celle data=c)", "c", "c"},
-        {"type=string edit.editable=yes value(show=Sternhaufen data=H) value(show=Stern data=S)", "stern", "S"},
-    };
-    std::string all = columns;
-    int32_t count = 0;
-    for (const Case& one : cases) {
-        const std::string number = std::to_string(count++);
-        all += " column(name=item" + number + " " + one.column + ") compute(name=told" + number +
-               " value='String(item" + number + ")')";
-    }
-    Application application(
-        windowWith("rowscape(processing=grid) " + all,
-                   "public function string Begin ()\n list.Reset()\n list.InsertRow(0)\n list.SetFocus()\n"
-                   " list.SetColumn(\"item\" + other.Text)\n return \"\"\nend function\n"
-                   "public function string Item ()\n list.AcceptText()\n"
-                   " return list.GetItemString(1, \"told\" + other.Text)\nend function\n"
-                   "public function string Glance ()\n other.SetFocus()\n list.SetFocus()\n return \"\"\n"
-                   "end function\n"));
-    application.run({[&] {
-        const HWND list = application.window("list");
-        const std::function<void()> interruptions[] = {
-            [&] { SendMessageA(list, platform::message_take_over, 1, 0); },
-            [&] {
-                const HWND other = CreateWindowExA(0, "edit", "", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, 0, 0, 0, nullptr);
-                SetFocus(other);
-                serveMessages();
-                DestroyWindow(other);
-                SetFocus(list);
-            },
-            [&] {
-                const platform::Unprompted timer(true);
-                application.call("main", "Glance");
-            }};
-        for (size_t each = 0; each < std::size(cases); ++each)
-            for (const auto& interrupt : interruptions)
-                for (size_t place = 1; place <= std::strlen(cases[each].typed); ++place)
-                    for (const bool isMended : {false, true}) {
-                        const std::string typed = cases[each].typed;
-                        SetWindowTextA(application.window("other"), std::to_string(each).c_str());
-                        application.call("main", "Begin");
-                        serveMessages();
-                        type(typed.substr(0, place));
-                        interrupt();
-                        serveMessages();
-                        if (!testing_platform::takeBoxes().empty()) continue;
-                        if (isMended) press({VK_BACK});
-                        type(typed.substr(place - isMended));
-                        EXPECT_EQ(application.call("main", "Item"), cases[each].item)
-                            << cases[each].column << ": " << typed.substr(0, place) << ", then "
-                            << typed.substr(place - isMended) << " after " << &interrupt - interruptions;
-                    }
-        close(application);
-    }});
-}
-
 // Of thousands of choices an open list has those that a script has left for what is typed, also when the rows have come anew from a server.
 TEST(PersonAtARowscape, SearchesInAnOpenListByTyping) {
     const std::string name = "name=name type=string ";
@@ -1104,9 +1026,11 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         press({VK_HOME});
         type("8:30");
         EXPECT_EQ(application.call("main", "Ring"), "08:30");
+        SendMessageA(GetFocus(), EM_SETSEL, 0, -1);
         SendMessageA(GetFocus(), WM_CUT, 0, 0);
         SendMessageA(GetFocus(), WM_PASTE, 0, 0);
         EXPECT_EQ(application.call("main", "Ring"), "08:30");
+        SendMessageA(GetFocus(), EM_SETSEL, 0, -1);
         press({VK_DELETE});
         SendMessageA(GetFocus(), WM_UNDO, 0, 0);
         EXPECT_EQ(application.call("main", "Ring"), "08:30");

@@ -1,9 +1,8 @@
 #include "control/field_mask.h"
 
 #include <algorithm>
-#include <cstring>
+#include <optional>
 
-#include "controls/masks/edit_mask.h"
 #include "conversion.h"
 #include "platform/text.h"
 #include "toolkit/controls.h"
@@ -68,12 +67,11 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
     mask_ = part.edit.mask;
     KZE_CREATEINFO info{.context = memory_.get(), .mask = mask_.c_str(), .type = maskType(part.type)};
     field_ = CreateWindowExA(extendedStyle, "KZEDIT80", "", style, 0, 0, 10, 10, parent, id, nullptr, &info);
-    KZE_SetAutoskip(field_, 1);   // it tells when it is full
     return field_;
 }
 
 void FieldMask::show(const Value& item, const std::string& text) {
-    forgetTyping();
+    wasNull_ = item.isNull;
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
     if (isTime(item.type))
@@ -136,69 +134,29 @@ View::Typed FieldMask::asShown(const Value& item) const {
 }
 
 View::Typed FieldMask::typed(const Value& item) const {
-    if (hasErasedTime()) return {.text = "", .shown = windowText(field_)};
     const View::Typed shown = asShown(item);
-    return hasKeys() && hasLostKeys(shown) ? View::Typed{.text = *keys_, .shown = *keys_, .data = {}, .isCut = true}
-                                           : shown;
+    if (!hasKeys() || !hasLostKeys(shown)) return shown;
+    const std::string all = keys().alone;
+    return {.text = all, .shown = all, .data = {}, .isCut = true};
 }
 
-std::optional<View::Typed> FieldMask::typedTooMuch() const {
-    if (!keys_) return std::nullopt;
-    return View::Typed{.text = *keys_, .shown = *keys_, .data = {}, .isCut = true};
-}
-
-bool FieldMask::isOfTime() const {
-    const int32_t type = KZE_FmtGetDataType(field_);
-    return type == mask_date || type == mask_time || type == mask_datetime;
-}
-
-bool FieldMask::isOfText() const {
-    return KZE_FmtGetDataType(field_) == mask_string;
-}
-
-void FieldMask::noteFull() {
-    const std::string text = windowText(field_);
-    const bool hasShortYear = mask_.size() - (mask_.find_last_not_of("yY") + 1) == 2;        // 12:20 ends with minutes
-    const bool isCentury = hasShortYear && (text.ends_with("19") || text.ends_with("20"));   // of 1.1.2026
-    isFull_ = isOfTime() && !isCentury;
+KZE_TYPED FieldMask::keys() const {
+    KZE_TYPED typed;
+    KZE_GetTyped(field_, &typed);
+    return typed;
 }
 
 bool FieldMask::takesLetters() const {
-    return isOfText() && mask_.find_first_of("aAxX!^") != mask_.npos;
+    return KZE_FmtGetDataType(field_) == mask_string && mask_.find_first_of("aAxX!^") != mask_.npos;
 }
 
 bool FieldMask::hasKeys() const {
-    return keys_ && !isOfTime() && !signsOf(*keys_, takesLetters()).empty();
+    const char* const alone = keys().alone;
+    return alone && !signsOf(alone, takesLetters()).empty();
 }
 
-bool FieldMask::hasTimeOfDay() const {
-    return keys_ && KZE_FmtGetDataType(field_) == mask_time && !signsOf(*keys_).empty();
-}
-
-FieldMask::Selection FieldMask::selection() const {
-    Selection now;
-    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&now.from), reinterpret_cast<intptr_t>(&now.to));
-    return now;
-}
-
-void FieldMask::noteErasing() {
-    isFull_ = false;
-    const auto [from, to] = selection();
-    const size_t end = windowText(field_).size();
-    if (from != to)
-        isEmptied_ = from == 0 && to >= end;
-    else if (from >= end)
-        erasedFrom_ = End::last;
-    else if (from == 0)
-        erasedFrom_ = End::first;
-    keys_.reset();
-}
-
-void FieldMask::noteErased() {
-    const uint32_t caret = selection().from;
-    if (erasedFrom_ == End::last ? caret == 0
-                                 : erasedFrom_ == End::first && (isBlank() || caret >= windowText(field_).size()))
-        isEmptied_ = true;
+bool FieldMask::isFull() const {
+    return keys().extent == typed_whole;
 }
 
 FieldMask::Blank FieldMask::blankField() const {
@@ -212,51 +170,27 @@ FieldMask::Blank FieldMask::blankField() const {
     return blank;
 }
 
-bool FieldMask::isBlank() const {
-    return selection().from <= blankField().begin && looksBlank();
-}
-
 bool FieldMask::looksBlank() const {
     return windowText(field_) == blankField().text;
 }
 
-bool FieldMask::hasErasedTime() const {
-    return isEmptied_ && KZE_FmtGetDataType(field_) == mask_time;
-}
-
-// Whether the next keys alone make the item: nothing stands there that they could join.
-bool FieldMask::isTypedAnew(const Selection& at) const {
-    const std::string text = windowText(field_);
+bool FieldMask::isEmptied() const {
+    if (!wasNull_ && KZE_FmtGetDataType(field_) != mask_time) return false;
     const Blank blank = blankField();
-    if (at.from != at.to) return at.from <= blank.begin && at.to >= text.size();
-    if (isOfTime() && at.from <= blank.begin) return true;   // over another date
-    if (text != blank.text) return false;
-    if (isOfText() || at.from >= text.size()) return true;   // who clicks behind it types from the first place on
-    const bool isPlaceHeld = text.find_first_not_of('0', blank.begin) == blank.begin + 1;   // by the 0 of 0.00
-    return at.from <= blank.begin + isPlaceHeld;
-}
-
-void FieldMask::keepKey(uint32_t key) {
-    isFull_ = false;
-    if (key < ' ') return keys_.reset();
-    const Selection at = selection();
-    const bool isAnew = isTypedAnew(at);
-    if (at.from != at.to && !isAnew) keys_.reset();
-    if (isAnew && !keys_) keys_ = "";
-    isEmptied_ = false;
-    erasedFrom_ = End::none;
-    const bool isOfNumber = !isOfText() && !isOfTime();
-    if (!keys_ || (isOfNumber && (key > '9' || !std::strchr("0123456789.,-", static_cast<char>(key))))) return;
-    char bytes[4];
-    keys_->append(bytes, platform::putCharacter(bytes, key));
+    uint32_t caret = 0;
+    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
+    return !hasKeys() && windowText(field_) == blank.text && (caret <= blank.begin || caret >= blank.text.size());
 }
 
 // A letter in place of a digit is heard to be refused, but what comes behind the last place goes without a word.
 bool FieldMask::hasLostKeys(const View::Typed& kept) const {
-    if (isOfText()) return signsOf(*keys_, takesLetters()) != signsOf(kept.text, takesLetters());
+    const auto [alone, extent] = keys();
+    const int32_t type = KZE_FmtGetDataType(field_);
+    if (type == mask_string) return signsOf(alone, takesLetters()) != signsOf(kept.text, takesLetters());
+    if (type != mask_number && type != mask_decimal) return extent == typed_too_much;
     const bool isTypedByPlace =
-        mask_.starts_with("00") && signsOf(kept.shown) == *keys_;   // 12345 is 123.45 under 000.00
-    return !isTypedByPlace && isOtherNumber(*keys_, kept.text, mask_);
+        mask_.starts_with("00") && signsOf(kept.shown) == alone;   // 12345 is 123.45 under 000.00
+    return !isTypedByPlace && isOtherNumber(alone, kept.text, mask_);
 }
 
 }   // namespace presentation

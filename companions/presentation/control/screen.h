@@ -68,12 +68,6 @@ public:
     void clickAt(POINT point, uint32_t message);        // in the presentation's window
     bool isPassingOn() const { return isPassingOn_; }   // a click that scripts have heard of
     intptr_t passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t value);
-    void forgetKeys() {   // the next one may go between the others
-        if (mask_) mask_->forgetKeys();
-    }
-    void forgetTyping() {   // something else comes there
-        if (mask_) mask_->forgetTyping();
-    }
     intptr_t passErasing(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value);
 
     void keysGoTo(HWND other);
@@ -94,9 +88,9 @@ private:
     Edit edit_;   // by which the control was made
     bool isFilling_ = false, isEnding_ = false, isPassingOn_ = false;
     std::unique_ptr<FieldMask> mask_;
-    bool wasNull_ = false;   // the item, before somebody typed
     struct Caret {
         int32_t from = 0, to = 0;
+        bool operator==(const Caret&) const = default;
     };
     Caret caretNow() const;
     bool showsItem() const;

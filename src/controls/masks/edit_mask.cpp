@@ -72,6 +72,12 @@ void masks::goOnAfter(HWND window, const TypedKeys& keys) {
     if (edit && keys) edit->goOnAfter(keys);
 }
 
+void KZE_GetTyped(HWND window, KZE_TYPED* out) {
+    if (!out) return;
+    *out = {};
+    with(window, 0, [&](MaskedEdit& edit) { return *out = edit.typed(), 1; });
+}
+
 int32_t KZE_SetAutoskip(HWND window, int32_t on) {
     return with(window, 0, [&](MaskedEdit& edit) { return edit.skipsWhenFull(on & 1), 1; });
 }

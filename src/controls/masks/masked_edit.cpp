@@ -205,6 +205,7 @@ Shown MaskedEdit::format(const void* value) const {
 
 void MaskedEdit::setData(const void* value) {
     showsCode_ = false;
+    typed_.clear();
     if (mask_.isText()) mask_ = usesCodes_ || !value ? asked_ : maskFor(static_cast<const char*>(value), asked_);
     const Shown shown = masks::show(mask_, value);
     if (usesCodes_) {

@@ -4,6 +4,10 @@
 // (typing.h), and the difference is put there as one change, so the parent hears of one. Places are characters here; only the
 // edit control counts bytes.
 //
+// What the keys have made is kept in one place, `typed_`, and counts as long as its text stands there. From it follow what the next key
+// means, what Backspace takes back, and whether a value is half typed, whole, or has lost digits. So nothing has to be told when the person
+// is interrupted, goes elsewhere in the text, or gets another one.
+//
 // masked_edit.cpp answers messages and has the value, masked_edit_input.cpp is keys, mouse and clipboard, spin.cpp the two
 // buttons at the right edge.
 
@@ -48,6 +52,7 @@ public:
     void setData(const void* value);
     void setText(const char* text);   // as a person would write it
     void showAsRead();
+    KZE_TYPED typed() const;
     TypedKeys typedKeys() const { return std::make_shared<std::vector<Typed>>(typed_); }
     void goOnAfter(const TypedKeys& keys) { typed_ = *static_cast<const std::vector<Typed>*>(keys.get()); }
     void* data() const;   // as `KZE_FmtGetData` hands it out
@@ -91,6 +96,7 @@ private:
     bool typeCharacter(char32_t character);
     void useMaskAgain(char32_t character);
     void typeIntoMask(char32_t character);
+    bool beginsAnew(const Content& now, const Shown& empty) const;
     bool goesOn(const Content& now) const {
         return !typed_.empty() && typed_.back().caret == now.from && typed_.back().text == now.text;
     }
@@ -128,7 +134,9 @@ private:
         Letters text;
         size_t caret = 0;
         TimeKeys keys;
-        std::optional<Letters> thousand;   // of a number
+        std::optional<Letters> thousand = {};    // of a number
+        std::optional<std::string> alone = {};   // all keys up to this one, when they alone have made the text
+        int32_t extent = typed_in_part;
     };
     std::vector<Typed> typed_;   // what each key left there, behind what the first one found: Backspace takes them back
     Edited deleted_ = {};        // what the Delete key has left of a number, from its beginning on

@@ -160,37 +160,66 @@ void MaskedEdit::askForNext() const {
 
 // ---- typing ---------------------------------------------------------------------------------------------------------
 
+// Whether the next keys alone make the text: nothing stands there that they could join.
+bool MaskedEdit::beginsAnew(const Content& now, const Shown& empty) const {
+    if (now.isSelected()) return now.from <= empty.caret && now.to >= now.text.size();
+    if (mask_.isTime() && now.from <= empty.caret) return true;   // over another date
+    if (now.text != empty.text) return false;
+    if (mask_.isText() || now.from >= now.text.size()) return true;
+    const bool isPlaceHeld = now.text.find_first_not_of('0', empty.caret) == empty.caret + 1;   // by the 0 of 0.00
+    return now.from <= empty.caret + isPlaceHeld;
+}
+
 void MaskedEdit::typeIntoMask(char32_t character) {
     const Content before = content();
     const Shown empty = masks::show(mask_, nullptr);
+    const bool isGoingOn = !before.isSelected() && goesOn(before);
     Edited now = before.isSelected() ? withoutSelection(before) : Edited{before.text, before.from};
-    TimeKeys keys;
-    std::optional<Letters> thousand;
-    if (before.isSelected())
-        keys.isWhole = true;
-    else if (goesOn(before))
-        keys = typed_.back().keys, thousand = typed_.back().thousand;
-    else if (before.from == empty.text.size() && before.text == empty.text)
+    if (!isGoingOn && before.from == empty.text.size() && before.text == empty.text)
         now.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
     if (!mask_.isNumber() && now.text.size() < empty.text.size())   // a program has set one that is too short
         now.text += empty.text.substr(now.text.size());
     // Without literals the rest has moved up, and makes room again.
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
 
-    const Typed found{now.text, now.caret, keys, thousand};
-    const Edited next = mask_.isNumber() ? typeNumber(mask_, now, character, thousand)
-                        : mask_.isTime() ? typeTime(mask_, now, character, keys)
-                                         : typeText(mask_, now, character);
-    if (next.outcome == Edited::refused) MessageBeep(MB_OK);
-    if (next.outcome == Edited::refused && next.text == now.text) {   // what was selected stays, too
-        if (mask_.isTime() && now.caret >= mask_.length() && isDigit(character)) notify(EN_MAXTEXT);
-        return;
+    Typed found{.text = now.text, .caret = now.caret, .keys = {.isWhole = before.isSelected()}};
+    if (beginsAnew(before, empty)) found.alone.emplace();
+    if (isGoingOn) found = typed_.back();
+    Typed next = found;
+    const Edited edited = mask_.isNumber() ? typeNumber(mask_, now, character, next.thousand)
+                          : mask_.isTime() ? typeTime(mask_, now, character, next.keys)
+                                           : typeText(mask_, now, character);
+    const bool isRefused = edited.outcome == Edited::refused, isChanged = edited.text != now.text;
+    if (isRefused) MessageBeep(MB_OK);
+    // A date may also be taken away by a year of another century.
+    const bool isTooMuch =
+        isRefused && mask_.isTime() && (isChanged || (now.caret >= mask_.length() && isDigit(character)));
+    const bool isWhole = mask_.isTime() && edited.outcome == Edited::filled && next.keys.part.empty();
+    if (isTooMuch)
+        next.extent = typed_too_much;
+    else if (isChanged || isWhole)
+        next.extent = isWhole ? typed_whole : typed_in_part;
+    if (next.alone && (!mask_.isNumber() || isDigit(character) || Letters(U".,-").find(character) != Letters::npos))
+        *next.alone += bytesOf(Letters(1, character));
+    if (isRefused && !isChanged) {   // what was selected stays, too
+        if (isGoingOn) typed_.back().alone = next.alone, typed_.back().extent = next.extent;
+    } else {
+        if (!isGoingOn) typed_ = {found};
+        next.text = edited.text;
+        next.caret = edited.caret;
+        typed_.push_back(next);
+        change(before, edited.text, edited.caret);
     }
-    if (before.isSelected() || !goesOn(before)) typed_ = {found};
-    typed_.push_back({next.text, next.caret, keys, thousand});
-    change(before, next.text, next.caret);
-    if (next.outcome == Edited::refused) notify(EN_MAXTEXT);   // a year of another century has taken the date away
-    if (next.outcome == Edited::filled) askForNext();
+    if (isTooMuch) notify(EN_MAXTEXT);
+    if (edited.outcome == Edited::filled) askForNext();
+}
+
+KZE_TYPED MaskedEdit::typed() const {
+    const Content now = content();
+    if (typed_.empty() || typed_.back().text != now.text) return {};
+    const Typed& last = typed_.back();
+    const bool isElsewhere = last.extent == typed_whole && !goesOn(now);
+    return {last.alone ? last.alone->c_str() : nullptr, isElsewhere ? typed_in_part : last.extent};
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------
