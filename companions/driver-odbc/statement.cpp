@@ -327,7 +327,9 @@ bool Statement::fetch(SQLSMALLINT direction, int32_t row) {
 }
 
 bool Statement::nextResult() {
-    if (!executed_ || !odbc::check(SQLMoreResults(handle_), SQL_HANDLE_STMT, handle_)) return false;
+    if (!executed_) return false;
+    columns_ = 0;
+    if (!odbc::check(SQLMoreResults(handle_), SQL_HANDLE_STMT, handle_)) return false;
     rows_ = 0;
     resultBegins();
     return true;

@@ -119,9 +119,14 @@ void fetchRow(obThis* session, RTDB_TRANS_ENTRY* entry, RTDB_CURSOR* cursor, uin
     }
     if (succeeded(session, block, entry->object, true)) return outputs.assign(cursor->items);
     if (block->sqlCode != not_found || cursor->kind != procedure_kind) return;
-    // A procedure may give several results, one after the other.
+    // A procedure may give several results, one after the other, or fail between them.
     freeItems(block, cursor->items, cursor->count);
     cursor->items = nullptr;
+    DBI_GetNextResultSet(block);
+    if (block->databaseCode && block->sqlCode != not_found) {
+        succeeded(session, block, entry->object, true);
+        return;
+    }
     cursor->items = describeRows(session, entry, block, nullptr, &cursor->count, true);
 }
 

@@ -83,7 +83,7 @@ public subroutine Procedures ()
    Run("create function minus(a integer, b integer) returns integer deterministic return a - b")
    Run("create procedure swap(inout a integer, inout b integer) begin declare c integer default a; set a = b; set b = c; end")
    Run("create procedure both_of(a integer, out twice integer, out word varchar(80), out half double) begin set twice = 2 * a; set word = concat(repeat('w', 40), a); set half = a / 8; end")
-   Run("create procedure up_to(n integer, more integer) begin select 1 as i union select n union select n + more; end")
+   Run("create procedure up_to(n integer, more integer) begin select 1 as i union select n union select n + more; select 'ä'; call nobody(); end")
    // Of another database; and rows that procedures select before they come to their outputs, or fail.
    Run("create procedure other.listed(a integer, out thrice integer) begin select 'é' as word; select a; set thrice = 3 * a; end")
    Run("create procedure breaks(a integer) begin select a; signal sqlstate '45000' set message_text = 'too late'; end")
@@ -120,6 +120,12 @@ public subroutine Procedures ()
       fetch rows into :difference;
    end while
    Tell("rows")
+   fetch rows into :word;
+   Tell("next result " + word)
+   fetch rows into :word;
+   print("what follows fails " + String(sqlca.StatusCode) + " " + Right(sqlca.ErrorText, 14))
+   fetch rows into :word;
+   Tell("over")
    close rows;
    Tell("closed")
 end subroutine
