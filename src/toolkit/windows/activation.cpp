@@ -124,9 +124,11 @@ HWND dialogOf(HWND window) {
     return dialog;
 }
 
-bool isRecent(const PassedOn& passed, HWND window) {
-    constexpr uint32_t patience = 500;   // milliseconds for a window manager, which may also refuse
-    return window == passed.window && thread_state.active == passed.to && GetTickCount() - passed.time < patience;
+constexpr int32_t patience = 500;   // milliseconds for a window manager, which may also refuse
+
+const char* handedOverAt() {   // a property: when another window became active by what the person has done
+    static const char* const name = platform::quickName("Has handed the keys over");
+    return name;
 }
 
 const char* cameUnprompted() {   // a property, until the display has told of it
@@ -163,7 +165,7 @@ bool activate(HWND window, ActivatedBy by) {
             if (before && GetPropA(before, cameUnprompted())) thread_state.passed = {before, window, GetTickCount()};
             SetPropA(window, cameUnprompted(), 1);
         } else if (before) {
-            thread_state.handedOver = {before, window, GetTickCount()};
+            SetPropA(before, handedOverAt(), GetTickCount() | 1);
         }
         showActivation(window);
     } else if (before) {
@@ -181,11 +183,14 @@ bool activate(HWND window, ActivatedBy by) {
 }
 
 bool hasPassedKeysOn(HWND window) {
-    return isRecent(thread_state.passed, window);
+    const PassedOn& passed = thread_state.passed;
+    return window == passed.window && thread_state.active == passed.to &&
+           static_cast<int32_t>(GetTickCount() - passed.time) < patience;
 }
 
-bool hasHandedKeysOver(HWND window) {
-    return isRecent(thread_state.handedOver, window);
+bool hadHandedKeysOver(HWND window, uint32_t time) {
+    const auto at = static_cast<uint32_t>(GetPropA(window, handedOverAt()));
+    return at && static_cast<int32_t>(time - at) < patience;
 }
 
 void followDisplay(HWND window) {

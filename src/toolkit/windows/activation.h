@@ -14,8 +14,9 @@ bool activate(HWND window, ActivatedBy by);
 void followDisplay(HWND window);   // which has given it the keys
 // A timer has opened it, and its script has given the keys back at once: the display, which is slower, still sends them there.
 bool hasPassedKeysOn(HWND window);
-// Another window has opened by what the person has done here, and the display still sends keys to this one.
-bool hasHandedKeysOver(HWND window);
+// Another window has become active by what the person has done here, and perhaps a next one there. The display still sends keys to this
+// one, and those that were typed before.
+bool hadHandedKeysOver(HWND window, uint32_t time);   // when the key was pressed
 
 // The top-level window that a click or the focus in this window activates; 0 for a child window that was moved to the
 // desktop, as drop-downs are: the window that controls it stays active.

@@ -185,7 +185,7 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     const bool isOurs = targetOf(top).thread == GetCurrentThreadId();
     // Who lets a key go hasn't gone anywhere: the window that it was pressed in may have opened another one.
     if (remove && event.down && isOurs && top != thread_state.active && IsWindowEnabled(top) && !hasPassedKeysOn(top) &&
-        !hasHandedKeysOver(top))
+        !hadHandedKeysOver(top, event.time))
         activate(top, ActivatedBy::report);
     if (staysForFocus(event)) return Outcome::left;
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;

@@ -40,8 +40,8 @@ struct PassedOn {   // the keys, by this window
 
 struct ThreadState {
     HWND active = 0, focus = 0, capture = 0;
-    PassedOn passed, handedOver;   // at once by a script that nobody has prompted; by one that the person has
-    bool wasRefused = false;       // to leave a control, since the last message was taken
+    PassedOn passed;           // at once by a script that nobody has prompted
+    bool wasRefused = false;   // to leave a control, since the last message was taken
     bool hasUnseenPress =
         false;                 // the next one: a menu or a list had the mouse, so the window manager activates nothing
     bool hasWindows = false;   // has made one that can be seen; else there is never anything to paint
