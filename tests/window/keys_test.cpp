@@ -391,6 +391,7 @@ TEST(KeysTest, AreInTheWindowAgainWhoseScriptHasDisabledThem) {
     } cases[] = {
         {"paper.Enabled = false\n paper.Enabled = true", "save"},
         {"panel.save.Enabled = false", "name"},
+        {"panel.save.Hide()", "name"},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.script);
@@ -412,6 +413,57 @@ TEST(KeysTest, AreInTheWindowAgainWhoseScriptHasDisabledThem) {
                              SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
                          }});
     }
+}
+
+// Such a field takes the keys back as soon as a dialog gets them: nobody had them then, nor could a click help that field.
+TEST(KeysTest, GoToADialogAlthoughAFieldMustNotBeLeftEmpty) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\nend event\n"},
+         {"ask.srw",
+          "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "type answer from TextField within ask\nend type\n"},
+         {"desk.srw",
+          "global type desk from Window\nend type\ntype number from TextField within desk\nend type\n"
+          "type find from PushButton within desk\n boolean DefaultButton = true\nend type\n"
+          "event find.Clicked ()\n Open(ask)\nend event\n"
+          "event number.FocusLost ()\n if Text = \"\" then SetFocus()\nend event\n"}});
+    application.run({[] { typeKey(VK_RETURN); },
+                     [&] {
+                         typeText("x");
+                         serveMessages();
+                         EXPECT_EQ(application.text("answer"), "x");
+                         SendMessageA(application.window("ask"), WM_CLOSE, 0, 0);
+                     },
+                     [&] {
+                         EXPECT_EQ(GetFocus(), application.window("number"));
+                         SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+                     }});
+}
+
+// Whoever knows the way types ahead while the windows are slow: all keys were pressed in the first one.
+TEST(KeysTest, GoWhereEarlierOnesHaveLed) {
+    const auto window = [](const std::string& name, const std::string& type, const std::string& deed) {
+        return std::pair(name + ".srw", "global type " + name + " from Window\n WindowType WindowType = " + type +
+                                            "\nend type\ntype " + name + "_text from TextField within " + name +
+                                            "\nend type\ntype " + name + "_ok from PushButton within " + name +
+                                            "\n boolean DefaultButton = true\nend type\nevent " + name +
+                                            "_ok.Clicked ()\n " + deed + "\nend event\n");
+    };
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\nend event\n"},
+         window("desk", "WindowMain", "Open(order)"),
+         window("order", "WindowPopup", "Open(customer)"),
+         window("customer", "WindowResponse", "Close(customer)")});
+    application.run({[] {
+                         for (int32_t i = 0; i < 3; ++i) typeKey(VK_RETURN);
+                         typeText("x");
+                     },
+                     [] {}, [] {},
+                     [&] {
+                         EXPECT_EQ(application.text("order_text"), "x");
+                         for (const char* each : {"order", "desk"})
+                             SendMessageA(application.window(each), WM_CLOSE, 0, 0);
+                     }});
 }
 
 }   // namespace

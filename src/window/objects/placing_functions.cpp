@@ -99,7 +99,7 @@ int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t co
     if (control->type() != class_data_store)
         ob_set_int_field(session, control->instance, GraphicObject::Visible, isShown);
     const HWND window = control->window;
-    const bool losesFocus = !isShown && hasFocus(window);
+    const bool losesFocus = !isShown && control->type() != class_window && hasFocus(window);
     if (isShown && control->type() != class_group_frame) BringWindowToTop(window);   // that one lies behind the others
     if (!FN_ActObjCheck(session, control)) return 1;                                 // an event has closed it
     if (isShown && control->type() == class_window) {
@@ -113,7 +113,7 @@ int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t co
         ShowWindow(window, command);
         UpdateWindow(window);
     }
-    if (FN_ActObjCheck(session, control) && control->tabOrder) {
+    if (FN_ActObjCheck(session, control) && (control->tabOrder || losesFocus)) {
         const HWND first = FN_TabOrderBuild(session, control->parent);
         if (losesFocus && first) SetFocus(first);
     }
