@@ -117,6 +117,22 @@ int32_t open(obThis* session, uint32_t place, Inputs inputs, ob_obinst* staging,
     });
 }
 
+// Nobody fetches what it gives. A procedure may fail after its first rows, which the database tells only behind them.
+void runToItsEnd(const Execution& execution, std::string_view text, Places places, Inputs inputs) {
+    const auto& [session, entry, block, cursorName, isProcedure] = execution;
+    int32_t columns = 0;
+    if (execution.run(text, places, inputs, When::now)) DBI_GetSelectItems(block, &columns);
+    while (columns > 0) {
+        DBI_GetNextResultSet(block);
+        if (block->databaseCode) {
+            if (block->sqlCode != not_found) succeeded(session, block, entry->object, true);
+            break;
+        }
+        DBI_GetSelectItems(block, &columns);
+    }
+    DBI_Cancel(block);
+}
+
 }   // namespace
 
 ob_obinst* embedded_sql::transactionOf(obThis* session, ob_obinst* staging) {
@@ -137,8 +153,7 @@ int32_t rtdb_prepare(obThis* session, ob_obinst* staging, const char* text, ob_o
 
 int32_t rtdb_executeimmed(obThis* session, const char* text, ob_obinst* transaction) {
     return withTransaction(session, transaction, [&](RTDB_TRANS_ENTRY* entry) {
-        Execution{session, entry, entry->block}.run(text ? text : " ", Places(), {}, When::now);
-        DBI_Cancel(entry->block);
+        runToItsEnd({session, entry, entry->block}, text ? text : " ", Places(), {});
     });
 }
 
@@ -147,8 +162,7 @@ int32_t rtdb_executedyn(obThis* session, uint32_t, uint32_t count, OB_DATA_NODE*
         const std::string text = stagedText(session, staging);
         const std::vector<uint32_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
         if (places.size() != 2 * size_t{count}) return refuse(session, entry->object, text_wrong_count);
-        Execution{session, entry, entry->block}.run(text, Places(places), {inputs, count}, When::now);
-        DBI_Cancel(entry->block);
+        runToItsEnd({session, entry, entry->block}, text, Places(places), {inputs, count});
     });
 }
 

@@ -99,6 +99,8 @@ public subroutine Procedures ()
    b = 24
    calls.Breaks(a)
    print("breaks " + String(calls.StatusCode) + " " + Right(calls.ErrorText, 8))
+   execute immediate "call breaks(1)";
+   print("breaks, at once " + String(sqlca.StatusCode) + " " + Right(sqlca.ErrorText, 8))
    disconnect using calls;
    declare difference_of procedure for minus @b = :b, @a = :a;
    execute difference_of;
