@@ -118,9 +118,9 @@ void detach(obThis* session, RTDB_TRANS_ENTRY* entry) {
 }
 
 // Commits or rolls back, as the connection's options say. True when that worked.
-bool endTransaction(DBI_TRANS_BLOCK* block) {
+bool endTransaction(DBI_TRANS_BLOCK* block, bool isWhole = true) {
     if (block->outcomeDeferred) return true;   // a transaction server does it
-    if (block->commitOnDisconnect)
+    if (block->commitOnDisconnect && isWhole)
         DBI_Commit(block);
     else
         DBI_RollBack(block);
@@ -297,7 +297,7 @@ KZ_API void rtdb_close_all_transactions(obThis* session) {
     while (transactionsOf(session)) {
         auto* entry = static_cast<RTDB_TRANS_ENTRY*>(shlist_get_first(transactionsOf(session)));
         DBI_TRANS_BLOCK* block = entry->block;
-        endTransaction(block);
+        endTransaction(block, !session->ended_by_error);   // a script may have failed halfway
         closeAllCursors(session, entry);
         tellPresentations(session, entry);
         if (isPooled(owner, block)) {

@@ -291,6 +291,7 @@ void Page::serve(obThis* session) {
         }
     }
     uint8_t unused = 0;
+    if (!isServed) session->ended_by_error = 1;   // so what it has changed isn't committed
     if (isServed && !session->halt) service_->fireEvent(session, end_event, &unused);
     if (--session->active_calls == 0) rt_hit_level_0(session);
 }

@@ -198,7 +198,7 @@ struct obThis final : IUnknown {
 
     int32_t external_halt;        // 1: the halt came from outside
     int32_t close_nesting;        // close events that run during an external halt
-    int32_t ended_by_error;       // 1: the application, since nobody caught it
+    int32_t ended_by_error;       // 1: the application or the page, since nobody caught it
     int32_t exception_reported;   // 1: one that nobody caught has ended what a host called
     int32_t error_state;          // 1: errors go back to the session or process that called
     int32_t host_errors;          // 1: errors are told to the host
