@@ -93,7 +93,8 @@ std::string percentText(const Value& value) {
     return typedText(*plainValue(dataText(Value::of(percent)), Type::decimal)) + " %";   // without zeros behind it
 }
 
-// Without what the column shows around numbers: "7.5 €" becomes 7.5, "7.5 %" and "7.5" become 0.075 and "(7.5)" -7.5 where these look so.
+}   // namespace
+
 std::string withoutUnit(Presentation& presentation, const Part& part, const std::string& text) {
     const std::string_view whole = platform::trimmed(text);
     const bool isPercent = hasPercentages(presentation, part);
@@ -122,6 +123,8 @@ std::string withoutUnit(Presentation& presentation, const Part& part, const std:
     }
     return text;
 }
+
+namespace {
 
 // That tell of its value: not the zeros at its ends.
 std::string digitsOf(std::string number) {

@@ -22,6 +22,9 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
 // The text by which the field begins: the shown one of its values, or as people type it, on a web page without the column's mask.
 std::string textToEdit(Presentation& presentation, Place place, uint32_t column, bool isUnmasked = false);
 
+// Without what the column shows around numbers: "7.5 €" becomes 7.5, "7.5 %" and "7.5" become 0.075 and "(7.5)" -7.5 where these look so.
+std::string withoutUnit(Presentation& presentation, const Part& part, const std::string& text);
+
 // Whether this would be the value that the item has: 7.5 for 7.50, or 8:3 for 08:03.
 bool isValueOf(Presentation& presentation, Place place, uint32_t column, const View::Typed& typed);
 

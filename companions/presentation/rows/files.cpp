@@ -8,6 +8,7 @@
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/text.h"
+#include "rows/entering.h"
 #include "rows/fields.h"
 #include "rows/file_bytes.h"
 #include "rows/items.h"
@@ -172,7 +173,9 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
             if (target == 0 || target > rows->columnCount()) continue;
             const Type type = rows->columns()[target - 1].type;
             if (type != Type::text) field = withPlainSigns(field);
-            const std::optional<Value> value = typedValue(field, type);   // a text stays in the field
+            std::optional<Value> value = typedValue(field, type);   // a text stays in the field
+            if (!value && isNumber(type))                           // spreadsheets copy "7.50 €" as they show it
+                value = typedValue(withoutUnit(presentation, presentation.description.columnPart(target), field), type);
             if (!value) {
                 rows->discard(rows->count(), rows->count(), Buffer::main);
                 return import_bad_value;
