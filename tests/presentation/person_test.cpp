@@ -1421,6 +1421,37 @@ TEST(Presentations, HaveTextsAndFieldsInLine) {
     setScreenScale(1);
 }
 
+// Others wait for the rows that a script has saved before the list that fails, and a person may take long to read.
+TEST(PersonAtARowscape, ReadsWhyRowsWereNotSavedWhenTheScriptHasRolledBack) {
+    const std::string save = R"script(public function string Save ()
+   sqlca.DBMS = "ODBC"
+   sqlca.DBParm = "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'"
+   connect;
+   execute immediate "create table orders (id integer)";
+   commit;
+   execute immediate "insert into orders values (1)";
+   if list.Update() <> 1 then rollback;
+   MessageBox("", "rolled back")
+   return ""
+end function
+)script";
+    for (const char* const after : {"", "Close(main)"}) {
+        Application application(
+            windowWith(columns, save + "event other.Modified ()\n Save()\n " + after + "\nend event\n"));
+        application.run({[&] {
+            SetWindowTextA(application.window("other"), "x");
+            SetFocus(application.window("other"));
+            type("y");
+            press({VK_RETURN});
+            serveMessages();
+            std::string told;
+            for (const auto& box : testing_platform::takeBoxes()) told += box.text + ";";
+            EXPECT_EQ(told, "rolled back;This presentation names no table to update;") << after;
+            if (!*after) close(application);
+        }});
+    }
+}
+
 TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
     Application application(windowWith(columns + " retrieve(statement='select 1')",
                                        "event Open ()\n main.Tag = String(list.Retrieve())\nend event\n"));

@@ -8,6 +8,7 @@
 #include "control/documents.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
+#include "database/embedded/transaction_object.h"
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
 #include "toolkit/controls.h"
@@ -22,16 +23,37 @@ bool hasKeys(const Presentation& presentation) {
     return focus && (focus == presentation.view.window || IsChild(presentation.view.window, focus));
 }
 
-void showMessage(Presentation& presentation, const std::string& text, bool isAboutTyping) {
-    if (text.empty()) return;
-    presentation.view.message = text;
-    if (notify(presentation, Event::message_text, {EventArgument::of(std::string_view(text))}) != go_on) return;
-    HWND owner = presentation.view.window;   // nobody sees a DataStore, though it may have a window
-    if (!owner || (isAboutTyping && !IsWindowVisible(owner))) return;
+namespace {
+
+void showBox(HWND owner, const std::string& text) {
     while (GetWindowLongA(owner, GWL_STYLE) & WS_CHILD && GetParent(owner)) owner = GetParent(owner);
     char title[200] = "";
     GetWindowTextA(owner, title, sizeof title);
     MessageBoxA(owner, text.c_str(), title, MB_ICONEXCLAMATION);
+}
+
+}   // namespace
+
+void showMessage(Presentation& presentation, const std::string& text, bool isAboutTyping) {
+    if (text.empty()) return;
+    presentation.view.message = text;
+    if (notify(presentation, Event::message_text, {EventArgument::of(std::string_view(text))}) != go_on) return;
+    const HWND window = presentation.view.window;   // nobody sees a DataStore, though it may have a window
+    if (!window || (isAboutTyping && !IsWindowVisible(window))) return;
+    // A script that saves several lists has to roll back first: until then, others wait for its rows, and the `commit` of a timer would
+    // keep a half of them.
+    if (presentation.session && rtdb_has_open_work(presentation.session)) {
+        presentation.view.waitingMessages.push_back(text);
+        PostMessageA(window, show_messages, 0, 0);
+        return;
+    }
+    showBox(window, text);
+}
+
+void showWaiting(Presentation& presentation) {
+    const Held held = presentation.shared_from_this();
+    for (const std::string& text : std::exchange(presentation.view.waitingMessages, {}))
+        showBox(presentation.view.window, text);
 }
 
 int32_t acceptText(Presentation& presentation) {

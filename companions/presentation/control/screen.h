@@ -106,6 +106,7 @@ Field& fieldOf(Presentation& presentation);
 
 // ---- moving.cpp
 
+void showWaiting(Presentation& presentation);     // messages, also when the window closes
 bool hasKeys(const Presentation& presentation);   // the window or the control in it has the focus
 void tellRow(Presentation& presentation);         // RowChanged, when another one has become the current one
 // Next and previous fields in the order of `tab`; 0 after the last one. From 0: the first or last.
@@ -125,5 +126,6 @@ void sortBy(Presentation& presentation, const Part& part);
 
 // To the window itself: the keys have gone elsewhere or, with the word 1, a value was chosen.
 inline constexpr uint32_t accept_message = rows_changed_message + 3;
+inline constexpr uint32_t show_messages = rows_changed_message + 4;   // those that have waited
 
 }   // namespace presentation

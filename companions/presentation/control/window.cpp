@@ -224,6 +224,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (!presentation) return DefWindowProcA(window, message, word, value);
     Presentation& own = *presentation;
     switch (message) {
+    case WM_DESTROY: showWaiting(own); break;
     case WM_NCDESTROY: detach(window, presentation); break;
     case WM_PAINT: {
         PAINTSTRUCT paintStruct;
@@ -255,6 +256,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         if (const auto documents = own.documents) documents->takeAll();
         return 0;
     case platform::message_take_over: return !letsGo(own);
+    case show_messages: showWaiting(own); return 0;
     case accept_message:
         if (word) acceptText(own);
         keysHaveGone(own);

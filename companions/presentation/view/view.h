@@ -58,6 +58,8 @@ public:
     POINT indicatorPlace;     // from the row's corner
     std::string message;      // the last one that was to be shown
 
+    std::vector<std::string> waitingMessages;   // for the end of the script
+
     bool isSelected(Place place) const { return place < selected_.size() && selected_[place]; }
     uint32_t selectedFrom = 0;   // the row with which the last selection by mouse began
     void select(Place place, bool selected);

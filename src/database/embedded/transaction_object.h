@@ -50,6 +50,8 @@ KZ_API RTDB_TRANS_ENTRY* rtdb_transaction_resolve(obThis* session, ob_obinst* tr
 inline DBI_TRANS_BLOCK* blockOf(const RTDB_TRANS_ENTRY* entry) {
     return entry->block;
 }
+// Whether others may wait for the rows of a transaction: a script has worked in it, and neither committed nor rolled back.
+KZ_API int32_t rtdb_has_open_work(obThis* session);
 KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, int32_t autoCommit);
 // Connects the object to a host's block, or without one lets go of it. 1, or 0 when there was none.
 KZ_API int32_t rtdb_set_transaction(obThis* session, ob_obinst* transaction, DBI_TRANS_BLOCK* block,

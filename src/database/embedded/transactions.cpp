@@ -268,6 +268,12 @@ KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_po
         }
 }
 
+KZ_API int32_t rtdb_has_open_work(obThis* session) {
+    for (const auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
+        if (!entry->autoCommit && query(entry->block, DBI_REQUEST::may_begin_anew) == 0) return 1;
+    return 0;
+}
+
 KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, int32_t autoCommit) {
     if (entry->autoCommit == (autoCommit != 0)) return 1;
     entry->autoCommit = autoCommit != 0;
