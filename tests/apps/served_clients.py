@@ -80,6 +80,19 @@ public function long Wait (long milliseconds)
    usleep(milliseconds * 1000)
    return milliseconds
 end function
+public function long Book (long pieces)   // leaves it to the client to commit
+   long all
+   if sqlca.DBMS = "" then
+      sqlca.DBMS = "ODBC"
+      sqlca.DBParm = "ConnectString='Driver=SQLite3;Database=shop.db;BigInt=1;Timeout=5000'"
+      connect;
+      execute immediate "create table if not exists booked (pieces integer)";
+      commit;
+   end if
+   insert into booked values (:pieces);
+   select sum(pieces) into :all from booked;
+   return all
+end function
 public function long Leave ()
    halt
    return 1
@@ -304,6 +317,25 @@ close
 ''')
 
 
+def half_done(port):
+    """What a client hasn't committed counts when it leaves, and not when it vanishes."""
+    server = serve(port)
+    for pieces, leaves, expected in ((1, True, '1'), (10, False, '11'), (100, True, '101')):
+        till = Program(client(f'till{pieces}', f'''
+   visit(server, port, "clerk")
+   server.CreateInstance(thing)
+   print(String(thing.Book({pieces})))
+   if not {leaves} then usleep(60000000)
+'''), port)
+        till.wait_for(expected)
+        if not leaves:
+            till.process.kill()
+        till.process.wait()
+        server.wait_for('end clerk', server.text().count('begin clerk'))
+    server.process.terminate()
+    server.process.wait()
+
+
 def administration(port):
     server = serve(port)
     clerk = Program(client('clerk' + port, '''
@@ -423,4 +455,5 @@ for port in (free_port(), 'corner'):
     for case in (refusals, taken_door, deaths, administration, sample):
         case(port)
 sent_away('corner')
+half_done('corner')
 strangers(free_port())

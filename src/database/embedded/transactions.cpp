@@ -260,6 +260,11 @@ int32_t rtdb_rollback(obThis* session, ob_obinst* transaction) {
     return end(session, transaction, DBI_RollBack);
 }
 
+void rtdb_rollback_all(obThis* session) {
+    for (const auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
+        if (!entry->autoCommit && entry->object) rtdb_rollback(session, entry->object);
+}
+
 KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_point since) {
     for (const auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
         if (entry->block->wantsEndOfReading && !entry->autoCommit && !entry->isBusy) {

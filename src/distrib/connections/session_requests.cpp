@@ -8,6 +8,7 @@
 #include "distrib/protocol/call_object.h"
 #include "distrib/protocol/reach.h"
 #include "engine/calls/routine_execution.h"
+#include "engine/embedded_sql.h"
 #include "engine/error_records.h"
 #include "objmgr/classes/class_records.h"
 #include "objmgr/errors.h"
@@ -222,7 +223,8 @@ void Service::endSession(obThis* session, SMIMSG* request) {
     if (!this->session()) return;
     traceClient(trace_smi_calls, trace_client_disconnects, id, "...", 0);
     connection_->RemoveAllObjects();
-    session->halt = 0;   // of the function that the client called last
+    session->halt = 0;                          // of the function that the client called last
+    if (!request) rtdb_rollback_all(session);   // the client may have been in the middle of something
     uint8_t unused = refused;
     const HRESULT result = accessLevel_ == refused ? S_OK : fireEvent(session, end_event, &unused);
     traceClient(trace_connection, trace_client_disconnects, id, outcomeOf(result), result);
