@@ -451,6 +451,18 @@ TEST_F(Stores, CrossAsBytes) {
         {"Modify(\"total.visible=no\")\n return String(SetHTMLAction(\"\", \"2.total=9999&1.customer=B\")) + "
          "GetItemString(1, 2) + GetItemString(2, 3)",
          "1B7"},
+        // What people can't change in a window, visitors can't, nor press a button that isn't seen. A button without an action sends null.
+        {"string form, style, hidden, none\n Modify(\"total.tab=0\")\n SetNull(none)\n GenerateHTMLForm(form, style, "
+         "\"\")\n"
+         " other.Create(\"header(column(name=all)) column(name=id type=long) button(text=No action=Reset "
+         "visible=no)\")\n"
+         " other.ImportString(\"a~t1\")\n other.GenerateHTMLForm(hidden, style, \"\")\n"
+         " return String(Pos(form, \"2.total\") + Pos(hidden, \"1.all\") + Pos(hidden, \"Reset\")) + "
+         "String(SetHTMLAction(\"\", \"2.total=9\")) + GetItemString(2, 3) + String(other.SetHTMLAction(\"\", "
+         "\"1.all=b\")) + "
+         "String(other.SetHTMLAction(\"Reset\", \"\")) + String(SetHTMLAction(none, \"2.customer=C\")) + "
+         "GetItemString(2, 2)",
+         "0-17-1-11C"},
     };
     std::string text = "global type n_store from DataStore\nend type\n";
     for (size_t i = 0; i < std::size(cases); ++i)

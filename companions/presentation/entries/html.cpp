@@ -23,10 +23,10 @@ PRESENTATION_FUNCTION(RS_GenerateHTMLForm, type_long) {
     return giveLong(session, 1);
 }
 
-// (action, what the page has posted): takes the values over, and then does what the button says that has this action
+// (action, what the page has posted): takes the values over, and then does what the button says that has this action. A button without one
+// sends an empty text, and that comes to the script as null.
 PRESENTATION_FUNCTION(RS_SetHTMLAction, type_long) {
     const std::string action(call.text()), posted(call.hasMore() ? call.text() : "");
-    if (call.anyNull()) return giveNull(session, type_long);
     if ((!action.empty() && !isActionOfButton(*call, action)) || !takeForm(*call, posted)) return giveLong(session, -1);
     if (!action.empty() && call->instance) {
         OB_DATA_NODE result = null_any;
