@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <tuple>
 
 #include "engine/embedded_sql.h"
 #include "fixture.h"
@@ -272,6 +273,33 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
         });
 }
 
+// A new row that stays on the screen: what it has left to the database, what that keeps in another form, and names that differ only in their
+// capitals where these are equal to the database.
+TEST_F(DatabaseRows, NoticeWhatOthersHaveChangedInNewOnes) {
+    const std::string notes =
+        "retrieve(statement=\"select id, state, remark, name, dose from notes\") update(table=notes)"
+        " column(name=id type=long key=yes) column(name=state) column(name=remark) column(name=name)"
+        " column(name=dose type=double)";
+    const std::string saved =
+        "Run(t, \"drop table if exists notes\")\nRun(t, \"create table notes (id integer primary key, state varchar(9) "
+        "default 'open', remark varchar(40), name varchar(40)" +
+        std::string(server ? "" : " collate nocase") +
+        ", dose real)\")\ncommit using t;\nstore.InsertRow(0)\nstore.SetItem(1, 1, 1)\nstore.SetItem(1, 4, \"ann\")\n"
+        "store.SetItem(1, 5, 0.7)\nif store.Update() <> 1 then return t.ErrorText\ncommit using t;\n";
+    std::vector<Case> cases;
+    for (const auto& [column, others, own] : {std::tuple("state", "'paid'", "\"gone\""),
+                                              {"remark", "'theirs'", "\"mine\""},
+                                              {"name", "'Ann'", "\"Bea\""},
+                                              {"dose", "0.8", "0.9"}}) {
+        const std::string writes =
+            "store.SetItem(1, \"" + std::string(column) + "\", " + own + ")\nreturn store.Update()";
+        cases.push_back({saved + writes, "1"});
+        cases.push_back(
+            {saved + "Run(u, \"update notes set " + column + " = " + others + "\")\ncommit using u;\n" + writes, "-1"});
+    }
+    expectRows(notes, cases);
+}
+
 // Rows go to another process with what is known of them: the database has given a new row a value that the presentation hasn't read.
 TEST_F(DatabaseRows, AreWrittenAgainElsewhere) {
     const std::string notes =
@@ -440,6 +468,12 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
         return "store.In = \"" + event + "\"\n store.At = " + std::to_string(row) +
                "\n store.Answer = " + std::to_string(answer) + "\n";
     };
+    // As the statement has a text that is to be the very same.
+    const auto same = [&](const std::string& text) {
+        return !server     ? text + " collate binary"
+               : isMariadb ? "convert(" + text + " using utf8mb4) collate utf8mb4_bin"
+                           : text;
+    };
     const std::string changes = "store.SetItem(1, 2, \"it's\")\n store.SetItem(2, 2, \"b\")\n store.DeleteRow(3)\n";
     const std::string result =
         "return String(store.Update()) + String(store.ModifiedCount()) + String(other.Retrieve()) + "
@@ -450,8 +484,10 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
         {
             {ready + changes + "store.Update()\n return store.Heard",
              "[true1 delete from orders where id = 3] "
-             "[true1 update orders set customer = 'it''s' where id = 1 and customer = 'O''Brien; \"x\" -- 東京'] "
-             "[true2 update orders set customer = 'b' where id = 2 and customer = 'Ännchen'] UpdateEnd 021 "},
+             "[true1 update orders set customer = 'it''s' where id = 1 and customer = " +
+                 same("'O''Brien; \"x\" -- 東京'") +
+                 "] [true2 update orders set customer = 'b' where id = 2 and customer = " + same("'Ännchen'") +
+                 "] UpdateEnd 021 "},
             {ready + changes + answering("SqlSending", 2, 1) + result, "-123Ännchen"},
             {ready + changes + answering("SqlSending", 2, 2) +
                  "store.Update()\n commit using t;\n return String(store.ModifiedCount()) + String(other.Retrieve()) + "
@@ -464,7 +500,7 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
              "102own"},
             {ready + changes + answering("UpdateStart", 0, 1) + result, "-123Ännchen"},
             {ready + "store.SetItem(2, 6, \"\")\n store.Update()\n return store.Heard",   // the first one has it
-             "[true2 update orders set state = '' where id = 2 and state = 'open'] DbError truetrue2 "},
+             "[true2 update orders set state = '' where id = 2 and state = " + same("'open'") + "] DbError truetrue2 "},
             // Also when others have used the connection while somebody read the message.
             {ready + "store.Busy = t\n store.SetItem(2, 6, \"\")\n store.Update()\n"
                      "return String(t.StatusCode) + String(t.ErrorText = \"\")",

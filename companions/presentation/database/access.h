@@ -79,6 +79,8 @@ public:
     // For one more prepared statement; the same for all where the database has one connection for one statement.
     DBI_TRANS_BLOCK* furtherBlock();
     int32_t bindingStyle() const { return bindingStyle_; }
+    // What compares a text in all its letters, with `$` for the marker.
+    std::string_view exactText() const { return exactText_; }
     obThis* session() const;
 
     // Sends SqlSending: 0 to send the statement, 1 to stop, 2 to leave it out.
@@ -111,6 +113,7 @@ private:
     std::vector<DBI_TRANS_BLOCK*> working_;   // beside it, on the same connection
     bool hasFurther_ = false;
     int32_t bindingStyle_ = 0;
+    std::string_view exactText_ = "$";
     bool commitsItself_ = false, isOpen_ = false;
     bool isWhole_ = false, hasSavepoint_ = false;   // `begin` began the script's transaction; or is in the middle of it
 };

@@ -15,7 +15,7 @@ TableRow::TableRow(Access& access, const Presentation& presentation, Request req
         if (isWanted(description_.columnPart(column))) columns_.push_back(&description_.columnPart(column));
 }
 
-bool TableRow::read(Place place, uint32_t row, bool isQuiet) {
+bool TableRow::read(Place place, uint32_t row, bool isQuiet, const std::function<Value(uint32_t)>& keyOf) {
     DBI_TRANS_BLOCK* const block = access_.block();
     BoundSql sql(block, access_.bindingStyle());
     const Sending sending{request_, Kind::select, Buffer::main, row, [&] { return sql.written(); }};
@@ -33,7 +33,7 @@ bool TableRow::read(Place place, uint32_t row, bool isQuiet) {
         if (!part->key) continue;
         sql << (hasKey ? " and " : " where ") << nameInTable(block, table, *part) << " = ";
         sql.addValue();
-        sql.set(sql.count() - 1, rows_->retrievedItem(place, part->column));
+        sql.set(sql.count() - 1, keyOf ? keyOf(part->column) : rows_->retrievedItem(place, part->column));
         hasKey = true;
     }
     if (!hasKey) return fail("This presentation has no key column, by which a row could be found again");

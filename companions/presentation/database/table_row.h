@@ -25,9 +25,9 @@ public:
     TableRow(Access& access, const Presentation& presentation, Request request,
              const std::function<bool(const Part&)>& isWanted = isOfTable);
 
-    // By the retrieved values of its key. False when it isn't there any more, or after a failure; both have been told but for
-    // `isQuiet`.
-    bool read(Place place, uint32_t row, bool isQuiet = false);
+    // By the retrieved values of its key, or those that `keyOf` gives for its columns. False when it isn't there any more, or after a
+    // failure; both have been told but for `isQuiet`.
+    bool read(Place place, uint32_t row, bool isQuiet = false, const std::function<Value(uint32_t)>& keyOf = {});
 
     const std::vector<const Part*>& columns() const { return columns_; }
     const Value& value(size_t column) const { return values_[column]; }

@@ -6,10 +6,11 @@
 // look, the key will do.
 //
 // Long texts and blobs can't stand in WHERE everywhere, and are read before they are written. They and floating-point numbers are read once
-// more afterwards: what the database keeps in another form isn't compared the next time.
+// more afterwards, and so is what a new row has left to the database: the next update compares with what the table has.
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 #include <unordered_map>
 
 #include "conversion.h"
@@ -24,8 +25,8 @@ namespace presentation {
 namespace {
 
 constexpr size_t longest_compared = 1000;
-// Rows whose floating-point numbers are read once more: those of a person, not of a long run.
-constexpr size_t most_measured = 100;
+// Rows that are read once more for what isn't long: those of a person, not of a long run.
+constexpr size_t most_read_again = 100;
 
 // What becomes of a column in a statement. A text of these, one for each column, tells the whole statement.
 enum Use : char {
@@ -47,10 +48,11 @@ bool isComparedWithNull(char use) {
     return use == compared_with_null || use == written_and_compared_with_null;
 }
 
-// Whether the database has only dropped parts of a second, or rounded them.
-bool sameInSeconds(const Value& kept, const Value& sent) {
-    if (kept.isNull || sent.isNull || kept.type != sent.type || !isTime(sent.type) || !sent.time.microseconds)
-        return false;
+// Whether the database has only dropped parts of a second, or rounded them; or a column of few digits has a measured value.
+bool sameButForDigits(const Value& kept, const Value& sent) {
+    if (kept.isNull || sent.isNull || kept.type != sent.type) return false;
+    if (sent.type == Type::real) return kept.real == static_cast<double>(static_cast<float>(sent.real));
+    if (!isTime(sent.type) || !sent.time.microseconds) return false;
     const int64_t days = sent.type == Type::datetime ? shdtDiffDate(&sent.time, &kept.time) : 0;
     const int64_t seconds = 86400 * days + shdtDiffTime(&sent.time, &kept.time);
     return std::abs(1'000'000 * seconds + sent.time.microseconds - kept.time.microseconds) < 1'000'000;
@@ -93,10 +95,9 @@ private:
     bool send(const Row& row);
     bool execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed);
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
-    std::vector<uint32_t> columnsToRead(const Row& row, const std::string& use, bool isSent) const;
-    std::vector<uint32_t> otherThanInTable(const Row& row, const std::vector<uint32_t>& columns, bool isSent);
+    bool isAsRetrieved(const Row& row, const std::string& use);
+    void readAgain(const Row& row, const std::string& use, bool isOwn);
     void takeIdentity(const Row& row, const std::string& use);
-    void rememberOrigins(bool resetStates) const;
 
     Presentation& it_;
     const Description description_;   // scripts may change the text meanwhile
@@ -114,8 +115,8 @@ private:
         int64_t value;
     };
     std::vector<NewKey> newKeys_;
-    std::vector<std::pair<Row, std::string>> sent_;   // with the use of their columns
-    std::vector<std::pair<Place, uint32_t>> kept_;    // values that the database has in another form, or perhaps
+    size_t sent_ = 0;                                   // rows
+    std::vector<std::pair<Place, uint32_t>> unknown_;   // items of which nobody knows what the table has
 };
 
 std::vector<Row> UpdateWork::changedRows() const {
@@ -234,10 +235,14 @@ BoundSql& UpdateWork::statementFor(Kind kind, const std::string& use) {
         if (!isComparedWithValue(use[i]) && !isComparedWithNull(use[i])) continue;
         sql << separator << nameOf(i);
         separator = " and ";
-        if (isComparedWithNull(use[i]))
+        if (isComparedWithNull(use[i])) {
             sql << " is null";
-        else
-            sql << " = ", sql.addValue();
+            continue;
+        }
+        const Part& part = description_.columnPart(static_cast<uint32_t>(i) + 1);
+        const std::string_view value = part.type == Type::text && !part.key ? access_.exactText() : "$";
+        const size_t marker = value.find('$');
+        sql << " = " << value.substr(0, marker), sql.addValue(), sql << value.substr(marker + 1);
     }
     return sql;
 }
@@ -278,38 +283,64 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
         if (!isComparedWithValue(used) && !isComparedWithNull(used)) continue;
         const Value known = rows_->retrievedItem(row.place, column);
         const bool wasSent = rows_->originOf(row.place, column) == Origin::sent;
-        if (!sameValue(now.value(i), known) && !(wasSent && sameInSeconds(now.value(i), known))) return false;
+        if (!sameValue(now.value(i), known) && !(wasSent && sameButForDigits(now.value(i), known))) return false;
     }
     return true;
 }
 
-// Among the written ones, for the value that was retrieved or the one that is sent.
-std::vector<uint32_t> UpdateWork::columnsToRead(const Row& row, const std::string& use, bool isSent) const {
-    std::vector<uint32_t> columns;
-    for (uint32_t column = 1; column <= use.size(); ++column) {
-        if (!isWritten(use[column - 1])) continue;
-        const Value value = isSent ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);
-        const Part& part = description_.columnPart(column);
-        if (isLong(part, value) || (isSent && part.type == Type::real)) columns.push_back(column);
+// Whether the table still has the long values that are written over.
+bool UpdateWork::isAsRetrieved(const Row& row, const std::string& use) {
+    const auto isMeant = [&](const Part& part) {
+        return isWritten(use[part.column - 1]) && isLong(part, rows_->retrievedItem(row.place, part.column)) &&
+               rows_->originOf(row.place, part.column) != Origin::unknown;
+    };
+    const auto columns = std::views::iota(1u, static_cast<uint32_t>(use.size()) + 1);
+    if (!hasKey_ ||
+        std::ranges::none_of(columns, [&](uint32_t each) { return isMeant(description_.columnPart(each)); }))
+        return true;
+    TableRow now(access_, it_, Request::update, [&](const Part& part) { return part.key || isMeant(part); });
+    if (!now.read(row.place, row.number, true)) return true;   // the statement will tell
+    for (size_t i = 0; i < now.columns().size(); ++i) {
+        const Part& part = *now.columns()[i];
+        if (isMeant(part) && !sameValue(now.value(i), rows_->retrievedItem(row.place, part.column))) return false;
     }
-    return columns;
+    return true;
 }
 
-// None when the row can't be read.
-std::vector<uint32_t> UpdateWork::otherThanInTable(const Row& row, const std::vector<uint32_t>& columns, bool isSent) {
-    if (columns.empty() || !hasKey_) return {};
-    TableRow now(access_, it_, Request::update, [&](const Part& part) {
-        return part.key || std::ranges::find(columns, part.column) != columns.end();
-    });
-    if (!now.read(row.place, row.number, true)) return {};
-    std::vector<uint32_t> others;
-    for (size_t i = 0; i < now.columns().size(); ++i) {
-        const uint32_t column = now.columns()[i]->column;
-        if (std::ranges::find(columns, column) == columns.end()) continue;
-        const Value known = isSent ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);
-        if (!sameValue(now.value(i), known)) others.push_back(column);
+// What the table has of a row that was written, where that may be another value than was sent. `isOwn`: a script's statement has done it.
+void UpdateWork::readAgain(const Row& row, const std::string& use, bool isOwn) {
+    const bool isNew = row.kind == Kind::insert;
+    std::vector<uint32_t> columns;
+    for (uint32_t column = 1; column <= use.size(); ++column) {
+        const Part& part = description_.columnPart(column);
+        const bool isLeft = isNew && !isWritten(use[column - 1]);   // to the database
+        const bool isLong = presentation::isLong(part, rows_->item(row.place, column));
+        if (!isLeft && !(isWritten(use[column - 1]) && (isLong || part.type == Type::real))) continue;
+        const bool isWanted = sent_ < most_read_again || (isLong && !isNew);
+        const bool canRead = hasKey_ && !isOwn && part.update && !part.key && !part.identity;
+        if (isWanted && canRead)
+            columns.push_back(column);
+        else
+            unknown_.emplace_back(row.place, column);
     }
-    return others;
+    if (columns.empty()) return;
+    const auto isMeant = [&](const Part& part) { return std::ranges::find(columns, part.column) != columns.end(); };
+    TableRow now(access_, it_, Request::update, [&](const Part& part) { return part.key || isMeant(part); });
+    const bool isThere = now.read(row.place, row.number, true, [&](uint32_t column) {
+        for (const NewKey& key : newKeys_)
+            if (key.place == row.place && key.column == column) return Value::of(key.value);
+        return isWritten(use[column - 1]) ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);
+    });
+    if (!isThere) {
+        for (const uint32_t column : columns) unknown_.emplace_back(row.place, column);
+        return;
+    }
+    for (size_t i = 0; i < now.columns().size(); ++i) {
+        const Part& part = *now.columns()[i];
+        if (!isMeant(part) || sameValue(now.value(i), rows_->item(row.place, part.column))) continue;
+        rows_->setInTable(row.place, part.column, now.value(i));
+        unknown_.emplace_back(row.place, part.column);
+    }
 }
 
 bool UpdateWork::send(const Row& row) {
@@ -331,18 +362,14 @@ bool UpdateWork::send(const Row& row) {
 
     int32_t changed = 0;
     const bool isOwn = databaseState(it_).isReplaced;   // the script knows what it does
-    if (row.kind == Kind::update && !isOwn) {
-        std::vector<uint32_t> columns = columnsToRead(row, use, false);
-        std::erase_if(columns, [&](uint32_t column) { return rows_->originOf(row.place, column) == Origin::unknown; });
-        if (!otherThanInTable(row, columns, false).empty())
-            return access_.fail(sending, "Somebody else has changed or deleted this row meanwhile"), false;
-    }
+    if (row.kind == Kind::update && !isOwn && !isAsRetrieved(row, use))
+        return access_.fail(sending, "Somebody else has changed or deleted this row meanwhile"), false;
     if (!execute(row, use, sending, changed)) return false;
     if (row.kind == Kind::insert) {
         takeIdentity(row, use);
-        for (const uint32_t column : columnsToRead(row, use, true)) kept_.emplace_back(row.place, column);
+        readAgain(row, use, isOwn);
     }
-    if (row.kind == Kind::insert || isOwn) return sent_.emplace_back(row, use), true;
+    if (row.kind == Kind::insert || isOwn) return ++sent_, true;
     if (changed == 0 && hasOnlyAnotherLook(row, use)) {
         for (uint32_t column = 1; column <= use.size(); ++column) {
             char& each = use[column - 1];
@@ -351,16 +378,8 @@ bool UpdateWork::send(const Row& row) {
         if (!execute(row, use, sending, changed)) return false;
     }
     if (changed == 1) {
-        if (row.kind == Kind::update) {
-            std::vector<uint32_t> columns = columnsToRead(row, use, true);
-            std::erase_if(columns, [&](uint32_t column) {
-                const bool isLeft = sent_.size() >= most_measured && description_.columnPart(column).type == Type::real;
-                if (isLeft) kept_.emplace_back(row.place, column);
-                return isLeft;
-            });
-            for (const uint32_t column : otherThanInTable(row, columns, true)) kept_.emplace_back(row.place, column);
-        }
-        return sent_.emplace_back(row, use), true;
+        if (row.kind == Kind::update) readAgain(row, use, false);
+        return ++sent_, true;
     }
     bool anySent = false;   // of the values that are compared: the database may have changed it itself
     for (uint32_t column = 1; column <= use.size(); ++column)
@@ -386,20 +405,6 @@ void UpdateWork::takeIdentity(const Row& row, const std::string& use) {
     if (value) newKeys_.push_back({row.place, wanted, value});
 }
 
-// While the states stay, a rollback may follow, and the next try compares with what the rows had before.
-void UpdateWork::rememberOrigins(bool resetStates) const {
-    const auto remember = [&](Place place, uint32_t column, Origin origin) {
-        resetStates ? rows_->setOrigin(place, column, origin) : rows_->setOriginOnceSaved(place, column, origin);
-    };
-    for (const auto& [row, use] : sent_)
-        for (uint32_t column = 1; column <= use.size(); ++column)
-            if (isWritten(use[column - 1]))
-                remember(row.place, column, Origin::sent);
-            else if (row.kind == Kind::insert)
-                remember(row.place, column, Origin::unknown);
-    for (const auto& [place, column] : kept_) remember(place, column, Origin::unknown);
-}
-
 int32_t UpdateWork::run(bool resetStates) {
     if (!access_) return -1;
     if (notify(it_, Event::update_start) == stop) return -1;
@@ -417,7 +422,11 @@ int32_t UpdateWork::run(bool resetStates) {
     }
     if (!watcher_.wereReset) {
         std::string memory;
-        rememberOrigins(resetStates);
+        if (resetStates) rows_->resetStates();
+        // While the states stay, a rollback may follow, and the next try compares with what the rows had before.
+        for (const auto& [place, column] : unknown_)
+            resetStates ? rows_->setOrigin(place, column, Origin::unknown)
+                        : rows_->setOriginOnceSaved(place, column, Origin::unknown);
         for (const auto& [place, column, number] : newKeys_) {
             const Type type = description_.columnPart(column).type;
             rows_->setInitial(place, column, converted(Value::of(number), type, memory).value_or(Value::null(type)));
@@ -429,7 +438,6 @@ int32_t UpdateWork::run(bool resetStates) {
             }
             rows_->tell({RowsChange::item, 0, 0, column, place});
         }
-        if (resetStates) rows_->resetStates();
     }
     access_.succeed(static_cast<int32_t>(rows.size()));
     const auto countOf = [&](Kind kind) { return EventArgument::of(counts[static_cast<size_t>(kind)]); };

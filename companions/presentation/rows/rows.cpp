@@ -6,6 +6,7 @@
 #include <optional>
 #include <stdexcept>
 #include <string>
+#include <unordered_map>
 
 #include "conversion.h"
 
@@ -87,6 +88,8 @@ struct Rows::Column {
     std::vector<Origin> origins;   // empty while all are read
     // Of what an update has sent that may still be taken back: `read` where the item keeps its own.
     std::vector<Origin> originsOnceSaved;
+    // What the table has where the item shows another value: its bytes, or none for a null.
+    std::unordered_map<Place, std::optional<std::string>> inTable;
 
     explicit Column(const ColumnType& column) : type(column.type), scale(column.scale), size(sizeOf(type)) {}
 
@@ -97,9 +100,16 @@ struct Rows::Column {
         if (origins.size() <= place) origins.resize(place + 1);
         origins[place] = origin;
     }
-    void becomeSaved(Place place) {
+    void becomeSaved(Place place, bool wasSent) {
         const Origin origin = place < originsOnceSaved.size() ? originsOnceSaved[place] : Origin::read;
-        if (origin != Origin::read) setOrigin(place, origin);
+        if (origin != Origin::read || wasSent) setOrigin(place, origin == Origin::read ? Origin::sent : origin);
+    }
+    std::optional<Value> valueInTable(Place place) const {
+        const auto found = inTable.find(place);
+        if (found == inTable.end()) return {};
+        if (!found->second) return Value::null(type);
+        if (hasBytes(type)) return Value::of(std::string_view(*found->second), type);
+        return valueOf(found->second->data());
     }
     bool changed(Place place) const { return place < isChanged.size() && isChanged[place]; }
 
@@ -111,6 +121,9 @@ struct Rows::Column {
             std::memcpy(&kept, bytes, sizeof kept);
             return Value::of(Texts::textAt(kept), type);
         }
+        return valueOf(bytes);
+    }
+    Value valueOf(const void* bytes) const {   // but for texts
         Value value = Value::of(int64_t{0});
         value.type = type;
         std::memcpy(static_cast<void*>(&value.whole), bytes, size);
@@ -170,7 +183,8 @@ Value Rows::item(Place place, uint32_t column) const {
 Value Rows::retrievedItem(Place place, uint32_t column) const {
     if (!isPlace(place, column)) return {};
     const Column& found = columns_[column - 1];
-    return found.valueIn(found.changed(place) ? found.retrieved : found.items, place);
+    if (found.changed(place)) return found.valueIn(found.retrieved, place);
+    return found.valueInTable(place).value_or(found.valueIn(found.items, place));
 }
 
 void Rows::put(Column& column, Place place, const Value& value) {
@@ -207,6 +221,11 @@ void Rows::change(Column& column, Place place) {
         column.retrieved.hasValue[place] = column.items.hasValue[place];
         std::memcpy(column.retrieved.bytes.data() + place * column.size,
                     column.items.bytes.data() + place * column.size, column.size);
+        if (const std::optional<Value> value = column.valueInTable(place)) {
+            column.put(column.retrieved, place, *value, *texts_);
+            column.inTable.erase(place);
+            column.setOrigin(place, Origin::read);
+        }
     }
     State& state = states_[place];
     if (state == State::unchanged) state = State::changed;
@@ -240,6 +259,7 @@ bool Rows::setInitial(Place place, uint32_t column, const Value& value) {
     Column& found = columns_[column - 1];
     put(found, place, value);
     found.setOrigin(place, Origin::read);
+    if (!found.inTable.empty()) found.inTable.erase(place);
     return true;
 }
 
@@ -265,7 +285,27 @@ void Rows::setOriginOnceSaved(Place place, uint32_t column, Origin origin) {
     origins[place] = origin;
 }
 
+void Rows::setInTable(Place place, uint32_t column, const Value& value) {
+    if (!isPlace(place, column)) return;
+    Column& found = columns_[column - 1];
+    std::optional<std::string>& kept = found.inTable[place];
+    if (value.isNull)
+        kept.reset();
+    else if (hasBytes(found.type))
+        kept = value.text();
+    else
+        kept.emplace(reinterpret_cast<const char*>(&value.whole), found.size);
+}
+
 // ---- states
+
+namespace {
+
+bool isChange(State state) {
+    return state == State::changed || state == State::added_and_changed;
+}
+
+}   // namespace
 
 State Rows::stateOf(Place place) const {
     return place < states_.size() ? states_[place] : State::unchanged;
@@ -286,7 +326,7 @@ bool Rows::setState(Place place, State state) {
             if (!column.changed(place)) column.setOrigin(place, Origin::unknown);
     if (!isChanged) {
         for (Column& column : columns_) {
-            column.becomeSaved(place);
+            column.becomeSaved(place, column.changed(place));
             if (column.changed(place)) column.isChanged[place] = false;
         }
     } else if (std::none_of(columns_.begin(), columns_.end(), hasChanged)) {
@@ -305,7 +345,7 @@ bool Rows::setState(Place place, uint32_t column, State state) {
     }
     if (!found.changed(place)) return true;
     found.isChanged[place] = false;
-    found.becomeSaved(place);
+    found.becomeSaved(place, true);
     for (const Column& other : columns_)
         if (other.changed(place)) return true;
     State& row = states_[place];
@@ -318,8 +358,12 @@ void Rows::restoreState(Place place, State state) {
 }
 
 void Rows::resetStates() {
+    std::vector<Place> sent;
+    for (Place place = 0; place < states_.size(); ++place)
+        if (isChange(states_[place])) sent.push_back(place);
     for (Column& column : columns_) {
-        for (Place place = 0; place < column.originsOnceSaved.size(); ++place) column.becomeSaved(place);
+        for (const Place place : sent)
+            column.becomeSaved(place, column.changed(place) || states_[place] == State::added_and_changed);
         column.originsOnceSaved.clear();
         column.isChanged.clear();
         column.retrieved = {};
@@ -328,14 +372,6 @@ void Rows::resetStates() {
         if (state != State::added) state = State::unchanged;   // an empty new row wasn't sent, and is still new
     listOf(Buffer::deleted).clear();
 }
-
-namespace {
-
-bool isChange(State state) {
-    return state == State::changed || state == State::added_and_changed;
-}
-
-}   // namespace
 
 uint32_t Rows::changedCount() const {
     uint32_t count = 0;

@@ -95,6 +95,9 @@ public:
     Origin originOf(Place place, uint32_t column) const;
     void setOrigin(Place place, uint32_t column, Origin origin);            // until the item is read again
     void setOriginOnceSaved(Place place, uint32_t column, Origin origin);   // when its change is forgotten
+    // The table has another value than the saved item shows, such as one that it gives to new rows. The item's next change has it as the
+    // retrieved one.
+    void setInTable(Place place, uint32_t column, const Value& value);
 
     // ---- states
 

@@ -12,6 +12,7 @@ forward prototypes
    subroutine TakeBack ()
    subroutine TryAgain ()
    subroutine Stamp ()
+   subroutine StampElsewhere ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -98,6 +99,29 @@ public subroutine Stamp ()
    print("stamped " + line + sqlca.ErrorText)
    rollback;
 end subroutine
+// The same when a server saves the rows and a client has them.
+public subroutine StampElsewhere ()
+   DataStore client, server
+   string error, line
+   blob changes
+   long i
+   client = create DataStore
+   server = create DataStore
+   client.Create("update(table=stamped) column(name=id type=long key=yes) column(name=seen type=datetime)", error)
+   server.Create(client.Describe("rowscape.syntax"), error)
+   server.SetTransObject(sqlca)
+   client.ImportString("2")
+   for i = 1 to 3
+      client.SetItem(1, "seen", DateTime(Date(2026, 12, 31), Time("23:59:5" + String(i) + ".7")))
+      client.GetChanges(changes)
+      server.Reset()
+      server.SetChanges(changes)
+      line += String(server.Update()) + " "
+      client.ResetUpdate()
+   end for
+   print("from a client " + line + sqlca.ErrorText)
+   rollback;
+end subroutine
 event long Open (string commandline)
    string text, error
    sqlca.DBMS = "ODBC"
@@ -120,6 +144,7 @@ event long Open (string commandline)
    TakeBack()
    TryAgain()
    Stamp()
+   StampElsewhere()
    DataStore large
    large = create DataStore
    large.Create("retrieve(statement='select id, n from large order by id') column(name=id type=long) column(name=n type=decimal)", error)
