@@ -201,8 +201,8 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         next.extent = isWhole ? typed_whole : typed_in_part;
     if (next.alone && (!mask_.isNumber() || isDigit(character) || Letters(U".,-").find(character) != Letters::npos))
         *next.alone += bytesOf(Letters(1, character));
-    if (isRefused && !isChanged) {   // what was selected stays, too
-        if (isGoingOn) typed_.back().alone = next.alone, typed_.back().extent = next.extent;
+    if (isRefused && !isChanged && !isTooMuch) {   // what was selected stays, too
+        if (isGoingOn) typed_.back().alone = next.alone;
     } else {
         if (!isGoingOn) typed_ = {found};
         next.text = edited.text;
