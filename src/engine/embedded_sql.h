@@ -32,7 +32,7 @@ KZ_API int32_t rtdb_rollback(obThis* session, ob_obinst* transaction);
 // A script is over, or is to wait: what was only read, and not before that moment, keeps nobody from writing.
 KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_point since = {});
 KZ_API void rtdb_close_all_transactions(obThis* session);   // at the end of a run
-void rtdb_rollback_all(obThis* session);                    // what a client has begun that won't go on
+void rtdb_rollback_all(obThis* session);                    // what was begun and won't go on
 
 // ---- statements
 

@@ -6,6 +6,7 @@
 
 #include "class_fields.h"
 #include "engine/calls/routine_execution.h"
+#include "engine/embedded_sql.h"
 #include "engine/error_records.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/run_control.h"
@@ -297,6 +298,7 @@ void rt_report_uncaught_exception(obThis* session) {
         return;
     }
     if (session->window_data) FN_RtSuspend(session, 1);
+    rtdb_rollback_all(session);   // colleagues don't wait until somebody has read the message
     errors::show(session, record.get());
     TRACE(32, "Initiating shutdown code\n");
     if (!debugged) endWindows(session);
