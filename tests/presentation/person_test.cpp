@@ -2357,4 +2357,30 @@ TEST(PersonAtARowscape, PrintsWhatIsSeen) {
     }});
 }
 
+// Else its script would run within itself, and pay a lorry twice or end in a window that the first one has closed.
+TEST(PersonAtARowscape, AButtonIsNotPressedAgainWhileItsScriptPrints) {
+    const testing_platform::TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    for (const std::string printed : {"list", "paper"}) {
+        Application application(windowWith(columns,
+                                           "type pay from PushButton within main\n integer Y = 1300\n integer X = 900\n"
+                                           " boolean DefaultButton = true\nend type\n"
+                                           "event pay.Clicked ()\n DataStore paper\n paper = create DataStore\n"
+                                           " paper.Create(\"column(name=id)\")\n paper.ImportString(\"1\")\n"
+                                           " main.Tag += \"begins \"\n " +
+                                               printed + ".Print()\n main.Tag += \"ends \"\nend event\n"));
+        application.run({[&] {
+            SetFocus(application.window("other"));
+            typeKey(VK_RETURN);
+            press({VK_RETURN});
+            EXPECT_EQ(application.call("main", "Told"), "begins ends begins ends ") << printed;
+            click(middleOf(application.window("pay")));
+            click(middleOf(application.window("pay")));
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Told"), "begins ends ") << printed;
+            close(application);
+        }});
+    }
+}
+
 }   // namespace
