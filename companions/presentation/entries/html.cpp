@@ -26,8 +26,12 @@ PRESENTATION_FUNCTION(RS_GenerateHTMLForm, type_long) {
 // (action, what the page has posted): takes the values over, and then does what the button says that has this action. A button without one
 // sends an empty text, and that comes to the script as null.
 PRESENTATION_FUNCTION(RS_SetHTMLAction, type_long) {
-    const std::string action(call.text()), posted(call.hasMore() ? call.text() : "");
-    if ((!action.empty() && !isActionOfButton(*call, action)) || !takeForm(*call, posted)) return giveLong(session, -1);
+    const std::string pressed(call.text()), posted(call.hasMore() ? call.text() : "");
+    std::string_view name = pressed;
+    const uint32_t row = takeRowOf(name);
+    const std::string action(name);
+    if ((!action.empty() && !isActionOfButton(*call, action)) || !takeForm(*call, posted, row))
+        return giveLong(session, -1);
     if (!action.empty() && call->instance) {
         OB_DATA_NODE result = null_any;
         if (ob_invoke_dynamic(call->instance, nullptr, 0, action.c_str(), 0, nullptr, &result) < 0) return 0;

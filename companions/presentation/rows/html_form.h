@@ -1,6 +1,7 @@
 // Rows as a form on a web page, and what comes back from it.
 //
-// Each field is named by its row and column, "3.total". The form is posted by a button of the presentation, whose action comes as "action".
+// Each field is named by its row and column, "3.total". The form is posted by a button of the presentation, whose action comes as "action":
+// "DeleteRow", or "3.DeleteRow" from a button that stands in the rows.
 
 #pragma once
 
@@ -19,8 +20,9 @@ std::string htmlStyle();
 
 // What the page has posted: "3.=1234&3.total=12&3.state=P". "3." tells what the row was: by that it is found, or refused when it has
 // changed. Each value is checked as if it were typed, and fields that a person can't change are refused. False for anything else; what came
-// before it is taken.
-bool takeForm(Presentation& presentation, std::string_view posted);
+// before it is taken. The row whose button was pressed, unless it is 0, becomes the current one.
+bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pressed = 0);
+uint32_t takeRowOf(std::string_view& action);   // 3 from "3.DeleteRow", 0 from "DeleteRow"
 bool isActionOfButton(Presentation& presentation, std::string_view action);
 
 }   // namespace presentation
