@@ -1645,6 +1645,7 @@ TEST(PersonAtARowscape, GoesWhereTheScriptsOfWhatWasTypedLead) {
          "event Open ()\n list.RowsDiscard(2, 3, BufferMain)\n list.SetColumn(\"state\")",
          "A>B", "name 3|1.5|A B|7|O"},
         {"list.Clicked ()\n Modify(\"name.edit.displayonly=yes\")", "A!B", "A|1.5|O name 2|3.0|B"},
+        {"list.EditChange ()\n Modify(\"name.edit.displayonly=yes\")", "A>5", "A|5|O name 2|3.0|O"},
         {"list.Clicked ()\n SetFilter(\"id > 1\")\n Filter()\nend event\n"
          "event list.FocusLost ()\n SetFilter(\"\")\n Filter()\n Sort()",
          "A!B", "A|1.5|O name 2|3.0|B"},
