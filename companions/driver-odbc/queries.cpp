@@ -82,6 +82,9 @@ bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
     case DBI_REQUEST::exact_text:
         out = block.connection ? reinterpret_cast<intptr_t>(connectionOf(block).database().exactText) : 0;
         return true;
+    case DBI_REQUEST::row_lock:
+        out = block.connection ? reinterpret_cast<intptr_t>(connectionOf(block).database().rowLock) : 0;
+        return true;
     case DBI_REQUEST::types:
         out = block.connection ? reinterpret_cast<intptr_t>(typesOf(connectionOf(block).database())) : 0;
         return true;

@@ -182,8 +182,10 @@ enum class DBI_REQUEST : int32_t {
     types = 252,   // a list of `DBI_TYPE`, the driver's own
     joins_server_transaction = 296,
     may_begin_anew = 401,   // the transaction: nothing would be lost by rolling all of it back
-    exact_text =
-        402,   // what stands behind `=` to tell Anna from anna, with `$` for the marker; 0 where the marker alone does
+    // What stands behind `=` to tell Anna from anna, with `$` for the marker; and what ends a query whose rows nobody else is to change
+    // until the transaction ends. 0 for nothing.
+    exact_text = 402,
+    row_lock = 403,
     keeps_case = 101,
     matches_columns = 109,
     builds_columns = 190,

@@ -119,6 +119,8 @@ Access::Access(Presentation& presentation) : presentation_(presentation.shared_f
     bindingStyle_ = static_cast<int32_t>(answerOf(transaction_, DBI_REQUEST::binding_style));
     if (const intptr_t exact = answerOf(transaction_, DBI_REQUEST::exact_text))
         exactText_ = reinterpret_cast<const char*>(exact);
+    if (const intptr_t lock = answerOf(transaction_, DBI_REQUEST::row_lock))
+        rowLock_ = reinterpret_cast<const char*>(lock);
     // Another login would be another transaction.
     hasFurther_ = answerOf(transaction_, DBI_REQUEST::result_connection_is_clone) != 0;
     furtherBlock();

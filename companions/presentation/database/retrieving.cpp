@@ -239,7 +239,7 @@ int32_t reselect(Presentation& presentation, uint32_t row) {
     Access access(presentation);
     if (!access) return -1;
     TableRow found(access, presentation, Request::refresh);
-    if (!found.read(place, row)) return -1;
+    if (!found.read(place, row, TableRow::Purpose::person)) return -1;
     if (presentation.rows != rows || rows->rowOf(place) == 0) return -1;
     rows->setState(place, State::unchanged);
     for (size_t i = 0; i < found.columns().size(); ++i) {

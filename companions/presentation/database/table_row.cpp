@@ -15,7 +15,8 @@ TableRow::TableRow(Access& access, const Presentation& presentation, Request req
         if (isWanted(description_.columnPart(column))) columns_.push_back(&description_.columnPart(column));
 }
 
-bool TableRow::read(Place place, uint32_t row, bool isQuiet, const std::function<Value(uint32_t)>& keyOf) {
+bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::function<Value(uint32_t)>& keyOf) {
+    const bool isQuiet = purpose != Purpose::person;
     DBI_TRANS_BLOCK* const block = access_.block();
     BoundSql sql(block, access_.bindingStyle());
     const Sending sending{request_, Kind::select, Buffer::main, row, [&] { return sql.written(); }};
@@ -38,7 +39,13 @@ bool TableRow::read(Place place, uint32_t row, bool isQuiet, const std::function
     }
     if (!hasKey) return fail("This presentation has no key column, by which a row could be found again");
     if (!isQuiet && access_.announce(sending) != go_on) return false;
-    if (!sql.execute()) return fail();
+    if (purpose == Purpose::before_writing) sql << access_.rowLock();
+    if (!sql.execute()) {
+        // Rows of some views can't be locked.
+        const bool isRefused =
+            purpose == Purpose::before_writing && std::string_view(block->message).starts_with("0A000");
+        return isRefused ? read(place, row, Purpose::after_writing, keyOf) : fail();
+    }
     Results results(block, columns_);
     if (!results.next())
         return fail(!results.mistake().empty() ? results.mistake()

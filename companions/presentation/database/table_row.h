@@ -21,13 +21,17 @@ inline bool isOfTable(const Part& part) {
 
 class TableRow {
 public:
+    // For a person, who hears of failures; or for an update: before it writes the row, which waits for others that are writing it and keeps
+    // them away then, or afterwards.
+    enum class Purpose : uint8_t { person, before_writing, after_writing };
+
     // `isWanted`: of the columns, among them the key.
     TableRow(Access& access, const Presentation& presentation, Request request,
              const std::function<bool(const Part&)>& isWanted = isOfTable);
 
     // By the retrieved values of its key, or those that `keyOf` gives for its columns. False when it isn't there any more, or after a
-    // failure; both have been told but for `isQuiet`.
-    bool read(Place place, uint32_t row, bool isQuiet = false, const std::function<Value(uint32_t)>& keyOf = {});
+    // failure.
+    bool read(Place place, uint32_t row, Purpose purpose, const std::function<Value(uint32_t)>& keyOf = {});
 
     const std::vector<const Part*>& columns() const { return columns_; }
     const Value& value(size_t column) const { return values_[column]; }

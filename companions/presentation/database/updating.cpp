@@ -276,7 +276,7 @@ bool UpdateWork::execute(const Row& row, const std::string& use, const Sending& 
 bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
     if (!hasKey_) return false;
     TableRow now(access_, it_, Request::update);
-    if (!now.read(row.place, row.number, true)) return false;
+    if (!now.read(row.place, row.number, TableRow::Purpose::before_writing)) return false;
     for (size_t i = 0; i < now.columns().size(); ++i) {
         const uint32_t column = now.columns()[i]->column;
         const char used = use[column - 1];
@@ -299,7 +299,7 @@ bool UpdateWork::isAsRetrieved(const Row& row, const std::string& use) {
         std::ranges::none_of(columns, [&](uint32_t each) { return isMeant(description_.columnPart(each)); }))
         return true;
     TableRow now(access_, it_, Request::update, [&](const Part& part) { return part.key || isMeant(part); });
-    if (!now.read(row.place, row.number, true)) return true;   // the statement will tell
+    if (!now.read(row.place, row.number, TableRow::Purpose::before_writing)) return true;   // the statement will tell
     for (size_t i = 0; i < now.columns().size(); ++i) {
         const Part& part = *now.columns()[i];
         if (isMeant(part) && !sameValue(now.value(i), rows_->retrievedItem(row.place, part.column))) return false;
@@ -326,7 +326,7 @@ void UpdateWork::readAgain(const Row& row, const std::string& use, bool isOwn) {
     if (columns.empty()) return;
     const auto isMeant = [&](const Part& part) { return std::ranges::find(columns, part.column) != columns.end(); };
     TableRow now(access_, it_, Request::update, [&](const Part& part) { return part.key || isMeant(part); });
-    const bool isThere = now.read(row.place, row.number, true, [&](uint32_t column) {
+    const bool isThere = now.read(row.place, row.number, TableRow::Purpose::after_writing, [&](uint32_t column) {
         for (const NewKey& key : newKeys_)
             if (key.place == row.place && key.column == column) return Value::of(key.value);
         return isWritten(use[column - 1]) ? rows_->item(row.place, column) : rows_->retrievedItem(row.place, column);

@@ -1,12 +1,18 @@
-// Connects again and again, and leaves a row each time; every third one is taken back.
+// Connects again and again, and leaves a row each time; every third one is taken back. Or writes a letter, and commits it later.
 
 global type Worker from NonVisualObject
    string Problems
+   Transaction Open
 end type
+external prototypes
+   function long usleep (ulong microseconds) library "libc.so.6"
+end prototypes
 forward prototypes
 public:
    subroutine Work (string options, long worker, long round)
    function string Failures ()
+   subroutine WriteLetter (string options)
+   subroutine SendLetter ()
 end prototypes
 public subroutine Work (string options, long worker, long round)
    Transaction database
@@ -30,3 +36,16 @@ end subroutine
 public function string Failures ()
    return Problems
 end function
+public subroutine WriteLetter (string options)
+   Open = create Transaction
+   Open.DBMS = "ODBC"
+   Open.DBParm = options
+   connect using Open;
+   update letters set words = 'theirs' using Open;
+   if Open.StatusCode <> 0 then Problems += ", " + Open.ErrorText
+end subroutine
+public subroutine SendLetter ()
+   usleep(300000)
+   commit using Open;
+   disconnect using Open;
+end subroutine

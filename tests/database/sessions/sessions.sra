@@ -1,4 +1,4 @@
-// Two hundred sessions on twenty threads work with one database, through eight connections of a pool.
+// Two hundred sessions on twenty threads work with one database, through eight connections of a pool. Then two people write the same letter.
 
 global type sessions from Application
    event long Open (string commandline)
@@ -6,6 +6,33 @@ end type
 external prototypes
    subroutine print (readonly string line) library "libc.so.6" alias for "puts"
 end prototypes
+forward prototypes
+   subroutine WriteLetters ()
+end prototypes
+// The second one waits until the first has committed, and hears of it then.
+public subroutine WriteLetters ()
+   DataStore letters
+   Worker colleague
+   string error, words = Fill("long ", 2000)
+   execute immediate "create table letters (id integer primary key, words varchar(4000))";
+   insert into letters values (1, :words);
+   commit;
+   letters = create DataStore
+   letters.Create("retrieve(statement='select id, words from letters') update(table=letters)" +
+      "column(name=id type=long key=yes) column(name=words)", error)
+   letters.SetTransObject(sqlca)
+   letters.Retrieve()
+   commit;
+   SharedObjectRegister("Worker", "colleague")
+   SharedObjectGet("colleague", colleague)
+   colleague.WriteLetter(sqlca.DBParm)
+   post colleague.SendLetter()
+   letters.SetItem(1, "words", "mine")
+   print("letter " + String(letters.Update()) + colleague.Failures())
+   rollback;
+   select words into :words from letters;
+   print(words)
+end subroutine
 event long Open (string commandline)
    long round, i, rows, total
    Worker workers[20]
@@ -32,6 +59,7 @@ event long Open (string commandline)
    connect;
    select count(*), sum(worker * round) into :rows, :total from work;
    print(String(rows) + " rows, " + String(total) + failures)
+   WriteLetters()
    disconnect;
    return 0
 end event
