@@ -78,7 +78,7 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     std::shared_ptr<const KeptResults> kept;   // what these gave, for its rows
 
     // What these folders keep, made when they need it.
-    std::unique_ptr<PresentationPart> database, painting, control, graphs, printing, computed, richText;
+    std::unique_ptr<PresentationPart> database, painting, control, graphs, printing, computed, richText, page;
 
     std::shared_ptr<Documents> documents;   // of other programs, in its rows; null until one is shown
 

@@ -38,8 +38,12 @@ public function string Sent (long row)
    return MarkIn(Form(), row)
 end function
 
+// With Update, as it were.
 public function string Takes (string posted)
-   return String(SetHTMLAction("", posted)) + All()
+   long done
+   done = SetHTMLAction("", posted)
+   if done = 1 then ResetUpdate()
+   return String(done) + All()
 end function
 
 public function string All ()

@@ -49,15 +49,36 @@ event long Open (string commandline)
    page.GenerateHTMLForm(sent, text, "", 1, 1, 2, 2, BufferMain)
    sent = page.MarkIn(sent, 1) + "&1.customer="
    page.SetItem(1, 3, 5)
+   page.ResetUpdate()
    puts("untouched: " + page.Takes(sent + "Beta&2.total=8"))
    puts("touched: " + page.Takes(sent + "B&2.total=9"))
+
+   // A page that is refused comes back with all that was typed, and with messages where something is wrong. Nothing of it is lost when it is sent
+   // again, unless somebody else has changed the row by then.
+   page = create orders
+   sent = page.Sent(1) + "&1.customer=N&1.total=x%3C&" + page.Sent(2)
+   puts("refused: " + page.Takes(sent + "&2.customer=M"))
+   puts("told: " + String(page.Has("value=~"x&lt;~"><span class=~"message~">~&quot;x&lt;&quot; can&#39;t be")) + " " +
+      String(page.Has("value=~"N~"></td>")))
+   text = page.Sent(2) + "&2.customer=M"
+   list = create orders
+   puts("once more: " + list.Takes(page.Sent(1) + "&1.customer=N&1.total=3&" + text))
+   list.SetItem(2, 2, "O")
+   list.ResetUpdate()
+   puts("too late: " + list.Takes(text) + " " + String(list.Has("Somebody else has changed this row.")))
+   list.RowsDiscard(2, 2, BufferMain)
+   puts("much too late: " + list.Takes(text) + " " + String(list.Has("Somebody else has deleted a row")))
 
    page = create orders
    page.InsertRow(0)
    page.InsertRow(0)
    sent = page.Sent(2) + "&2.total=8&" + page.Sent(5) + "&5.customer=E&" + page.Sent(6) + "&6.customer=F"
-   page.SetItem(page.InsertRow(1), 1, 9)
-   puts("rows have other numbers: " + page.Takes(sent))
+   list = create orders
+   list.SetItem(list.InsertRow(1), 1, 9)
+   list.ResetUpdate()
+   list.InsertRow(0)
+   list.InsertRow(0)
+   puts("rows have other numbers: " + list.Takes(sent))
 
    // Enter presses the first button of a page: not one that deletes.
    page = create orders
@@ -78,7 +99,10 @@ event long Open (string commandline)
    sent = page.Sent(5) + "&5.total=3&5.customer="
    page.DeleteRow(5)
    puts("a new row: " + page.Takes(sent + "E"))
-   puts("a half: " + String(page.SetHTMLAction("", sent)))
+   puts("a half: " + String(page.SetHTMLAction("", sent)) + " " + String(page.Has("can&#39;t be the value of &quot;Customer")))
+   page = create orders
+   page.Buttons("button(text=New action=InsertRow) button(text=Delete action=DeleteRow)")
+   puts("deleted before it is sent: " + String(page.SetHTMLAction("5.DeleteRow", "5.=new-1&5.customer=E")) + page.All())
 
    // Nor can a password be guessed from what the page tells of its row.
    page = create orders
@@ -86,6 +110,7 @@ event long Open (string commandline)
    text = page.Form()
    puts("a password: " + String(page.Has("=~"7")) + " " + page.Takes("2.total="))
    page.SetItem(2, 3, 8)
+   page.ResetUpdate()
    puts("another one: " + String(text = page.Form()))
 
    page = create orders
