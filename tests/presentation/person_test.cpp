@@ -633,6 +633,30 @@ TEST(PersonAtARowscape, DragsAllSelectedRowsAndKeepsThoseOfAScript) {
     }});
 }
 
+// The click goes on in the field below the pointer, which would bring its own window to the front again.
+TEST(PersonAtARowscape, GetsToTheWindowThatAClickHasOpened) {
+    for (const std::string event : {"Clicked", "DoubleClicked"})
+        for (const int32_t x : {20, 130, 290, 360}) {
+            SCOPED_TRACE(event + " " + std::to_string(x));
+            Compiled::Sources sources =
+                windowWith("rowscape(processing=grid) " + columns,
+                           "event list." + event + " ()\n if row = GetRow() then Open(details)\nend event\n");
+            sources.push_back({"details.srw", "global type details from Window\nend type\n"});
+            Application application(sources);
+            application.run({[&] {
+                for (const int32_t at : {x, event == "Clicked" ? x + 10 : x}) {   // the second one in the field
+                    POINT place{at, 55};
+                    ClientToScreen(application.window("list"), &place);
+                    click(place);
+                    serveMessages();
+                }
+                EXPECT_EQ(GetActiveWindow(), application.window("details"));
+                SendMessageA(application.window("details"), WM_CLOSE, 0, 0);
+                close(application);
+            }});
+        }
+}
+
 // The line below a row makes all of them higher, but who only clicks there has meant the row.
 TEST(PersonAtARowscape, IsInTheRowAboveALineThatWasClicked) {
     Application application(
