@@ -176,7 +176,7 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
         " column(name=balance type=decimal scale=2 format='#,##0.00 \"m2\";(#,##0.00 \"m2\")')"
         " column(name=year type=date format='yy-mm-dd') column(name=due type=date format='yyyy-mm-dd') "
         "column(name=call type=datetime format='hh:mm dd.mm.yyyy') column(name=born type=date edit.mask='dd.mm.yyyy') "
-        "column(name=came type=datetime edit.mask='dd.mm.yyyy hh:mm')";
+        "column(name=came type=datetime edit.mask='dd.mm.yyyy hh:mm') column(name=month type=date format='mm.yyyy')";
     const auto typed = [](const std::string& column, const std::string& text, const std::string& item) {
         return Case{
             "store.InsertRow(0)\n store.SetItem(1, 4, 7)\n store.SetItem(1, 6, \"old\")\n"
@@ -226,6 +226,7 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
     expectStores(columns, {
                               typed("due", "26-04-05", "1 2026-04-05"),
                               typed("due", "5.4.26", "1 2026-04-05"),
+                              typed("month", "5.4.2026", "1 2026-04-05"),
                               typed("discount", "12,50", "1 12.50"),
                               typed("discount", "12.50", "-1 7"),
                               typed("rate", "0,16", "1 0.16"),
