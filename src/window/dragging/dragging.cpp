@@ -245,11 +245,18 @@ int32_t FN_DragMouseMove(HWND window, intptr_t value) {
     return 1;
 }
 
-// Its current row or item is the one that is dragged, and stays that. Who wants to drop it further down can scroll.
+// Escape gives up the drag, wherever the keys are, and not also the window around it. The control's current row or item is the one that is
+// dragged, and stays that. Who wants to drop it further down can scroll.
 int32_t FN_DragKeyDown(HWND window, uintptr_t key) {
     obThis* session;
-    const DragState* drag = dragOf(window, &session);
-    if (!drag || drag->source != window || GetCapture() != window || key == VK_ESCAPE) return 0;
+    DragState* drag = dragOf(window, &session);
+    if (!drag || !drag->source || GetCapture() != drag->source) return 0;
+    if (key == VK_ESCAPE) {
+        if (drag->target) tell(drag->target, Step::leave);
+        FN_DragStop(window);
+        return 1;
+    }
+    if (drag->source != window) return 0;
     if (key == VK_PRIOR || key == VK_NEXT)
         SendMessageA(window, WM_VSCROLL, key == VK_PRIOR ? SB_PAGEUP : SB_PAGEDOWN, 0);
     return 1;

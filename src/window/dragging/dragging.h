@@ -16,8 +16,8 @@ int32_t FN_DragEnd(HWND window);                     // without a drop
 int32_t FN_DragFinish(HWND window);
 int32_t FN_DragRelease(HWND window);                     // a mouse button was released: drops what was dragged with it
 int32_t FN_DragMouseMove(HWND window, intptr_t value);   // 0 when no drag runs
-int32_t FN_DragKeyDown(HWND window, uintptr_t key);   // 1 when the key is used up, since this control is dragged from
-void FN_DragStopIfLost(HWND window);                  // when the mouse belongs to somebody else now
+int32_t FN_DragKeyDown(HWND window, uintptr_t key);      // 1 when the drag has used it up
+void FN_DragStopIfLost(HWND window);                     // when the mouse belongs to somebody else now
 void FN_DragStop(HWND window);
 void FN_DragIconChanged(obThis* session, HWND window);   // its object has another one
 

@@ -318,6 +318,9 @@ int32_t FN_CtlMnemonic(HWND window, uint32_t character) {
 }
 
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key) {
+    if (FN_DragKeyDown(window, key)) return 1;
+    const bool isMouseBusy = GetCapture() && isDown(VK_LBUTTON);
+    if (key == VK_ESCAPE && isMouseBusy) return ReleaseCapture(), 1;   // that is given up, such as moving a heading
     const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
     if (!state || isDown(VK_CONTROL) || (key != VK_RETURN && key != VK_ESCAPE)) return 0;
     const HWND button = key == VK_RETURN ? state->shownDefaultButton : state->cancelButton;
