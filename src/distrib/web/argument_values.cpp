@@ -11,6 +11,7 @@
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/value_data.h"
+#include "platform/code_page.h"
 
 namespace web {
 
@@ -41,7 +42,7 @@ Range rangeOf(uint16_t type) {
 // The data of a cell that has any; null when the text is no such value, or memory runs out.
 void* newData(obThis* session, const std::string& text, uint16_t type) {
     switch (type) {
-    case type_string: return values::newText(session, text.c_str());
+    case type_string: return values::newText(session, platform::inUtf8(text).c_str());
     case type_blob: {
         OB_BLOB* blob = values::newBlob(session, static_cast<uint32_t>(text.size()));
         if (blob) std::memcpy(blob->bytes(), text.data(), text.size());

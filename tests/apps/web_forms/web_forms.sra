@@ -123,6 +123,18 @@ event long Open (string commandline)
    page.SetItem(2, 2, "a~nb")
    puts("line breaks: " + String(page.Has("<textarea name=~"2.customer~">~na~nb</textarea>")) + " " + page.Takes("2.customer=a%0D%0Ab"))
 
+   // Letters of another code page are shown as such, and stay as they are.
+   page = create orders
+   page.SetItem(2, 2, "M" + Left("ü", 1) + "!")
+   puts("half a letter: " + String(page.Has("value=~"MÃ!~"")) + " " + String(page.SetHTMLAction("", "2.customer=M%C3%83!")) + " " +
+      String(Len(page.GetItemString(2, 2))) + " " + String(page.SetHTMLAction("", "1.customer=M%FC")) + page.GetItemString(1, 2))
+
+   page = create orders
+   page.SetValue("customer", 1, "Anna~tA")
+   page.Modify("customer.edit.editable=yes")
+   puts("suggested: " + String(page.Has("list=~"rowscape.customer~" value=~"Beta~">")) + " " +
+      String(page.Has("<datalist id=~"rowscape.customer~"><option value=~"Anna~"></datalist>")) + " " + page.Takes("1.customer=Anna"))
+
    // An empty box isn't sent by itself.
    page = create orders
    page.Modify("total.edit.style=check")
