@@ -452,6 +452,42 @@ TEST(LetterTest, APresentationHasTheLetterThatIsSeen) {
                  });
 }
 
+// As from the control for rich text.
+TEST(LetterTest, KeysLeadOutOfAPresentationThatIsALetter) {
+    expectLetter(
+        {{"list.Create(\"rowscape(processing=richtext document=Dear) column(name=a) column(name=b)\")\n return "
+          "String(list.ImportString(\"1~n2\"))",
+          "2"}},
+        "end type\ntype list from Rowscape within main\n integer Width = 900, Height = 60\nend type\n"
+        "type name from TextField within main\nend type\n"
+        "type next from PushButton within main\n string Text = \"&Next\"\nend type\n"
+        "type away from PushButton within main\n boolean CancelButton = true\n",
+        [](Application& application) {
+            serveMessages();
+            const HWND letter = GetWindow(application.window("list"), GW_CHILD);
+            SetFocus(application.window("list"));
+            ASSERT_EQ(GetFocus(), letter);
+            typeText("Oh ");
+            pressKey(VK_TAB, "\t");
+            releaseKey(VK_TAB);
+            serveMessages();
+            EXPECT_EQ(GetFocus(), application.window("name"));
+            SetFocus(letter);
+            pressKey(VK_MENU);
+            pressKey('N', "n");
+            releaseKey('N');
+            releaseKey(VK_MENU);
+            serveMessages();
+            EXPECT_EQ(GetFocus(), application.window("next"));
+            SetFocus(letter);
+            typeKey(VK_ESCAPE);
+            serveMessages();
+            EXPECT_EQ(Application::textOf(application.window("told")), "away");
+            EXPECT_EQ(Application::textOf(letter), "Oh Dear");
+        },
+        "event away.Clicked ()\n told.Text = \"away\"\nend event\n");
+}
+
 // Scripts hear of each page, as for other rows, and may leave it out.
 TEST(LetterTest, PagesOfPresentationsAreTold) {
     const TemporaryFolder folder;

@@ -1,6 +1,7 @@
 // Keys that are not for the text of a field.
 
 #include "control/documents.h"
+#include "control/rich_text.h"
 #include "control/screen.h"
 #include "platform/text.h"
 #include "toolkit/input.h"
@@ -129,6 +130,7 @@ bool pressKey(Presentation& presentation, uint32_t key) {
     const bool isShift = isDown(VK_SHIFT), isControl = isDown(VK_CONTROL);
     const Held held = presentation.shared_from_this();
     if (tellKey(presentation, key) == stop) return true;
+    if (richTextWindow(presentation)) return false;   // it leads out of the letter
     // First the script of what was typed: it may open or close the next fields, and bring, take or move rows.
     const bool leadsOn =
         key == VK_TAB ? !isControl : key >= VK_PRIOR && key <= VK_DOWN && key != VK_LEFT && key != VK_RIGHT;

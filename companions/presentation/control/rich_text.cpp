@@ -4,6 +4,7 @@
 #include "handles.h"
 #include "platform/module.h"
 #include "platform/within_memory.h"
+#include "toolkit/input.h"
 #include "toolkit/window.h"
 
 namespace presentation {
@@ -40,6 +41,19 @@ const Engine& engine() {
     return only;
 }
 
+// Keys that the text has no use for: they lead to the next control, press a button or open a menu.
+bool leadsOut(uint32_t message, uintptr_t key) {
+    if (message == WM_KEYDOWN) return key == VK_ESCAPE || (key == VK_TAB && GetKeyState(VK_CONTROL) >= 0);
+    return message == WM_SYSKEYDOWN || message == WM_SYSCHAR;
+}
+
+intptr_t answerLetter(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (leadsOut(message, word)) return SendMessageA(GetParent(window), message, word, value);
+    if (message == WM_CHAR && word == VK_TAB && GetKeyState(VK_CONTROL) >= 0) return 0;
+    const auto own = reinterpret_cast<WNDPROC>(GetClassLongA(window, GCL_WNDPROC));
+    return CallWindowProcA(own, window, message, word, value);
+}
+
 struct Letter final : PresentationPart {
     uint32_t object;
     HWND around, window;    // 0 for a DataStore
@@ -50,7 +64,9 @@ struct Letter final : PresentationPart {
         : object(presentation.object),
           around(presentation.window),
           window(engine().make(object, around, presentation.description.document.c_str())),
-          document(presentation.description.document) {}
+          document(presentation.description.document) {
+        if (window) SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(answerLetter));
+    }
     ~Letter() override { engine().forget(object, around); }
 };
 
