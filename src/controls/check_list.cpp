@@ -10,6 +10,7 @@
 #include "platform/within_memory.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/font.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 
@@ -248,7 +249,7 @@ intptr_t CheckList::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_LBUTTONDBLCLK: return click(platform::pointOf(value)) ? 0 : pass(message, word, value);
     case WM_KEYDOWN:
         if (word != VK_SPACE || !changesByPerson()) return pass(message, word, value);
-        pressSpace();
+        if (!platform::isKeyHeld()) pressSpace();
         return 0;
     case WM_CHAR: return word == ' ' && changesByPerson() ? 0 : pass(message, word, value);
     default: return pass(message, word, value);

@@ -1,5 +1,5 @@
-// A key that is held down repeats itself. That moves and writes on, but a button is pressed once by each press: who holds Enter too long
-// orders once, and who takes back with Escape what was typed doesn't close the window.
+// A key that is held down repeats itself. That moves and writes on, but each press presses a button, or switches a mark, only once: who
+// holds Enter too long orders once, and who takes back with Escape what was typed doesn't close the window.
 
 #pragma once
 

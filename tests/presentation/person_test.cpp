@@ -122,6 +122,46 @@ TEST(PersonAtARowscape, EditsByKeysAlone) {
     }});
 }
 
+// Else it depended on the moment of letting go whether a mark is set, and a button's letter added rows.
+TEST(PersonAtARowscape, SwitchesAMarkAndPressesAButtonOnceByAHeldKey) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns + " footer(button(text='&Add' action=InsertRow))",
+        "type several from TextList within main\n string Items[] = {\"Bonn\", \"Ulm\"}\n boolean MultiSelect = true\n"
+        "end type\n"
+        "type view from ListViewControl within main\n string Items[] = {\"Bonn\", \"Ulm\"}\n boolean CheckBoxes = "
+        "true\n"
+        "end type\n"
+        "type tree from TreeViewControl within main\n boolean CheckBoxes = true\nend type\n"
+        "event Open ()\n list.SetColumn(5)\n tree.SelectItem(tree.InsertItemLast(0, \"Bonn\", 0))\nend event\n"
+        "public function string Marks ()\n ListViewEntry inView\n TreeViewEntry inTree\n view.GetItem(1, inView)\n"
+        " tree.GetItem(tree.FindItem(NodeRoot, 0), inTree)\n"
+        " return String(list.GetItemNumber(1, 5)) + String(several.State(1)) + String(inView.StatePictureIndex) + "
+        "String(inTree.StatePictureIndex)\nend function\n"));
+    const auto hold = [](int32_t key, const std::string& text) {
+        for (int32_t i = 0; i < 4; ++i) {
+            pressKey(key, text);
+            serveMessages();
+        }
+        releaseKey(key);
+        serveMessages();
+    };
+    application.run({[&] {
+        for (const char* control : {"list", "several", "view", "tree"}) {
+            SetFocus(application.window(control));
+            serveMessages();
+            if (control != std::string("list")) typeKey(VK_HOME);
+            hold(VK_SPACE, " ");
+        }
+        EXPECT_EQ(application.call("main", "Marks"), "1122");
+        SetFocus(application.window("list"));
+        pressKey(VK_MENU);
+        hold('A', "a");
+        releaseKey(VK_MENU);
+        EXPECT_EQ(application.call("main", "Place").substr(4), "of 4");
+        close(application);
+    }});
+}
+
 // For fast typists: the script makes commands of keys that would write.
 TEST(PersonAtARowscape, HasAScriptForEachKeyThatIsTyped) {
     Compiled::Sources sources = windowWith(

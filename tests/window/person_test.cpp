@@ -156,7 +156,8 @@ TEST(PersonTest, EscapeClosesAnOpenListAndPressesNoButton) {
     }
 }
 
-// Who holds Enter too long orders once. Who takes back with Escape what was typed keeps the window, and a message waits to be read.
+// Who holds Enter or a button's letter too long orders once, and types on where the script leads. Who takes back with Escape what was typed
+// keeps the window, and a message waits to be read.
 TEST(PersonTest, AHeldKeyPressesButtonsOnce) {
     Application application(
         {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
@@ -165,8 +166,8 @@ TEST(PersonTest, AHeldKeyPressesButtonsOnce) {
           "type town from DropDownList within main\n string Items[] = {\"Bonn\", \"Ulm\"}\nend type\n"
           "type order from PushButton within main\n string Text = \"&Order\"\n boolean DefaultButton = true\nend type\n"
           "type leave from PushButton within main\n boolean CancelButton = true\nend type\n"
-          "event order.Clicked ()\n main.Tag += \"ordered \"\n if Len(main.Tag) > 25 then MessageBox(\"Shop\", "
-          "main.Tag)\n"
+          "event order.Clicked ()\n main.Tag += \"ordered \"\n town.SetFocus()\n"
+          " if Len(main.Tag) > 25 then MessageBox(\"Shop\", main.Tag)\n"
           "end event\n"
           "event leave.Clicked ()\n main.Tag += \"left \"\nend event\n"
           "public function string Told ()\n string told = Tag\n Tag = \"\"\n return told\nend function\n"}});
@@ -190,13 +191,16 @@ TEST(PersonTest, AHeldKeyPressesButtonsOnce) {
             serveMessages();
             EXPECT_EQ(told(), "ordered ordered ");
             pressKey(VK_MENU);
+            pressKey('O', "o");
+        },
+        [&] {
             hold('O', "o");
             releaseKey(VK_MENU);
         },
         [&] {
             EXPECT_EQ(told(), "ordered ");
             const HWND town = application.window("town");
-            SetFocus(town);
+            EXPECT_EQ(GetFocus(), town);
             SendMessageA(town, CB_SHOWDROPDOWN, 1, 0);
             hold(VK_ESCAPE);
             EXPECT_EQ(told(), "");
