@@ -104,6 +104,46 @@ TEST(FrameTest, TheKeysOfItsMenuWorkWhenTheLastSheetIsClosed) {
     });
 }
 
+// Else all windows that don't ask were gone with what had been typed there.
+TEST(FrameTest, AHeldKeyClosesOneWindow) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\n"
+          "event Open ()\n Open(other)\n Open(desk)\n OpenSheet(one, desk)\n OpenSheet(two, desk)\nend event\n"},
+         {"other.srw", "global type other from Window\nend type\n"},
+         {"one.srw", "global type one from Window\nend type\n"},
+         {"two.srw", "global type two from Window\nend type\n"},
+         {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"}});
+    constexpr int32_t f4 = VK_F1 + 3;
+    HWND other = 0, desk = 0, one = 0, two = 0;
+    const auto hold = [](int32_t with) {
+        return std::vector<std::function<void()>>{[=] {
+                                                      pressKey(with);
+                                                      pressKey(f4);
+                                                  },
+                                                  [] { pressKey(f4); },
+                                                  [=] {
+                                                      releaseKey(f4);
+                                                      releaseKey(with);
+                                                  }};
+    };
+    Application::Steps steps = {[&] {
+        other = application.window("other"), desk = application.window("desk");
+        one = application.window("one"), two = application.window("two");
+    }};
+    for (const int32_t with : {VK_CONTROL, VK_MENU}) {
+        for (const auto& step : hold(with)) steps.push_back(step);
+        steps.push_back([&, with] {
+            EXPECT_FALSE(IsWindow(two));
+            EXPECT_EQ(IsWindow(one) != 0, with == VK_CONTROL);
+            EXPECT_EQ(IsWindow(desk) != 0, with == VK_CONTROL);
+            EXPECT_TRUE(IsWindow(other));
+        });
+    }
+    steps.push_back([&] { SendMessageA(other, WM_CLOSE, 0, 0); });
+    application.run(steps);
+}
+
 TEST(FrameTest, TheSheetThatWasOpenedLastIsInFront) {
     const auto window = [](const std::string& name) {
         return "global type " + name + " from Window\n string Title = \"" + name + "\"\nend type\n";

@@ -6,6 +6,7 @@
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/windows/activation.h"
@@ -157,7 +158,7 @@ intptr_t handleKey(HWND window, uint32_t message, int32_t key, intptr_t value) {
     case WM_SYSKEYDOWN:
         thread_state.altAlone = isAlt || isF10;
         if (isF10 && GetKeyState(VK_SHIFT) < 0) return SendMessageA(window, WM_CONTEXTMENU, window, -1);
-        if (key == f4 && value & alt_held)
+        if (key == f4 && value & alt_held && !isKeyHeld())
             if (const HWND top = activatedWith(window); top && !(GetClassLongA(top, GCL_STYLE) & CS_NOCLOSE))
                 PostMessageA(top, WM_SYSCOMMAND, SC_CLOSE, 0);
         return 0;
