@@ -141,7 +141,9 @@ std::string fieldFor(Presentation& presentation, const Part& part, uint32_t row,
         addToMark(mark, untouched);
         const Complaints::Complaint* const wrong = complaintAt(presentation, place, part.column);
         const std::string typed = wrong && !part.edit.password ? escaped(withPlainBreaks(wrong->typed)) : text;
-        const int32_t limit = part.edit.limit > 0 ? part.edit.limit : part.length;
+        const int32_t limit = part.edit.style == EditStyle::mask ? 0   // its signs don't count
+                              : part.edit.limit > 0              ? part.edit.limit
+                                                                 : part.length;
         const std::string limited = field + (limit > 0 ? " maxlength=\"" + std::to_string(limit) + "\"" : "");
         // A field of one line would lose the others. A line break after the tag isn't part of the text.
         if ((part.edit.multiline && choices.empty() && !part.edit.password) || typed.find('\n') != typed.npos)

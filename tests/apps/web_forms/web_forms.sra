@@ -129,6 +129,12 @@ event long Open (string commandline)
    puts("half a letter: " + String(page.Has("value=~"MÃ!~"")) + " " + String(page.SetHTMLAction("", "2.customer=M%C3%83!")) + " " +
       String(Len(page.GetItemString(2, 2))) + " " + String(page.SetHTMLAction("", "1.customer=M%FC")) + page.GetItemString(1, 2))
 
+   // Masks have signs that only stand there.
+   page = create orders
+   page.Modify("customer.edit.style=mask customer.edit.mask='+## ### ####'")
+   page.SetItem(1, 2, "491234567")
+   puts("a mask: " + String(page.Has("value=~"+49 123 4567~"")) + " " + page.Takes("2.customer=%2B49-7654321") + page.Takes("2.customer=77x"))
+
    page = create orders
    page.SetValue("customer", 1, "Anna~tA")
    page.Modify("customer.edit.editable=yes")
