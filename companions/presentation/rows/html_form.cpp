@@ -443,7 +443,7 @@ bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pres
             const Place now = finder.findKey(row);
             if (isPressed || !isThereAlready(presentation, now, row))
                 wrong->all[{now, 0}].message = now == no_place
-                                                   ? "Somebody else has deleted a row that you have changed."
+                                                   ? "A row that you have changed or deleted isn't there any more."
                                                    : "Somebody else has changed this row.";
         }
         if (place != no_place) found.emplace_back(place, &row);

@@ -67,7 +67,7 @@ event long Open (string commandline)
    list.ResetUpdate()
    puts("too late: " + list.Takes(text) + " " + String(list.Has("Somebody else has changed this row.")))
    list.RowsDiscard(2, 2, BufferMain)
-   puts("much too late: " + list.Takes(text) + " " + String(list.Has("Somebody else has deleted a row")))
+   puts("much too late: " + list.Takes(text) + " " + String(list.Has("or deleted isn&#39;t there any more.")))
 
    page = create orders
    page.InsertRow(0)
