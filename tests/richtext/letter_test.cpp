@@ -331,6 +331,7 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
          {"letter.InputFieldChangeData(\"city\", \"Basel\")\n list.SetSort(\"name desc\")\n list.Sort()\n "
           "list.InsertRow(1)\n return letter.GetText()",
           "!Anna Ott in Basel"},
+         {"letter.Print(1, \"2-3\")", "-1"},   // which it doesn't have: no empty sheet
          {"list.DeleteRow(1)\n return letter.GetText()", "!Anna Ott in Basel"},
          {"list.DeleteRow(2)\n return letter.GetText()", "!Bert in Bern"},
          {"list.Reset()\n return letter.GetText()", "! in "}},
