@@ -251,6 +251,10 @@ HWND FN_RtActiveWnd(obThis* session) {
     return session->window_data && FN_ActObjCountWindows(session) > 0 ? session->window_data->activeWindow : 0;
 }
 
+HWND FN_RtScriptWnd(obThis* session) {
+    return session->window_data && IsWindow(session->window_data->eventWindow) ? session->window_data->eventWindow : 0;
+}
+
 void* FN_RtWndProp(HWND window, int32_t what) {
     return FN_GetFromHwnd(window, what);
 }

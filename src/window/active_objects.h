@@ -16,6 +16,7 @@ struct ActiveObjects {   // a part of the session
 
 KZ_API int32_t FN_RtHandle(obThis* session, HWND window);   // 1 for a window of the session
 KZ_API HWND FN_RtActiveWnd(obThis* session);
+KZ_API HWND FN_RtScriptWnd(obThis* session);            // for which a script runs, or ran last
 KZ_API void* FN_RtWndProp(HWND window, int32_t what);   // as `FN_GetFromHwnd`
 
 inline namespace application {   // within the library
