@@ -27,6 +27,7 @@ public:
 
 private:
     bool take(size_t column);
+    void runToItsEnd();
 
     DBI_TRANS_BLOCK* block_;
     std::vector<const Part*> columns_;
@@ -34,6 +35,7 @@ private:
     std::vector<int32_t> indicators_;
     std::vector<Value> values_;
     std::string mistake_;
+    bool isOver_ = false;
 };
 
 }   // namespace presentation

@@ -77,6 +77,7 @@ public subroutine Procedures ()
    maria_procedures calls
    long a = 30, b = 12, difference
    string word, half = "0"
+   DataStore store
    calls = create maria_procedures
    calls.DBMS = sqlca.DBMS
    calls.DBParm = sqlca.DBParm
@@ -101,6 +102,10 @@ public subroutine Procedures ()
    print("breaks " + String(calls.StatusCode) + " " + Right(calls.ErrorText, 8))
    execute immediate "call breaks(1)";
    print("breaks, at once " + String(sqlca.StatusCode) + " " + Right(sqlca.ErrorText, 8))
+   store = create DataStore
+   store.Create("retrieve(statement='call breaks(1)') column(name=a type=long)", word)
+   store.SetTransObject(sqlca)
+   print("breaks, in a DataStore " + word + String(store.Retrieve()))
    disconnect using calls;
    declare difference_of procedure for minus @b = :b, @a = :a;
    execute difference_of;
