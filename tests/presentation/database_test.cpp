@@ -297,6 +297,11 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChangedInNewOnes) {
         cases.push_back(
             {saved + "Run(u, \"update notes set " + column + " = " + others + "\")\ncommit using u;\n" + writes, "-1"});
     }
+    // What a rollback has taken back isn't there.
+    cases.push_back({saved + "store.SetItem(1, 5, 0.123456789)\nstore.Update(true, false)\nrollback using t;\n"
+                             "store.SetItem(1, 5, 0.5)\nstore.Update()\ncommit using t;\n"
+                             "store.SetItem(1, 5, 0.4)\nreturn String(store.Update()) + t.ErrorText",
+                     "1"});
     expectRows(notes, cases);
 }
 

@@ -189,6 +189,7 @@ Value Rows::retrievedItem(Place place, uint32_t column) const {
 
 void Rows::put(Column& column, Place place, const Value& value) {
     column.version = ++version_;
+    if (!column.inTable.empty()) column.inTable.erase(place);
     if (hasBytes(column.type) && column.items.hasValue[place]) {
         const char* old;
         std::memcpy(&old, column.items.bytes.data() + place * column.size, sizeof old);
@@ -259,7 +260,6 @@ bool Rows::setInitial(Place place, uint32_t column, const Value& value) {
     Column& found = columns_[column - 1];
     put(found, place, value);
     found.setOrigin(place, Origin::read);
-    if (!found.inTable.empty()) found.inTable.erase(place);
     return true;
 }
 
