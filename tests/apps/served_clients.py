@@ -68,6 +68,7 @@ private:
 end type
 event long Destructor ()
    print("goods end")
+   disconnect;
    return 0
 end event
 private function long Hidden ()
@@ -222,7 +223,7 @@ def refusals(port):
 50 Distributed Service Error: E10 Could not find class 'missing'. (0)
 50
 0
-Divide by zero at line 16 in function share of object goods.
+Divide by zero at line 17 in function share of object goods.
 hidden
 2
 0 false

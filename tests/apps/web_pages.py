@@ -47,7 +47,12 @@ end event
     'goods.sru': '''global type goods from NonVisualObject
 private:
    long Calls
+   event long Destructor ()
 end type
+event long Destructor ()
+   disconnect;
+   return 0
+end event
 public function string Typed (integer i, boolean b, unsignedlong u, double d, decimal c, date day, string t, string list[], character letters[2], blob data)
    string all = "null"
    if not IsNull(i) then all = String(i)

@@ -305,10 +305,13 @@ KZ_API int32_t rtdb_set_transaction(obThis* session, ob_obinst* transaction, DBI
 
 KZ_API void rtdb_close_all_transactions(obThis* session) {
     obThis* owner = poolOwner(session);
+    // A script may have failed halfway, also one that has called a shared object.
+    bool isWhole = true;
+    for (const obThis* each = session; each; each = each->parent) isWhole &= !each->ended_by_error;
     while (transactionsOf(session)) {
         auto* entry = static_cast<RTDB_TRANS_ENTRY*>(shlist_get_first(transactionsOf(session)));
         DBI_TRANS_BLOCK* block = entry->block;
-        endTransaction(block, !session->ended_by_error);   // a script may have failed halfway
+        endTransaction(block, isWhole);
         closeAllCursors(session, entry);
         tellPresentations(session, entry);
         if (isPooled(owner, block)) {

@@ -222,9 +222,10 @@ void Service::endSession(obThis* session, SMIMSG* request) {
     if (!session->halt) ob_run_dispatch_loop(session, 0, 1);
     if (!this->session()) return;
     traceClient(trace_smi_calls, trace_client_disconnects, id, "...", 0);
+    // The client may have been in the middle of something, and destructors that disconnect would commit it.
+    if (!request) rtdb_rollback_all(session);
     connection_->RemoveAllObjects();
-    session->halt = 0;                          // of the function that the client called last
-    if (!request) rtdb_rollback_all(session);   // the client may have been in the middle of something
+    session->halt = 0;   // of the function that the client called last
     uint8_t unused = refused;
     const HRESULT result = accessLevel_ == refused ? S_OK : fireEvent(session, end_event, &unused);
     traceClient(trace_connection, trace_client_disconnects, id, outcomeOf(result), result);
