@@ -16,6 +16,7 @@
 #include "window/events/posted_events.h"
 #include "window/runtime.h"
 #include "window/serving.h"
+#include "window/windows/opening.h"
 
 namespace {
 
@@ -51,6 +52,7 @@ public:
             *handled = 1;
             take(message);
         }
+        FN_WndFollowKeys(keys_);
         // A script may have ended the session's window layer. Whoever asks may be a script that yields: the loop around it has to learn
         // of its end, too.
         const FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
@@ -78,6 +80,7 @@ private:
 
     obThis* session_ = nullptr;
     const LoopEnd end_;
+    KeysPlace keys_ = KeysPlace::now();
     bool hasQuit_ = false;
 };
 

@@ -7,6 +7,7 @@
 #include "toolkit/input.h"
 #include "toolkit/presenter.h"
 #include "toolkit/sheets.h"
+#include "window/windows/opening.h"
 
 namespace {
 
@@ -464,6 +465,96 @@ TEST(KeysTest, GoWhereEarlierOnesHaveLed) {
                          for (const char* each : {"order", "desk"})
                              SendMessageA(application.window(each), WM_CLOSE, 0, 0);
                      }});
+}
+
+// In a window, or a part of one, that is too low for its fields. What somebody clicks on stays under the mouse.
+TEST(KeysTest, ShowTheFieldThatTheyGoTo) {
+    const auto field = [](const std::string& name, const std::string& around, int32_t y) {
+        return "type " + name + " from TextField within " + around + "\n integer Width = 500\n integer Height = 90\n" +
+               " integer Y = " + std::to_string(y) + "\n integer TabOrder = " + std::to_string(y) + "\n";
+    };
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\nend event\n"},
+         {"desk.srw",
+          "global type desk from Window\n integer Width = 2000\n integer Height = 1000\n boolean VScrollBar = true\n"
+          " integer UnitsPerLine = 40\nend type\n" +
+              field("first", "desk", 10) + "end type\n" + field("last", "desk", 2500) +
+              " integer Accelerator = 108\nend type\n"
+              "type panel from UserObject within desk\n integer Y = 1000\n integer Width = 800\n"
+              " integer Height = 300\n integer TabOrder = 1000\n boolean VScrollBar = true\n"
+              " integer UnitsPerLine = 40\nend type\n" +
+              field("inner", "panel", 900) +
+              "end type\n"
+              "type form from Rowscape within desk\n integer Y = 2700\n integer Width = 1000\n integer Height = 2000\n"
+              " integer TabOrder = 3000\nend type\n"
+              "type check from PushButton within desk\n integer X = 1500\n integer Y = 10\n integer Width = 300\n "
+              "integer Height = 90\n integer TabOrder = 0\n"
+              "end type\n"
+              "event check.Clicked ()\n last.SetFocus()\nend event\n"
+              "event form.Constructor ()\n Create(\"rowscape(processing=form) column(name=a type=long) column(name=b "
+              "type=long y=1800)\")\n InsertRow(0)\nend event\n"}});
+    const auto focusIsSeen = [] {
+        RECT place, seen;
+        GetWindowRect(GetFocus(), &place);
+        for (HWND around = GetParent(GetFocus()); around; around = GetParent(around)) {
+            POINT corner{0, 0};
+            ClientToScreen(around, &corner);
+            GetClientRect(around, &seen);
+            if (place.top < corner.y || place.bottom > corner.y + seen.bottom) return false;
+        }
+        return true;
+    };
+    const auto scroll = [&](int32_t code) {
+        SendMessageA(application.window("desk"), WM_VSCROLL, static_cast<uintptr_t>(code), 0);
+    };
+    const auto expect = [&](const std::string& name) {
+        EXPECT_TRUE(hasFocus(application.window(name))) << name;
+        EXPECT_TRUE(focusIsSeen()) << name;
+    };
+    RECT before, after;
+    application.run({
+        [] { typeKey(VK_TAB); },
+        [&] {
+            expect("inner");
+            typeKey(VK_TAB);
+        },
+        [&] {
+            expect("last");
+            typeKey(VK_TAB);
+        },
+        [&] {
+            expect("form");
+            typeKey(VK_TAB);
+        },
+        [&] {
+            expect("form");
+            typeKey(VK_TAB);
+        },
+        [&] {
+            expect("first");
+            clickOn(application.window("check"));
+        },
+        [&] {
+            expect("last");
+            scroll(SB_TOP);
+            scroll(SB_LINEDOWN);
+            GetWindowRect(application.window("first"), &before);
+            clickOn(application.window("first"));
+        },
+        [&] {
+            GetWindowRect(application.window("first"), &after);
+            EXPECT_EQ(GetFocus(), application.window("first"));
+            EXPECT_EQ(after, before);
+            pressKey(VK_MENU);
+            pressKey('L', "l");
+            releaseKey('L');
+            releaseKey(VK_MENU);
+        },
+        [&] {
+            expect("last");
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+    });
 }
 
 }   // namespace

@@ -308,6 +308,7 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
     FN_WndShow(session, window);
     if (!FN_ActObjCheck(session, control)) return;   // an event has closed it
     state.isOpened = true;
+    if (hasFocus(window)) FN_WndShowFocus();   // its first events may have chosen one further down
     if (state.kind == window_response) {
         LMI_StopRuntimeWorkUnit(session, session->heap);
         ob_push_call_depth_mark(session);

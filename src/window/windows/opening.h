@@ -54,6 +54,17 @@ void FN_WndHScroll(HWND window, uintptr_t code);
 void FN_WndVScroll(HWND window, uintptr_t code);
 void FN_WndScrollRange(HWND window);   // after it was sized
 
+void FN_WndShowFocus();   // scrolls to the control with the keyboard
+// Where the keyboard is: also which field of a control that has several.
+struct KeysPlace {
+    HWND around = 0, focus = 0;   // the application's window, and the one that gets the keys
+    POINT within{};
+    static KeysPlace now();
+    bool operator==(const KeysPlace&) const = default;
+};
+// Shows the field to which the keyboard has moved within a window. What somebody presses on stays under the mouse.
+void FN_WndFollowKeys(KeysPlace& last);
+
 int32_t FN_WndEraseBkgnd(obThis* session, FN_CTLDATA* control, HDC context);   // 1 when it painted
 int32_t FN_CtlEraseBkgnd(HWND window, HDC context);
 // For labels, pictures and frames, which may lie over each other. True when there is nothing left to do.

@@ -1,6 +1,9 @@
 // Scrolling windows and user objects that are larger than what is seen of them.
 
+#include <utility>
+
 #include "toolkit/layout_units.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/pictures/drawing.h"
@@ -54,6 +57,19 @@ void setRange(FN_CTLDATA& control, const Direction& direction) {
     SetScrollPos(control.window, direction.bar, range.position, 1);
 }
 
+void scrollTo(FN_CTLDATA& control, const Direction& direction, int32_t wanted) {
+    const HWND window = control.window;
+    ScrollRange& range = *rangeOf(control, direction);
+    wanted = std::clamp(wanted, 0, range.maximum);
+    const int32_t move = wanted - range.position;
+    if (move == 0) return;
+    range.position = wanted;
+    FN_DrawObjScroll(window, direction.isHorizontal, -move);
+    ScrollWindow(window, direction.isHorizontal ? -move : 0, direction.isHorizontal ? 0 : -move, nullptr, nullptr);
+    SetScrollPos(window, direction.bar, wanted, 1);
+    UpdateWindow(window);
+}
+
 void scroll(HWND window, uintptr_t code, const Direction& direction) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
     ScrollRange* range = control ? rangeOf(*control, direction) : nullptr;
@@ -70,14 +86,31 @@ void scroll(HWND window, uintptr_t code, const Direction& direction) {
     case SB_BOTTOM: wanted = range->maximum; break;
     default: return;
     }
-    wanted = std::clamp(wanted, 0, range->maximum);
-    const int32_t move = wanted - range->position;
-    if (move == 0) return;
-    range->position = wanted;
-    FN_DrawObjScroll(window, direction.isHorizontal, -move);
-    ScrollWindow(window, direction.isHorizontal ? -move : 0, direction.isHorizontal ? 0 : -move, nullptr, nullptr);
-    SetScrollPos(window, direction.bar, wanted, 1);
-    UpdateWindow(window);
+    scrollTo(*control, direction, wanted);
+}
+
+RECT placeWithin(HWND around, HWND window) {
+    RECT place;
+    GetWindowRect(window, &place);
+    POINT corner{place.left, place.top};
+    ScreenToClient(around, &corner);
+    return {corner.x, corner.y, corner.x + place.width(), corner.y + place.height()};
+}
+
+HWND controlWith(HWND window) {
+    while (window && !FN_CtlFromHwnd(window)) window = GetParent(window);
+    return window;
+}
+
+// The whole control if there is room for it, else the part that has the keyboard.
+void scrollToFocus(FN_CTLDATA& around, const Direction& direction, HWND focus) {
+    const auto from = [&](const RECT& place) { return direction.isHorizontal ? place.left : place.top; };
+    const auto to = [&](const RECT& place) { return direction.isHorizontal ? place.right : place.bottom; };
+    RECT seen, place = placeWithin(around.window, controlWith(focus));
+    GetClientRect(around.window, &seen);
+    if (to(place) - from(place) > to(seen)) place = placeWithin(around.window, focus);
+    const int32_t move = std::min(std::max(to(place) - to(seen), 0), from(place));
+    scrollTo(around, direction, rangeOf(around, direction)->position + move);
 }
 
 }   // namespace
@@ -90,6 +123,31 @@ void FN_WndHScroll(HWND window, uintptr_t code) {
 
 void FN_WndVScroll(HWND window, uintptr_t code) {
     scroll(window, code, down);
+}
+
+KeysPlace KeysPlace::now() {
+    const HWND focus = GetFocus(), control = controlWith(focus);
+    if (!control) return {};
+    const RECT place = placeWithin(control, focus);
+    return {FN_FindFrameWindow(focus), focus, {place.left, place.top}};
+}
+
+void FN_WndShowFocus() {
+    const HWND focus = GetFocus();
+    for (HWND window = focus; window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD;) {
+        window = GetParent(window);
+        for (const Direction& direction : {across, down}) {
+            FN_CTLDATA* control = FN_CtlFromHwnd(window);
+            if (control && control->style & direction.style && rangeOf(*control, direction))
+                scrollToFocus(*control, direction, focus);
+        }
+    }
+}
+
+void FN_WndFollowKeys(KeysPlace& last) {
+    const KeysPlace now = KeysPlace::now();
+    const KeysPlace before = std::exchange(last, now);
+    if (now != before && now.around && now.around == before.around && !platform::isClicking()) FN_WndShowFocus();
 }
 
 void FN_WndScrollRange(HWND window) {
