@@ -7,6 +7,7 @@
 #pragma once
 
 #include <atomic>
+#include <bitset>
 #include <deque>
 #include <functional>
 #include <map>
@@ -64,6 +65,8 @@ private:
     void handleButton(const xcb_button_press_event_t& event, bool down);
     bool isElsewhere(const xcb_button_press_event_t& press) const;
     void handleFocus(const xcb_focus_in_event_t& event, bool in);
+    void handleKey(const xcb_key_press_event_t& event, bool down);
+    void letGoUnheard(const xcb_keymap_notify_event_t& now);
     void handleState(xcb_window_t window);
     void handleMessage(const xcb_client_message_event_t& event);
     void handleDragOfOthers(const xcb_client_message_event_t& event);
@@ -113,6 +116,7 @@ private:
     bool focusIsLeaving_ = false;   // held back for a moment: closing a dialog takes it away only to give it back
     uint64_t focusLeavesAt_ = 0;
     int32_t grabs_ = 0;
+    std::bitset<256> heldKeys_;   // by their places
 };
 
 }   // namespace display

@@ -125,6 +125,25 @@ void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
     if (std::exchange(focus_, window) != window) desk_.focused(window);
 }
 
+void Display::handleKey(const xcb_key_press_event_t& event, bool down) {
+    connection_.time = event.time;
+    heldKeys_[event.detail] = down;
+    if (const auto taken = keyboard_->take(event.detail, down, event.state))
+        desk_.key(numberOf(event.event), taken->number, taken->text, event.state, down);
+}
+
+// A key that closes a window may be let go before the next one has the keyboard, and nobody hears of it. Pressed again, it would count as
+// held all the time. The server tells what is held whenever a window gets the keyboard.
+void Display::letGoUnheard(const xcb_keymap_notify_event_t& now) {
+    constexpr uint32_t first = 8;   // the first byte is left out
+    for (uint32_t code = first; code < heldKeys_.size(); ++code) {
+        if (!heldKeys_[code] || now.keys[code / 8 - 1] >> code % 8 & 1) continue;
+        heldKeys_[code] = false;
+        if (const auto key = keyboard_->take(static_cast<uint8_t>(code), false, 0))
+            desk_.key(focus_, key->number, "", 0, false);
+    }
+}
+
 void Display::handleMessage(const xcb_client_message_event_t& event) {
     if (dragging_->handleAnswer(event)) return;
     if (event.type != connection_.atom("WM_PROTOCOLS")) return handleDragOfOthers(event);
@@ -216,13 +235,8 @@ void Display::handle(const xcb_generic_event_t& event) {
     case XCB_FOCUS_IN:
     case XCB_FOCUS_OUT: return handleFocus(as<xcb_focus_in_event_t>(event), kind == XCB_FOCUS_IN);
     case XCB_KEY_PRESS:
-    case XCB_KEY_RELEASE: {
-        const auto& key = as<xcb_key_press_event_t>(event);
-        connection_.time = key.time;
-        if (const auto taken = keyboard_->take(key.detail, kind == XCB_KEY_PRESS, key.state))
-            desk_.key(numberOf(key.event), taken->number, taken->text, key.state, kind == XCB_KEY_PRESS);
-        return;
-    }
+    case XCB_KEY_RELEASE: return handleKey(as<xcb_key_press_event_t>(event), kind == XCB_KEY_PRESS);
+    case XCB_KEYMAP_NOTIFY: return letGoUnheard(as<xcb_keymap_notify_event_t>(event));
     case XCB_BUTTON_PRESS:
     case XCB_BUTTON_RELEASE: return handleButton(as<xcb_button_press_event_t>(event), kind == XCB_BUTTON_PRESS);
     case XCB_MOTION_NOTIFY: {
