@@ -2471,4 +2471,37 @@ TEST(PersonAtARowscape, AnotherWindowMayCancelWhatIsPrinted) {
     }});
 }
 
+// With all its sheets and menus, also while a window that tells of the printing is the active one.
+TEST(PersonAtARowscape, TheFrameAroundASheetThatPrintsWaits) {
+    const testing_platform::TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    Compiled::Sources sources = windowWith(columns,
+                                           "public function string Work ()\n progress.SetFocus()\n list.Print()\n"
+                                           " return Told()\nend function\n");
+    sources[0].second =
+        "global type test from Application\nend type\nevent Open ()\n Open(desk)\n"
+        " OpenSheet(second, desk)\n OpenSheet(main, desk)\n Open(progress)\n main.Resize(900, 900)\n"
+        " main.other.SetFocus()\nend event\n";
+    sources.push_back({"desk.srw",
+                       "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+                       " integer Width = 4000\n integer Height = 2400\nend type\n"});
+    sources.push_back({"second.srw",
+                       "global type second from Window\nend type\n"
+                       "type again from PushButton within second\n integer X = 1800\n integer Y = 1000\nend type\n"
+                       "event again.Clicked ()\n main.Tag += \"again\"\nend event\n"});
+    sources.push_back({"progress.srw",
+                       "global type progress from Window\n WindowType WindowType = WindowPopup\n"
+                       " integer Width = 500\n integer Height = 300\nend type\n"});
+    Application application(sources);
+    application.run({[&] {
+        click(middleOf(application.window("again")));
+        EXPECT_EQ(application.call("main", "Work"), "");
+        click(middleOf(application.window("again")));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "again");
+        DestroyWindow(application.window("progress"));
+        SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+    }});
+}
+
 }   // namespace

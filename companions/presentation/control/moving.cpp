@@ -23,10 +23,15 @@ bool hasKeys(const Presentation& presentation) {
     return focus && (focus == presentation.view.window || IsChild(presentation.view.window, focus));
 }
 
+HWND topLevelAround(HWND window) {
+    while (GetWindowLongA(window, GWL_STYLE) & WS_CHILD && GetParent(window)) window = GetParent(window);
+    return window;
+}
+
 namespace {
 
-void showBox(HWND owner, const std::string& text) {
-    while (GetWindowLongA(owner, GWL_STYLE) & WS_CHILD && GetParent(owner)) owner = GetParent(owner);
+void showBox(HWND window, const std::string& text) {
+    const HWND owner = topLevelAround(window);
     char title[200] = "";
     GetWindowTextA(owner, title, sizeof title);
     MessageBoxA(owner, text.c_str(), title, MB_ICONEXCLAMATION);

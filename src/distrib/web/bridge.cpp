@@ -288,7 +288,10 @@ void Page::serve(obThis* session) {
             isServed = call(session, instance);
         else
             refuse(no_object, className_);
-        if (!isServed) rtdb_rollback_all(session);   // before a destructor disconnects, which commits
+        if (!isServed) {
+            session->ended_by_error = 1;
+            rtdb_rollback_all(session);   // before a destructor disconnects, which commits
+        }
         if (instance) instance->destroy(0, 1);
     }
     uint8_t unused = 0;
