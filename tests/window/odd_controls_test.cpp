@@ -25,7 +25,7 @@ const std::string application_source =
 const std::string window_source =
     "global type main from Window\n integer Width = 3500\n integer Height = 1500\nend type\n"
     "type due from ActiveXControl within main\n event Changed (datetime value)\n long TextColor = 255\n" +
-    place(50, 10) + "end type\ntype after from TextField within main\n" + place(2050, 20) +
+    place(50, 10) + "end type\ntype after from TextField within main\n integer Accelerator = 97\n" + place(2050, 20) +
     "end type\n"
     "event due.Changed (datetime value)\n after.Text += string(value, \"yyyy-mm-dd \")\nend event\n"
     "public function string Choose ()\n due.object.Value = Date(2026, 1, 31)\n"
@@ -85,6 +85,14 @@ TEST_F(ControlsInWindows, APersonChoosesADay) {
         },
         [&] {
             EXPECT_TRUE(application.text("after").ends_with("2026-01-28 "));
+            EXPECT_EQ(GetFocus(), application.window("after"));
+            SetFocus(inner());
+            pressKey(VK_MENU);
+            pressKey('A', "a");
+            releaseKey('A');
+            releaseKey(VK_MENU);
+        },
+        [&] {
             EXPECT_EQ(GetFocus(), application.window("after"));
             close();
         },

@@ -147,6 +147,7 @@ bool FN_OleTranslateAccelerator(const MSG& message) {
     case WM_KEYDOWN:
         if (message.word == VK_TAB) return control->type() != class_window && goToNext(message, *control);
         return isWithin && (message.word == VK_RETURN || message.word == VK_ESCAPE) && pressesButton(message, *control);
+    case WM_SYSCHAR: return isWithin && FN_CtlMnemonic(window, static_cast<uint32_t>(message.word));
     case WM_LBUTTONDOWN: pressed(message, *control, session); return !IsWindow(message.window);
     default:
         if (const uint32_t token = isWithin ? eventOf(message.message) : no_event) {
