@@ -371,6 +371,7 @@ TEST(KeysTest, AUserObjectHandsThemToItsFirstField) {
           "type a from TextField within second\nend type\ntype b from TextField within second\nend type\n"
           "type panel from UserObject within desk\n integer Width = 900\n integer Height = 200\nend type\n"
           "type c from TextField within panel\nend type\n"
+          "type bare from UserObject within desk\nend type\n"
           "event Open ()\n panel.SetFocus()\nend event\n"
           "public function string Second ()\n tabs.SelectTab(2)\n return String(tabs.Control[2].SetFocus())\n"
           "end function\n"}});
@@ -381,6 +382,9 @@ TEST(KeysTest, AUserObjectHandsThemToItsFirstField) {
             EXPECT_EQ(GetFocus(), application.window(next)) << next;
             SendMessageA(GetFocus(), WM_KEYDOWN, VK_TAB, 0);
         }
+        SetFocus(application.window("bare"));   // which has none
+        SendMessageA(GetFocus(), WM_KEYDOWN, VK_TAB, 0);
+        EXPECT_EQ(GetFocus(), application.window("tabs"));
         SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
     }});
 }

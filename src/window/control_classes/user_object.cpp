@@ -200,8 +200,11 @@ CONTROL_PROCEDURE(FN_UserCustomWnd) {
     case WM_ERASEBKGND:
         if (FN_CtlEraseBkgnd(window, static_cast<HDC>(message.word))) return 1;
         break;
-    case WM_DRAWITEM:
     case WM_KEYDOWN:
+        // It has the keyboard itself when it holds nothing that takes it.
+        if (GetFocus() == window ? isConsumed() : message.toWindow(parent) != 0) return 1;
+        break;
+    case WM_DRAWITEM:
         if (message.toWindow(parent)) return 1;
         break;
     case WM_MEASUREITEM:
