@@ -1,5 +1,7 @@
 // A person uses a grid and a form in a window, by keys and by the mouse, and scripts hear of it.
 
+#include <unistd.h>
+
 #include <random>
 
 #include "../window/fixture.h"
@@ -2501,6 +2503,35 @@ TEST(PersonAtARowscape, TheFrameAroundASheetThatPrintsWaits) {
         EXPECT_EQ(application.call("main", "Told"), "again");
         DestroyWindow(application.window("progress"));
         SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+    }});
+}
+
+// The second click has come before the script of what was typed is through, which takes a later message.
+TEST(PersonAtARowscape, DoubleClicksAlsoWhileTypingIsTakenOver) {
+    Application application(windowWith(columns,
+                                       "event list.ItemChanged ()\n Send(Handle(other), 1100, 0, 0)\nend event\n"
+                                       "event list.DoubleClicked ()\n main.Tag += \"double\"\nend event\n"));
+    application.run({[&] {
+        static WNDPROC before;
+        before = reinterpret_cast<WNDPROC>(SetWindowLongA(
+            application.window("other"), GWL_WNDPROC,
+            reinterpret_cast<intptr_t>(+[](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+                if (message != 1100) return CallWindowProcA(before, window, message, word, value);
+                usleep(5000);
+                PostMessageA(window, 1101, 0, 0);
+                MSG taken;
+                return PeekMessageA(&taken, window, 1101, 1101, PM_REMOVE);
+            })));
+        POINT below{130, 64};
+        ClientToScreen(application.window("list"), &below);
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("x");
+        click(below);
+        click(below);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "double");
+        close(application);
     }});
 }
 

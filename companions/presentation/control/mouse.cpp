@@ -142,6 +142,8 @@ bool leadsElsewhere(const Presentation& presentation, const Hit& hit) {
 
 intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
     View& view = presentation.view;
+    const bool isDouble = message == WM_LBUTTONDBLCLK;
+    notePress(view, isDouble, point);   // before a script that waits: that changes the time of the message
     Hit hit = hitAt(presentation, point);
     // The script of the click finds what was typed. It may also keep that row back, or people out of its fields.
     if (leadsElsewhere(presentation, hit)) {
@@ -152,8 +154,6 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
         hit = hitAt(presentation, point);
         hit.row = row;
     }
-    const bool isDouble = message == WM_LBUTTONDBLCLK;
-    notePress(view, isDouble, point);
     view.clickedRow = hit.row;
     view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
     const std::string name = hit.part ? hit.part->name : "", edge = hit.edgeOf ? hit.edgeOf->name : "";
