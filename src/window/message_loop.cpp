@@ -52,7 +52,7 @@ public:
             *handled = 1;
             take(message);
         }
-        FN_WndFollowKeys(keys_);
+        FN_WndFollowKeys(keys_, *handled && message.message == WM_KEYDOWN);
         // A script may have ended the session's window layer. Whoever asks may be a script that yields: the loop around it has to learn
         // of its end, too.
         const FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;

@@ -496,7 +496,8 @@ TEST(KeysTest, ShowTheFieldThatTheyGoTo) {
               "end type\n"
               "event check.Clicked ()\n last.SetFocus()\nend event\n"
               "event form.Constructor ()\n Create(\"rowscape(processing=form) column(name=a type=long) column(name=b "
-              "type=long y=1800)\")\n InsertRow(0)\nend event\n"}});
+              "type=long y=1800) column(name=c y=1900 edit.style=check value(show=x data=y) value(data=n))\")\n "
+              "InsertRow(0)\nend event\n"}});
     const auto focusIsSeen = [] {
         RECT place, seen;
         GetWindowRect(GetFocus(), &place);
@@ -532,6 +533,14 @@ TEST(KeysTest, ShowTheFieldThatTheyGoTo) {
         },
         [&] {
             expect("form");
+            GetWindowRect(application.window("form"), &before);
+            typeKey(VK_TAB);
+        },
+        [&] {   // a mark has no window of its own: it comes next below
+            EXPECT_EQ(GetFocus(), application.window("form"));
+            GetWindowRect(application.window("form"), &after);
+            EXPECT_LT(after.top, before.top);
+            EXPECT_GT(after.top, before.top - 60);
             typeKey(VK_TAB);
         },
         [&] {

@@ -18,6 +18,7 @@
 #include "platform/within_memory.h"
 #include "text/attributes.h"
 #include "toolkit/controls.h"
+#include "toolkit/current_field.h"
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/look.h"
@@ -256,6 +257,10 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         if (const auto documents = own.documents) documents->takeAll();
         return 0;
     case platform::message_take_over: return !letsGo(own);
+    case platform::message_place_of_field:
+        if (!own.view.row || !own.view.column || own.view.column > own.description.columnCount()) return 0;
+        *reinterpret_cast<RECT*>(value) = mirrored(own, placeOfField(own, own.view.row, own.view.column));
+        return 1;
     case show_messages: showWaiting(own); return 0;
     case accept_message:
         if (word) acceptText(own);

@@ -60,10 +60,10 @@ struct KeysPlace {
     HWND around = 0, focus = 0;   // the application's window, and the one that gets the keys
     POINT within{};
     static KeysPlace now();
-    bool operator==(const KeysPlace&) const = default;
 };
-// Shows the field to which the keyboard has moved within a window. What somebody presses on stays under the mouse.
-void FN_WndFollowKeys(KeysPlace& last);
+// Shows the field to which the keyboard has moved within a window. What somebody presses on stays under the mouse. A list that is scrolled
+// moves its current field, too: only a key leads to another one.
+void FN_WndFollowKeys(KeysPlace& last, bool isKey);
 
 int32_t FN_WndEraseBkgnd(obThis* session, FN_CTLDATA* control, HDC context);   // 1 when it painted
 int32_t FN_CtlEraseBkgnd(HWND window, HDC context);

@@ -2,10 +2,12 @@
 
 #include <utility>
 
+#include "toolkit/current_field.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/messages/after_click.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/controls/procedures.h"
 #include "window/pictures/drawing.h"
 #include "window/windows/opening.h"
 
@@ -102,13 +104,36 @@ HWND controlWith(HWND window) {
     return window;
 }
 
+// The next window or user object around this one that has scroll bars; 0 for none.
+HWND scrollingAround(HWND window) {
+    while (window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD) {
+        window = GetParent(window);
+        FN_CTLDATA* control = FN_CtlFromHwnd(window);
+        if (control && control->style & (WS_HSCROLL | WS_VSCROLL) && rangeOf(*control, down)) return window;
+    }
+    return 0;
+}
+
+// What has the keyboard: a window, or a field that a Rowscape paints. Its events aren't for this question.
+RECT placeOfKeys(HWND around, HWND focus) {
+    RECT field;
+    const FN_CTLDATA* control = FN_CtlFromHwnd(focus);
+    const WNDPROC own = control && control->type() == class_rowscape ? control_procedures::previous(focus) : nullptr;
+    if (!own || !CallWindowProcA(own, focus, platform::message_place_of_field, 0, reinterpret_cast<intptr_t>(&field)))
+        return placeWithin(around, focus);
+    POINT corner{field.left, field.top};
+    MapWindowPoints(focus, around, &corner, 1);
+    return {corner.x, corner.y, corner.x + field.width(), corner.y + field.height()};
+}
+
 // The whole control if there is room for it, else the part that has the keyboard.
 void scrollToFocus(FN_CTLDATA& around, const Direction& direction, HWND focus) {
     const auto from = [&](const RECT& place) { return direction.isHorizontal ? place.left : place.top; };
     const auto to = [&](const RECT& place) { return direction.isHorizontal ? place.right : place.bottom; };
     RECT seen, place = placeWithin(around.window, controlWith(focus));
     GetClientRect(around.window, &seen);
-    if (to(place) - from(place) > to(seen)) place = placeWithin(around.window, focus);
+    if (to(place) - from(place) > to(seen)) place = placeOfKeys(around.window, focus).within(place);
+    if (place.isEmpty()) return;   // a list has scrolled it away
     const int32_t move = std::min(std::max(to(place) - to(seen), 0), from(place));
     scrollTo(around, direction, rangeOf(around, direction)->position + move);
 }
@@ -127,27 +152,26 @@ void FN_WndVScroll(HWND window, uintptr_t code) {
 
 KeysPlace KeysPlace::now() {
     const HWND focus = GetFocus(), control = controlWith(focus);
-    if (!control) return {};
-    const RECT place = placeWithin(control, focus);
+    if (!control || !scrollingAround(focus)) return {};
+    const RECT place = placeOfKeys(control, focus);
     return {FN_FindFrameWindow(focus), focus, {place.left, place.top}};
 }
 
 void FN_WndShowFocus() {
     const HWND focus = GetFocus();
-    for (HWND window = focus; window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD;) {
-        window = GetParent(window);
+    for (HWND each = scrollingAround(focus); each; each = scrollingAround(each)) {
         for (const Direction& direction : {across, down}) {
-            FN_CTLDATA* control = FN_CtlFromHwnd(window);
-            if (control && control->style & direction.style && rangeOf(*control, direction))
-                scrollToFocus(*control, direction, focus);
+            FN_CTLDATA* control = FN_CtlFromHwnd(each);
+            if (control && control->style & direction.style) scrollToFocus(*control, direction, focus);
         }
     }
 }
 
-void FN_WndFollowKeys(KeysPlace& last) {
+void FN_WndFollowKeys(KeysPlace& last, bool isKey) {
     const KeysPlace now = KeysPlace::now();
     const KeysPlace before = std::exchange(last, now);
-    if (now != before && now.around && now.around == before.around && !platform::isClicking()) FN_WndShowFocus();
+    const bool hasMoved = now.focus != before.focus || (isKey && now.within != before.within);
+    if (hasMoved && now.around && now.around == before.around && !platform::isClicking()) FN_WndShowFocus();
 }
 
 void FN_WndScrollRange(HWND window) {
