@@ -570,4 +570,25 @@ TEST(KeysTest, ShowTheFieldThatTheyGoTo) {
     });
 }
 
+TEST(KeysTest, ShowAFieldInAPartThatScrollsByItself) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\nend event\n"},
+         {"desk.srw",
+          "global type desk from Window\nend type\ntype first from TextField within desk\n integer TabOrder = 10\n"
+          "end type\n"
+          "type panel from UserObject within desk\n integer Y = 200\n integer Width = 800\n integer Height = 300\n"
+          " integer TabOrder = 20\n boolean VScrollBar = true\n integer UnitsPerLine = 40\nend type\n"
+          "type inner from TextField within panel\n integer Y = 900\n integer Width = 300\n integer Height = 90\n"
+          "end type\n"}});
+    application.run({[] { typeKey(VK_TAB); },
+                     [&] {
+                         EXPECT_EQ(GetFocus(), application.window("inner"));
+                         RECT place, seen;
+                         GetWindowRect(GetFocus(), &place);
+                         GetWindowRect(application.window("panel"), &seen);
+                         EXPECT_LE(place.bottom, seen.bottom);
+                         SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 }   // namespace

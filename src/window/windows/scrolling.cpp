@@ -152,8 +152,8 @@ void FN_WndVScroll(HWND window, uintptr_t code) {
 
 KeysPlace KeysPlace::now() {
     const HWND focus = GetFocus(), control = controlWith(focus);
-    if (!control || !scrollingAround(focus)) return {};
-    const RECT place = placeOfKeys(control, focus);
+    if (!control) return {};
+    const RECT place = scrollingAround(focus) ? placeOfKeys(control, focus) : RECT{};
     return {FN_FindFrameWindow(focus), focus, {place.left, place.top}};
 }
 
