@@ -300,10 +300,10 @@ void Display::map(ShownWindow& shown) {
         connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
     xcb_map_window(connection_.server, shown.window);
     shown.isMapped = true;
-    keepInFront(shown);
 }
 
-// A window that is shown before its owner, as one that the owner's event Open opens: the window manager knew of no owner then.
+// A window that is shown before its owner, as one that the owner's event Open opens: the window manager knows of no owner until it has
+// shown that one, too.
 void Display::keepInFront(const ShownWindow& owner) {
     const HWND window = numberOf(owner.window);
     const std::lock_guard guard(lock_);

@@ -231,6 +231,9 @@ void Display::handle(const xcb_generic_event_t& event) {
     }
     case XCB_CONFIGURE_NOTIFY:
         return handleConfigure(as<xcb_configure_notify_event_t>(event), event.response_type & 0x80);
+    case XCB_MAP_NOTIFY:
+        if (const auto shown = find(numberOf(as<xcb_map_notify_event_t>(event).window))) keepInFront(*shown);
+        return;
     case XCB_CLIENT_MESSAGE: return handleMessage(as<xcb_client_message_event_t>(event));
     case XCB_FOCUS_IN:
     case XCB_FOCUS_OUT: return handleFocus(as<xcb_focus_in_event_t>(event), kind == XCB_FOCUS_IN);
