@@ -1,0 +1,520 @@
+// Where keys, clicks and scripts lead among rows and fields.
+
+#include "person.h"
+
+#include "toolkit/list_controls.h"
+
+namespace {
+
+// Keys meant for the row on the screen would change another one, and nobody would find what is refused.
+TEST(PersonAtARowscape, SeesAgainWhatIsTypedIntoAfterScrollingOn) {
+    Application application(windowWith("rowscape(processing=grid) " + columns,
+                                       "event Open ()\n list.Height = 250\n list.SetColumn(3)\nend event\n"));
+    application.run({[&] {
+        const HWND list = application.window("list");
+        SetFocus(list);
+        serveMessages();
+        const auto place = [&] { return GetScrollPos(list, SB_VERT); };
+        const auto scrollOn = [&] {
+            SendMessageA(list, WM_VSCROLL, SB_BOTTOM, 0);
+            EXPECT_GT(place(), 20);
+        };
+        scrollOn();
+        type("x");
+        EXPECT_EQ(place(), 0);
+        scrollOn();
+        press({VK_TAB});
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+        EXPECT_EQ(place(), 0);
+        press({VK_ESCAPE, VK_TAB, VK_TAB});
+        scrollOn();
+        press({VK_SPACE});   // a check box
+        EXPECT_EQ(place(), 0);
+        close(application);
+    }});
+}
+
+// Who clicks into it to correct it, or scrolls to look something up, hasn't left the field. On a sheet neither.
+TEST(PersonAtARowscape, GoesOnTypingAfterAClickThatLeadsNowhere) {
+    for (const std::string outer : {"main", "desk"}) {
+        SCOPED_TRACE(outer);
+        Compiled::Sources sources = windowWith("rowscape(processing=grid) " + columns,
+                                               std::string(hears) + "event Open ()\n list.Height = 250\nend event\n");
+        if (outer == "desk") {
+            std::string& open = sources.front().second;
+            open.replace(open.find("Open(main)"), 10, "Open(desk)");
+            sources.emplace_back("desk.srw",
+                                 "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+                                 " integer Width = 4000\n integer Height = 3000\nend type\n"
+                                 "event Open ()\n OpenSheet(main, desk, 0, SheetOriginal)\nend event\n");
+        }
+        Application application(sources);
+        application.run({[&] {
+            const HWND list = application.window("list");
+            SetFocus(list);
+            press({VK_TAB});
+            application.call("main", "Told");
+            type("-");
+            RECT field, whole;
+            GetWindowRect(GetFocus(), &field);
+            GetWindowRect(list, &whole);
+            click({field.left + 10, field.top + 8});
+            serveMessages();
+            for (int32_t i = 0; i < 2; ++i) {
+                click({whole.right - 8, whole.bottom - 10});
+                serveMessages();
+            }
+            EXPECT_GT(GetScrollPos(list, SB_VERT), 0);
+            EXPECT_TRUE(testing_platform::takeBoxes().empty());
+            EXPECT_EQ(application.call("main", "Told"), "");
+            press({VK_ESCAPE});
+            EXPECT_EQ(application.call("main", "First"), "name 3|1.5|O");
+            SendMessageA(application.window(outer.c_str()), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
+// A script that hears of the value may leave the row out of the list.
+TEST(PersonAtARowscape, ChangesARowThatItsScriptFilters) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event list.ItemChanged ()\n SetItem(row, 4, \"P\")\n SetFilter(\"state = 'O'\")\n"
+                   " Filter()\nend event\n"
+                   "public function string All ()\n list.SetFilter(\"\")\n list.Filter()\n"
+                   " return Items(list.Find(\"id = 1\", 1, 3))\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("Anna");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "All"), "Anna|1.5|P");
+        close(application);
+    }});
+}
+
+// The line below a row makes all of them higher, but who only clicks there has meant the row.
+TEST(PersonAtARowscape, IsInTheRowAboveALineThatWasClicked) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event list.DoubleClicked ()\n main.Tag += String(row) + rso.name\nend event\n"
+                   "public function string Height ()\n return list.Describe(\"detail.height\")\nend function\n"));
+    application.run({[&] {
+        POINT line{130, 64};
+        ClientToScreen(application.window("list"), &line);
+        const std::string height = application.call("main", "Height");
+        click(line);
+        serveMessages();
+        type("!");
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 3");
+        click(line);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "2name");
+        press({VK_TAB});
+        EXPECT_NE(application.call("main", "Second").find('!'), std::string::npos);
+        EXPECT_EQ(application.call("main", "Height"), height);
+        pressButton(line);
+        serveMessages();
+        moveMouse({line.x, line.y + 10});
+        serveMessages();
+        releaseButton({line.x, line.y + 10});
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Height"), std::to_string(std::stoi(height) + 10));
+        close(application);
+    }});
+}
+
+// What a list offers may depend on the row: a script chooses it when the field becomes the current one.
+TEST(PersonAtARowscape, IsInAnotherFieldAlsoInAnotherRow) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event list.ItemChangeFocus ()\n main.Tag += String(row) + rso.name + \";\"\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        application.call("main", "Told");
+        press({VK_DOWN, VK_TAB});
+        POINT third{100, 75};
+        ClientToScreen(application.window("list"), &third);
+        click(third);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "2name;2total;3name;");
+        close(application);
+    }});
+}
+
+// A form shows one row. It stays the same while others come, go or change places, as by a list that shares them.
+TEST(PersonAtARowscape, GoesOnInTheRowThatIsSeen) {
+    Application application(windowWith(
+        columns,
+        "event Open ()\n list.Height = 560\nend event\n"
+        "event list.Clicked ()\n main.Tag += list.GetItemString(row, \"name\") + \";\"\nend event\n"
+        "public function string Sort ()\n list.SetSort(\"id desc\")\n list.Sort()\n return \"\"\nend function\n"
+        "public function string Insert ()\n list.InsertRow(1)\n return \"\"\nend function\n"
+        "public function string Delete ()\n list.DeleteRow(1)\n return \"\"\nend function\n"
+        "public function string Change ()\n list.SetItem(1, \"total\", 7)\n list.SetSort(\"id\")\n list.Sort()\n "
+        "return \"\"\nend function\n"));
+    application.run({[&] {
+        POINT at{120, 10};
+        for (const char* change : {"Sort", "Insert", "Delete", "Change"}) {
+            application.call("main", change);
+            serveMessages();
+            at.x += 30;   // no double click
+            POINT top = at;
+            ClientToScreen(application.window("list"), &top);
+            click(top);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Told"), "name 3;") << change;
+        }
+        close(application);
+    }});
+}
+
+// The field that was left last is no exception: its text isn't selected, to be replaced by the next letter, and its list opens.
+TEST(PersonAtARowscape, ComesBackToAFieldByAClickAsToAnyOther) {
+    Application application(windowWith(columns));
+    application.run({[&] {
+        const auto comeBack = [&](bool isAtTheRight) {
+            RECT field;
+            GetWindowRect(GetFocus(), &field);
+            SetFocus(application.window("other"));
+            serveMessages();
+            click({isAtTheRight ? field.right - 6 : field.left + 3, (field.top + field.bottom) / 2});
+            serveMessages();
+        };
+        SetFocus(application.window("list"));
+        serveMessages();
+        comeBack(false);
+        type("y");
+        press({VK_TAB, VK_TAB});
+        EXPECT_EQ(application.call("main", "Name"), "yname 3");
+        comeBack(true);
+        EXPECT_TRUE(SendMessageA(GetFocus(), CB_GETDROPPEDSTATE, 0, 0));
+        close(application);
+    }});
+}
+
+// Between the fields of two rows, somebody would change the wrong one.
+TEST(PersonAtARowscape, SeesNoOtherRowWhereThereIsNoRoomForAllOfOne) {
+    Application application(windowWith(columns,
+                                       "event Open ()\n list.Height = 400\n list.ScrollToRow(2)\nend event\n"
+                                       "event list.Clicked ()\n main.Tag += String(row) + \";\"\nend event\n"));
+    application.run({[&] {
+        for (POINT at : {POINT{150, 10}, {150, 90}}) {
+            ClientToScreen(application.window("list"), &at);
+            click(at);
+            serveMessages();
+        }
+        EXPECT_EQ(application.call("main", "Told"), "2;2;");
+        close(application);
+    }});
+}
+
+// So what the script writes beside the list afterwards isn't replaced by what the event shows of a new row.
+TEST(PersonAtARowscape, GetsTheFirstNewRowAsTheNextOnes) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event list.RowChanged ()\n main.Tag += \"row \" + String(currentrow) + \";\"\nend event\n"
+                   "public function string Add ()\n long row\n row = list.InsertRow(0)\n"
+                   " list.ScrollToRow(row)\n Tag += \"written;\"\n return Tag\nend function\n"
+                   "public function string Empty ()\n list.Reset()\n Tag = \"\"\n return Tag\nend function\n"));
+    application.run({[&] {
+        application.call("main", "Empty");
+        serveMessages();
+        application.call("main", "Add");
+        serveMessages();
+        application.call("main", "Add");
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "row 1;written;row 2;written;");
+        close(application);
+    }});
+}
+
+// It stands there for all of them, and would be typed over another field of the second one.
+TEST(PersonAtARowscape, DoesNotTypeAboveTheRowsOfAGroup) {
+    Application application(windowWith("rowscape(processing=grid) " + columns +
+                                       " group(by=state header(height=26 column(name=place tab=1)))"
+                                       " header(height=60 column(name=day tab=1))"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Place"), "1,2 of 3");
+        press({VK_DOWN});
+        type("x");
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Second"), "x|3.0|O");
+        close(application);
+    }});
+}
+
+// Its script keeps people out of fields of some rows, such as those that were billed. The next row is open again.
+TEST(PersonAtARowscape, GoesToFieldsThatTheScriptOfTheirRowOpens) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
+                   "column(name=name width=100) column(name=total type=decimal width=100) column(name=state width=100)",
+                   "event list.RowChanged ()\n string fixed = \"no\"\n if currentrow = 1 then fixed = \"yes\"\n"
+                   " Modify(\"name.edit.displayonly=\" + fixed + \" total.edit.displayonly=\" + fixed)\nend event\n"
+                   "event list.ItemChangeFocus ()\n if row < 3 then return 0\n main.Tag += rso.name + \" \"\n"
+                   " if rso.name = \"name\" then SetColumn(\"total\")\nend event\n"));
+    application.run({[&] {
+        const auto clickAt = [&](int32_t x, int32_t y) {
+            POINT point{x, y};
+            ClientToScreen(application.window("list"), &point);
+            click(point);
+            serveMessages();
+            return application.call("main", "Place");
+        };
+        EXPECT_EQ(clickAt(350, 35), "1,4 of 3");
+        EXPECT_EQ(clickAt(250, 56), "2,3 of 3");
+        type("7");
+        EXPECT_EQ(clickAt(350, 35), "1,4 of 3");
+        EXPECT_EQ(application.call("main", "Second").substr(0, 7), "name 2|");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 3");
+        for (int32_t i = 0; i < 3; ++i) press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Told"), "name total ");   // this row's script has chosen itself
+        EXPECT_EQ(application.call("main", "Place"), "3,3 of 3");
+        close(application);
+    }});
+}
+
+// What is typed next would be lost, or replace something else.
+TEST(PersonAtARowscape, GoesWhereTheScriptsOfWhatWasTypedLead) {
+    const struct {
+        const char *script, *typed, *items;
+    } cases[] = {
+        // > is Tab, < with Shift, v goes down, ! clicks on the state of row 2
+        {"list.ItemChanged ()\n Modify(\"total.edit.displayonly=yes\")", "A>B", "A|1.5|B name 2|3.0|O"},
+        {"Open ()\n list.Modify(\"total.edit.displayonly=yes\")\nend event\n"
+         "event list.ItemChanged ()\n Modify(\"total.edit.displayonly=no\")",
+         "A>7>B", "A|7|B name 2|3.0|O"},
+        {"list.ItemChangeFocus ()\n if rso.name = \"total\" then Modify(\"total.edit.displayonly=yes\")", "A>B",
+         "A|1.5|B name 2|3.0|O"},
+        {"list.RowChanged ()\n if currentrow = 2 then Modify(\"total.edit.displayonly=yes\")", ">v>A<B",
+         "name 3|1.5|O B|3.0|A"},
+        {"list.ItemChanged ()\n if row = 1 then InsertRow(0)\n SetItem(2, 3, 7)\n SetItem(2, 4, \"O\")\nend event\n"
+         "event Open ()\n list.RowsDiscard(2, 3, BufferMain)\n list.SetColumn(\"state\")",
+         "A>B", "name 3|1.5|A B|7|O"},
+        {"list.Clicked ()\n Modify(\"name.edit.displayonly=yes\")", "A!B", "A|1.5|O name 2|3.0|B"},
+        {"list.EditChange ()\n Modify(\"name.edit.displayonly=yes\")", "A>5", "A|5|O name 2|3.0|O"},
+        {"list.Clicked ()\n SetFilter(\"id > 1\")\n Filter()\nend event\n"
+         "event list.FocusLost ()\n SetFilter(\"\")\n Filter()\n Sort()",
+         "A!B", "A|1.5|O name 2|3.0|B"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.script);
+        Application application(
+            windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
+                       "column(name=name width=100) column(name=total type=decimal width=100) "
+                       "column(name=state width=100) sort(by=id)",
+                       std::string("event ") + each.script + "\nend event\n"));
+        application.run({[&] {
+            SetFocus(application.window("list"));
+            serveMessages();
+            for (const char* key = each.typed; *key; ++key) {
+                POINT state{350, 56};
+                switch (*key) {
+                case '<':
+                    pressKey(VK_SHIFT);
+                    press({VK_TAB});
+                    releaseKey(VK_SHIFT);
+                    break;
+                case '>': press({VK_TAB}); break;
+                case 'v': press({VK_DOWN}); break;
+                case '!':
+                    ClientToScreen(application.window("list"), &state);
+                    click(state);
+                    serveMessages();
+                    press({VK_HOME, VK_DELETE});
+                    break;
+                default: type(std::string(1, *key));
+                }
+            }
+            SetFocus(application.window("other"));
+            serveMessages();
+            EXPECT_EQ(application.call("main", "First") + " " + application.call("main", "Second"), each.items);
+            close(application);
+        }});
+    }
+}
+
+// Whoever has put the columns in the order of a paper copies from it without looking up. A turn that the text tells stays.
+TEST(PersonAtARowscape, TypesFromLeftToRightAfterDraggingAHeading) {
+    const struct { const char *turn, *typed; } cases[] = {{"", "B|2|A"}, {"tab=90", "name 3|1.5|A"}};
+    for (const auto& each : cases) {
+        Application application(
+            windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
+                       "column(name=name width=100) column(name=total type=decimal width=100) "
+                       "column(name=state width=100 " +
+                       std::string(each.turn) + ")"));
+        application.run({[&] {
+            const auto at = [&](int32_t x, int32_t y) {
+                POINT point{x, y};
+                ClientToScreen(application.window("list"), &point);
+                return point;
+            };
+            pressButton(at(350, 10));   // `state` goes before `name`
+            for (const int32_t x : {300, 200, 110}) moveMouse(at(x, 10));
+            releaseButton(at(110, 10));
+            serveMessages();
+            click(at(150, 35));
+            serveMessages();
+            press({VK_HOME, VK_DELETE});
+            type("A");
+            press({VK_TAB});
+            type("B");
+            press({VK_TAB});
+            type("2");
+            press({VK_TAB});
+            EXPECT_EQ(application.call("main", "First"), each.typed) << each.turn;
+            close(application);
+        }});
+    }
+}
+
+// Whoever hears of a click or a key that leads elsewhere finds what was typed, and hears nothing when that was refused: a script may show
+// other rows here.
+TEST(PersonAtARowscape, HasTypedBeforeAnybodyHearsOfTheNextClick) {
+    const auto tells = [](const std::string& event) {
+        return "event " + event + " ()\n main.Tag += \"" + event +
+               " \" + list.GetItemString(1, 2) + \";\"\nend event\n";
+    };
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "type more from Rowscape within main\n integer Y = 1400, Width = 1000, Height = 500\nend type\n"
+        "type look from PushButton within main\n string Text = \"&Look\"\n integer X = 500, Y = 1300\nend type\n"
+        "type tree from TreeViewControl within main\n integer X = 1010, Y = 1300, Width = 600, Height = 300\n"
+        " boolean DisableDragDrop = true\nend type\n"
+        "type tabs from TabControl within main\n integer X = 1700, Y = 1300, Width = 900, Height = 400\nend type\n"
+        "type first from UserObject within tabs\n string Text = \"First\"\nend type\n"
+        "type second from UserObject within tabs\n string Text = \"Second\"\nend type\n"
+        "event Open ()\n tree.InsertItemLast(0, \"Anna\", 1)\n tree.InsertItemLast(0, \"Bert\", 1)\nend event\n"
+        "event more.Constructor ()\n Create(\"rowscape(processing=grid) column(name=a)\")\n InsertRow(0)\n"
+        " InsertRow(0)\nend event\n"
+        "event list.ItemChanged ()\n if data = \"no\" then return 1\nend event\n" +
+            tells("more.RowChanging") + tells("look.Clicked") + tells("tree.SelChanged") + tells("tabs.SelChanging") +
+            tells("other.FocusGained")));
+    const auto clickIn = [&](const char* name, int32_t x, int32_t y) {
+        POINT point{x, y};
+        ClientToScreen(application.window(name), &point);
+        click(point);
+    };
+    const struct {
+        std::string event;
+        std::function<void()> deed;
+    } cases[] = {
+        {"more.RowChanging", [&] { clickIn("more", 30, 50); }},
+        {"look.Clicked", [&] { clickIn("look", 10, 10); }},
+        {"tree.SelChanged", [&] { clickIn("tree", 30, 24); }},
+        {"tabs.SelChanging", [&] { clickIn("tabs", 60, 10); }},
+        {"other.FocusGained", [&] { clickIn("other", 10, 10); }},
+    };
+    application.run({[&] {
+                         SetFocus(application.window("tree"));   // which selects its first item
+                         serveMessages();
+                         for (const auto& each : cases) {
+                             SCOPED_TRACE(each.event);
+                             const HWND list = application.window("list");
+                             SetFocus(list);
+                             serveMessages();
+                             SendMessageA(list, WM_KEYDOWN, VK_HOME, 0);
+                             application.call("main", "Told");
+                             type("no");
+                             each.deed();
+                             serveMessages();
+                             EXPECT_EQ(application.call("main", "Told"), "");
+                             EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+                             EXPECT_TRUE(IsChild(list, GetFocus()));
+                             press({VK_ESCAPE});
+                             type("Anna");
+                             each.deed();
+                             serveMessages();
+                             EXPECT_EQ(application.call("main", "Told").substr(0, each.event.size() + 6),
+                                       each.event + " Anna;");
+                             SetFocus(list);
+                             serveMessages();
+                             type("Bert");
+                             press({VK_RETURN, VK_UP});
+                         }
+                         type("Carl");
+                         application.call("main", "Told");
+                         pressKey(VK_MENU);
+                         typeText("l");
+                         releaseKey(VK_MENU);
+                     },
+                     [] {}, [] {},
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Told"), "look.Clicked Carl;");
+                         close(application);
+                     }});
+}
+
+TEST(PersonAtARowscape, GoesInAndOutByKeys) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "type save from PushButton within main\n string Text = \"&Save\"\n integer Y = 1500\n integer TabOrder = 30\n"
+        "end type\nevent save.Clicked ()\n main.Tag += \"saved;\"\nend event\n"
+        "event list.FocusGained ()\n main.Tag += \"in;\"\nend event\n"
+        "event list.FocusLost ()\n main.Tag += \"out;\"\nend event\n"));
+    application.run({[&] {
+                         const auto call = [&](const char* function) { return application.call("main", function); };
+                         const HWND other = application.window("other");
+                         SetFocus(other);
+                         serveMessages();
+                         call("Told");
+                         pressKey(VK_SHIFT);
+                         press({VK_TAB});
+                         releaseKey(VK_SHIFT);
+                         EXPECT_EQ(call("Place"), "1,5 of 3");
+                         pressKey(VK_CONTROL);
+                         press({VK_END});
+                         releaseKey(VK_CONTROL);
+                         EXPECT_EQ(call("Place"), "3,5 of 3");
+                         press({VK_TAB});
+                         EXPECT_EQ(GetFocus(), other);
+                         EXPECT_EQ(call("Told"), "in;out;");
+
+                         // Alt with a letter leads from a field to a button of the window.
+                         SetFocus(application.window("list"));
+                         serveMessages();
+                         pressKey(VK_MENU);
+                         pressKey('S', "s");
+                         releaseKey('S');
+                         releaseKey(VK_MENU);
+                         serveMessages();
+                     },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Told"), "in;out;saved;");
+                         close(application);
+                     }});
+}
+
+// The second click has come before the script of what was typed is through, which takes a later message.
+TEST(PersonAtARowscape, DoubleClicksAlsoWhileTypingIsTakenOver) {
+    Application application(windowWith(columns,
+                                       "event list.ItemChanged ()\n Send(Handle(other), 1100, 0, 0)\nend event\n"
+                                       "event list.DoubleClicked ()\n main.Tag += \"double\"\nend event\n"));
+    application.run({[&] {
+        static WNDPROC before;
+        before = reinterpret_cast<WNDPROC>(SetWindowLongA(
+            application.window("other"), GWL_WNDPROC,
+            reinterpret_cast<intptr_t>(+[](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+                if (message != 1100) return CallWindowProcA(before, window, message, word, value);
+                usleep(5000);
+                PostMessageA(window, 1101, 0, 0);
+                MSG taken;
+                return PeekMessageA(&taken, window, 1101, 1101, PM_REMOVE);
+            })));
+        POINT below{130, 64};
+        ClientToScreen(application.window("list"), &below);
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("x");
+        click(below);
+        click(below);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "double");
+        close(application);
+    }});
+}
+
+}   // namespace
