@@ -194,6 +194,13 @@ KZ_API int32_t DBI_NerovaFetchNext(DBI_TRANS_BLOCK* block) {
 KZ_API int32_t DBI_GetNextResultSet(DBI_TRANS_BLOCK* block) {
     return simply(block, DBI_REQUEST::next_result_set);
 }
+KZ_API void DBI_PassOverResults(DBI_TRANS_BLOCK* block) {
+    for (int32_t columns = 1; columns > 0;) {
+        DBI_GetNextResultSet(block);
+        if (block->databaseCode) return;
+        DBI_GetSelectItems(block, &columns);
+    }
+}
 
 KZ_API int32_t DBI_DescribeInput(DBI_TRANS_BLOCK* block, const char* text) {
     return describe(block, text, DBI_REQUEST::describe_parameters_next, DBI_REQUEST::described_parameters);

@@ -38,6 +38,9 @@ KZ_API int32_t DBI_FetchLast(DBI_TRANS_BLOCK* block);
 KZ_API int32_t DBI_RuntimeFetchNext(DBI_TRANS_BLOCK* block);
 KZ_API int32_t DBI_NerovaFetchNext(DBI_TRANS_BLOCK* block);
 KZ_API int32_t DBI_GetNextResultSet(DBI_TRANS_BLOCK* block);
+// Behind the rows that are wanted: a procedure may fail after its first ones, which the database tells only there. The block has the end or
+// the failure then.
+KZ_API void DBI_PassOverResults(DBI_TRANS_BLOCK* block);
 
 // They write the text with the driver's markers in place of "?" and describe it; the answer is in `columns`.
 KZ_API int32_t DBI_DescribeInput(DBI_TRANS_BLOCK* block, const char* text);

@@ -40,14 +40,7 @@ TEST(PersonAtARowscape, GoesOnTypingAfterAClickThatLeadsNowhere) {
         SCOPED_TRACE(outer);
         Compiled::Sources sources = windowWith("rowscape(processing=grid) " + columns,
                                                std::string(hears) + "event Open ()\n list.Height = 250\nend event\n");
-        if (outer == "desk") {
-            std::string& open = sources.front().second;
-            open.replace(open.find("Open(main)"), 10, "Open(desk)");
-            sources.emplace_back("desk.srw",
-                                 "global type desk from Window\n WindowType WindowType = WindowFrame\n"
-                                 " integer Width = 4000\n integer Height = 3000\nend type\n"
-                                 "event Open ()\n OpenSheet(main, desk, 0, SheetOriginal)\nend event\n");
-        }
+        if (outer == "desk") putOnASheet(sources);
         Application application(sources);
         application.run({[&] {
             const HWND list = application.window("list");

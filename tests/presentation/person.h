@@ -33,6 +33,16 @@ inline Compiled::Sources windowWith(const std::string& presentation, const std::
              "end function\n"}};
 }
 
+// The window `main` is a sheet of the frame `desk` then.
+inline void putOnASheet(Compiled::Sources& sources) {
+    std::string& open = sources.front().second;
+    open.replace(open.find("Open(main)"), 10, "Open(desk)");
+    sources.emplace_back("desk.srw",
+                         "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+                         " integer Width = 4000\n integer Height = 3000\nend type\n"
+                         "event Open ()\n OpenSheet(main, desk, 0, SheetOriginal)\nend event\n");
+}
+
 inline const std::string columns =
     "column(name=id type=long edit.displayonly=yes) column(name=name type=string width=150) "
     "column(name=total type=decimal scale=2) column(name=state type=string value(show=Open data=O) value(show=Paid "

@@ -524,14 +524,7 @@ TEST(PersonAtARowscape, TypesOverWhatWasRefused) {
             "rowscape(processing=grid) column(name=id type=long edit.displayonly=yes) column(name=name) "
             "column(name=total type=decimal scale=2 validate='total >= 10'" +
             (mask.empty() ? "" : " edit.mask='" + mask + "'") + ") column(name=state)");
-        if (outer == "desk") {
-            std::string& open = sources.front().second;
-            open.replace(open.find("Open(main)"), 10, "Open(desk)");
-            sources.emplace_back("desk.srw",
-                                 "global type desk from Window\n WindowType WindowType = WindowFrame\n"
-                                 " integer Width = 4000\n integer Height = 3000\nend type\n"
-                                 "event Open ()\n OpenSheet(main, desk, 0, SheetOriginal)\nend event\n");
-        }
+        if (outer == "desk") putOnASheet(sources);
         Application application(sources);
         testing_platform::showBoxes(true);
         application.run({[&] {

@@ -100,21 +100,13 @@ bool Results::take(size_t column) {
     return number.has_value();
 }
 
-// A procedure may fail after its first rows, which the database tells only behind them.
-void Results::runToItsEnd() {
-    isOver_ = true;
-    for (int32_t columns = 1; columns > 0;) {
-        DBI_GetNextResultSet(block_);
-        if (block_->databaseCode) return;
-        DBI_GetSelectItems(block_, &columns);
-    }
-}
-
 bool Results::next() {
     if (!mistake_.empty()) return false;
     DBI_RuntimeFetchNext(block_);
-    if (block_->databaseCode == database_code_no_more_rows) runToItsEnd();
-    if (isOver_ || block_->databaseCode) return false;
+    if (block_->databaseCode) {
+        if (block_->databaseCode == database_code_no_more_rows) DBI_PassOverResults(block_);
+        return false;
+    }
     for (size_t i = 0; i < items_.size(); ++i) {
         if (take(i)) continue;
         mistake_ = "\"" + std::string(static_cast<const char*>(items_[i].data)) + "\" can't be a value of \"" +

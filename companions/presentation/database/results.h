@@ -27,7 +27,6 @@ public:
 
 private:
     bool take(size_t column);
-    void runToItsEnd();
 
     DBI_TRANS_BLOCK* block_;
     std::vector<const Part*> columns_;
@@ -35,7 +34,6 @@ private:
     std::vector<int32_t> indicators_;
     std::vector<Value> values_;
     std::string mistake_;
-    bool isOver_ = false;
 };
 
 }   // namespace presentation

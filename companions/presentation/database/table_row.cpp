@@ -41,9 +41,9 @@ bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::funct
     if (!isQuiet && access_.announce(sending) != go_on) return false;
     if (purpose == Purpose::before_writing) sql << access_.rowLock();
     if (!sql.execute()) {
-        // Rows of some views can't be locked.
+        constexpr std::string_view not_supported = "0A000";   // the rows of some views can't be locked
         const bool isRefused =
-            purpose == Purpose::before_writing && std::string_view(block->message).starts_with("0A000");
+            purpose == Purpose::before_writing && std::string_view(block->message).starts_with(not_supported);
         return isRefused ? read(place, row, Purpose::after_writing, keyOf) : fail();
     }
     Results results(block, columns_);

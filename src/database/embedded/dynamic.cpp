@@ -117,18 +117,14 @@ int32_t open(obThis* session, uint32_t place, Inputs inputs, ob_obinst* staging,
     });
 }
 
-// Nobody fetches what it gives. A procedure may fail after its first rows, which the database tells only behind them.
+// Nobody fetches what it gives.
 void runToItsEnd(const Execution& execution, std::string_view text, Places places, Inputs inputs) {
     const auto& [session, entry, block, cursorName, isProcedure] = execution;
     int32_t columns = 0;
     if (execution.run(text, places, inputs, When::now)) DBI_GetSelectItems(block, &columns);
-    while (columns > 0) {
-        DBI_GetNextResultSet(block);
-        if (block->databaseCode) {
-            if (block->sqlCode != not_found) succeeded(session, block, entry->object, true);
-            break;
-        }
-        DBI_GetSelectItems(block, &columns);
+    if (columns > 0) {
+        DBI_PassOverResults(block);
+        if (block->databaseCode && block->sqlCode != not_found) succeeded(session, block, entry->object, true);
     }
     DBI_Cancel(block);
 }
