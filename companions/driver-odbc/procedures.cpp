@@ -69,12 +69,15 @@ std::vector<ArgumentKind> argumentKinds(DBI_TRANS_BLOCK& block, const std::strin
     return kinds;
 }
 
-// Those of a procedure as a call names it, perhaps with its owner and with capitals that the database has folded.
+// Those of a procedure as a call names it, perhaps with its owner and with capitals that the database has folded. One without an owner
+// may belong to anybody, not only to the user.
 std::vector<ArgumentKind> argumentKindsOfCalled(DBI_TRANS_BLOCK& block, const std::string& called) {
     DBI_IDENTIFIER identifier = {};
     identifier.cursor = called.c_str();
     identifier.isTable = true;
+    char* const user = std::exchange(block.user, nullptr);
     DBI_ParseIdentifier(&block, &identifier, nullptr);
+    block.user = user;
     std::vector<ArgumentKind> kinds = argumentKinds(block, identifier.owner, identifier.table);
     if (!kinds.empty()) return kinds;
     const uint32_t identifierCase = connectionOf(block).number(SQL_IDENTIFIER_CASE);

@@ -158,6 +158,7 @@ end subroutine
 event long Open (string commandline)
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='" + commandline + "'"
+   sqlca.UserId = "root"               // no schema has its name
    connect;
    Values()
    Rows()

@@ -77,6 +77,7 @@ public subroutine Procedures ()
    calls = create server_procedures
    calls.DBMS = sqlca.DBMS
    calls.DBParm = sqlca.DBParm
+   calls.UserId = sqlca.UserId
    execute immediate "create function minus(a integer, b integer) returns integer language sql as 'select a - b'";
    execute immediate "create procedure swap(inout a integer, inout b integer) language plpgsql as 'declare c integer := a; begin a := b; b := c; end'";
    execute immediate "create function report(lines integer) returns text language sql as 'select repeat(''Łódź'', lines)'";
@@ -228,6 +229,7 @@ event long Open (string commandline)
    SetTransPool(4, 4, 5)
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='" + commandline + "'"
+   sqlca.UserId = "cases"               // no schema has its name
    connect;
    Lose()
    Settings()
