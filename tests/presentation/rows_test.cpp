@@ -350,14 +350,15 @@ TEST_F(Stores, CrossAsBytes) {
          "String(other.SetChanges(state, true)) + "
          "other.GetItemString(1, 2)",
          "-2mine1yours"},
-        // A database that gives back 15 digits is nobody else.
-        {"DataStore server, client\n server = create DataStore\n client = create DataStore\n"
-         " server.Create(\"column(name=id type=long key=yes) column(name=dose type=double) column(name=note)\")\n"
-         " client.Create(\"column(name=id type=long key=yes) column(name=dose type=double) column(name=note)\")\n"
-         " server.ImportString(\"1~t0.333333333333333\")\n client.ImportString(\"1~t0.3333333333333333\")\n"
-         " server.ResetUpdate()\n client.ResetUpdate()\n client.SetItem(1, 3, \"high\")\n client.GetChanges(state)\n"
-         " return String(server.SetChanges(state)) + server.GetItemString(1, 3)",
-         "1high"},
+        // A database that gives back 15 digits, or all places of its column, is nobody else.
+        {"DataStore server, client\n blob status\n server = create DataStore\n client = create DataStore\n"
+         " server.Create(\"column(name=size type=decimal key=yes) column(name=dose type=double) column(name=note)\")\n"
+         " client.Create(\"column(name=size type=decimal key=yes) column(name=dose type=double) column(name=note)\")\n"
+         " server.ImportString(\"1.500~t0.333333333333333\")\n client.ImportString(\"1.5~t0.3333333333333333\")\n"
+         " server.ResetUpdate()\n client.ResetUpdate()\n client.SetItem(1, 3, \"high\")\n"
+         " server.GetStateStatus(status)\n return String(client.GetChanges(state, status)) +"
+         " String(server.SetChanges(state)) + server.GetItemString(1, 3) + String(server.RowCount())",
+         "11high1"},
         // The other one has its columns in another order, and one of its own.
         {"other.Create(\"column(name=id type=long key=yes) column(name=note initial_value=new) column(name=due "
          "type=date)"

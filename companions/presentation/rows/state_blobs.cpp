@@ -380,9 +380,9 @@ std::vector<uint32_t> columnsFor(const Head& head, const Description& descriptio
     return columns;
 }
 
-// Some databases give only 15 digits of a measured value back: 1 / 3 that was saved from here isn't another one than 1 / 3 that was read.
-std::string readableText(const Value& value) {
-    if (value.type != Type::real || value.isNull) return plainText(value);
+// The same for what was saved from here and what another one has read: some databases give 12.5 back as 12.5000, and only 15 digits of 1 / 3.
+std::string comparedText(const Value& value) {
+    if (value.type != Type::real || value.isNull) return dataText(value);
     char out[32];
     return {out, std::to_chars(out, out + sizeof out, value.real, std::chars_format::general, 15).ptr};
 }
@@ -393,7 +393,7 @@ bool differs(const Rows& rows, Place place, const Rows& here, Place target, uint
         return false;
     const Value before = rows.retrievedItem(place, column), now = here.retrievedItem(target, column);
     return !sameValue(before, now) &&
-           (before.type != Type::real || before.isNull || now.isNull || readableText(before) != readableText(now));
+           (before.type != Type::real || before.isNull || now.isNull || comparedText(before) != comparedText(now));
 }
 
 // The retrieved values by which a row is known, as far as they are among the columns.
@@ -404,7 +404,7 @@ std::string keyOf(const Description& description, const Rows& rows, Place place,
     for (const uint32_t column : columns) {
         if (hasKey && !isKey(column)) continue;
         const Value value = rows.retrievedItem(place, column);
-        const std::string text = plainText(value);
+        const std::string text = comparedText(value);
         key.append(value.isNull ? "-" : std::to_string(text.size())).append(":").append(text);
     }
     return key;
@@ -492,7 +492,7 @@ uint64_t fingerprint(const Presentation& presentation) {
             if (state == State::added || state == State::added_and_changed) continue;
             row.clear();
             for (uint32_t column = 1; column <= rows.columnCount(); ++column)
-                row.append(readableText(rows.retrievedItem(place, column))) += '\0';
+                row.append(comparedText(rows.retrievedItem(place, column))) += '\0';
             uint64_t hash = 0xCBF29CE484222325;   // FNV-1a: the same on every machine
             for (const char c : row) hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3;
             sum += hash;
