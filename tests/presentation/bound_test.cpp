@@ -33,8 +33,9 @@ TEST_F(BoundEntries, ReadAndCorrectTheRowsOfAReport) {
     EXPECT_EQ(item(report, 1, 2, 2), "");   // half a character is none
     EXPECT_EQ(call("rsGetItemLength", report, 1, 2, 0, 0), 6);
 
-    // An empty text is what people see of a null item.
     EXPECT_EQ(call("rsSetItemString", report, 2, 2, ""), 1);
+    EXPECT_EQ(item(report, 2, 2), "");
+    EXPECT_EQ(call("rsSetItemString", report, 2, 2, nullptr), 1);
     EXPECT_EQ(item(report, 2, 2), "-6");
     EXPECT_EQ(call("rsGetNextModifiedRow", report, 0, 0), 2);
     EXPECT_EQ(call("rsSetItemStatus", report, 2, 0, 0, 0), 1);

@@ -59,6 +59,12 @@ const Compiled::Sources sources = {
          "public function string CopyWithStore ()\n Prepare()\n Store = create DataStore\n"
          " return String(Copying.Start(sqlca, Away, Store)) + \" \" + String(Store.RowCount()) + "
          "Store.GetItemString(1, 3)\nend function\n"
+         "public function string CopyWithoutNames ()\n string all\n Prepare()\n"
+         " insert into orders values (6, '', 0, null);\n insert into orders values (7, null, 0, null);\n"
+         " Store = create DataStore\n Copying.Start(sqlca, Away, Store)\n"
+         " Store.SetItem(3, 4, \"2\")\n Store.SetItem(4, 4, \"2\")\n Copying.Repair(Away)\n"
+         " select group_concat(id || coalesce(customer, '-') || price, ' ') into :all from copy where id > 5 using "
+         "Away;\n return all\nend function\n"
          "public function string CopyAsked ()\n Prepare()\n Copying.Syntax = Replace(Copying.Syntax, "
          "Pos(Copying.Syntax, "
          "\"order by id~\"\"), 12, \"where id >= :least and customer in (:who)~\", "
@@ -180,6 +186,14 @@ TEST(RefusedRows, ADataStoreKeepsThem) {
     Application application(sources);
     application.run({[&] {
         EXPECT_EQ(application.call("main", "CopyWithStore"), "1 2Li");
+        close(application);
+    }});
+}
+
+TEST(RefusedRows, KeepTheirEmptyTexts) {
+    Application application(sources);
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "CopyWithoutNames"), "62 7-2");
         close(application);
     }});
 }

@@ -109,12 +109,6 @@ namespace {
 int32_t set(uint32_t handle, int32_t row, int32_t column, const Value& value) {
     return with(handle, [&](const Held& found) -> int32_t {
         const Place place = found->rows->placeOf(static_cast<uint32_t>(row));
-        // An empty text is what people see of a null item.
-        const bool isEmpty = value.type == Type::text && value.text().empty();
-        const bool mayBeNull = column > 0 && static_cast<uint32_t>(column) <= found->description.columnCount() &&
-                               found->description.columnPart(static_cast<uint32_t>(column)).nulls_allowed;
-        if (isEmpty && mayBeNull)
-            return found->rows->set(place, static_cast<uint32_t>(column), Value::null(Type::text)) ? 1 : failed;
         return setItem(*found, place, static_cast<uint32_t>(column), value) ? 1 : failed;
     });
 }
@@ -122,7 +116,7 @@ int32_t set(uint32_t handle, int32_t row, int32_t column, const Value& value) {
 }   // namespace
 
 int32_t rsSetItemString(uint32_t handle, int32_t row, int32_t column, const char* text) {
-    return set(handle, row, column, text ? Value::of(std::string_view(text)) : Value());
+    return set(handle, row, column, text ? Value::of(std::string_view(text)) : Value::null(Type::text));
 }
 int32_t rsSetItemDouble(uint32_t handle, int32_t row, int32_t column, const double* value) {
     return set(handle, row, column, value ? Value::of(*value) : Value::null(Type::real));

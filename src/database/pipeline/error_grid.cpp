@@ -78,8 +78,8 @@ std::optional<std::string> wholeNumber(double number) {
 
 }   // namespace
 
-std::string shownValue(const void* data, int32_t length, int32_t kind) {
-    if (!data) return "";
+std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind) {
+    if (!data) return std::nullopt;
     switch (kind) {
     case dbi_double: return asLocalNumber(digitsOf<double>(data));
     case dbi_real: return asLocalNumber(digitsOf<float>(data));
@@ -101,7 +101,7 @@ std::string shownValue(const void* data, int32_t length, int32_t kind) {
         std::string text = written(moment, form.mask);
         return momentTyped(text, form) == bytesOf(moment) ? text : written(moment, form.exact);
     }
-    default: return {static_cast<const char*>(data), static_cast<size_t>(length)};
+    default: return std::string(static_cast<const char*>(data), static_cast<size_t>(length));
     }
 }
 
@@ -235,7 +235,7 @@ void ErrorGrid::tell() {
     notify(info_, notify_grid, notify_grid);
 }
 
-bool ErrorGrid::add(const std::string& message, const std::vector<std::string>& texts, bool isChanged) {
+bool ErrorGrid::add(const std::string& message, const ShownRow& values, bool isChanged) {
     if (!open()) return false;
     const HWND window = info_.grid->window;
     SendMessageA(window, WM_SETREDRAW, 0, 0);
@@ -244,8 +244,8 @@ bool ErrorGrid::add(const std::string& message, const std::vector<std::string>& 
     std::ranges::replace_if(
         line, [](char c) { return c == '\t' || c == '\r' || c == '\n'; }, ' ');
     entries().rsSetItemString(window, row, 1, line.c_str());
-    for (size_t i = 0; i < texts.size(); ++i)
-        entries().rsSetItemString(window, row, static_cast<int32_t>(i) + 2, texts[i].c_str());
+    for (size_t i = 0; i < values.size(); ++i)
+        entries().rsSetItemString(window, row, static_cast<int32_t>(i) + 2, values[i] ? values[i]->c_str() : nullptr);
     entries().rsSetItemStatus(window, row, 0, 0, isChanged ? is_changed : 0);
     SendMessageA(window, WM_SETREDRAW, 1, 0);
     InvalidateRect(window, nullptr, 1);
@@ -257,21 +257,21 @@ int32_t ErrorGrid::takeCorrections() {
     return isOpen() ? static_cast<int32_t>(entries().rsSendMessage(info_.grid->window, changed_rows, 0, 0)) : 0;
 }
 
-std::string ErrorGrid::text(int32_t row, int32_t column) const {
+std::optional<std::string> ErrorGrid::text(int32_t row, int32_t column) const {
     const HWND window = info_.grid->window;
     std::string text(static_cast<size_t>(std::max(entries().rsGetItemLength(window, row, column, 0, 0), 0)) + 1, '\0');
     const auto size = static_cast<int32_t>(text.size());
-    if (entries().rsGetItemString(window, row, column, text.data(), size, 0, 0) == null_item) return "";
-    return text.c_str();
+    if (entries().rsGetItemString(window, row, column, text.data(), size, 0, 0) == null_item) return std::nullopt;
+    return std::string(text.c_str());
 }
 
-std::optional<std::vector<std::string>> ErrorGrid::takeRow() {
+std::optional<ShownRow> ErrorGrid::takeRow() {
     const int32_t row = isOpen() ? entries().rsGetNextModifiedRow(info_.grid->window, 0, 0) : 0;
     if (row <= 0) return std::nullopt;
-    std::vector<std::string> texts;
-    for (size_t i = 0; i < info_.grid->columns.size(); ++i) texts.push_back(text(row, static_cast<int32_t>(i) + 2));
+    ShownRow values;
+    for (size_t i = 0; i < info_.grid->columns.size(); ++i) values.push_back(text(row, static_cast<int32_t>(i) + 2));
     entries().rsRowsDiscard(info_.grid->window, row, row, 0);
-    return texts;
+    return values;
 }
 
 }   // namespace pipeline

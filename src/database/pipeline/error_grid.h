@@ -10,8 +10,10 @@
 
 namespace pipeline {
 
-// A value as people see it, and back. Nothing for what can't be such a value.
-std::string shownValue(const void* data, int32_t length, int32_t kind);
+// The values of a row as people see them. A null isn't an empty text.
+using ShownRow = std::vector<std::optional<std::string>>;
+std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind);
+// And back. Nothing for what can't be such a value.
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind);
 
 class ErrorGrid {
@@ -19,19 +21,19 @@ public:
     explicit ErrorGrid(DP_INFO& info) : info_(info) {}
 
     // With `isChanged` a repair finds the row without further corrections. False when there is no grid.
-    bool add(const std::string& message, const std::vector<std::string>& texts, bool isChanged = false);
+    bool add(const std::string& message, const ShownRow& values, bool isChanged = false);
     bool isOpen() const;      // and has the rows of this destination
     bool wasClosed() const;   // by a person or a script
     void tell();              // where it is, once
 
     // ---- for the repair
     int32_t takeCorrections();   // what is being typed, too: how many rows there are
-    // The next corrected row's texts, which leaves the grid. Nothing when there is none.
-    std::optional<std::vector<std::string>> takeRow();
+    // The next corrected row, which leaves the grid. Nothing when there is none.
+    std::optional<ShownRow> takeRow();
 
 private:
     bool open();
-    std::string text(int32_t row, int32_t column) const;
+    std::optional<std::string> text(int32_t row, int32_t column) const;
 
     DP_INFO& info_;
 };

@@ -289,9 +289,9 @@ bool RowWriter::hasSourceFailed() const {   // a blob couldn't be read
     return info_.source && failed(info_.source);
 }
 
-void RowWriter::refuse(const std::string& message, const std::vector<std::string>& texts) {
+void RowWriter::refuse(const std::string& message, const ShownRow& values) {
     ++failedRows_;
-    ErrorGrid(info_).add(message, texts);
+    ErrorGrid(info_).add(message, values);
 }
 
 // The destination's DB code stays when this was one too many.
@@ -300,20 +300,20 @@ bool RowWriter::writeOrRefuse(const Value* row, const Value* origin) {
     if (writeRow(row, origin)) return true;
     if (hasSourceFailed()) return false;
     const int32_t code = block_->databaseCode;
-    std::vector<std::string> texts;
+    ShownRow values;
     for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
         const Bound value = valueOf(i, row);
-        texts.push_back(shownValue(value.data, value.length, value.kind));
+        values.push_back(shownValue(value.data, value.length, value.kind));
     }
     for (const DP_BLOB& blob : info_.blobs) {
         for (const size_t place : blob.keys) {
             const Value& key = origin[place];
             const bool isNull = key.indicator == indicator_null;
-            texts.push_back(
+            values.push_back(
                 shownValue(isNull ? nullptr : key.data, key.indicator, info_.sourceTable->columns[place].kind));
         }
     }
-    refuse(block_->message, texts);
+    refuse(block_->message, values);
     block_->databaseCode = isLimitReached() ? code : int32_t{database_code_none};
     return false;
 }

@@ -22,7 +22,7 @@ public:
     size_t write(const RowBlock& rows, size_t count);
     // One by itself. `origin` has the keys under which the source knows its blobs, which a person may have corrected in the row.
     bool write(const RowBlock::Value* row, const RowBlock::Value* origin);
-    void refuse(const std::string& message, const std::vector<std::string>& texts);
+    void refuse(const std::string& message, const ShownRow& values);
     bool emptyTable();                                     // the refresh
     void prepareAgain() { prepared_ = Statement::none; }   // after a commit
     int32_t failedRows() const { return failedRows_; }

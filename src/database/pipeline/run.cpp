@@ -236,22 +236,22 @@ private:
 };
 
 // Writes a corrected row. What can't be a value of its column goes back into the grid at once.
-bool writeCorrected(RowWriter& writer, const DP_INFO& info, const std::vector<std::string>& texts) {
+bool writeCorrected(RowWriter& writer, const DP_INFO& info, const ShownRow& shown) {
     const std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
     std::vector<size_t> places(info.destinationTable->columns.size());   // of its columns, then of the blobs' keys
     std::iota(places.begin(), places.end(), 0);
     const size_t firstKey = places.size();
     for (const DP_BLOB& blob : info.blobs) places.insert(places.end(), blob.keys.begin(), blob.keys.end());
-    std::vector<std::string> bytes(texts.size());
+    std::vector<std::string> bytes(shown.size());
     std::vector<RowBlock::Value> row(columns.size(), RowBlock::Value{indicator_null, 0, nullptr}), origin = row;
-    for (size_t i = 0; i < texts.size(); ++i) {
+    for (size_t i = 0; i < shown.size(); ++i) {
         const DP_COLUMN& column = columns[places[i]];
-        std::optional<std::string> value = texts[i].empty() ? std::string() : valueTyped(texts[i], column.kind);
-        if (!value) return writer.refuse("\"" + texts[i] + "\" can't be a value of " + column.name, texts), false;
+        if (!shown[i] || (shown[i]->empty() && column.kind != dbi_char)) continue;
+        std::optional<std::string> value = valueTyped(*shown[i], column.kind);
+        if (!value) return writer.refuse("\"" + *shown[i] + "\" can't be a value of " + column.name, shown), false;
         bytes[i] = std::move(*value);
         const auto length = static_cast<int32_t>(bytes[i].size());
-        (i < firstKey ? row : origin)[places[i]] = {texts[i].empty() ? indicator_null : length, length,
-                                                    bytes[i].data()};
+        (i < firstKey ? row : origin)[places[i]] = {length, length, bytes[i].data()};
     }
     return writer.write(row.data(), origin.data());
 }
@@ -267,15 +267,15 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
     RowWriter writer(info, 1);
     const BlobConnections beside(info);
     notify(info, notify_start, 1);
-    std::vector<std::vector<std::string>> uncommitted;
+    std::vector<ShownRow> uncommitted;
     while (left-- > 0 && !info.isCancelled && !info.status) {
-        const std::optional<std::vector<std::string>> texts = grid.takeRow();
-        if (!texts) break;
+        const std::optional<ShownRow> corrected = grid.takeRow();
+        if (!corrected) break;
         ++counts.rowsRead;
         notify(info, notify_progress, progress_read);
-        if (writeCorrected(writer, info, *texts)) {
+        if (writeCorrected(writer, info, *corrected)) {
             ++counts.rowsWritten;
-            uncommitted.push_back(*texts);
+            uncommitted.push_back(*corrected);
         }
         if (info.source && hasFailed(info.source)) info.fail(info.source);
         counts.rowsInError = writer.failedRows();
@@ -290,10 +290,10 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
     // Nothing else has the corrections: without the grid they are kept in the table, else they go back for the next repair.
     if ((info.isCancelled || info.status) && grid.isOpen() && transaction.controls()) {
         transaction.rollBack();
-        for (const std::vector<std::string>& texts : uncommitted) grid.add("", texts, true);
+        for (const ShownRow& each : uncommitted) grid.add("", each, true);
     } else if (!transaction.commit()) {
         info.fail(info.destination);
-        for (const std::vector<std::string>& texts : uncommitted) grid.add(info.message, texts, true);
+        for (const ShownRow& each : uncommitted) grid.add(info.message, each, true);
     }
     notify(info, notify_end, ended);
 }
