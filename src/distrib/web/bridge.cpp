@@ -75,6 +75,8 @@ private:
     int32_t run(obThis* session, ob_obinst* instance, OB_GROUP* group, const ob_proto& routine);
     bool reply(web::ReplyKind kind, bool more, const char* text, uint32_t length);
     void traceError(obThis* session);
+    void traceError(obThis* session, const RT_ERROR_STRUCT& error);
+    HRESULT fireEvent(obThis* session, ob_vtable_id event, uint8_t* level);
     template <class... Values>
     void trace(int32_t text, Values... values) {
         connection_->GetTraceOptions()->TraceMessage(trace_web, text, values...);
@@ -131,11 +133,14 @@ void Page::traceError(obThis* session) {
     if (!session->exception) return;
     const errors::Record error(session, errors::recordOf(session, session->exception));
     ob_clear_instance_ref(session, &session->exception);
-    if (!error) return;
+    if (error) traceError(session, *error.get());
+}
+
+void Page::traceError(obThis* session, const RT_ERROR_STRUCT& error) {
     const auto text = [](const char* from) { return from ? from : ""; };
-    connection_->GetTraceOptions()->TraceMessage(
-        trace_always, trace_runtime_error, session_protocol::sessionIdOf(session), text(error->text), error->number,
-        text(error->window), text(error->object), text(error->event), error->line);
+    connection_->GetTraceOptions()->TraceMessage(trace_always, trace_runtime_error,
+                                                 session_protocol::sessionIdOf(session), text(error.text), error.number,
+                                                 text(error.window), text(error.object), text(error.event), error.line);
 }
 
 // ---- the request
@@ -183,9 +188,17 @@ bool Page::read(DataIter* reader) {
 
 // ---- in the session
 
+HRESULT Page::fireEvent(obThis* session, ob_vtable_id event, uint8_t* level) {
+    const HRESULT result = service_->fireEvent(session, event, level);
+    RT_ERROR_STRUCT error = {};
+    if (result < 0) connection_->GetErrorInfo(&error);
+    if (error.text) traceError(session, error);
+    return result;
+}
+
 bool Page::begins(obThis* session) {
     uint8_t level = session_protocol::refused;
-    if (service_->fireEvent(session, begin_event, &level) < 0) {
+    if (fireEvent(session, begin_event, &level) < 0) {
         refuse("Runtime error calling ConnectionBegin for method '%s' in object '%s'", method_, className_);
         return false;
     }
@@ -295,7 +308,7 @@ void Page::serve(obThis* session) {
         if (instance) instance->destroy(0, 1);
     }
     uint8_t unused = 0;
-    if (isServed && !session->halt) service_->fireEvent(session, end_event, &unused);
+    if (isServed && !session->halt) fireEvent(session, end_event, &unused);
     if (--session->active_calls == 0) rt_hit_level_0(session);
 }
 
