@@ -59,12 +59,16 @@ const Compiled::Sources sources = {
          "public function string CopyWithStore ()\n Prepare()\n Store = create DataStore\n"
          " return String(Copying.Start(sqlca, Away, Store)) + \" \" + String(Store.RowCount()) + "
          "Store.GetItemString(1, 3)\nend function\n"
-         "public function string CopyWithoutNames ()\n string all\n Prepare()\n"
-         " insert into orders values (6, '', 0, null);\n insert into orders values (7, null, 0, null);\n"
+         "public function string CopyIntoTexts ()\n string all\n Prepare()\n"
+         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"datetime\"), 8, \"varchar\")\n"
+         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"timestamp\"), 9, \"varchar(40)\")\n"
+         " insert into orders values (6, '', 0, '2026-02-03 04:05:06');\n insert into orders values (7, null, 0, "
+         "null);\n"
          " Store = create DataStore\n Copying.Start(sqlca, Away, Store)\n"
          " Store.SetItem(3, 4, \"2\")\n Store.SetItem(4, 4, \"2\")\n Copying.Repair(Away)\n"
-         " select group_concat(id || coalesce(customer, '-') || price, ' ') into :all from copy where id > 5 using "
-         "Away;\n return all\nend function\n"
+         " select group_concat(id || coalesce(customer, '-') || coalesce(due, '-'), ' ') into :all from copy where id "
+         "> 5 "
+         "using Away;\n return all\nend function\n"
          "public function string CopyAsked ()\n Prepare()\n Copying.Syntax = Replace(Copying.Syntax, "
          "Pos(Copying.Syntax, "
          "\"order by id~\"\"), 12, \"where id >= :least and customer in (:who)~\", "
@@ -190,10 +194,11 @@ TEST(RefusedRows, ADataStoreKeepsThem) {
     }});
 }
 
-TEST(RefusedRows, KeepTheirEmptyTexts) {
+// An empty text isn't null, and a text column gets a date as it would without the grid.
+TEST(RefusedRows, KeepTheirTexts) {
     Application application(sources);
     application.run({[&] {
-        EXPECT_EQ(application.call("main", "CopyWithoutNames"), "62 7-2");
+        EXPECT_EQ(application.call("main", "CopyIntoTexts"), "62026-02-03 04:05:06 7--");
         close(application);
     }});
 }

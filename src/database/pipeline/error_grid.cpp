@@ -35,9 +35,20 @@ std::string digitsOf(const void* data) {
     return {digits, std::to_chars(digits, digits + sizeof digits, number).ptr};
 }
 
-std::string asLocalNumber(std::string digits) {
-    std::ranges::replace(digits, '.', formats::localeSettings().decimal);
-    return digits;
+// A number as it is written everywhere.
+std::string numberOf(const void* data, int32_t kind) {
+    char digits[100];
+    switch (kind) {
+    case dbi_double: return digitsOf<double>(data);
+    case dbi_real: return digitsOf<float>(data);
+    case dbi_long_cell: return digitsOf<int32_t>(data);
+    case dbi_ulong: return digitsOf<uint32_t>(data);
+    default: return ConvDecimalToAscii(digits, static_cast<const SH_DEC*>(data));
+    }
+}
+
+bool isNumber(int32_t kind) {
+    return kind == dbi_double || kind == dbi_real || kind == dbi_long_cell || kind == dbi_ulong || kind == dbi_decimal;
 }
 
 std::string written(const SH_TIME& moment, const char* mask) {
@@ -69,6 +80,14 @@ std::optional<std::string> momentTyped(const std::string& text, const DateForm& 
                                                                                       : std::nullopt;
 }
 
+SH_TIME momentOf(const void* data, int32_t kind) {
+    SH_TIME moment;
+    std::memcpy(&moment, data, sizeof moment);
+    if (kind == dbi_date) moment.hour = no_time, moment.minute = moment.second = 0, moment.microseconds = 0;
+    if (kind == dbi_time) moment.year = no_date, moment.month = moment.day = 0;
+    return moment;
+}
+
 template <class Whole>
 std::optional<std::string> wholeNumber(double number) {
     const bool fits = number == std::trunc(number) && number >= std::numeric_limits<Whole>::min() &&
@@ -79,30 +98,26 @@ std::optional<std::string> wholeNumber(double number) {
 }   // namespace
 
 std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind) {
+    const DateForm* const form = data ? dateForm(kind) : nullptr;
+    if (form) {   // a person's own form may have only two digits for the year, and no parts of a second
+        const SH_TIME moment = momentOf(data, kind);
+        std::string text = written(moment, form->mask);
+        if (momentTyped(text, *form) == bytesOf(moment)) return text;
+    }
+    std::optional<std::string> text = textOfValue(data, length, kind);
+    if (text && isNumber(kind)) std::ranges::replace(*text, '.', formats::localeSettings().decimal);
+    return text;
+}
+
+std::optional<std::string> textOfValue(const void* data, int32_t length, int32_t kind) {
     if (!data) return std::nullopt;
-    switch (kind) {
-    case dbi_double: return asLocalNumber(digitsOf<double>(data));
-    case dbi_real: return asLocalNumber(digitsOf<float>(data));
-    case dbi_long_cell: return digitsOf<int32_t>(data);
-    case dbi_ulong: return digitsOf<uint32_t>(data);
-    case dbi_decimal: {
-        char digits[100];
-        return asLocalNumber(ConvDecimalToAscii(digits, static_cast<const SH_DEC*>(data)));
-    }
-    case dbi_date:
-    case dbi_time:
-    case dbi_datetime: {
-        SH_TIME moment;
-        std::memcpy(&moment, data, sizeof moment);
-        if (kind == dbi_date) moment.hour = no_time, moment.minute = moment.second = 0, moment.microseconds = 0;
-        if (kind == dbi_time) moment.year = no_date, moment.month = moment.day = 0;
-        const DateForm& form = *dateForm(kind);
-        // A person's own form may have only two digits for the year, and no parts of a second.
-        std::string text = written(moment, form.mask);
-        return momentTyped(text, form) == bytesOf(moment) ? text : written(moment, form.exact);
-    }
-    default: return std::string(static_cast<const char*>(data), static_cast<size_t>(length));
-    }
+    if (isNumber(kind)) return numberOf(data, kind);
+    const DateForm* const form = dateForm(kind);
+    if (!form) return std::string(static_cast<const char*>(data), static_cast<size_t>(length));
+    const SH_TIME moment = momentOf(data, kind);
+    std::string text = written(moment, form->exact);
+    if (kind != dbi_date && !moment.microseconds) text.resize(text.find('.'));
+    return text;
 }
 
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind) {

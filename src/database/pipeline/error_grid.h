@@ -13,6 +13,8 @@ namespace pipeline {
 // The values of a row as people see them. A null isn't an empty text.
 using ShownRow = std::vector<std::optional<std::string>>;
 std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind);
+// The same for a column of texts, which gets it as it stands there: as the database would write it, whatever the country.
+std::optional<std::string> textOfValue(const void* data, int32_t length, int32_t kind);
 // And back. Nothing for what can't be such a value.
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind);
 
