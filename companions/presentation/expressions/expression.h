@@ -24,6 +24,7 @@ struct obThis;
 namespace presentation {
 
 class Rows;
+struct Presentation;
 
 // What an expression is worked out for.
 struct Moment {
@@ -32,6 +33,7 @@ struct Moment {
     // Where a row is in another buffer, or in none: its place counts, not its number.
     uint32_t place = UINT32_MAX;
     uint32_t firstOfGroup = 1, lastOfGroup = UINT32_MAX;   // rows that Sum and its kin count
+    Presentation* grouped = nullptr;                       // whose groups parts count that are named; null: all rows
     bool countsFiltered = false;                           // they also count those that a filter keeps back
     int32_t page = 0, pageCount = 0;                       // while printing
     const Value* typed = nullptr;                          // of a validation: what the column `typedColumn` is to get

@@ -12,6 +12,7 @@
 #include <charconv>
 
 #include "conversion.h"
+#include "expressions/computed_parts.h"
 #include "expressions/functions.h"
 #include "expressions/operators.h"
 #include "expressions/summaries.h"
@@ -115,6 +116,23 @@ private:
     std::vector<std::string> functions_;
 };
 
+// A computed part that another one names: it gives what is seen in its own band. So a share of the group is `total / ofgroup`.
+class InItsBand final : public Expression {
+public:
+    InItsBand(std::unique_ptr<Expression> of, uint32_t group) : of_(std::move(of)), group_(group) {}
+    Value value(const Moment& moment) override {
+        Moment own = moment;
+        countGroup(own, group_);
+        return of_->value(own);
+    }
+    Type type() const override { return of_->type(); }
+    bool runsScripts() const override { return true; }   // that of the group may
+
+private:
+    std::unique_ptr<Expression> of_;
+    uint32_t group_;
+};
+
 struct Fault {
     size_t place;
     std::string message;
@@ -172,6 +190,7 @@ struct Shared {
     std::vector<const Part*> computedParts;   // that are being read
     uint32_t nested = 0;
     bool isInSummary = false;
+    uint32_t summaries = 0;   // that have been read
 };
 
 class Reader {
@@ -425,6 +444,7 @@ Read Reader::computed(const Part& part, size_t place) {
     if (std::ranges::find(shared_.computedParts, &part) != shared_.computedParts.end())
         fail(place, "\"" + part.name + "\" is computed from itself");
     shared_.computedParts.push_back(&part);
+    const uint32_t before = shared_.summaries;
     Read read;
     try {
         read = Reader(part.value, shared_).whole();
@@ -432,6 +452,9 @@ Read Reader::computed(const Part& part, size_t place) {
         fail(place, "In \"" + part.name + "\": " + fault.message);
     }
     shared_.computedParts.pop_back();
+    if (shared_.summaries != before && !shared_.description.groups.empty())
+        read.expression =
+            std::make_unique<InItsBand>(std::move(read.expression), shared_.description.bands[part.band].group);
     return read;
 }
 
@@ -510,6 +533,7 @@ Read Reader::call(const std::string& name, size_t place) {
     const bool isSummary = summaryNamed(name).has_value();
     if (isSummary && shared_.isInSummary) fail(place, name + " can't stand within another of its kind");
     shared_.isInSummary |= isSummary;
+    shared_.summaries += isSummary;
     std::vector<Read> given = arguments();
     if (isSummary) shared_.isInSummary = false;
     Read read;

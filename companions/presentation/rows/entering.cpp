@@ -226,6 +226,7 @@ bool passes(Presentation& presentation, Place place, const Part& part, Value val
     moment.rows = presentation.rows.get();
     moment.row = presentation.rows->rowOf(place);
     moment.place = place;
+    moment.grouped = &presentation;
     moment.typed = &value;
     moment.typedColumn = part.column;
     const Value answer = condition->value(moment);

@@ -288,6 +288,7 @@ int64_t findRow(Presentation& presentation, const std::string& condition, uint32
         return 0;
     last = std::clamp(last, 1u, count);
     Moment moment;
+    moment.grouped = &presentation;
     moment.rows = &*rows;
     for (uint32_t row = std::max(first, 1u);; isBackwards ? --row : ++row) {
         moment.row = row;
