@@ -77,9 +77,10 @@ Hit hitAt(Presentation& presentation, POINT point) {
     hit.isHeading = hasHeadings(presentation) && description.bands[hit.band].kind == BandKind::header &&
                     inBand.y >= screen.header.height() - headingHeight(presentation);
     const uint32_t band = hit.isHeading ? description.bandOf(BandKind::detail) : hit.band;
+    const Place row = presentation.rows->placeOf(hit.row);
     for (const Part& part : description.parts) {
         if (part.band != band || !part.visible) continue;
-        const RECT place = placeOf(description, part);
+        const RECT place = placeOf(presentation, part, row);
         if (hit.isHeading && part.kind == PartKind::column && std::abs(inBand.x - place.right) <= near_edge)
             hit.edgeOf = &part;
         const bool isIn = inBand.x >= place.left && inBand.x < place.right;
@@ -125,7 +126,7 @@ RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column) {
     int32_t top = topOfRow(presentation, row);
     for (const BandAt& each : bandsOfRow(presentation, row))
         if (each.band == part.band) top = each.top;
-    return placeOf(presentation.description, part)
+    return placeOf(presentation, part, presentation.rows->placeOf(row))
         .movedBy(-presentation.view.left, screen.rows.top + top - presentation.view.top);
 }
 

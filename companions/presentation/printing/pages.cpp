@@ -296,7 +296,8 @@ int32_t paintPage(Presentation& presentation, HDC context, SIZE room, const Page
                             .from = page.left,
                             .to = page.left + page.width};
         const bool isCut = page.left || page.width < widthOfRows(presentation) || piece.from ||
-                           piece.height < heightOfBand(presentation, piece.band, moment.place);
+                           piece.height < std::max(heightOfBand(presentation, piece.band, moment.place),
+                                                   heightOfBand(presentation, piece.band));   // lower by a script
         const int32_t saved = isCut ? SaveDC(context) : 0;
         if (isCut) IntersectClipRect(context, 0, y, room.cx, y + piece.height);
         paintBand(presentation, piece.band, moment, canvas);

@@ -9,8 +9,10 @@
 
 namespace presentation {
 
+bool isCell(const Description& description, const Part& part);    // as high as its row, since the text tells no height
 RECT placeOf(const Description& description, const Part& part);   // in its band
-int32_t widthOfRows(const Presentation& presentation);            // to the right edge of the last part
+RECT placeOf(const Presentation& presentation, const Part& part, Place row);   // whose height a script may have changed
+int32_t widthOfRows(const Presentation& presentation);                         // to the right edge of the last part
 
 // Rows count from 1; the top of the one after the last is the height of all.
 int32_t topOfRow(Presentation& presentation, uint32_t row);

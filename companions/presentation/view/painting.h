@@ -42,7 +42,9 @@ struct PartLook {
     HFONT font = 0;
     bool hasGround = false;          // of its own colour
     bool hasBorder = false;          // the text tells one
+    bool isCell = false;             // of a grid, as high as its row
     bool isEditable = false;         // a person gets there and may change it
+    bool isNumber = false;           // and no choice that stands for one
     Align alignment = Align::left;   // also of a computed number that doesn't tell one
 };
 
