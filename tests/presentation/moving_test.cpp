@@ -34,6 +34,33 @@ TEST(PersonAtARowscape, SeesAgainWhatIsTypedIntoAfterScrollingOn) {
     }});
 }
 
+// The headers of groups take room between the rows: each page went on by as many as there is room for without them.
+TEST(PersonAtARowscape, SeesEachRowOnSomePage) {
+    Application application(windowWith(
+        "rowscape(processing=grid) group(by=id header(height=40 compute(value=id)) footer(height=20)) " + columns,
+        "event Open ()\n long row\n for row = 4 to 40\n  list.InsertRow(0)\n  list.SetItem(row, 1, Int(row / 3))\n end "
+        "for\n"
+        " list.Height = 800\nend event\n"));
+    application.run({[&] {
+        const HWND list = application.window("list");
+        SetFocus(list);
+        serveMessages();
+        SCROLLINFO bar{SIF_ALL, 0, 0, 0, 0, 0};
+        for (const int32_t key : {VK_NEXT, VK_PRIOR}) {
+            const int32_t last = key == VK_NEXT ? 40 : 1;
+            for (int32_t presses = 0; std::atoi(application.call("main", "Place").c_str()) != last; ++presses) {
+                GetScrollInfo(list, SB_VERT, &bar);
+                const int32_t before = bar.position;
+                press({key});
+                GetScrollInfo(list, SB_VERT, &bar);
+                EXPECT_LE(std::abs(bar.position - before), static_cast<int32_t>(bar.page));
+                ASSERT_LT(presses, 40);
+            }
+        }
+        close(application);
+    }});
+}
+
 // Who clicks into it to correct it, or scrolls to look something up, hasn't left the field. On a sheet neither.
 TEST(PersonAtARowscape, GoesOnTypingAfterAClickThatLeadsNowhere) {
     for (const std::string outer : {"main", "desk"}) {

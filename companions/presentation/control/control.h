@@ -39,7 +39,7 @@ bool press(Presentation& presentation, const Part& button, uint32_t row);    // 
 
 // By a number of rows, or by pages. The new current row, or -1.
 int32_t scrollRows(Presentation& presentation, int64_t rows);
-int32_t scrollPages(Presentation& presentation, int32_t pages);
+int32_t scrollPage(Presentation& presentation, bool isUp);
 
 // 1312 and its kin, from a window message or `rsSendMessage`.
 intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t word, intptr_t value);

@@ -148,7 +148,7 @@ bool pressKey(Presentation& presentation, uint32_t key) {
     case VK_UP:
     case VK_DOWN: return goUpOrDown(presentation, key == VK_UP);
     case VK_PRIOR:
-    case VK_NEXT: scrollPages(presentation, key == VK_PRIOR ? -1 : 1); return true;
+    case VK_NEXT: scrollPage(presentation, key == VK_PRIOR); return true;
     case VK_HOME: request(presentation, isControl ? first_row : first_field); return true;
     case VK_END: request(presentation, isControl ? last_row : last_field); return true;
     case VK_LEFT:

@@ -261,8 +261,8 @@ int32_t scrollRows(Presentation& presentation, int64_t rows) {
     return goToRow(presentation, static_cast<uint32_t>(wanted)) < 0 ? -1 : static_cast<int32_t>(presentation.view.row);
 }
 
-int32_t scrollPages(Presentation& presentation, int32_t pages) {
-    return scrollRows(presentation, int64_t{pages} * rowsOnPage(presentation));
+int32_t scrollPage(Presentation& presentation, bool isUp) {
+    return scrollRows(presentation, rowsToNextPage(presentation, isUp));
 }
 
 }   // namespace presentation

@@ -272,11 +272,20 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
     isDown ? scrollTo(presentation, view.left, position) : scrollTo(presentation, position, view.top);
 }
 
-uint32_t rowsOnPage(Presentation& presentation) {
-    constexpr uint32_t without_window = 10;
-    if (!presentation.view.window) return without_window;
-    const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
-    return static_cast<uint32_t>(std::max(1, screenOf(presentation).rows.height() / std::max(1, height)));
+// By their places: headers and footers of groups take room between the rows, and nobody would see those for which there is none.
+int32_t rowsToNextPage(Presentation& presentation, bool isUp) {
+    constexpr int32_t without_window = 10;
+    if (!presentation.view.window) return isUp ? -without_window : without_window;
+    const uint32_t count = presentation.rows->count(), now = presentation.view.row;
+    const int32_t height = screenOf(presentation).rows.height();
+    const auto top = [&](uint32_t row) { return topOfRow(presentation, row); };
+    int32_t rows = 1;
+    if (isUp) {
+        while (now > rows + 1u && top(now) - top(now - rows - 1) <= height) ++rows;
+        return -rows;
+    }
+    while (now + rows < count && top(now + rows + 2) - top(now + 1) <= height) ++rows;
+    return rows;
 }
 
 }   // namespace presentation

@@ -43,7 +43,7 @@ void bringFieldBack(
     Presentation& presentation);   // the current one, when the rows were scrolled on and nothing of it is seen
 void updateBars(Presentation& presentation);
 void followBar(Presentation& presentation, int32_t bar, uint16_t code);
-uint32_t rowsOnPage(Presentation& presentation);
+int32_t rowsToNextPage(Presentation& presentation, bool isUp);   // from the current one; below 0 upwards
 
 // ---- field.cpp
 

@@ -78,10 +78,10 @@ PRESENTATION_FUNCTION(RS_GetSelectedRow, type_long) {   // (row): after that one
 // ---- scrolling; each gives the new current row
 
 PRESENTATION_FUNCTION(RS_ScrollNextPage, type_long) {
-    return giveLong(session, scrollPages(*call, 1));
+    return giveLong(session, scrollPage(*call, false));
 }
 PRESENTATION_FUNCTION(RS_ScrollPriorPage, type_long) {
-    return giveLong(session, scrollPages(*call, -1));
+    return giveLong(session, scrollPage(*call, true));
 }
 PRESENTATION_FUNCTION(RS_ScrollNextRow, type_long) {
     return giveLong(session, scrollRows(*call, 1));
