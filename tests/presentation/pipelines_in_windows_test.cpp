@@ -59,9 +59,9 @@ const Compiled::Sources sources = {
          "public function string CopyWithStore ()\n Prepare()\n Store = create DataStore\n"
          " return String(Copying.Start(sqlca, Away, Store)) + \" \" + String(Store.RowCount()) + "
          "Store.GetItemString(1, 3)\nend function\n"
-         "public function string CopyIntoTexts ()\n string all\n Prepare()\n"
-         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"datetime\"), 8, \"varchar\")\n"
-         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"timestamp\"), 9, \"varchar(40)\")\n"
+         "public function string RepairAs (string kind, string dbtype)\n string all\n Prepare()\n"
+         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"datetime\"), 8, kind)\n"
+         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"timestamp\"), 9, dbtype)\n"
          " insert into orders values (6, '', 0, '2026-02-03 04:05:06');\n insert into orders values (7, null, 0, "
          "null);\n"
          " Store = create DataStore\n Copying.Start(sqlca, Away, Store)\n"
@@ -69,6 +69,8 @@ const Compiled::Sources sources = {
          " select group_concat(id || coalesce(customer, '-') || coalesce(due, '-'), ' ') into :all from copy where id "
          "> 5 "
          "using Away;\n return all\nend function\n"
+         "public function string RepairTexts ()\n return RepairAs(\"varchar\", \"varchar(40)\")\nend function\n"
+         "public function string RepairDates ()\n return RepairAs(\"date\", \"date\")\nend function\n"
          "public function string CopyAsked ()\n Prepare()\n Copying.Syntax = Replace(Copying.Syntax, "
          "Pos(Copying.Syntax, "
          "\"order by id~\"\"), 12, \"where id >= :least and customer in (:who)~\", "
@@ -194,13 +196,16 @@ TEST(RefusedRows, ADataStoreKeepsThem) {
     }});
 }
 
-// An empty text isn't null, and a text column gets a date as it would without the grid.
-TEST(RefusedRows, KeepTheirTexts) {
-    Application application(sources);
-    application.run({[&] {
-        EXPECT_EQ(application.call("main", "CopyIntoTexts"), "62026-02-03 04:05:06 7--");
-        close(application);
-    }});
+// An empty text isn't null, and a column of texts or of days gets a moment as it would without the grid.
+TEST(RefusedRows, ArriveAsOthersDo) {
+    for (const auto& [function, arrived] :
+         {std::pair("RepairTexts", "62026-02-03 04:05:06 7--"), {"RepairDates", "62026-02-03 7--"}}) {
+        Application application(sources);
+        application.run({[&] {
+            EXPECT_EQ(application.call("main", function), arrived);
+            close(application);
+        }});
+    }
 }
 
 }   // namespace

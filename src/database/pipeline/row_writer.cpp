@@ -303,8 +303,9 @@ bool RowWriter::writeOrRefuse(const Value* row, const Value* origin) {
     ShownRow values;
     for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
         const Bound value = valueOf(i, row);
-        const auto shown = table_.columns[i].kind == dbi_char ? textOfValue : shownValue;
-        values.push_back(shown(value.data, value.length, value.kind));
+        const DP_COLUMN& column = table_.columns[i];   // whose values a repair reads
+        const auto shown = column.kind == dbi_char ? textOfValue : shownValue;
+        values.push_back(shown(value.data, value.length, partFor(column, value.kind)));
     }
     for (const DP_BLOB& blob : info_.blobs) {
         for (const size_t place : blob.keys) {
