@@ -60,17 +60,20 @@ TEST_F(PrintedRows, AreAsAReaderExpects) {
     EXPECT_GT(red, 10);
 }
 
-// Results stand beside a long text, and one behind the last of them; an average has the places that there is room for; and a row that a
-// script has made higher shows all lines of its note.
+// Results stand beside a long text, and one behind the last of them; an average has the places that there is room for, and a format its
+// signs; and a row that a script has made higher shows all lines of its note.
 TEST_F(PrintedRows, HaveRoomForAllThatIsSaid) {
     expectStores(
-        "rowscape(processing=grid) column(name=total type=double) column(name=name) column(name=pieces type=long) "
-        "column(name=note width=100 edit.multiline=yes) group(by=name footer(text(text='Orders by region and month') "
+        "rowscape(processing=grid print.orientation=landscape) column(name=total type=double) column(name=name) "
+        "column(name=pieces type=long) "
+        "column(name=note width=100 edit.multiline=yes) column(name=due type=date format='d. mmmm yyyy') "
+        "column(name=price type=decimal format='#,##0.00 EUR') "
+        "group(by=name footer(text(text='Orders by region and month') "
         "compute(value='Sum(pieces)') compute(value='Average(total)'))) "
         "footer(compute(value='Sum(pieces)') text(text='pieces altogether'))",
         {{"store.ImportString(\"12.5~tBolt~t70000~tone two three four five six seven eight nine ten eleven "
-          "twelve~n1~tBolt~t2~n1~tBolt~t2\")\n store.SetDetailHeight(1, 1, 200)\n store.SetDetailHeight(2, 2, 20)\n "
-          "return store.Print()",
+          "twelve~t2026-09-30~t1234567.89~n1~tBolt~t2~n1~tBolt~t2\")\n store.SetDetailHeight(1, 1, 200)\n "
+          "store.SetDetailHeight(2, 2, 20)\n return store.Print()",
           "1"}});
     struct Word {
         double left, top, right, bottom;

@@ -7,6 +7,7 @@
 #include <cctype>
 
 #include "expressions/summaries.h"
+#include "foundation/formats/display_format.h"
 #include "text/attributes.h"
 #include "text/text.h"
 #include "toolkit/look.h"
@@ -55,13 +56,9 @@ std::string formatOf(const Part& part) {
     return "";
 }
 
-size_t charactersOf(const Part& part) {
-    size_t longest = 0;
-    for (const Choice& choice : part.values) longest = std::max(longest, choice.show.size() + 2);
-    if (longest) return longest;
-    if (!part.list.object.empty()) return 20;
-    switch (part.type) {
-    case Type::text: return part.length > 0 ? static_cast<size_t>(part.length) : 20;
+size_t charactersOf(Type type, int32_t length) {
+    switch (type) {
+    case Type::text: return length > 0 ? static_cast<size_t>(length) : 20;
     case Type::whole: return 9;
     case Type::decimal:
     case Type::real: return 13;
@@ -72,6 +69,30 @@ size_t charactersOf(const Part& part) {
     case Type::blob: break;
     }
     return 19;
+}
+
+// What a format makes of a number of usual size, or of a day with long names: "1,234,567.89 EUR", "30. September 2026".
+size_t charactersOf(const std::string& format, Type type) {
+    char mask[512], out[512] = "";
+    const bool isMoment = isTime(type);
+    if (type == Type::text || format.find('[') != format.npos ||   // those of the country have the usual width
+        (isMoment ? shformatCmplDateTimeMask : shformatCmplNumericMask)(mask, format.c_str(), sizeof mask))
+        return 0;
+    constexpr SH_TIME longest{0, 126, 8, 30, 22, 0, 0};   // a Wednesday in September
+    if (isMoment)
+        shformatDateTime(out, sizeof out - 1, mask, &longest, format_by_value);
+    else
+        shformatDouble(out, sizeof out - 1, mask, type == Type::whole ? 123456 : 1234567.89, format_by_value);
+    return std::char_traits<char>::length(out);
+}
+
+size_t charactersOf(const Part& part) {
+    size_t longest = 0;
+    for (const Choice& choice : part.values) longest = std::max(longest, choice.show.size() + 2);
+    if (longest) return longest;
+    if (!part.list.object.empty()) return 20;
+    return std::max(charactersOf(part.type, part.length),
+                    isGiven(part, "format") ? charactersOf(part.format, part.type) : 0);
 }
 
 // The column of `Sum(total)`, below which such a part stands in a grid.
