@@ -218,19 +218,24 @@ std::vector<NamedArgument> namedArguments(const std::string& call, const std::ve
 void runDeclared(DBI_TRANS_BLOCK& block, std::string call, std::vector<Parameter> parameters) {
     Statement& statement = statementOf(block);
     if (!connectionOf(block).database().callsFunctions && call.find("=>") != call.npos) {
-        const std::vector<NamedArgument> arguments = namedArguments(call, parameters);
+        std::vector<NamedArgument> arguments = namedArguments(call, parameters);
         const std::string name = call.substr(0, call.find('('));
         parameters.clear();
         std::string inOrder;
+        const auto add = [&](const NamedArgument& argument) {
+            inOrder.append(inOrder.empty() ? "" : ", ").append(argument.text);
+            parameters.insert(parameters.end(), argument.parameters.begin(), argument.parameters.end());
+        };
         for (const ArgumentKind& kind : argumentKindsOfCalled(block, name)) {
             if (kind.kind == SQL_RETURN_VALUE || kind.kind == SQL_RESULT_COL) continue;
             const auto found = std::find_if(arguments.begin(), arguments.end(), [&](const NamedArgument& each) {
                 return strcasecmp(each.name.c_str(), kind.name.c_str()) == 0;
             });
             if (found == arguments.end()) refuse("The procedure " + name + " also takes " + kind.name);
-            inOrder.append(inOrder.empty() ? "" : ", ").append(found->text);
-            parameters.insert(parameters.end(), found->parameters.begin(), found->parameters.end());
+            add(*found);
+            arguments.erase(found);
         }
+        for (const NamedArgument& unknown : arguments) add(unknown);   // the database says what is wrong with them
         call = name + "(" + inOrder + ")";
     }
     statement.call(call, call, std::move(parameters));

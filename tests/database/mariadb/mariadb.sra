@@ -135,6 +135,9 @@ public subroutine Procedures ()
    Tell("over")
    close rows;
    Tell("closed")
+   declare more procedure for up_to @n = :a, @more = :b, @other = 1;
+   execute more;
+   print("one argument too many " + String(sqlca.StatusCode))
 end subroutine
 
 // Nothing is left to undo then, and a new connection goes on.
