@@ -16,7 +16,8 @@ constexpr ColumnType sqlite_types[] = {
     {"text", dbi_string},
     {"integer", dbi_long},
     {"smallint", dbi_short},
-    {"decimal_text", dbi_decimal, true, true},   // as text: a number would keep 15 digits
+    {"decimal", dbi_decimal, true, true, 15},    // numbers, which keep so many digits
+    {"decimal_text", dbi_decimal, true, true},   // texts, for longer ones
     {"double precision", dbi_double},
     {"real", dbi_real},
     {"date", dbi_date},

@@ -17,6 +17,7 @@ struct ColumnType {
     const char* name;
     DBI_TYPE_CODE type;
     bool hasLength = false, hasScale = false;
+    int32_t mostDigits = 0;   // a column with more gets the next type; 0 for no limit
 };
 
 // What a statement that fails does to its transaction.

@@ -43,10 +43,12 @@ std::string typeText(const Database& database, const DBI_COLUMN& column) {
     for (auto* type : itemsOf<DBI_TYPE>(typesOf(database)))
         if (type->databaseType == column.databaseType || (!chosen && type->type == column.type)) chosen = type;
     if (!chosen) refuse("A column's type is unknown: " + std::string(column.name));
-    std::string text = chosen->name;
-    if (chosen->hasLength && column.length > 0) {
+    const ColumnType* type = &database.types[static_cast<size_t>(chosen->databaseType - first_id)];
+    if (type->mostDigits && column.length > type->mostDigits) ++type;
+    std::string text = type->name;
+    if (type->hasLength && column.length > 0) {
         text += "(" + std::to_string(column.length);
-        if (chosen->hasScale) text += "," + std::to_string(column.scale);
+        if (type->hasScale) text += "," + std::to_string(column.scale);
         text += ")";
     }
     return text;

@@ -132,6 +132,21 @@ TEST_F(Pipeline, MakesTheTableAndCopiesEachRow) {
     EXPECT_EQ(content("select count(*) from copy"), "3 ; ");   // the old table stays
 }
 
+// SQLite's numbers keep 15 digits.
+TEST_F(Pipeline, AmountsAreNumbersWhereAllTheirDigitsStay) {
+    constexpr std::string_view given = "decimal_text(18,2)";
+    for (const auto& [type, kind] : {std::pair("decimal(12,2)", "real ; "),
+                                     {"numeric(12,2)", "real ; "},
+                                     {"decimal(18,2)", "text ; "},
+                                     {"decimal_text(12,2)", "text ; "}}) {
+        std::string definition = orders;
+        definition.replace(definition.find(given), given.size(), type);
+        definition.replace(definition.find('%'), 1, "replace");
+        EXPECT_EQ(DP_RTRunPipe(pipeline, definition.c_str()), 0) << pipeline->message;
+        EXPECT_EQ(content("select typeof(price) from copy where id = 1"), kind) << type;
+    }
+}
+
 TEST_F(Pipeline, TheOldTableStaysWhenTheNewRowsFail) {
     EXPECT_EQ(copy("create"), 0);
     run(source, "alter table orders rename to lines");
