@@ -183,18 +183,19 @@ TEST_F(DatabaseRows, GoThereAndBack) {
         });
 }
 
-// Letters and documents are too long to be compared by a statement, and some databases have fewer digits of a measured value.
+// Letters and documents are too long to be compared by a statement, and some databases have fewer digits of a measured value. A null in
+// the key is found, too.
 TEST_F(DatabaseRows, NoticeOtherLettersDocumentsAndMeasures) {
     const std::string notes =
-        "retrieve(statement=\"select id, note, scan, dose from notes\") update(table=notes)"
+        "retrieve(statement=\"select id, note, scan, dose, place from notes\") update(table=notes)"
         " column(name=id type=long key=yes) column(name=note) column(name=scan type=blob) column(name=dose "
-        "type=double)";
+        "type=double) column(name=place key=yes)";
     const std::string bytes = !server ? "blob" : isMariadb ? "longblob" : "bytea";
     const std::string both =
         "Run(t, \"drop table if exists notes\")\nRun(t, \"create table notes (id integer primary key, note text, "
         "scan " +
         bytes +
-        ", dose real)\")\ncommit using t;\nstring all\nstore.InsertRow(0)\nstore.SetItem(1, 1, 1)\n"
+        ", dose real, place varchar(9))\")\ncommit using t;\nstring all\nstore.InsertRow(0)\nstore.SetItem(1, 1, 1)\n"
         "store.SetItem(1, 2, Fill(\"ä\", 4000))\nstore.SetItem(1, 3, Blob(Fill(\"x\", 4000)))\n"
         "store.SetItem(1, 4, 0.7)\n"
         "if store.Update() <> 1 then return t.ErrorText\ncommit using t;\nstore.Retrieve()\ncommit using t;\n"

@@ -32,10 +32,13 @@ bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::funct
     bool hasKey = false;
     for (const Part* part : columns_) {
         if (!part->key) continue;
-        sql << (hasKey ? " and " : " where ") << nameInTable(block, table, *part) << " = ";
-        sql.addValue();
-        sql.set(sql.count() - 1, keyOf ? keyOf(part->column) : rows_->retrievedItem(place, part->column));
+        const Value value = keyOf ? keyOf(part->column) : rows_->retrievedItem(place, part->column);
+        sql << (hasKey ? " and " : " where ") << nameInTable(block, table, *part)
+            << (value.isNull ? " is null" : " = ");
         hasKey = true;
+        if (value.isNull) continue;
+        sql.addValue();
+        sql.set(sql.count() - 1, value);
     }
     if (!hasKey) return fail("This presentation has no key column, by which a row could be found again");
     if (!isQuiet && access_.announce(sending) != go_on) return false;
