@@ -61,11 +61,14 @@ private:
     ColumnExpression blob_;
 };
 
-// Row, Page and PageCount
+// Row, Page and PageCount. A row that a filter keeps back has no number, and a window no pages.
 class NumberOfMoment final : public Expression {
 public:
     explicit NumberOfMoment(int64_t (*read)(const Moment& moment)) : read_(read) {}
-    Value value(const Moment& moment) override { return Value::of(read_(moment)); }
+    Value value(const Moment& moment) override {
+        const int64_t number = read_(moment);
+        return number ? Value::of(number) : Value::null(Type::whole);
+    }
     Type type() const override { return Type::whole; }
 
 private:
