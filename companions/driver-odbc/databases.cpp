@@ -124,6 +124,8 @@ constexpr Database databases[] = {
      .hasTableOf = "select 1 from pg_class where relnamespace = to_regnamespace($) and relname = ",
      .hasColumn = "select 1 from pg_attribute where attrelid = to_regclass($) and attname = ",
      .ownSchema = "select current_schema()",
+     .schemaOf = "select nspname from pg_class join pg_namespace on pg_namespace.oid = relnamespace "
+                 "where pg_table_is_visible(pg_class.oid) and relname = ",
      .beforeCommit = "set constraints all immediate",
      .forget = "discard all",
      .loginSettings = "select format('set_config(%L, %L, false)', name, setting) from ("

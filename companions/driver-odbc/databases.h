@@ -74,6 +74,7 @@ struct Database {
     // it is a table that needs no schema before it; one of the schema that takes the place of `$`; or a column of such a table.
     const char *hasName = nullptr, *hasTable = nullptr, *hasTableOf = nullptr, *hasColumn = nullptr;
     const char* ownSchema = nullptr;      // asks where names without a schema are found first
+    const char* schemaOf = nullptr;       // asks where the table is that needs no schema before the name that follows
     const char* beforeCommit = nullptr;   // fails when a commit would
     // Before another user gets the connection: a statement that takes back all settings, and a question for calls of functions
     // that make those of the login again. Without them the other user gets a new connection.

@@ -65,7 +65,11 @@ event long Open (string commandline)
    string text, error
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='" + commandline + "'"
+   sqlca.UserId = "cases"               // no schema has its name
    connect;
+   Run("create schema shop")
+   Run("set search_path = shop, public")
+   commit;
    Run("create table audit (id serial primary key, state text)")
    Run("insert into audit (state) select 'x' from generate_series(1, 10)")
    Run("create function note() returns trigger language plpgsql as 'begin insert into audit (state) values (new.state); return new; end'")
