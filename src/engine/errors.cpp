@@ -299,6 +299,7 @@ void rt_report_uncaught_exception(obThis* session) {
     }
     if (session->window_data) FN_RtSuspend(session, 1);
     rtdb_rollback_all(session);   // colleagues don't wait until somebody has read the message
+    upper_layers::abandonServers(session);
     errors::show(session, record.get());
     TRACE(32, "Initiating shutdown code\n");
     if (!debugged) endWindows(session);

@@ -97,6 +97,9 @@ int32_t followLink(const obThis* session, const char* address);
 // The session ends, and answers no questions of secured connections any more (appserver/security/script_callbacks.h).
 void forgetQuestions(obThis* session);
 
+// The session breaks off in the middle of something: its servers hear no goodbye, and take back what it has begun there.
+void abandonServers(obThis* session);
+
 // As PostEvent does (window/events/triggered_events.cpp). False for an object that has no such event.
 bool postEvent(obThis* session, ob_obinst* instance, const char* name);
 

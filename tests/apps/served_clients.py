@@ -319,17 +319,18 @@ close
 
 
 def half_done(port):
-    """What a client hasn't committed counts when it leaves, and not when it vanishes."""
+    """What a client hasn't committed counts when it leaves, and not when it vanishes or breaks off."""
     server = serve(port)
-    for pieces, leaves, expected in ((1, True, '1'), (10, False, '11'), (100, True, '101')):
+    for pieces, end, expected in ((1, '', '1'), (10, 'usleep(60000000)', '11'), (100, 'print(String(1 / i))', '101'),
+                                  (1000, '', '1001')):
         till = Program(client(f'till{pieces}', f'''
    visit(server, port, "clerk")
    server.CreateInstance(thing)
    print(String(thing.Book({pieces})))
-   if not {leaves} then usleep(60000000)
+   {end}
 '''), port)
         till.wait_for(expected)
-        if not leaves:
+        if 'usleep' in end:
             till.process.kill()
         till.process.wait()
         server.wait_for('end clerk', server.text().count('begin clerk'))

@@ -112,6 +112,11 @@ public:
         if (remote_) Disconnect();
         return S_OK;
     }
+    void Abandon() override {
+        if (!remote_) return;
+        transport_->Disconnect();
+        DisconnectServer(0);
+    }
     HRESULT StopConnection(const char* connectionName) override {
         const char* name = connectionName ? connectionName : "";
         trace(trace_object_calls, trace_stop_client, name, "...", 0);

@@ -23,6 +23,7 @@ struct IDkzConnection : DkzSettings {
     virtual HRESULT Lookup(const char* component, const char* asClassName, ob_obinst** out, int32_t reserved) = 0;
     virtual HRESULT IsConnected(int32_t* out) = 0;
     virtual HRESULT Close() = 0;
+    virtual void Abandon() {}   // ends it as if this process had died, so that the server takes back what it was to do
 
 protected:
     ~IDkzConnection() = default;

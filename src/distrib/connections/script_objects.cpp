@@ -6,6 +6,7 @@
 #include "class_fields.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
+#include "objmgr/upper_layers.h"
 
 using namespace script_objects;
 
@@ -69,3 +70,12 @@ std::vector<platform::Counted<DKZ_LISTENER>> listenersOf(obThis* session) {
 }
 
 }   // namespace script_objects
+
+void upper_layers::abandonServers(obThis* session) {
+    withinMemory([&] {
+        const std::vector<Pair> all = partOf<Pairs>(session).all;   // destructors may end some
+        for (const Pair& pair : all)
+            if (pair.native.connection) pair.native.connection->Abandon();
+        return S_OK;
+    });
+}
