@@ -3,11 +3,16 @@
 
 #pragma once
 
+#include <cstdint>
+
 #pragma GCC visibility push(default)
 
 namespace platform {
 
 bool isKeyHeld();   // the last key that the thread has taken was down already
+
+// A number that changes whenever somebody goes to another control by Tab, by its letter or by a click. Scripts only go there and back.
+uint8_t departures();
 
 }   // namespace platform
 

@@ -19,7 +19,7 @@ intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedN
 }   // namespace
 
 intptr_t TypedName::type(uint32_t character, const Find& find) {
-    if (steps_.size() == most_steps) clear();
+    if (steps_.size() == most_steps || std::exchange(departures_, departures()) != departures()) clear();
     char bytes[4];
     const std::string letter(bytes, static_cast<size_t>(putCharacter(bytes, character) - bytes)),
         before = text(), name = before + letter;
@@ -36,6 +36,7 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
 }
 
 intptr_t TypedName::takeBack(const Find& find) {
+    if (text().empty()) clear();
     if (!steps_.empty()) steps_.pop_back();
     return steps_.empty() ? -1 : look(steps_.back(), Search::from_current, find);
 }
@@ -45,7 +46,8 @@ void TypedName::noteTime(uint32_t now) {
 }
 
 bool TypedName::goesOnWithBlank(const Find& find) const {
-    return !steps_.empty() && find(steps_.back() + ' ', Search::from_current) >= 0;
+    const std::string name = text();
+    return !name.empty() && find(name + ' ', Search::from_current) >= 0;
 }
 
 }   // namespace platform

@@ -2,7 +2,8 @@
 //
 // Whoever types the whole name of an item gets that one, whichever was chosen before: Star, though Star cluster comes next, and A, not AB.
 // Until then it is the next item that begins so. A letter with which no item goes on begins a new name; the same letter again and again goes
-// through the items that begin with it. What is typed counts as one name until the control sees a pause, and clears it.
+// through the items that begin with it. What is typed counts as one name until the control sees a pause, and clears it, or until somebody
+// goes to another control.
 
 #pragma once
 
@@ -10,6 +11,8 @@
 #include <functional>
 #include <string>
 #include <vector>
+
+#include "toolkit/held_keys.h"
 
 namespace platform {
 
@@ -27,12 +30,13 @@ public:
     bool goesOnWithBlank(const Find& find) const;   // as in "Anna Berg", where a blank may mean something else, too
 
     void noteTime(uint32_t now);   // of a character, in milliseconds: after a pause it begins a new name
-    std::string text() const { return steps_.empty() ? "" : steps_.back(); }
+    std::string text() const { return steps_.empty() || departures_ != departures() ? "" : steps_.back(); }
     void clear() { steps_.clear(); }
 
 private:
     std::vector<std::string> steps_;   // the name after each character
     uint32_t typedAt_ = 0;
+    uint8_t departures_ = 0;   // until then
 };
 
 }   // namespace platform

@@ -206,6 +206,24 @@ TEST_F(TypedNames, GoOnWhileItemsCome) {
     }
 }
 
+TEST_F(TypedNames, BeginAnewWhenSomebodyComesBack) {
+    for (const Kind kind : {Kind::list, Kind::closed, Kind::view, Kind::tree}) {
+        fill(kind);
+        typeText("s");
+        serveMessages();
+        const HWND next =
+            CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 200, 10, 50, 20, parent, 0, nullptr, nullptr);
+        click(at(210, 20));
+        SetFocus(control);
+        typeText("t");
+        serveMessages();
+        EXPECT_STREQ(names[chosen(kind)], "Sternhaufen") << static_cast<int>(kind);
+        handles.clear();
+        DestroyWindow(next);
+        DestroyWindow(control);
+    }
+}
+
 // Somebody presses Escape in a row's field, or a script chooses another one.
 TEST_F(TypedNames, BeginAnewWhenAnotherItemIsChosen) {
     make("combobox", CBS_DROPDOWNLIST | CBS_HASSTRINGS);

@@ -77,6 +77,9 @@ void changeFocus(HWND window) {
     const HWND before = thread_state.focus;
     if (before == window) return;
     thread_state.focus = window;
+    const bool isByHand = thread_state.keys.is(VK_TAB, Keys::held) || thread_state.keys.is(VK_MENU, Keys::held) ||
+                          thread_state.keys.is(VK_LBUTTON, Keys::held);
+    if (isByHand) ++thread_state.departures;
     if (window) thread_state.pressedInVain = false;
     HWND mine = before;
     if (window)

@@ -168,6 +168,10 @@ bool platform::isKeyHeld() {
     return thread_state.keyRepeats;
 }
 
+uint8_t platform::departures() {
+    return thread_state.departures;
+}
+
 int32_t TranslateMessage(const MSG* message) {
     const bool isSystem = message->message == WM_SYSKEYDOWN;
     if (message->message != WM_KEYDOWN && !isSystem) return 0;
