@@ -321,7 +321,8 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
     const std::string rich = "{\\rtf1 !}";
     expectLetter(
         {{"list.Create(\"column(name=name) column(name=city)\")\n list.ImportString(\"Anna~tBern~nBert~tBern\")\n "
-          "letter.ShareData(list)\n letter.InputFieldInsert(\"name\")\n letter.ReplaceText(\" in \")\n "
+          "letter.Blank = letter.CopyRTF(FALSE)\n letter.ShareData(list)\n letter.InputFieldInsert(\"name\")\n "
+          "letter.ReplaceText(\" in \")\n "
           "letter.InputFieldInsert(\"city\")\n return letter.InputFieldLocate(FieldFirst)",
           "name"},
          {"Clipboard(\" Ott\")\n letter.Paste()\n letter.SelectText(1, 1, 0, 0)\n letter.PasteRTF(" + inScript(rich) +
@@ -331,11 +332,16 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
          {"letter.InputFieldChangeData(\"city\", \"Basel\")\n list.SetSort(\"name desc\")\n list.Sort()\n "
           "list.InsertRow(1)\n return letter.GetText()",
           "!Anna Ott in Basel"},
+         // And when a letter without these fields was opened and taken back.
+         {"letter.SelectTextAll()\n letter.PasteRTF(letter.Blank)\n letter.Undo()\n "
+          "letter.InputFieldInsert(\"name\")\n "
+          "letter.Undo()\n return letter.GetText()",
+          "!Anna Ott in Basel"},
          {"letter.Print(1, \"2-3\")", "-1"},   // which it doesn't have: no empty sheet
          {"list.DeleteRow(1)\n return letter.GetText()", "!Anna Ott in Basel"},
          {"list.DeleteRow(2)\n return letter.GetText()", "!Bert in Bern"},
          {"list.Reset()\n return letter.GetText()", "! in "}},
-        "end type\ntype list from Rowscape within main\n");
+        " string Blank\nend type\ntype list from Rowscape within main\n");
     EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");
 }
 

@@ -45,14 +45,19 @@ int32_t countRows(const Editor& editor) {   // -1 when the presentation has gone
     return editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
 }
 
-std::set<std::string> fieldNames(const Editor& editor) {
+std::set<std::string> fieldNames(const Document& document) {
     std::set<std::string> names;
-    for (const auto& [name, item] : editor.rows.items)
-        names.insert(name);   // also of fields that undoing may bring back
-    for (const Story& story : editor.document().stories)
+    for (const Story& story : document.stories)
         for (const Paragraph& paragraph : story.paragraphs())
             for (const Run& run : paragraph.runs)
                 if (run.object && run.object->kind == Object::field) names.insert(run.object->name);
+    return names;
+}
+
+std::set<std::string> fieldNames(const Editor& editor) {
+    std::set<std::string> names = fieldNames(editor.document());
+    for (const auto& [name, item] : editor.rows.items)
+        names.insert(name);   // also of fields that undoing may bring back
     return names;
 }
 
@@ -165,7 +170,7 @@ void insertWithRow(Editor& editor, Fragment text) {
 
 void replaceAllWithRow(Editor& editor, const Document& document) {
     editor.replaceAll(document);
-    editor.rows.items.clear();
+    for (const std::string& name : fieldNames(document)) editor.rows.items.erase(name);
     showRowAgain(editor);
 }
 
