@@ -334,18 +334,33 @@ TEST_F(MenusOfWindows, TakeRoomFromTheClientArea) {
 }
 
 TEST_F(MenusOfWindows, HaveKeysForTheirCommands) {
-    const ACCEL entries[] = {{FVIRTKEY | FNOINVERT | FCONTROL, 'O', 101}, {FVIRTKEY | FCONTROL, 'S', 102}};
-    const HACCEL keys = CreateAcceleratorTableA(entries, 2);
-    const auto press = [&](int32_t key) {
-        typeKey(key);
+    const ACCEL entries[] = {{FVIRTKEY | FNOINVERT | FCONTROL, 'O', 101},
+                             {FVIRTKEY | FCONTROL, 'S', 102},
+                             {FVIRTKEY | FCONTROL, VK_NEXT, 101}};
+    const HACCEL keys = CreateAcceleratorTableA(entries, 3);
+    const auto translate = [&] {
         MSG message;
         int32_t used = 0;
         while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) used += TranslateAcceleratorA(window_, keys, &message);
         return used;
     };
+    const auto press = [&](int32_t key) {
+        typeKey(key);
+        return translate();
+    };
     EXPECT_EQ(press('O'), 0);
     pressKey(VK_CONTROL);
     EXPECT_EQ(press('O'), 1);
+    for (const int32_t key : {int32_t{'O'}, VK_NEXT}) {   // held a little long: a new order, or on through the pages
+        commands.clear();
+        for (int32_t i = 0; i < 3; ++i) {
+            pressKey(key);
+            EXPECT_EQ(translate(), 1);
+        }
+        releaseKey(key);
+        EXPECT_EQ(commands.size(), key == 'O' ? 1u : 3u);
+    }
+    commands.resize(1);
     EXPECT_EQ(press('S'), 1);   // its item is disabled
     EnableMenuItem(bar_, 0, MF_BYPOSITION | MF_GRAYED);
     EXPECT_EQ(press('O'), 1);   // and now the whole menu

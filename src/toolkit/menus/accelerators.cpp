@@ -7,6 +7,7 @@
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/within_memory.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
@@ -48,6 +49,11 @@ uint16_t commandIn(HACCEL table, const MSG& message) {   // 0 for none
     const auto found = tables.find(table);
     if (found == tables.end()) return static_cast<uint16_t>(refuse(ERROR_INVALID_HANDLE));
     return commandOf(found->second, message);
+}
+
+// Who holds Ctrl+N too long wants one new order. Arrows and keys of pages go on through the rows.
+bool leadsOn(uintptr_t key) {
+    return key >= VK_PRIOR && key <= VK_DOWN;
 }
 
 enum class Known : uint8_t { no, disabled, enabled };
@@ -105,6 +111,7 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
     if (!message || !window) return 0;
     const uint16_t command = commandIn(table, *message);
     if (!command) return 0;
+    if (isKeyHeld() && !leadsOn(message->word)) return 1;
     windows::takeMouseFromList();   // what is marked there counts for the command
     const HMENU bar = GetMenu(window);
     if (stateOf(bar, command) != Known::no) {
