@@ -19,6 +19,7 @@
 #include "database/database.h"
 #include "database/statements.h"
 #include "database/table_row.h"
+#include "rows/html_form.h"
 
 namespace presentation {
 
@@ -96,6 +97,7 @@ private:
     bool execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed);
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
     bool isAsRetrieved(const Row& row, const std::string& use);
+    bool isSavedAlready(const Row& row, const std::string& use);
     void readAgain(const Row& row, const std::string& use, bool isOwn);
     void takeIdentity(const Row& row, const std::string& use);
 
@@ -307,6 +309,21 @@ bool UpdateWork::isAsRetrieved(const Row& row, const std::string& use) {
     return true;
 }
 
+// A visitor of a web page who presses a button twice sends two equal forms at once: the other one has saved what this one has to save. Values
+// of a script may have been worked out from the old ones.
+bool UpdateWork::isSavedAlready(const Row& row, const std::string& use) {
+    const auto columns = std::views::iota(1u, static_cast<uint32_t>(use.size()) + 1);
+    const auto isOfVisitor = [&](uint32_t each) { return !isWritten(use[each - 1]) || isAsSent(it_, row.place, each); };
+    if (row.kind != Kind::update || !hasKey_ || !std::ranges::all_of(columns, isOfVisitor)) return false;
+    TableRow now(access_, it_, Request::update);
+    if (!now.read(row.place, row.number, TableRow::Purpose::before_writing)) return false;
+    for (size_t i = 0; i < now.columns().size(); ++i) {
+        const uint32_t column = now.columns()[i]->column;
+        if (isWritten(use[column - 1]) && !sameValue(now.value(i), rows_->item(row.place, column))) return false;
+    }
+    return true;
+}
+
 // What the table has of a row that was written, where that may be another value than was sent. `isOwn`: a script's statement has done it.
 void UpdateWork::readAgain(const Row& row, const std::string& use, bool isOwn) {
     const bool isNew = row.kind == Kind::insert;
@@ -362,8 +379,9 @@ bool UpdateWork::send(const Row& row) {
 
     int32_t changed = 0;
     const bool isOwn = databaseState(it_).isReplaced;   // the script knows what it does
+    const char* const message = "Somebody else has changed or deleted this row meanwhile";
     if (row.kind == Kind::update && !isOwn && !isAsRetrieved(row, use))
-        return access_.fail(sending, "Somebody else has changed or deleted this row meanwhile"), false;
+        return isSavedAlready(row, use) || (access_.fail(sending, message), false);
     if (!execute(row, use, sending, changed)) return false;
     if (row.kind == Kind::insert) {
         takeIdentity(row, use);
@@ -377,6 +395,7 @@ bool UpdateWork::send(const Row& row) {
         }
         if (!execute(row, use, sending, changed)) return false;
     }
+    if (changed == 0 && isSavedAlready(row, use)) return true;
     if (changed == 1) {
         if (row.kind == Kind::update) readAgain(row, use, false);
         return ++sent_, true;
@@ -387,7 +406,7 @@ bool UpdateWork::send(const Row& row) {
                    rows_->originOf(row.place, column) == Origin::sent;
     access_.fail(sending, changed   ? "The key columns of this presentation fit several rows of the table"
                           : anySent ? "This row isn't in the database as it was saved. It has to be read again"
-                                    : "Somebody else has changed or deleted this row meanwhile");
+                                    : message);
     return false;
 }
 

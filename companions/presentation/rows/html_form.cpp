@@ -67,6 +67,7 @@ struct Complaints final : PresentationPart {
     };
     explicit Complaints(const std::shared_ptr<Rows>& rows) : watcher(rows) {}
     std::map<std::pair<Place, uint32_t>, Complaint> all;
+    std::map<std::pair<Place, uint32_t>, std::string> taken;   // the items that it has sent
     ResetWatcher watcher;
 };
 
@@ -421,6 +422,13 @@ std::string htmlStyle() {
            "color: #C00 }\n</style>\n";
 }
 
+bool isAsSent(const Presentation& presentation, Place place, uint32_t column) {
+    const auto* const last = static_cast<const Complaints*>(presentation.page.get());
+    if (!last || last->watcher.wereReset) return false;
+    const auto found = last->taken.find({place, column});
+    return found != last->taken.end() && found->second == dataText(presentation.rows->item(place, column));
+}
+
 bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pressed) {
     std::map<uint32_t, SentRow> sent;
     auto wrong = std::make_unique<Complaints>(presentation.rows);
@@ -452,7 +460,10 @@ bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pres
     for (const auto& [place, row] : found) {
         std::string message;
         for (const auto& [column, value] : row->items)
-            if (!takeItem(presentation, place, column, value, message)) wrong->all[{place, column}] = {value, message};
+            if (takeItem(presentation, place, column, value, message))
+                wrong->taken[{place, column}] = dataText(presentation.rows->item(place, column));
+            else
+                wrong->all[{place, column}] = {value, message};
         if (presentation.rows->stateOf(place) != State::added_and_changed) continue;
         for (const auto& [column, value] : row->items)
             if (isLacking(presentation, place, column, value) && !enter(presentation, place, column, value, message))

@@ -22,6 +22,8 @@ std::string htmlStyle();
 // changed. Each value is checked as if it were typed, and fields that a person can't change are refused. False for anything else; the
 // rest is taken, and the next form tells what was wrong. The row whose button was pressed, unless it is 0, becomes the current one.
 bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pressed = 0);
+// Whether the item is what the last page has sent, and no script has changed it since.
+bool isAsSent(const Presentation& presentation, Place place, uint32_t column);
 uint32_t takeRowOf(std::string_view& action);   // 3 from "3.DeleteRow", 0 from "DeleteRow"
 bool isActionOfButton(Presentation& presentation, std::string_view action);
 

@@ -15,6 +15,15 @@ public subroutine Buttons (string buttons)
    ResetUpdate()
 end subroutine
 
+public subroutine Goods ()
+   Create("retrieve(statement='select id, customer, total from goods') update(table=goods) " + Describe("rowscape.syntax"))
+   Retrieve()
+end subroutine
+
+public function string Saves (string posted)
+   return String(SetHTMLAction("", posted)) + " " + String(Update()) + All()
+end function
+
 public function string Form ()
    string form, style
    GenerateHTMLForm(form, style, "")

@@ -157,5 +157,27 @@ event long Open (string commandline)
    page.Modify("total.edit.displayonly=yes total.format='0.0 EUR' customer.edit.displayonly=yes")
    page.SetItem(1, 2, "a~r~n<b")
    puts("only shown: " + String(page.Has("<td>a<br>&lt;b</td><td class=~"number~">10.5 EUR</td>")))
+
+   // Who presses a button twice sends two forms at once, and has saved what is there then.
+   sqlca.DBMS = "ODBC"
+   sqlca.DBParm = "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'"
+   connect;
+   execute immediate "create table goods (id integer primary key, customer varchar(40), total decimal(10,2))";
+   execute immediate "insert into goods values (1, 'Anna', 5)";
+   page = create orders
+   page.Goods()
+   list = create orders
+   list.Goods()
+   sent = page.Sent(1) + "&1.customer=Bert&1.total=7"
+   puts("two at once: " + page.Saves(sent) + "; " + list.Saves(sent))
+   page.Goods()
+   list.Goods()
+   sent = page.Sent(1) + "&1.total="
+   puts("two visitors: " + page.Saves(sent + "8") + "; " + list.Saves(sent + "9"))
+   page.Goods()
+   list.Goods()
+   page.SetItem(1, 3, page.GetItemDecimal(1, 3) - 1)
+   list.SetItem(1, 3, list.GetItemDecimal(1, 3) - 1)
+   puts("two sales: " + String(page.Update()) + " " + String(list.Update()))
    return 0
 end event
