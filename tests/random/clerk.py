@@ -211,6 +211,7 @@ class Desk:
     def __init__(self, program, window, folder):
         for name, text in window.files.items(): (folder / name).write_text(text)
         self.process = subprocess.Popen([program, folder], stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.STDOUT, encoding='utf-8')
+        self.do('clip 12')
 
     def do(self, *commands):
         self.process.stdin.write(''.join(command + '\n' for command in commands))
@@ -229,6 +230,7 @@ class Desk:
         self.do(*[key('Escape'), 'serve'] * 4)
         answer = self.ask('again')[0]
         if answer != 'ended': raise Gone(answer)
+        self.do('clip 12')   # what was cut there would come into the next windows
 
 
 # ---- who works there
