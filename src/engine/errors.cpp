@@ -264,6 +264,13 @@ RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
                               ob_get_int_field(session, exception, errors::exception_number), place, true);
 }
 
+void takeBackUncaught(obThis* session) {
+    const bool isOfCaller = session->error_state || session->host_errors || session->error_hook;
+    if (session->interpreter->tryRecords || isOfCaller || isReporting(session) || hasSystemError(session)) return;
+    rtdb_rollback_all(session);
+    upper_layers::abandonServers(session);
+}
+
 void show(obThis* session, RT_ERROR_STRUCT* record) {
     int32_t server = upper_layers::transactionServer(session);
     if (rt_call_error_hook(session, record, 1) && (!session->host_errors || server == 1))

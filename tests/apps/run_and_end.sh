@@ -89,6 +89,10 @@ event long Open (string commandline)
       SharedObjectRegister("till", "one")
       SharedObjectGet("one", one)
       one.Book()
+   elseif commandline = "object" then
+      desk two
+      two = create desk
+      two.Book()
    else
       insert into orders values (1);
    end if
@@ -107,7 +111,16 @@ public subroutine Book ()
    insert into orders values (2);
 end subroutine
 END
-for by in itself shared; do
+cat >../half/desk.sru <<'END'
+global type desk from till
+   event long Destructor ()
+end type
+event long Destructor ()
+   disconnect;
+   return 0
+end event
+END
+for by in itself shared object; do
     if "$kz" run ../half $by >../output 2>&1; then exit 1; fi
 done
 "$kz" run ../half whole >../output 2>&1

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "engine/error_records.h"
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
@@ -176,6 +177,7 @@ static void abandonStack(obThis* session, const RT_TRY_RECORD& record) {
 KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     RT_TRY_RECORD* record = rt_top_try_record(session);
     if (!record) {
+        errors::takeBackUncaught(session);
         interpreter::abandonEntries(session, 0);
         ot_set_null_return_val(session, type_any);
         return 0;
