@@ -115,6 +115,9 @@ TEST_F(TreeFunctions, ExchangeItemsWithStructures) {
          "true\n"
          " this.SetItem(a, e)\n this.GetItem(a, f)\n return f.Label + String(f.Data) + String(f.Selected) + Log",
          "b5truesb"},
+        {"a = this.InsertItemLast(0, \"a\", 1)\n this.SelectItem(a)\n this.GetItem(a, e)\n e.Label = \"b\"\n"
+         " b = this.InsertItemFirst(0, e)\n return Log + String(this.FindItem(NodeCurrent, 0) = b)",
+         "sasbtrue"},
         {"a = this.InsertItemLast(0, Fill(\"wide \", 1000), 1)\n this.GetItem(a, e)\n return Len(e.Label)", "1000"},
         {"this.GetItem(1, e)", "-1"},
     });

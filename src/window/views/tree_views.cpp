@@ -222,6 +222,8 @@ int32_t insertItem(obThis* session, Arguments& arguments, int32_t parentNumber, 
             values.item.text = values.label.data();
             values.item.image = values.item.selectedImage = picture - 1;
         }
+        const bool isChosen = values.item.state & TVIS_FOCUSED;   // when it has the number that SelChanged tells
+        if (isChosen) values.item.state &= ~(TVIS_FOCUSED | TVIS_SELECTED);
         const int32_t type = dataOf<TreeViewData>(*tree.control()).sortType;
         TVINSERTSTRUCTA inserted{parent, type ? TVI_LAST : after, values.item};
         FN_TreeViewApplyLevelPictures(session, tree.control(), &inserted);
@@ -239,6 +241,10 @@ int32_t insertItem(obThis* session, Arguments& arguments, int32_t parentNumber, 
         if (type) {
             const TVSORTCB order = orderOf(tree.control(), parent, type);
             tree.send(TVM_SORTCHILDRENCB, 0, &order);
+        }
+        if (isChosen) {
+            const TVITEMA changed{.mask = TVIF_STATE, .item = item, .state = TVIS_FOCUSED, .stateMask = TVIS_FOCUSED};
+            tree.send(TVM_SETITEMA, 0, &changed);
         }
         return number;
     };
