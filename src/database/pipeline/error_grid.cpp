@@ -134,7 +134,9 @@ std::optional<std::string> valueTyped(const std::string& text, int32_t kind) {
     case dbi_double: return bytesOf(number);
     case dbi_real: return bytesOf(static_cast<float>(number));
     case dbi_long_cell: return wholeNumber<int32_t>(number);
-    case dbi_ulong: return wholeNumber<uint32_t>(number);
+    case dbi_ulong:
+        if (number != std::trunc(number)) return std::nullopt;
+        break;
     default: break;
     }
     SH_DEC decimal;

@@ -15,7 +15,7 @@ using ShownRow = std::vector<std::optional<std::string>>;
 std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind);
 // The same for a column of texts, which gets it as it stands there: as the database would write it, whatever the country.
 std::optional<std::string> textOfValue(const void* data, int32_t length, int32_t kind);
-// And back. Nothing for what can't be such a value.
+// And back. Nothing for what can't be such a value. Whole numbers of up to 64 bits, `dbi_ulong`, come as decimals.
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind);
 
 class ErrorGrid {

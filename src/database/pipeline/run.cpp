@@ -213,6 +213,11 @@ public:
     explicit FromGrid(DP_INFO& info) : info_(info), source_(std::move(info.sourceTable)), errors_(info.errors) {
         info.sourceTable = std::make_unique<DP_TABLE>(*info.destinationTable);
         std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            if (columns[i].kind == dbi_ulong) columns[i].kind = dbi_decimal;   // as they are typed (error_grid.h)
+            DP_COLUMN& column = info.destinationTable->columns[i];   // whose value for a null was of the source's kind
+            if (column.initialBinding) column.initialBinding = initialBinding(columns[i].kind, column.initialValue);
+        }
         for (size_t i = 0; source_ && i < source_->columns.size(); ++i)   // by which blobs are found
             if (i < columns.size())
                 columns[i].sqlName = source_->columns[i].sqlName;
@@ -247,7 +252,8 @@ bool writeCorrected(RowWriter& writer, const DP_INFO& info, const ShownRow& show
     for (size_t i = 0; i < shown.size(); ++i) {
         const DP_COLUMN& column = columns[places[i]];
         if (!shown[i] || (shown[i]->empty() && column.kind != dbi_char)) continue;
-        std::optional<std::string> value = valueTyped(*shown[i], column.kind);
+        const int32_t kind = i < firstKey ? info.destinationTable->columns[i].kind : column.kind;
+        std::optional<std::string> value = valueTyped(*shown[i], kind);
         if (!value) return writer.refuse("\"" + *shown[i] + "\" can't be a value of " + column.name, shown), false;
         bytes[i] = std::move(*value);
         const auto length = static_cast<int32_t>(bytes[i].size());
