@@ -644,4 +644,29 @@ TEST(PersonAtARowscape, PrintsWhatIsSeen) {
     }});
 }
 
+// Rows that a script reads again between two pages have other groups than those on paper.
+TEST(PersonAtARowscape, SeesTheGroupsOfTheRowsThatCameWhileOthersWerePrinted) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    Application application(windowWith(
+        "rowscape(processing=grid) group(by=name newpage=yes header(height=30 compute(value=name))) " + columns,
+        "event Open ()\n list.Height = 500\nend event\n"
+        "event list.PrintPage ()\n long row\n if pagenumber <> 2 then return 0\n Reset()\n for row = 1 to 12\n  "
+        "InsertRow(0)\n"
+        "  SetItem(row, 2, String(Int(row / 3)))\n end for\n Yield()\nend event\n"
+        "public function string Paper ()\n return String(list.Print())\nend function\n"
+        "public function string Groups ()\n return String(list.GroupCalc())\nend function\n"));
+    application.run({[&] {
+        const HWND main = application.window("main");
+        EXPECT_EQ(application.call("main", "Paper"), "1");
+        for (int32_t i = 0; i < 3; ++i) SendMessageA(application.window("list"), WM_VSCROLL, SB_LINEDOWN, 0);
+        serveMessages();
+        const Shot seen = shotOf(main);
+        application.call("main", "Groups");
+        serveMessages();
+        EXPECT_TRUE(seen.pixels == shotOf(main).pixels);
+        close(application);
+    }});
+}
+
 }   // namespace

@@ -223,6 +223,7 @@ public:
             presentation_.rows.swap(rows_);
             presentation_.view.heights.swap(heights_);
             presentation_.groupedVersion = 0;
+            presentation_.view.isLaidOut = false;   // by the groups of the other rows
         }
 
         Presentation& presentation_;
