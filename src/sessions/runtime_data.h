@@ -15,9 +15,10 @@ inline constexpr ob_class_hndl application_class = 16488;
 inline constexpr uint32_t host_runs_executable = 2;   // of `flags`
 
 struct FN_RUNTIME_DATA {
-    int32_t showCommand;       // for the first window; -1 when the host gave none
-    int32_t loopNesting;       // message loops within each other
-    int32_t responseWindows;   // whose modal loops run
+    int32_t showCommand;          // for the first window; -1 when the host gave none
+    int32_t loopNesting;          // message loops within each other
+    int32_t responseWindows;      // whose modal loops run
+    uint32_t answeredQuestions;   // response windows that have closed so far
     int32_t isIdleTimerOn;
     int32_t restart;        // 1: a script asked for a new start
     int32_t isActive;       // 1 from the application object's creation to the session's end

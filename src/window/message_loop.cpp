@@ -1,5 +1,6 @@
 #include "window/message_loop.h"
 
+#include <algorithm>
 #include <new>
 
 #include "objmgr/session/request.h"
@@ -37,11 +38,26 @@ bool isMenuKey(const FN_RUNTIME_DATA& data, MSG& message) {
     return data.sheetArea && !isTabInLetter(message) && TranslateMDISysAccel(data.sheetArea, &message);
 }
 
+// False when the thread was told to quit.
+bool runUntil(obThis* session, LoopEnd end, const bool* isClosed) {
+    const MessagesDispatched dispatched(session, end, isClosed);
+    const platform::OtherLoop loop;
+    FN_RUNTIME_DATA& data = *session->window_data;
+    ++data.loopNesting;
+    ob_run_dispatch_loop(session, 0, 0);
+    --data.loopNesting;
+    if (data.pendingLoopExits > 0 && !(isClosed && *isClosed)) --data.pendingLoopExits;
+    data.pendingLoopExits = std::min(data.pendingLoopExits, data.loopNesting);
+    if (!dispatched.hasQuit()) return true;
+    if (data.loopNesting > 0 && end != LoopEnd::polled) PostQuitMessage(0);   // for the loop around this one
+    return false;
+}
+
 }   // namespace
 
 class application::MessageHandler final : public FN_DISPATCH_HANDLER {
 public:
-    explicit MessageHandler(LoopEnd end) : end_(end) {}
+    MessageHandler(LoopEnd end, const bool* isClosed) : end_(end), isClosed_(isClosed) {}
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     void setSession(obThis* session) override { session_ = session; }
@@ -56,7 +72,7 @@ public:
         // A script may have ended the session's window layer. Whoever asks may be a script that yields: the loop around it has to learn
         // of its end, too.
         const FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
-        if (hasQuit_ || (data && data->pendingLoopExits > 0)) *exitLoop = 1;
+        if (hasQuit_ || (data && mustEnd(*data))) *exitLoop = 1;
         if (end_ == LoopEnd::last_window && !*handled && FN_ActObjCountWindows(session_) == 0) *exitLoop = 1;
         return S_OK;
     }
@@ -64,6 +80,10 @@ public:
     bool hasQuit() const { return hasQuit_; }
 
 private:
+    bool mustEnd(const FN_RUNTIME_DATA& data) const {
+        if (!isClosed_) return data.pendingLoopExits > 0;
+        return *isClosed_ || data.pendingLoopExits >= data.loopNesting;   // all loops end
+    }
     void take(MSG& message) {
         FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
         if (data && message.window && data->idleInterval && isInput(message.message))
@@ -80,16 +100,17 @@ private:
 
     obThis* session_ = nullptr;
     const LoopEnd end_;
+    const bool* const isClosed_;   // of a response window; else null
     KeysPlace keys_ = KeysPlace::now();
     bool hasQuit_ = false;
 };
 
 inline namespace application {
 
-MessagesDispatched::MessagesDispatched(obThis* session, LoopEnd end)
+MessagesDispatched::MessagesDispatched(obThis* session, LoopEnd end, const bool* isClosed)
     : session_(session),
       outer_(partOf<DispatchState>(session).handler),
-      handler_(new (std::nothrow) MessageHandler(end)) {
+      handler_(new (std::nothrow) MessageHandler(end, isClosed)) {
     if (handler_) ob_set_windows_dispatch_handler(session, handler_);
 }
 
@@ -109,16 +130,11 @@ int32_t FN_MessageLoop(obThis* session) {
 }
 
 bool runMessages(obThis* session, LoopEnd end) {
-    const MessagesDispatched dispatched(session, end);
-    const platform::OtherLoop loop;
-    FN_RUNTIME_DATA& data = *session->window_data;
-    ++data.loopNesting;
-    ob_run_dispatch_loop(session, 0, 0);
-    --data.loopNesting;
-    if (data.pendingLoopExits > 0) --data.pendingLoopExits;
-    if (!dispatched.hasQuit()) return true;
-    if (data.loopNesting > 0 && end != LoopEnd::polled) PostQuitMessage(0);   // for the loop around this one
-    return false;
+    return runUntil(session, end, nullptr);
+}
+
+void runMessagesUntil(obThis* session, const bool& isClosed) {
+    runUntil(session, LoopEnd::told, &isClosed);
 }
 
 void runLoop(obThis* session) {

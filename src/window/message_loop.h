@@ -25,7 +25,7 @@ enum class LoopEnd {
 // For the length of a block the session's loops, and `Yield` in its scripts, dispatch the messages of the thread.
 class MessagesDispatched {
 public:
-    explicit MessagesDispatched(obThis* session, LoopEnd end = LoopEnd::told);
+    explicit MessagesDispatched(obThis* session, LoopEnd end = LoopEnd::told, const bool* isClosed = nullptr);
     ~MessagesDispatched();
     MessagesDispatched(const MessagesDispatched&) = delete;
     MessagesDispatched& operator=(const MessagesDispatched&) = delete;
@@ -39,6 +39,9 @@ private:
 
 int32_t FN_MessageLoop(obThis* session);
 bool runMessages(obThis* session, LoopEnd end);   // the same; false when the thread was told to quit
+// The loop of a response window. The script that closes the window may open the next one before it ends, and a timer may close one that
+// lies behind another: so each loop ends with its own window, whatever else closes.
+void runMessagesUntil(obThis* session, const bool& isClosed);
 // The loop that is right for what is open: until the last window closes, and while the application serves others (serving.h). Else
 // until no request waits.
 void runLoop(obThis* session);

@@ -188,6 +188,48 @@ TEST(OpeningTest, ResponseWindowGivesItsAnswerBack) {
                      }});
 }
 
+// Whatever else opens and closes until the script that has asked goes on.
+TEST(OpeningTest, AResponseWindowAnswersForItself) {
+    struct Case {
+        const char *event, *answer;
+        bool asksMore;
+    };
+    const Case cases[] = {
+        {"Clicked ()\n CloseWithReturn(ask, \"yes\")\n Open(more)\n main.Tag = String(IsValid(more))", "yes", true},
+        {"Clicked ()\n Close(ask)\nend event\nevent CloseQuery ()\n Open(more)", "", true},
+        {"Clicked ()\n Close(ask)\nend event\nevent Close ()\n Open(more)", "", true},
+        {"Clicked ()\n CloseWithReturn(ask, \"yes\")\nend event\nevent Close ()\n Close(news)", "yes", false},
+        {"Clicked ()\n Close(ask)\nend event\nevent Close ()\n Message.TextParameter = \"own\"", "own", false},
+    };
+    for (const auto& [event, answer, asksMore] : cases) {
+        SCOPED_TRACE(event);
+        const std::string response = " from Window\n WindowType WindowType = WindowResponse\nend type\nevent ";
+        Application application(
+            {{"test.sra", opens_main},
+             {"main.srw",
+              "global type main from Window\n string Tag = \"false\"\nend type\n"
+              "event Clicked ()\n Open(news)\n Open(ask)\n Title = Message.TextParameter + \".\" + Tag\nend event\n"
+              "event Activate ()\n if IsValid(news) then Close(news)\nend event\n"},
+             {"news.srw", "global type news from Window\nend type\n"},
+             {"ask.srw", "global type ask" + response + event + "\nend event\n"},
+             {"more.srw", "global type more" + response + "Clicked ()\n CloseWithReturn(more, \"no\")\nend event\n"}});
+        const auto clickInside = [&](const char* window) {
+            return [&, window] { SendMessageA(application.window(window), WM_LBUTTONUP, 0, 0); };
+        };
+        Application::Steps steps{clickInside("main"), clickInside("ask")};
+        if (asksMore) {
+            steps.push_back([&] { EXPECT_EQ(application.title("main"), ""); });
+            steps.push_back(clickInside("more"));
+        }
+        steps.push_back([&] {
+            EXPECT_EQ(application.title("main"), std::string(answer) + ".false");
+            if (application.control("news")) close(application.window("news"));
+            close(application.window("main"));
+        });
+        application.run(std::move(steps));
+    }
+}
+
 TEST(OpeningTest, SheetsLieInTheirFrame) {
     Application application(
         {{"test.sra", opens_main},

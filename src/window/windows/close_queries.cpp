@@ -3,6 +3,7 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
+#include "window/windows/message_parameters.h"
 #include "window/windows/window_data.h"
 
 namespace {
@@ -25,6 +26,9 @@ bool refuses(HWND window) {
 inline namespace application {
 
 int32_t FN_WndQueryClose(HWND window) {
+    obThis* session = FN_RtFromHwnd(window);
+    if (!session) return 1;
+    const OwnAnswer own(session);
     if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window))) state->isAskedToClose = true;
     const intptr_t answer = FN_WndDefault(nullptr, window, WM_NULL, 0, 0, tokenOf("closequery"));
     if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window))) state->isAskedToClose = false;

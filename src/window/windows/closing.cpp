@@ -72,10 +72,15 @@ void FN_WndClose(HWND window) {
     if (!state) return;
     obThis* session = control->session;
     const WindowKind kind = state->kind;
+    const std::shared_ptr<WaitingScript> opener = state->opener;
     HWND owner = GetWindow(window, GW_OWNER);
     if (!owner || IsIconic(owner) || !IsWindowVisible(owner) || !IsWindowEnabled(owner)) owner = 0;
     state->isClosing = true;
-    FN_WndEvent(window, 0, 0, event_close);
+    {
+        const OwnAnswer own(session);
+        FN_WndEvent(window, 0, 0, event_close);
+    }
+    if (opener && !opener->answer) opener->answer = std::make_unique<KeptMessageParameter>(session);
     for (HWND within : FN_WndList(session, window)) {
         const WindowState* other = windowStateOf(FN_CtlFromHwnd(within));
         if (!other) continue;                                                     // closed with another one
@@ -98,7 +103,8 @@ int32_t FN_WndNcDestroy(HWND window) {
     state->isClosing = true;   // also without its event Close
     obThis* session = control->session;
     FN_RUNTIME_DATA& data = *session->window_data;
-    const bool endsLoop = state->isOpened, isResponse = state->kind == window_response;
+    const bool endsLoop = state->isOpened;
+    const std::shared_ptr<WaitingScript> opener = state->opener;
     releaseMenu(session, control);
     if (state->kind == window_frame) {
         FN_MicroHelpDestroy(session, control);
@@ -112,9 +118,10 @@ int32_t FN_WndNcDestroy(HWND window) {
     const int32_t isLast = FN_ActObjRemoveWindow(session, window);
     if (!endsLoop || data.loopNesting == 0) return isLast;
     // A response window ends its own loop, the last window that of the application, which runs around those of response windows.
-    const int32_t exits = isResponse + (isLast && data.loopNesting > data.responseWindows);
-    data.pendingLoopExits += exits;
-    if (exits) PostThreadMessageA(GetCurrentThreadId(), WM_NULL, 0, 0);   // wakes the loop
+    if (opener) opener->isClosed = true;
+    const bool endsApplication = isLast && data.loopNesting > data.responseWindows;
+    data.pendingLoopExits += endsApplication;
+    if (opener || endsApplication) PostThreadMessageA(GetCurrentThreadId(), WM_NULL, 0, 0);   // wakes the loop
     return isLast;
 }
 

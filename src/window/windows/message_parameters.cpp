@@ -12,8 +12,12 @@ using namespace system_classes;
 
 namespace {
 
+ob_obinst* messageOf(obThis* session) {   // null without a window layer
+    return session->window_data ? session->window_data->message.get() : nullptr;
+}
+
 void set(obThis* session, std::string_view text, double number, ob_obinst* object, bool isNull) {
-    ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
+    ob_obinst* message = messageOf(session);
     if (!message) return;
     if (isNull)
         ob_set_ptr_field(session, message, Message::TextParameter, nullptr);
@@ -37,6 +41,30 @@ void setMessageParameter(obThis* session, OB_DATA_NODE* parameter) {
     if (parameter->holdsObject()) return set(session, "", 0, parameter->instance, false);
     if (sysfunc::isNumber(*parameter)) return set(session, "", ot_get_double_value(session, parameter), nullptr, false);
     set(session, sysfunc::bytesOf(session, parameter), 0, nullptr, false);
+}
+
+KeptMessageParameter::KeptMessageParameter(obThis* session)
+    : session_(session),
+      object_(session,
+              messageOf(session) ? ob_get_inst_field(session, messageOf(session), Message::ObjectParameter) : nullptr) {
+    ob_obinst* message = messageOf(session);
+    const auto* text =
+        message ? static_cast<const char*>(ob_get_ptr_field(session, message, Message::TextParameter)) : nullptr;
+    if (!text) return;
+    isNull_ = false;
+    text_ = text;
+    number_ = ot_get_double_value(session, ob_get_field_data(session, message, Message::NumberParameter));
+}
+
+void KeptMessageParameter::putBack() {
+    set(session_, text_, number_, object_, isNull_);
+}
+
+OwnAnswer::OwnAnswer(obThis* session)
+    : session_(session), answered_(session->window_data->answeredQuestions), answer_(session) {}
+
+OwnAnswer::~OwnAnswer() {
+    if (session_->window_data && session_->window_data->answeredQuestions != answered_) answer_.putBack();
 }
 
 }   // namespace application

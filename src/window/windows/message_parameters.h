@@ -4,6 +4,9 @@
 
 #pragma once
 
+#include <string>
+
+#include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/cell.h"
 
@@ -12,5 +15,33 @@ inline namespace application {   // within the library
 void FN_MessageResetParms(obThis* session);   // an empty text, 0 and no object
 // A null cell makes all three null.
 void setMessageParameter(obThis* session, OB_DATA_NODE* parameter);
+
+// What the Message object carries now, to be put there once more when other windows have come and gone.
+class KeptMessageParameter {
+public:
+    explicit KeptMessageParameter(obThis* session);
+    void putBack();
+
+private:
+    obThis* session_;
+    std::string text_;
+    double number_ = 0;
+    bool isNull_ = true;
+    instances::HeldObject object_;
+};
+
+// While an event of a window that closes may ask something: "yes" to "Close without saving?" isn't the answer of that window.
+class OwnAnswer {
+public:
+    explicit OwnAnswer(obThis* session);
+    ~OwnAnswer();
+    OwnAnswer(const OwnAnswer&) = delete;
+    OwnAnswer& operator=(const OwnAnswer&) = delete;
+
+private:
+    obThis* session_;
+    uint32_t answered_;   // questions until then
+    KeptMessageParameter answer_;
+};
 
 }   // namespace application

@@ -4,6 +4,7 @@
 // What is handed to it stands in the Message object while its first events run, and so does what a response window gives back.
 
 #include <string>
+#include <utility>
 
 #include "objmgr/errors.h"
 #include "objmgr/handlers/call.h"
@@ -248,7 +249,12 @@ SYSTEM_FUNCTION(fnCloseWithReturn) {
         return giveInteger(session, refused);
     const bool isNullValue = value->isNull();
     setMessageParameter(session, value);
-    return giveInteger(session, close(control->window), isNullValue);
+    const std::shared_ptr<WaitingScript> opener = state->opener;
+    std::unique_ptr<KeptMessageParameter> before =
+        std::exchange(opener->answer, std::make_unique<KeptMessageParameter>(session));
+    const int32_t result = close(control->window);
+    if (result == refused) opener->answer = std::move(before);
+    return giveInteger(session, result, isNullValue);
 }
 
 SYSTEM_FUNCTION(fnArrangeSheets) {

@@ -45,11 +45,14 @@ HWND usualParent(obThis* session, WindowType type) {
     return type == type_child ? no_parent_found : GetActiveWindow();
 }
 
-// While a response window is opened and runs, it counts; the window that was active before gets its place back.
+// While a response window is opened and runs, it counts; the window that was active before gets its place back. Its answer is what the
+// script finds in Message, whatever the events of other windows have left there since.
 class ResponseWindow {
 public:
     ResponseWindow(obThis* session, bool isOne)
-        : data_(isOne ? session->window_data : nullptr), before_(session->window_data->activeWindow) {
+        : opener(isOne ? std::make_shared<WaitingScript>() : nullptr),
+          data_(isOne ? session->window_data : nullptr),
+          before_(session->window_data->activeWindow) {
         if (!data_) return;
         if (const HWND focus = GetFocus()) SendMessageA(focus, WM_CANCELMODE, 0, 0);
         if (const HWND capture = GetCapture()) SendMessageA(capture, WM_CANCELMODE, 0, 0);
@@ -59,9 +62,13 @@ public:
         if (!data_) return;
         if (!data_->activeWindow && IsWindow(before_)) data_->activeWindow = before_;
         --data_->responseWindows;
+        ++data_->answeredQuestions;
+        if (opener->answer) opener->answer->putBack();
     }
     ResponseWindow(const ResponseWindow&) = delete;
     ResponseWindow& operator=(const ResponseWindow&) = delete;
+
+    const std::shared_ptr<WaitingScript> opener;
 
 private:
     FN_RUNTIME_DATA* data_;
@@ -228,6 +235,7 @@ int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
     if (!parent) parent = usualParent(session, type);
     if (isRefused || parent == no_parent_found) return window_refused;
     const ResponseWindow response(session, type == type_response);
+    stateOf<WindowState>(*control).opener = response.opener;
     if (session->window_data->isPlugin && type == type_child)
         control->style = (control->style & ~(WS_CAPTION | WS_THICKFRAME)) | WS_BORDER;
     FN_CTLDATA* entered = control.release();
@@ -314,7 +322,8 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
         ob_push_call_depth_mark(session);
         // An error in the window's first events is told now: the script that opens it goes on only when the window has closed.
         if (session->exception && !session->halt) rt_report_uncaught_exception(session);
-        FN_MessageLoop(session);
+        const std::shared_ptr<WaitingScript> opener = state.opener;
+        runMessagesUntil(session, opener->isClosed);
         ob_free_call_depth_marks(session);
         return;
     }

@@ -10,6 +10,7 @@
 
 #include <memory>
 
+#include "window/windows/message_parameters.h"
 #include "window/windows/window_data.h"
 
 struct CREATESTRUCTA;
@@ -26,6 +27,13 @@ struct WindowCreation {   // the creation parameter
     int32_t sheetMenuPosition = -1;
     intptr_t callbackValue = 0;
     HMENU (*callback)(WindowCreation* creation, HWND window, int32_t one, intptr_t value, int32_t zero) = nullptr;
+};
+
+// The script that has opened a response window and goes on when that has closed.
+struct WaitingScript {
+    bool isClosed = false;   // the window
+    std::unique_ptr<KeptMessageParameter>
+        answer;   // of `CloseWithReturn`, else what its event Close has left in Message
 };
 
 inline namespace application {   // within the library

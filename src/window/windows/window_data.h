@@ -3,12 +3,14 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string>
 
 #include "window/control_data.h"
 #include "window/descriptor.h"
 
 struct FN_TOOLSET;
+struct WaitingScript;   // opening.h
 
 enum WindowType : uint32_t {   // as the application declares it
     type_main = 0,
@@ -45,6 +47,7 @@ struct WindowData : FN_CTLDATA::Data {
 struct WindowState : FN_CTLDATA::State {
     WindowKind kind = window_main;
     bool isClosing = false, isAskedToClose = false, isOpened = false, hasCustomToolbar = false;
+    std::shared_ptr<WaitingScript> opener;   // of a response window; else null
     POINT createdAt;
     HWND firstInTabOrder = 0, controlToFocus = 0;
     bool waitsForFocus = false;   // a sheet or frame, until what waits has been done
