@@ -225,6 +225,8 @@ HRESULT ClientCall::handleFailure(HRESULT code) {
 }
 
 HRESULT ClientCall::read(SMIMSG* message) {
+    if (message)   // refused before any session has seen it, as by a server that ends
+        if (const HRESULT refused = readTransportError(connection_.get(), message); refused < 0) return refused;
     int32_t isReply = 0, second = 0, more = 0;
     uint8_t version = 0, kind = 0;
     platform::Counted<DataIter> reader;
