@@ -3,6 +3,7 @@
 #include "fixture.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
+#include "toolkit/sheets.h"
 #include "window/windows/window_data.h"
 
 namespace {
@@ -209,6 +210,12 @@ TEST(MenusTest, TheFramesMenuListsSheetsWithoutOne) {
         EXPECT_STREQ(text, "&2 B");
         SendMessageA(frame, WM_COMMAND, GetMenuItemID(list, last - 1), 0);
         EXPECT_EQ(application.call("main", "Front"), "A");
+
+        // The bar begins with the system menu of a maximised sheet then, which isn't counted.
+        const HWND area = GetDlgItem(frame, sheet_area_id);
+        SendMessageA(area, WM_MDIMAXIMIZE, static_cast<uintptr_t>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)), 0);
+        application.call("main", "More");
+        EXPECT_EQ(GetMenuItemCount(list), last + 3);
         SendMessageA(frame, WM_CLOSE, 0, 0);
     }});
 }

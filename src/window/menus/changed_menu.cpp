@@ -46,7 +46,11 @@ HMENU sheetMenuOf(HMENU bar, int32_t position) {
 struct OldSheetMenu {
     OldSheetMenu() = default;
     OldSheetMenu(HMENU bar, HMENU sheetMenu) : position(positionOf(bar, sheetMenu)), count(GetMenuItemCount(bar)) {
-        if (position >= 0) text = menuText(bar, position);
+        if (position < 0) return;
+        text = menuText(bar, position);
+        const int32_t first = firstPositionIn(bar);
+        position -= first;
+        count -= first;
     }
 
     int32_t position = -1, count = 0;

@@ -248,10 +248,12 @@ std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session, ob_obinst* instance) 
     return found;
 }
 
+int32_t firstPositionIn(HMENU bar) {
+    return GetSubMenu(bar, 0) && GetMenuState(bar, 0, MF_BYPOSITION) & MF_BITMAP ? 1 : 0;
+}
+
 int32_t positionInMenu(const MenuItem& item) {
-    const bool hasSystemMenu =
-        item.isOnBar && GetSubMenu(item.menu, 0) && GetMenuState(item.menu, 0, MF_BYPOSITION) & MF_BITMAP;
-    return item.position + hasSystemMenu;
+    return item.position + (item.isOnBar ? firstPositionIn(item.menu) : 0);
 }
 
 void redrawBarOf(const MenuItem& item) {

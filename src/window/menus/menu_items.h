@@ -55,8 +55,9 @@ std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session, ob_obinst* instance);
 
 int32_t FN_MenuItemEnable(obThis* session, MenuItem* item, int32_t disable);   // -1 on failure
 int32_t FN_MenuItemShow(obThis* session, MenuItem* item, int32_t isVisible);   // within its menu, which stays. 1
-// Where the item stands in its menu, for calls by position: the bar of a frame also has the system menu of a maximised sheet.
-int32_t positionInMenu(const MenuItem& item);
+// Where the first item stands: the bar of a frame begins with the system menu of a maximised sheet.
+int32_t firstPositionIn(HMENU bar);
+int32_t positionInMenu(const MenuItem& item);   // for calls by position
 void redrawBarOf(const MenuItem& item);
 std::string menuText(HMENU menu, int32_t position);
 void runFromRightToLeft(HMENU bar);   // for windows that do

@@ -122,10 +122,10 @@ void addToolbars(obThis* session, FN_CTLDATA* frame) {
 }
 
 HMENU sheetMenuOf(HMENU menu, int32_t position) {
-    const int32_t count = GetMenuItemCount(menu);
-    if (position >= 0) return GetSubMenu(menu, position);
+    const int32_t first = firstPositionIn(menu), count = GetMenuItemCount(menu);
+    if (position >= 0) return GetSubMenu(menu, first + position);
     HMENU last = 0, beforeLast = 0;
-    for (int32_t i = 0; i < count; ++i)
+    for (int32_t i = first; i < count; ++i)
         if (const HMENU below = GetSubMenu(menu, i)) {
             beforeLast = last;
             last = below;
