@@ -476,6 +476,36 @@ TEST(InterruptedTest, TimersWaitUntilAScriptHasPrinted) {
     }});
 }
 
+// Nothing in the application works while both wait.
+TEST(InterruptedTest, AWindowThatPrintsAndAsksHasTheKeyboardAgain) {
+    Application application({application_source,
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "event Clicked ()\n Open(report)\nend event\n"},
+                             {"report.srw",
+                              "global type report from Window\n WindowType WindowType = WindowResponse\nend type\n"
+                              "type one from TextField within report\nend type\n"
+                              "type two from TextField within report\nend type\n"
+                              "event Clicked ()\n long job = PrintOpen(\"Report\")\n MessageBox(\"A\", \"a\")\n"
+                              " PrintClose(job)\nend event\n"}});
+    showBoxes(true);
+    application.run({
+        [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+        [&] {
+            SetFocus(application.window("two"));
+            SendMessageA(application.window("report"), WM_LBUTTONUP, 0, 0);
+        },
+        [&] { typeKey(VK_RETURN); },
+        [&] {
+            showBoxes(false);
+            EXPECT_EQ(GetActiveWindow(), application.window("report"));
+            EXPECT_EQ(GetFocus(), application.window("two"));
+            SendMessageA(application.window("report"), WM_CLOSE, 0, 0);
+        },
+        [&] { closeMain(application); },
+    });
+}
+
 class ListUnderTheMouse : public testing::Test {
 protected:
     // Steps with a list of two rows, which had the keyboard before.

@@ -100,17 +100,22 @@ void changeFocus(HWND window) {
     }
 }
 
-// The next window to work with when this one goes: its owner, else the frontmost one.
+// The next window to work with when this one goes: its owner, else the frontmost one. When all are disabled, the owner waits for the
+// keyboard until it works again.
 HWND nextToActivate(HWND window) {
     Locked guard(tables_lock);
     const Window* gone = find(window);
-    for (const Window* owner = gone ? gone->owner : nullptr; owner; owner = owner->owner)
-        if (canWork(owner) && canBeSeen(owner) && owner->thread == GetCurrentThreadId()) return owner->handle;
+    HWND waiting = 0;
+    for (const Window* owner = gone ? gone->owner : nullptr; owner; owner = owner->owner) {
+        if (!canBeSeen(owner) || owner->thread != GetCurrentThreadId()) continue;
+        if (canWork(owner)) return owner->handle;
+        if (!waiting && !(owner->style & WS_MINIMIZE)) waiting = owner->handle;
+    }
     for (const Window* each = frontOfDesktop(); each; each = each->below)
         if (each != gone && canWork(each) && canBeSeen(each) && each->thread == GetCurrentThreadId() &&
             !isChildStyle(each->style) && !(each->extendedStyle & WS_EX_TOOLWINDOW) && !each->ending)
             return each->handle;
-    return 0;
+    return waiting;
 }
 
 // What a disabled window waits for: the front one of those that it owns. It may also wait for the dialog of another one.
