@@ -8,6 +8,10 @@
 
 namespace errors {
 
+// What the script was printing that an error has ended: nobody could use its window any more. Scripts that wait keep theirs
+// (window/printing.cpp).
+void abandonPrinting(const obThis* session);
+
 // The fields of an exception that tells of a run-time error.
 enum ExceptionField : uint32_t {
     exception_proxy = system_classes::RuntimeError::ProxyName,

@@ -284,6 +284,7 @@ void rt_report_uncaught_exception(obThis* session) {
     bool debugged = errors::stopsInDebugger(session), callerHandles = session->error_state;
     errors::Record record(session, errors::recordOf(session, session->exception));
     ob_clear_instance_ref(session, &session->exception);
+    if (!callerHandles) errors::abandonPrinting(session);
     if (!record) return;
 
     const bool isScripts = record->number < first_system_error;

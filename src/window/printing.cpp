@@ -3,8 +3,10 @@
 #include "controls/pictures/picture.h"
 #include "controls/printing/print_job.h"
 #include "controls/printing/printers.h"
+#include "engine/error_records.h"
 #include "engine/presentation_engine.h"
 #include "objmgr/handlers/call.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "toolkit/screen.h"
 #include "window/active_objects.h"
@@ -72,6 +74,10 @@ int32_t printShown(obThis* session, int32_t job, HWND window, PRP_RECT box) {
 }
 
 }   // namespace
+
+void errors::abandonPrinting(const obThis* session) {
+    cancelPrintJobs(session, session->depth_count ? session->depth_marks[session->depth_count - 1].activeCalls : 0);
+}
 
 // ---- documents
 

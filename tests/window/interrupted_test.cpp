@@ -506,6 +506,46 @@ TEST(InterruptedTest, AWindowThatPrintsAndAsksHasTheKeyboardAgain) {
     });
 }
 
+// With it its window would be disabled for ever. A job that a waiting script has begun goes on.
+TEST(InterruptedTest, AnErrorEndsThePrintJobOfItsScript) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
+          "event SystemError ()\n main.Tag += \"error \"\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type field from TextField within main\nend type\n"
+          "event Clicked ()\n long job = PrintOpen(\"Outer\")\n Open(report)\n"
+          " Tag += String(Print(job, \"x\")) + String(PrintClose(job))\nend event\n"
+          "event DoubleClicked ()\n long job = PrintOpen(\"Outer\")\n long none\n none = 1 / none\nend event\n"},
+         {"report.srw",
+          "global type report from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "event Open ()\n long job = PrintOpen(\"First\")\n long none\n none = 1 / none\nend event\n"
+          "event Clicked ()\n long job = PrintOpen(\"Inner\")\n long none\n none = 1 / none\nend event\n"}});
+    application.run({
+        [&] {
+            SetFocus(application.window("field"));
+            SendMessageA(application.window("main"), WM_LBUTTONDBLCLK, 0, 0);
+            EXPECT_TRUE(IsWindowEnabled(application.window("main")));
+            EXPECT_EQ(GetFocus(), application.window("field"));
+            SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
+        },
+        [&] {
+            EXPECT_TRUE(IsWindowEnabled(application.window("report")));
+            SendMessageA(application.window("report"), WM_LBUTTONUP, 0, 0);
+            EXPECT_TRUE(IsWindowEnabled(application.window("report")));
+            SendMessageA(application.window("report"), WM_CLOSE, 0, 0);
+        },
+        [&] {
+            constexpr uint32_t tag = 1;
+            ob_obinst* main = application.control("main")->instance;
+            EXPECT_STREQ(static_cast<const char*>(ob_get_ptr_field(application.session(), main, tag)),
+                         "error error error 11");
+            closeMain(application);
+        },
+    });
+}
+
 class ListUnderTheMouse : public testing::Test {
 protected:
     // Steps with a list of two rows, which had the keyboard before.

@@ -14,6 +14,7 @@
 #include "controls/fonts/fonts.h"
 #include "controls/pictures/picture.h"
 #include "controls/printing/printers.h"
+#include "objmgr/session/session.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/text.h"
@@ -30,7 +31,10 @@ constexpr int32_t defined_fonts = 8, usual_spacing = 12, lines_of_vertical_tab =
 
 class Job {
 public:
-    explicit Job(HDC context) : context_(context) { std::fill(std::begin(tabs_), std::end(tabs_), 300); }
+    Job(HDC context, const obThis* session)
+        : context_(context), session_(session), calls_(session ? session->active_calls : 0) {
+        std::fill(std::begin(tabs_), std::end(tabs_), 300);
+    }
     ~Job() {
         DeleteDC(context_);
         for (const HFONT font : fonts_)
@@ -41,6 +45,7 @@ public:
     Job& operator=(const Job&) = delete;
 
     HDC context() const { return context_; }
+    bool isWithin(const obThis* session, int32_t calls) const { return session_ == session && calls_ > calls; }
 
     bool start(HWND owner, const char* document) {
         constexpr size_t longest_name = 79;
@@ -230,6 +235,8 @@ private:
     }
 
     HDC context_;
+    const obThis* const session_;
+    const int32_t calls_;   // in progress when a script began it
     bool isOpen_ = true;
     HWND owner_ = 0, focused_ = 0;
     int32_t tabs_[32];
@@ -285,11 +292,11 @@ HDC newContext() {
 
 }   // namespace
 
-int32_t PRP_StartPrint(HWND owner, const char* document, obThis*) {
+int32_t PRP_StartPrint(HWND owner, const char* document, obThis* session) {
     return withinMemory(0, [&] {
         const HDC context = newContext();
         if (!context) return 0;
-        auto job = std::make_shared<Job>(context);
+        auto job = std::make_shared<Job>(context, session);
         if (!job->start(owner, document)) return 0;
         Jobs& jobs = platform::lasting<Jobs>();
         const Locked locked(jobs.lock);
@@ -308,6 +315,19 @@ int32_t PRP_CancelPrint(int32_t job) {
         const std::shared_ptr<Job> ended = take(job);
         if (!ended) return -1;
         ended->cancel();
+        return 0;
+    });
+}
+void cancelPrintJobs(const obThis* session, int32_t calls) {
+    withinMemory(0, [&] {
+        std::vector<int32_t> abandoned;
+        {
+            Jobs& jobs = platform::lasting<Jobs>();
+            const Locked locked(jobs.lock);
+            for (const auto& [number, job] : jobs.all)
+                if (job->isWithin(session, calls)) abandoned.push_back(number);
+        }
+        for (const int32_t job : abandoned) PRP_CancelPrint(job);
         return 0;
     });
 }

@@ -14,6 +14,8 @@ struct obThis;
 KZ_API int32_t PRP_StartPrint(HWND owner, const char* document, obThis* session);   // 0 when it can't begin
 KZ_API int32_t PRP_EndPrint(int32_t job);   // -1 when the document couldn't be made
 KZ_API int32_t PRP_CancelPrint(int32_t job);
+// Those that the session's scripts have begun within more than that many calls.
+void cancelPrintJobs(const obThis* session, int32_t calls);
 KZ_API int32_t PRP_NewPage(int32_t job);
 KZ_API HDC PRP_GetDC(int32_t job);
 // Commands of the printer, unchanged; a placeholder above 0 names the byte that stands for zeros. At most 32,764 bytes.
