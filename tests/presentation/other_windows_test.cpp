@@ -304,6 +304,30 @@ TEST(PersonAtARowscape, HasTypedBeforeAWindowOpens) {
     });
 }
 
+// The database is away while nobody is there: in the morning there is one box to answer, not one for each time that a timer has tried.
+TEST(PersonAtARowscape, SeesOneBoxOfAListThatATimerCantRead) {
+    Application application(
+        windowWith("retrieve(statement='select id, name, total, state, sent from orders') " + columns,
+                   "event Timer ()\n list.Retrieve()\nend event\n"));
+    const auto passTime = [&] {
+        PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+        serveMessages();
+    };
+    testing_platform::showBoxes(true);
+    application.run({passTime, passTime,
+                     [] {
+                         EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+                         typeKey(VK_RETURN);
+                     },
+                     passTime,   // it says so again afterwards
+                     [&] {
+                         EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+                         typeKey(VK_RETURN);
+                     },
+                     [&] { close(application); }});
+    testing_platform::showBoxes(false);
+}
+
 // An alarm comes while a date is half typed, which its column refuses: it is seen at once, and the person types on.
 TEST(PersonAtARowscape, TypesOnWhenATimerHasOpenedAWindow) {
     for (const std::string opens : {"Open(alarm)", "post Tell()", "other.PostEvent(\"modified\")"}) {

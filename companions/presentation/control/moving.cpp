@@ -30,11 +30,16 @@ HWND topLevelAround(HWND window) {
 
 namespace {
 
+// One at a time: timers go on while it is open, and a list that they can't read would put one box above the other until somebody comes.
 void showBox(HWND window, const std::string& text) {
+    thread_local bool isShown = false;
+    if (isShown) return;
+    isShown = true;
     const HWND owner = topLevelAround(window);
     char title[200] = "";
     GetWindowTextA(owner, title, sizeof title);
     MessageBoxA(owner, text.c_str(), title, MB_ICONEXCLAMATION);
+    isShown = false;
 }
 
 }   // namespace
