@@ -108,6 +108,7 @@ void Display::handleState(xcb_window_t id) {
 }
 
 void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
+    if (event.mode == XCB_NOTIFY_MODE_GRAB && !in) desk_.interrupted();
     if (event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB ||
         event.detail == XCB_NOTIFY_DETAIL_POINTER || event.detail == XCB_NOTIFY_DETAIL_INFERIOR)
         return;

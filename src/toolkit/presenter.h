@@ -124,6 +124,8 @@ public:
     virtual void placed(HWND window, Box place, uint32_t serial) = 0;   // serial of the last `place` that it knows of
     virtual void shown(HWND window, State state) = 0;
     virtual void focused(HWND window) = 0;   // 0: another application has the focus
+    // The focus stays, but another program has the next keys, such as a window manager that was called by Alt+Space.
+    virtual void interrupted() = 0;
     // The display has gone, and the presenter isn't used any more. Each call asks all windows that were seen to close.
     virtual void lost() = 0;
 

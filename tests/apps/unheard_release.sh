@@ -1,17 +1,19 @@
 #!/usr/bin/env bash
 # unheard_release.sh KZ: a key that is let go while no window has the keyboard, as when it has just closed one, works when it is pressed
-# again.
+# again. An Alt key that was for the window manager, as in Alt+F4, opens no menu in the next window.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
 application counter <<'SOURCE'
 event Open ()
    Open(main)
+   Open(second, main)
 end event
 SOURCE
 cat >"$folder/counter/main.srw" <<'SOURCE'
 global type main from Window
    string Title = "Counter"
+   string MenuName = "bar"
 end type
 type more from PushButton within main
    string Text = "&More"
@@ -19,6 +21,18 @@ end type
 event more.Clicked ()
    puts("more")
 end event
+SOURCE
+cat >"$folder/counter/second.srw" <<'SOURCE'
+global type second from Window
+   string Title = "Second"
+end type
+SOURCE
+cat >"$folder/counter/bar.srm" <<'SOURCE'
+global type bar from Menu
+end type
+type file from Menu within bar
+   string Text = "&File"
+end type
 SOURCE
 cat >"$folder/press.py" <<'PYTHON'
 import ctypes, time
@@ -40,8 +54,11 @@ PYTHON
 setxkbmap us
 "$kz" run "$folder/counter" >"$folder/program" 2>&1 &
 running=$!
+await has_focus Second
+xdotool keydown alt key F4
 await has_focus Counter
+xdotool keyup alt key space
 python3 "$folder/press.py"
 xdotool key alt+F4
 wait $running
-diff "$folder/program" <(yes more | head -n 5)
+diff "$folder/program" <(yes more | head -n 6)

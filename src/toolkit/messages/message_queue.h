@@ -28,7 +28,7 @@ int32_t postWithTime(uint32_t time, HWND window, uint32_t message, uintptr_t wor
 // What a person or a window manager did to a top-level window. It waits in the queue as it happened, and is acted on only
 // when the window's thread asks for messages (windows/input.h).
 struct InputEvent {
-    enum Kind : uint8_t { key, move, button, wheel, closing, placed, shown, focused, dragged } kind;
+    enum Kind : uint8_t { key, move, button, wheel, closing, placed, shown, focused, interrupted, dragged } kind;
     HWND window;               // 0 for `focused` when the thread's windows have lost the focus
     int32_t number = 0;        // the key, the button, or how far the wheel was turned
     bool down = false;         // of a key or button

@@ -14,6 +14,7 @@
 #include "toolkit/windows/paint_state.h"
 #include "toolkit/windows/placing.h"
 #include "toolkit/windows/showing.h"
+#include "toolkit/windows/thread_state.h"
 
 namespace platform::windows {
 
@@ -96,6 +97,10 @@ public:
         if (active) queueInput(active, lost);
         if (focus && focus != active) queueInput(focus, lost);
     }
+    void interrupted() override {
+        if (const uint32_t thread = targetOf(focusOfAll()).thread)
+            queueInput(thread, {.kind = InputEvent::interrupted, .window = 0});
+    }
     void lost() override {
         loseDisplay();
         withinMemory(0, [&] {
@@ -150,6 +155,7 @@ void actOnReport(const InputEvent& event) {
         if (!event.window && event.number == to_another_program) forgetHeldKeys();
         event.window ? takeFocus(event.window) : loseForeground(event.number == to_another_program);
         break;
+    case InputEvent::interrupted: thread_state.altAlone = false; break;   // the Alt key was for the other program
     case InputEvent::dragged:
         embedding::takeDragOfOthers(event.step, {event.place.x, event.place.y}, static_cast<uint32_t>(event.number));
         break;

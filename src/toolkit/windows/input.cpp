@@ -220,8 +220,10 @@ Outcome take(const InputEvent& event, const WantedMessages& wanted, bool remove,
     switch (event.kind) {
     case InputEvent::key: return takeKey(event, wanted, remove, out);
     case InputEvent::button:
-        if (remove && event.down && !thread_state.focus)
-            thread_state.pressedInVain = true;   // until it gives somebody the focus
+        if (remove && event.down) {
+            thread_state.altAlone = false;
+            if (!thread_state.focus) thread_state.pressedInVain = true;   // until it gives somebody the focus
+        }
         return takeMouse(event, wanted, remove, out);
     case InputEvent::move:
     case InputEvent::wheel: return takeMouse(event, wanted, remove, out);
@@ -229,6 +231,7 @@ Outcome take(const InputEvent& event, const WantedMessages& wanted, bool remove,
     case InputEvent::placed:
     case InputEvent::shown:
     case InputEvent::focused:
+    case InputEvent::interrupted:
     case InputEvent::dragged: break;
     }
     dropInput(event.serial);
