@@ -368,7 +368,7 @@ void BandPainter::paintText(const std::string& text, const Part& part, const REC
         (part.kind == PartKind::column && part.edit.multiline) || (isFree && text.find('\n') != text.npos);
     if (hasLines) {
         how |= DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS;
-        if (!isFree) inner.top += 3;
+        if (!isFree) inner.top += above_lines;
     } else {
         how |= DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOCLIP;   // it fits then
     }

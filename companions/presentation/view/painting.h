@@ -13,6 +13,8 @@
 
 namespace presentation {
 
+inline constexpr int32_t above_lines = 3;   // of a field that has several
+
 // A display format, compiled for the type that it shows.
 class Format {
 public:
