@@ -33,6 +33,7 @@ KZ_API int32_t rtdb_rollback(obThis* session, ob_obinst* transaction);
 KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_point since = {});
 KZ_API void rtdb_close_all_transactions(obThis* session);   // at the end of a run
 void rtdb_rollback_all(obThis* session);                    // what was begun and won't go on
+void rtdb_interrupt_all(obThis* session);                   // what was begun is half done
 
 // ---- statements
 

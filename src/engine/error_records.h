@@ -70,9 +70,10 @@ int32_t raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClas
 // What an exception says; of one that is no run-time error, that nobody has caught it.
 RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception);
 
-// An exception leaves a routine. When no try block is left that could take it, the application ends: what it has begun in databases and
-// with servers is taken back before the destructors of its variables disconnect, which commits.
-void takeBackUncaught(obThis* session);
+// An exception that no try block can take leaves a routine, and the destructors of its variables may disconnect, which commits. So what the
+// session has begun in databases and with servers is taken back before, when the application surely ends. When somebody is told who may
+// let it go on, only what ends meanwhile is taken back.
+void interrupt(obThis* session);
 
 // Tells the host and the user, as the host and the session want it.
 void show(obThis* session, RT_ERROR_STRUCT* record);

@@ -20,6 +20,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/session/interruption.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/texts.h"
@@ -264,11 +265,15 @@ RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
                               ob_get_int_field(session, exception, errors::exception_number), place, true);
 }
 
-void takeBackUncaught(obThis* session) {
+void interrupt(obThis* session) {
     const bool isOfCaller = session->error_state || session->host_errors || session->error_hook;
-    if (session->interpreter->tryRecords || isOfCaller || isReporting(session) || hasSystemError(session)) return;
-    rtdb_rollback_all(session);
-    upper_layers::abandonServers(session);
+    if (isOfCaller || (hasSystemError(session) && !isReporting(session))) {
+        partOf<Interruption>(session).isOpen = true;
+        rtdb_interrupt_all(session);
+    } else {
+        rtdb_rollback_all(session);
+        upper_layers::abandonServers(session);
+    }
 }
 
 void show(obThis* session, RT_ERROR_STRUCT* record) {
@@ -290,10 +295,12 @@ void rt_report_uncaught_exception(obThis* session) {
     const bool isScripts = record->number < first_system_error;
     if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
         session->appl_instance) {
+        errors::interrupt(session);   // no script may have run
         Marked reporting(session, &InterpreterState::reportingError);
         rt_set_error_object(session, record.get(), 0);
         runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);
+        if (!session->halt) partOf<Interruption>(session).isOpen = false;
         return;
     }
     session->exception_reported = 1;

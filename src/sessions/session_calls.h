@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "objmgr/classes/class_records.h"
+#include "objmgr/session/interruption.h"
 #include "objmgr/session/session.h"
 #include "sessions/remote_call.h"
 #include "sessions/session_object.h"
@@ -67,7 +68,8 @@ public:
     explicit ErrorsReturned(obThis* session)
         : session_(session),
           errors_(std::exchange(session->error_state, 1)),
-          host_(std::exchange(session->host_errors, 1)) {}
+          host_(std::exchange(session->host_errors, 1)),
+          interruption_(session) {}
     ~ErrorsReturned() {
         session_->error_state = errors_;
         session_->host_errors = host_;
@@ -78,6 +80,7 @@ public:
 private:
     obThis* session_;
     int32_t errors_, host_;
+    InterruptionWithin interruption_;
 };
 
 // Sends a request and waits for its reply. A request that isn't synchronous is only sent. *waitResult tells how the wait ended, *reply is counted or null.

@@ -16,6 +16,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/interruption.h"
 #include "objmgr/session/parents.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/assignment.h"
@@ -119,6 +120,7 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
     data.restart = data.suspended = data.loopNesting = data.responseWindows = data.pendingLoopExits = 0;
     data.runsMenuPopup = 0;
     session->ended_by_error = 0;
+    partOf<Interruption>(session).isOpen = false;
     data.startTick = startTickOf(session);
     const int32_t seconds = ob_get_int_field(session, instance, Application::LinkTimeout);   // as the source says
     data.ddeTimeout = seconds ? seconds * 1000 : usual_dde_timeout;

@@ -93,8 +93,22 @@ event long Open (string commandline)
       desk two
       two = create desk
       two.Book()
+   elseif commandline = "finally" then
+      try
+         Fail()
+      finally
+         print("finally")
+      end try
    else
       insert into orders values (1);
+   end if
+   if commandline = "whole" then   // the script goes on after this error
+      Connection here
+      faulty three
+      here = create Connection
+      here.DriverName = "Local"
+      here.ConnectToRemote()
+      print(String(here.CreateInstance(three)))
    end if
    if commandline <> "whole" then none[3] = 1
    commit;
@@ -120,11 +134,52 @@ event long Destructor ()
    return 0
 end event
 END
-for by in itself shared object; do
+cat >../half/faulty.sru <<'END'
+global type faulty from NonVisualObject
+   event long Constructor ()
+end type
+event long Constructor ()
+   long none[2]
+   none[3] = 1
+   return 0
+end event
+END
+cat >../half/Fail.srf <<'END'
+global subroutine Fail ()
+   long none[2]
+   desk two
+   two = create desk
+   two.Book()
+   none[3] = 1
+end subroutine
+END
+for by in itself shared object finally; do
     if "$kz" run ../half $by >../output 2>&1; then exit 1; fi
 done
 "$kz" run ../half whole >../output 2>&1
 grep -q '^0 orders' ../output
+
+# Nor when SystemError ends it, but for what that event itself has changed since its `rollback`.
+cat >>../half/half.sra <<'END'
+event long SystemError ()
+   if CommandParm() = "itself" then
+      rollback;
+      insert into orders values (3);
+   end if
+   halt
+   return 0
+end event
+event long Close ()
+   disconnect;
+   return 0
+end event
+END
+for by in shared object finally itself; do
+    "$kz" run ../half $by >../output 2>&1 || true
+    grep -q '^1 orders' ../output   # that of `whole`
+done
+"$kz" run ../half whole >../output 2>&1
+grep -q '^2 orders' ../output
 
 # An error in the destructor of an object that ends with the application ends it, too.
 mkdir ../last

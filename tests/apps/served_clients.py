@@ -352,23 +352,42 @@ close
 
 
 def half_done(port):
-    """What a client hasn't committed counts when it leaves, and not when it vanishes or breaks off."""
+    """What a client hasn't committed counts when it leaves, and not when it vanishes or breaks off, also when another server is between."""
     server = serve(port)
-    for pieces, end, expected in ((1, '', '1'), (10, 'usleep(60000000)', '11'), (100, 'print(String(1 / i))', '101'),
-                                  (1000, '', '1001')):
-        till = Program(client(f'till{pieces}', f'''
+    agency = write('agency', {**CLIENT, 'agency.sra': SERVER['shop.sra'].replace('type shop', 'type agency'), 'goods.srx': proxy,
+                              'agent.sru': '''global type agent from NonVisualObject
+   Connection server
+   goods thing
+end type
+public function long Book (string port, long pieces)
+   server = create Connection
    visit(server, port, "clerk")
    server.CreateInstance(thing)
-   print(String(thing.Book({pieces})))
-   {end}
-'''), port)
+   return thing.Book(pieces)
+end function
+'''})
+    between = Program(agency, 'agency')
+    between.wait_for('open')
+    time.sleep(0.2)
+    agent = proxy_of(kz, agency, 'agent')
+    direct = 'visit(server, port, "clerk")\n server.CreateInstance(thing)\n print(String(thing.Book(%d)))\n'
+    by_agent = 'agent one\n visit(server, "agency", "clerk")\n server.CreateInstance(one)\n print(String(one.Book(port, %d)))\n'
+    error = 'print(String(1 / i))\n'
+    for pieces, way, end, expected in (
+            (1, direct, '', '1'), (10, direct, 'usleep(60000000)\n', '11'), (100, direct, error, '101'),
+            (200, direct, error + 'return 0\nend event\nevent long SystemError ()\n halt\n', '201'),
+            (300, by_agent, 'usleep(60000000)\n', '301'), (1000, by_agent, '', '1001'), (2000, direct, '', '3001')):
+        application = client(f'till{pieces}', way % pieces + end)
+        (application / 'agent.srx').write_text(agent)
+        till = Program(application, port)
         till.wait_for(expected)
         if 'usleep' in end:
             till.process.kill()
         till.process.wait()
         server.wait_for('end clerk', server.text().count('begin clerk'))
-    server.process.terminate()
-    server.process.wait()
+    for each in between, server:
+        each.process.terminate()
+        each.process.wait()
 
 
 def administration(port):

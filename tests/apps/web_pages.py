@@ -97,6 +97,8 @@ public function string Fails (long n)
    return String(1 / n)
 end function
 public function string Half (long n)
+   goods one   // which ends, and disconnects, before the page is told of the error
+   one = create goods
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='Driver=SQLite3;Database=FOLDER/shop.db'"
    connect;

@@ -15,7 +15,9 @@ struct RTDB_TRANS_ENTRY {
     SH_LIST* cursors;   // `RTDB_CURSOR`, also executed procedures; null for none
     bool autoCommit;
     bool isHosts;   // the block came from a host, which also disconnects it
-    bool isBusy;    // a pipeline or a presentation works with it: it can't be disconnected
+    // An error has broken off what was begun. Commits and rollbacks begin anew; `disconnect` doesn't commit while the session is interrupted.
+    bool isHalfDone;
+    bool isBusy;   // a pipeline or a presentation works with it: it can't be disconnected
     // What the driver has answered.
     bool updatesAtCursor, updatesOnCursorConnection, describesAtFetch, preparesFirst;
     int32_t bindingStyle;   // 0 literals, 1 ":n", else "?"

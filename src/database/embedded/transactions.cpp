@@ -13,6 +13,7 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/interruption.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "platform/resources.h"
@@ -127,6 +128,10 @@ bool endTransaction(DBI_TRANS_BLOCK* block, bool isWhole = true) {
     return !block->databaseCode;
 }
 
+bool hasOpenWork(const RTDB_TRANS_ENTRY& entry) {
+    return !entry.autoCommit && query(entry.block, DBI_REQUEST::may_begin_anew) == 0;
+}
+
 // Presentations let go of what they have on a connection that ends. Their scripts can't end it meanwhile.
 void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
     constexpr uint32_t rowscape = system_classes::Rowscape::class_code,
@@ -145,6 +150,7 @@ int32_t end(obThis* session, ob_obinst* transaction, int32_t (*how)(DBI_TRANS_BL
     if (!entry) return 1;
     DBI_TRANS_BLOCK* block = entry->block;
     how(block);
+    entry->isHalfDone = false;
     succeeded(session, block, transaction, true);
     closeAllCursors(session, entry);
     if (!entry->autoCommit) DBI_StartTran(block);   // one is always open
@@ -222,7 +228,7 @@ int32_t rtdb_stop(obThis* session, ob_obinst* transaction) {
     }
     DBI_TRANS_BLOCK* block = entry->block;
     // A failed commit is told, and the connection ends all the same.
-    const bool ended = endTransaction(block);
+    const bool ended = endTransaction(block, !partOf<Interruption>(session).isOpen || !entry->isHalfDone);
     const int32_t sqlCode = block->sqlCode, databaseCode = block->databaseCode;
     char message[sizeof block->message];
     std::memcpy(message, block->message, sizeof message);
@@ -265,6 +271,10 @@ void rtdb_rollback_all(obThis* session) {
         if (!entry->autoCommit && entry->object) rtdb_rollback(session, entry->object);
 }
 
+void rtdb_interrupt_all(obThis* session) {
+    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) entry->isHalfDone = hasOpenWork(*entry);
+}
+
 KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_point since) {
     for (const auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
         if (entry->block->wantsEndOfReading && !entry->autoCommit && !entry->isBusy) {
@@ -275,7 +285,7 @@ KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_po
 
 KZ_API int32_t rtdb_has_open_work(obThis* session) {
     for (const auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
-        if (!entry->autoCommit && query(entry->block, DBI_REQUEST::may_begin_anew) == 0) return 1;
+        if (hasOpenWork(*entry)) return 1;
     return 0;
 }
 
@@ -307,11 +317,12 @@ KZ_API void rtdb_close_all_transactions(obThis* session) {
     obThis* owner = poolOwner(session);
     // A script may have failed halfway, also one that has called a shared object.
     bool isWhole = true;
-    for (const obThis* each = session; each; each = each->parent) isWhole &= !each->ended_by_error;
+    for (const obThis* each = session; each; each = each->parent)
+        isWhole &= !each->ended_by_error && (each == session || !partOf<Interruption>(each).isOpen);
     while (transactionsOf(session)) {
         auto* entry = static_cast<RTDB_TRANS_ENTRY*>(shlist_get_first(transactionsOf(session)));
         DBI_TRANS_BLOCK* block = entry->block;
-        endTransaction(block, isWhole);
+        endTransaction(block, isWhole && (!partOf<Interruption>(session).isOpen || !entry->isHalfDone));
         closeAllCursors(session, entry);
         tellPresentations(session, entry);
         if (isPooled(owner, block)) {

@@ -2,6 +2,9 @@
 
 #pragma once
 
+#include <optional>
+
+#include "objmgr/session/interruption.h"
 #include "objmgr/upper_layers.h"
 
 namespace calls {
@@ -16,6 +19,7 @@ public:
           halt_(session->halt),
           reported_(session->exception_reported),
           events_(session, false) {
+        if (callerHandlesErrors) interruption_.emplace(session);
         session->error_state = callerHandlesErrors;
         session->halt = session->exception_reported = 0;
     }
@@ -31,6 +35,7 @@ private:
     obThis* session_;
     int32_t errors_, halt_, reported_;
     upper_layers::WindowEvents events_;
+    std::optional<InterruptionWithin> interruption_;
 };
 
 }   // namespace calls

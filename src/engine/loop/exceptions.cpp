@@ -174,10 +174,21 @@ static void abandonStack(obThis* session, const RT_TRY_RECORD& record) {
     references::releaseFrom(session, record.registers);
 }
 
+// By a routine further out. A block without clauses only runs its finally block.
+static bool mayBeCaught(const obThis* session) {
+    for (const RT_TRY_RECORD* record = session->interpreter->tryRecords; record; record = record->outer) {
+        RT_TRY_RECORD whole = *record;
+        complete(whole);
+        const uint16_t* code = frames::headOf(record->registers).code->routine->pcode->code;
+        if (record->state == in_try && code[whole.catchOffset / sizeof *code] != SM_JUMP) return true;
+    }
+    return false;
+}
+
 KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     RT_TRY_RECORD* record = rt_top_try_record(session);
     if (!record) {
-        errors::takeBackUncaught(session);
+        if (!mayBeCaught(session)) errors::interrupt(session);
         interpreter::abandonEntries(session, 0);
         ot_set_null_return_val(session, type_any);
         return 0;
