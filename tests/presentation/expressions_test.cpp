@@ -329,6 +329,9 @@ TEST_F(Expressions, SortFilterAndFindRows) {
             {filtered("total-15>0"), "23"},
             // Those that were kept back count, too.
             {"store.SetFilter(\"total > Average(total)\")\n store.Filter()\n store.Filter()" + std::string(ids), "23"},
+            {filtered("total > 15 and total / ofregion > 0.6"), "23"},   // of its region, wherever the others of it are
+            {"store.SetFilter(\"ofregion > 30\")\n store.Filter()\n store.Filter()" + std::string(ids), "13"},
+            {sorted("ofregion desc, id"), "1324"},
             {sorted("region, total desc"), "3124"},
             {sorted("Left(region, 1) desc, -id"), "4231"},
             {sorted("If(id = 3, 0, id)"), "3124"},

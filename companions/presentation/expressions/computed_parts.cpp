@@ -31,8 +31,11 @@ private:
 }   // namespace
 
 void countGroup(Moment& moment, uint32_t group) {
-    const auto* const starts =
-        group && moment.grouped ? startsOf(*moment.grouped, group) : nullptr;   // may run a script
+    const std::vector<uint32_t>* starts = nullptr;
+    if (group && moment.gathered)
+        starts = moment.gathered->enter(moment, group);
+    else if (group && moment.grouped)
+        starts = startsOf(*moment.grouped, group);   // may run a script
     moment.firstOfGroup = 1;
     moment.lastOfGroup = UINT32_MAX;
     if (!starts) return;

@@ -23,6 +23,7 @@ struct obThis;
 
 namespace presentation {
 
+class GatheredGroups;
 class Rows;
 struct Presentation;
 
@@ -34,6 +35,7 @@ struct Moment {
     uint32_t place = UINT32_MAX;
     uint32_t firstOfGroup = 1, lastOfGroup = UINT32_MAX;   // rows that Sum and its kin count
     Presentation* grouped = nullptr;                       // whose groups parts count that are named; null: all rows
+    GatheredGroups* gathered = nullptr;                    // the same while the rows have no order yet
     bool countsFiltered = false;                           // they also count those that a filter keeps back
     int32_t page = 0, pageCount = 0;                       // while printing
     const Value* typed = nullptr;                          // of a validation: what the column `typedColumn` is to get

@@ -1,6 +1,7 @@
 #include "expressions/summaries.h"
 
 #include <algorithm>
+#include <map>
 
 #include "conversion.h"
 #include "expressions/operators.h"
@@ -12,7 +13,7 @@ namespace presentation {
 
 namespace {
 
-// Worked out once for all rows of a group, and anew when rows have changed.
+// Worked out once for all rows of a group, also when those of other groups are between, and anew when rows have changed.
 class SummaryExpression final : public Expression {
 public:
     SummaryExpression(Summary kind, std::unique_ptr<Expression> of) : kind_(kind), of_(std::move(of)) {}
@@ -20,13 +21,17 @@ public:
     Value value(const Moment& moment) override {
         if (!moment.rows) return Value::null(type());
         const Rows& rows = *moment.rows;
-        const Range range{moment.firstOfGroup, std::min(moment.lastOfGroup, rows.count()), moment.countsFiltered,
-                          rows.version()};
-        if (range != range_) {
-            range_ = range;
-            result_ = counted(moment, range);
-        }
-        return result_;
+        if (rows_ != &rows || version_ != rows.version()) found_.clear();
+        rows_ = &rows;
+        version_ = rows.version();
+        const Range range{moment.firstOfGroup, std::min(moment.lastOfGroup, rows.count()), moment.countsFiltered};
+        const auto [found, isNew] = found_.try_emplace(range);
+        Found& one = found->second;
+        if (!isNew) return one.value;
+        one.value = counted(moment, range);
+        if (one.value.type != Type::text || one.value.isNull) return one.value;
+        one.text = one.value.text();
+        return one.value = Value::of(std::string_view(one.text));
     }
     Type type() const override {
         if (kind_ == Summary::count) return Type::whole;
@@ -39,8 +44,11 @@ private:
     struct Range {
         uint32_t first = 0, last = 0;
         bool countsFiltered = false;
-        uint64_t version = 0;   // of the rows
-        bool operator==(const Range&) const = default;
+        auto operator<=>(const Range&) const = default;
+    };
+    struct Found {
+        Value value;
+        std::string text;
     };
 
     Value counted(const Moment& outer, const Range& range);
@@ -48,7 +56,9 @@ private:
 
     Summary kind_;
     std::unique_ptr<Expression> of_;
-    Range range_;
+    std::map<Range, Found> found_;
+    const Rows* rows_ = nullptr;
+    uint64_t version_ = 0;   // of the rows
     Value result_;
     std::string text_;
     int64_t count_ = 0;
