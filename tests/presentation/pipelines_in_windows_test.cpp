@@ -1,6 +1,8 @@
 // Pipelines of scripts: refused rows come into a grid of the window, are corrected there and arrive; a person is asked for arguments.
 
 #include "../window/fixture.h"
+#include "foundation/formats/locale_settings.h"
+#include "platform/profile.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
@@ -70,6 +72,13 @@ const Compiled::Sources sources = {
          "> 5 "
          "using Away;\n return all\nend function\n"
          "public function string RepairTexts ()\n return RepairAs(\"varchar\", \"varchar(40)\")\nend function\n"
+         "public function string RepairNumbers ()\n string all\n Prepare()\n"
+         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"type=decimal\"), 12, \"type=real\")\n"
+         " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"type=varchar\"), 12, \"type=decimal\")\n"
+         " insert into orders values (4, '1.234', 1234.567, null);\n"
+         " Store = create DataStore\n Copying.Start(sqlca, Away, Store)\n"
+         " Store.SetItem(Store.RowCount(), 2, \"8\")\n Copying.Repair(Away)\n"
+         " select customer || ' ' || price into :all from copy where id = 8 using Away;\n return all\nend function\n"
          "public function string RepairDates ()\n return RepairAs(\"date\", \"date\")\nend function\n"
          "public function string CopyAsked ()\n Prepare()\n Copying.Syntax = Replace(Copying.Syntax, "
          "Pos(Copying.Syntax, "
@@ -206,6 +215,24 @@ TEST(RefusedRows, ArriveAsOthersDo) {
             close(application);
         }});
     }
+}
+
+// Numbers in texts have a point everywhere, and short reals of some databases aren't short.
+TEST(RefusedRows, KeepTheirNumbersInEachCountry) {
+    Application application(sources);
+    const testing_platform::TemporaryFolder settings;
+    testing_platform::setSettingsRoot(settings.path());
+    const auto separate = [](const char* decimal, const char* thousands) {
+        WriteProfileStringA("intl", "sDecimal", decimal);
+        WriteProfileStringA("intl", "sThousand", thousands);
+        kzshr_intl();
+    };
+    application.run({[&] {
+        separate(",", ".");
+        EXPECT_EQ(application.call("main", "RepairNumbers"), "1.234 1234.567");
+        separate(".", ",");
+        close(application);
+    }});
 }
 
 }   // namespace

@@ -88,27 +88,7 @@ SH_TIME momentOf(const void* data, int32_t kind) {
     return moment;
 }
 
-template <class Whole>
-std::optional<std::string> wholeNumber(double number) {
-    const bool fits = number == std::trunc(number) && number >= std::numeric_limits<Whole>::min() &&
-                      number <= std::numeric_limits<Whole>::max();
-    return fits ? std::optional(bytesOf(static_cast<Whole>(number))) : std::nullopt;
-}
-
-}   // namespace
-
-std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind) {
-    const DateForm* const form = data ? dateForm(kind) : nullptr;
-    if (form) {   // a person's own form may have only two digits for the year, and no parts of a second
-        const SH_TIME moment = momentOf(data, kind);
-        std::string text = written(moment, form->mask);
-        if (momentTyped(text, *form) == bytesOf(moment)) return text;
-    }
-    std::optional<std::string> text = textOfValue(data, length, kind);
-    if (text && isNumber(kind)) std::ranges::replace(*text, '.', formats::localeSettings().decimal);
-    return text;
-}
-
+// As the database would write it.
 std::optional<std::string> textOfValue(const void* data, int32_t length, int32_t kind) {
     if (!data) return std::nullopt;
     if (isNumber(kind)) return numberOf(data, kind);
@@ -118,6 +98,40 @@ std::optional<std::string> textOfValue(const void* data, int32_t length, int32_t
     std::string text = written(moment, form->exact);
     if (kind != dbi_date && !moment.microseconds) text.resize(text.find('.'));
     return text;
+}
+
+bool isNumberEverywhere(const std::string& text) {
+    double number;
+    const char* const end = text.data() + text.size();
+    const auto [after, fault] = std::from_chars(text.data(), end, number);
+    return fault == std::errc() && after == end;
+}
+
+template <class Whole>
+std::optional<std::string> wholeNumber(double number) {
+    const bool fits = number == std::trunc(number) && number >= std::numeric_limits<Whole>::min() &&
+                      number <= std::numeric_limits<Whole>::max();
+    return fits ? std::optional(bytesOf(static_cast<Whole>(number))) : std::nullopt;
+}
+
+}   // namespace
+
+std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind, int32_t target) {
+    const DateForm* const form = data && target != dbi_char ? dateForm(kind) : nullptr;
+    if (form) {   // a person's own form may have only two digits for the year, and no parts of a second
+        const SH_TIME moment = momentOf(data, kind);
+        std::string text = written(moment, form->mask);
+        if (momentTyped(text, *form) == bytesOf(moment)) return text;
+    }
+    std::optional<std::string> text = textOfValue(data, length, kind);
+    // A text may hold a number, as files of other programs do.
+    if (text && isNumber(target) && (isNumber(kind) || isNumberEverywhere(*text)))
+        std::ranges::replace(*text, '.', formats::localeSettings().decimal);
+    return text;
+}
+
+int32_t kindTyped(int32_t kind) {
+    return kind == dbi_ulong ? int32_t{dbi_decimal} : kind == dbi_real ? int32_t{dbi_double} : kind;
 }
 
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind) {
@@ -131,8 +145,8 @@ std::optional<std::string> valueTyped(const std::string& text, int32_t kind) {
     const auto [after, fault] = std::from_chars(digits.data(), end, number);
     if (fault != std::errc() || after != end || !std::isfinite(number)) return std::nullopt;
     switch (kind) {
-    case dbi_double: return bytesOf(number);
-    case dbi_real: return bytesOf(static_cast<float>(number));
+    case dbi_double:
+    case dbi_real: return bytesOf(number);
     case dbi_long_cell: return wholeNumber<int32_t>(number);
     case dbi_ulong:
         if (number != std::trunc(number)) return std::nullopt;

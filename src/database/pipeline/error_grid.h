@@ -12,11 +12,11 @@ namespace pipeline {
 
 // The values of a row as people see them. A null isn't an empty text.
 using ShownRow = std::vector<std::optional<std::string>>;
-std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind);
-// The same for a column of texts, which gets it as it stands there: as the database would write it, whatever the country.
-std::optional<std::string> textOfValue(const void* data, int32_t length, int32_t kind);
-// And back. Nothing for what can't be such a value. Whole numbers of up to 64 bits, `dbi_ulong`, come as decimals.
+// For a column of the kind `target`: one of texts gets it as the database would write it, whatever the country.
+std::optional<std::string> shownValue(const void* data, int32_t length, int32_t kind, int32_t target);
+// And back, as `kindTyped` tells. Nothing for what can't be such a value.
 std::optional<std::string> valueTyped(const std::string& text, int32_t kind);
+int32_t kindTyped(int32_t kind);   // of whole numbers of up to 64 bits a decimal, and a double also for a short real
 
 class ErrorGrid {
 public:

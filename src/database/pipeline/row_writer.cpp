@@ -304,15 +304,14 @@ bool RowWriter::writeOrRefuse(const Value* row, const Value* origin) {
     for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
         const Bound value = valueOf(i, row);
         const DP_COLUMN& column = table_.columns[i];   // whose values a repair reads
-        const auto shown = column.kind == dbi_char ? textOfValue : shownValue;
-        values.push_back(shown(value.data, value.length, partFor(column, value.kind)));
+        values.push_back(shownValue(value.data, value.length, partFor(column, value.kind), column.kind));
     }
     for (const DP_BLOB& blob : info_.blobs) {
         for (const size_t place : blob.keys) {
             const Value& key = origin[place];
             const bool isNull = key.indicator == indicator_null;
-            values.push_back(
-                shownValue(isNull ? nullptr : key.data, key.indicator, info_.sourceTable->columns[place].kind));
+            const int32_t kind = info_.sourceTable->columns[place].kind;
+            values.push_back(shownValue(isNull ? nullptr : key.data, key.indicator, kind, kind));
         }
     }
     refuse(block_->message, values);

@@ -213,16 +213,15 @@ public:
     explicit FromGrid(DP_INFO& info) : info_(info), source_(std::move(info.sourceTable)), errors_(info.errors) {
         info.sourceTable = std::make_unique<DP_TABLE>(*info.destinationTable);
         std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
-        for (size_t i = 0; i < columns.size(); ++i) {
-            if (columns[i].kind == dbi_ulong) columns[i].kind = dbi_decimal;   // as they are typed (error_grid.h)
-            DP_COLUMN& column = info.destinationTable->columns[i];   // whose value for a null was of the source's kind
-            if (column.initialBinding) column.initialBinding = initialBinding(columns[i].kind, column.initialValue);
-        }
+        for (DP_COLUMN& column : info.destinationTable->columns)   // whose value for a null was of the source's kind
+            if (column.initialBinding)
+                column.initialBinding = initialBinding(kindTyped(column.kind), column.initialValue);
         for (size_t i = 0; source_ && i < source_->columns.size(); ++i)   // by which blobs are found
             if (i < columns.size())
                 columns[i].sqlName = source_->columns[i].sqlName;
             else
                 columns.push_back(source_->columns[i]);
+        for (DP_COLUMN& column : columns) column.kind = kindTyped(column.kind);
         info.errors = 0;   // every row may fail again
         info.notify.isRepair = true;
     }
