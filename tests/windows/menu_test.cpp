@@ -336,8 +336,9 @@ TEST_F(MenusOfWindows, TakeRoomFromTheClientArea) {
 TEST_F(MenusOfWindows, HaveKeysForTheirCommands) {
     const ACCEL entries[] = {{FVIRTKEY | FNOINVERT | FCONTROL, 'O', 101},
                              {FVIRTKEY | FCONTROL, 'S', 102},
-                             {FVIRTKEY | FCONTROL, VK_NEXT, 101}};
-    const HACCEL keys = CreateAcceleratorTableA(entries, 3);
+                             {FVIRTKEY | FCONTROL, VK_NEXT, 101},
+                             {FVIRTKEY | FCONTROL, 'Z', 101}};
+    const HACCEL keys = CreateAcceleratorTableA(entries, 4);
     const auto translate = [&] {
         MSG message;
         int32_t used = 0;
@@ -351,7 +352,7 @@ TEST_F(MenusOfWindows, HaveKeysForTheirCommands) {
     EXPECT_EQ(press('O'), 0);
     pressKey(VK_CONTROL);
     EXPECT_EQ(press('O'), 1);
-    for (const int32_t key : {int32_t{'O'}, VK_NEXT}) {   // held a little long: a new order, or on through the pages
+    for (const int32_t key : {int32_t{'O'}, VK_NEXT, int32_t{'Z'}}) {   // held: a new order, but on through the pages
         commands.clear();
         for (int32_t i = 0; i < 3; ++i) {
             pressKey(key);

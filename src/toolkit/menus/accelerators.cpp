@@ -51,9 +51,11 @@ uint16_t commandIn(HACCEL table, const MSG& message) {   // 0 for none
     return commandOf(found->second, message);
 }
 
-// Who holds Ctrl+N too long wants one new order. Arrows and keys of pages go on through the rows.
+// Who holds Ctrl+N too long wants one new order. Arrows and keys of pages go on through the rows, Ctrl+Z and Ctrl+Y through what was typed,
+// and plus and minus through the sizes.
 bool leadsOn(uintptr_t key) {
-    return key >= VK_PRIOR && key <= VK_DOWN;
+    constexpr uintptr_t others[] = {'Z', 'Y', VK_ADD, VK_SUBTRACT, VK_OEM_PLUS, VK_OEM_MINUS};
+    return (key >= VK_PRIOR && key <= VK_DOWN) || std::ranges::find(others, key) != std::end(others);
 }
 
 enum class Known : uint8_t { no, disabled, enabled };
