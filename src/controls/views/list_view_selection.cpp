@@ -203,6 +203,7 @@ void ListView::changeFocus(bool hasFocus) {
     else
         repaint(focus_);
     if (selectedCount_ == 1 && isItem(focus_) && !(item(focus_).state & LVIS_SELECTED)) repaintAll();
+    if (hasFocus && std::exchange(isEditInterrupted_, false) && edit_) SetFocus(edit_);
 }
 
 // ---- searching by typing --------------------------------------------------------------------------------------------

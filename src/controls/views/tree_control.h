@@ -209,7 +209,8 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     POINT pressPoint_, editedAt_;
     bool clickIsDone_ = true;   // the click has changed focus or selection, so no editing follows
     bool isEditWaiting_ = false, isSearching_ = false;
-    platform::TypedName typed_;   // while its timer runs
+    bool isEditInterrupted_ = false;   // a timer's window came over it: the person types on afterwards
+    platform::TypedName typed_;        // while its timer runs
 };
 
 }   // namespace views

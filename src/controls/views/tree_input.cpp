@@ -36,6 +36,7 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
         if (!selected_ && top_) select(top_->handle, TVC_UNKNOWN, false);
         hasFocus_ = true;
         repaint(selected_);
+        if (std::exchange(isEditInterrupted_, false) && editor_) SetFocus(editor_);
         return 0;
     case WM_KILLFOCUS:
         forgetEdit();
