@@ -86,6 +86,22 @@ TEST(OpeningTest, ScriptsPlaceAWindowAndAButton) {
     }});
 }
 
+// Its events find it in the upper left corner, before it goes to the middle.
+TEST(OpeningTest, AWindowStaysInTheCornerWhereAScriptHasPutIt) {
+    for (const char* script : {"Move(0, 0)", "X = 0"}) {
+        Application application({{"test.sra", opens_main},
+                                 {"main.srw", std::string("global type main from Window\nend type\nevent Open ()\n ") +
+                                                  script + "\nend event\n"}});
+        application.run({[&] {
+            RECT window;
+            GetWindowRect(application.window("main"), &window);
+            EXPECT_EQ(window.left, 0) << script;
+            EXPECT_EQ(window.top, 0) << script;
+            close(application.window("main"));
+        }});
+    }
+}
+
 TEST(OpeningTest, TabRingFollowsTheNumbersAndTheFirstDefaultButtonStays) {
     Application application(
         {{"test.sra", opens_main},

@@ -141,6 +141,7 @@ SYSTEM_FUNCTION(fnMove) {
     if (IsZoomed(control->window)) return giveInteger(session, -1);
     control->x = x;
     control->y = y;
+    if (WindowState* state = windowStateOf(control)) state->createdAt.reset();
     SetWindowPos(control->window, 0, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     return giveInteger(session, 1);
 }

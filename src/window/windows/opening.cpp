@@ -309,7 +309,7 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
 void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
     const HWND window = control->window;
     WindowState& state = stateOf<WindowState>(*control);
-    const bool hasMoved = cornerOf(window) != state.createdAt;   // by its first events
+    const bool hasMoved = !state.createdAt || cornerOf(window) != *state.createdAt;   // by its first events
     if (dataOf<WindowData>(*control).isCentered && !hasMoved) shCenterWindow(window);
     selectValue(state.controlToFocus);
     BringWindowToTop(window);

@@ -85,8 +85,9 @@ void position(obThis* session, FN_CTLDATA* window, uint32_t field) {
     RECT place{};
     GetWindowRect(handle, &place);
     POINT corner{place.left, place.top};
-    const WindowKind kind = stateOfWindow(window).kind;
-    if (kind == window_child || kind == window_sheet) ScreenToClient(GetParent(handle), &corner);
+    WindowState& state = stateOfWindow(window);
+    state.createdAt.reset();
+    if (state.kind == window_child || state.kind == window_sheet) ScreenToClient(GetParent(handle), &corner);
     const POINT before = corner;
     const int32_t units = ob_get_int_field(session, window->instance, field);
     if (field == Window::X)

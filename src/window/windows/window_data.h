@@ -4,6 +4,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "window/control_data.h"
@@ -48,7 +49,7 @@ struct WindowState : FN_CTLDATA::State {
     WindowKind kind = window_main;
     bool isClosing = false, isAskedToClose = false, isOpened = false, hasCustomToolbar = false;
     std::shared_ptr<WaitingScript> opener;   // of a response window; else null
-    POINT createdAt;
+    std::optional<POINT> createdAt;          // until a script gives it a place, which may be the same one
     HWND firstInTabOrder = 0, controlToFocus = 0;
     bool waitsForFocus = false;   // a sheet or frame, until what waits has been done
     HWND defaultButton = 0, shownDefaultButton = 0, cancelButton = 0;
