@@ -185,6 +185,21 @@ TEST_F(Choosing, ANewNameToSave) {
     EXPECT_EQ(GetSaveFileNameA(&record_), 0);
 }
 
+TEST_F(Choosing, ANameToSaveEndsAsTheChosenType) {
+    record_.filter = "Texts\0*.txt\0Tables\0*.csv\0All\0*.*\0";
+    for (const char* typed : {"fees.txt", "fees"}) {
+        steps = {[&] {
+            type(typed);
+            SetFocus(item(types));
+            typeKey(VK_DOWN);
+            typeKey(VK_RETURN);
+        }};
+        EXPECT_EQ(GetSaveFileNameA(&record_), 1);
+        EXPECT_EQ(file_, inFolder("fees.csv")) << typed;
+        record_.filterIndex = 1;
+    }
+}
+
 TEST_F(Choosing, HookLearnsOfTheDialogAndTakesItsHelp) {
     static std::string told;
     static WNDPROC before;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "platform/environment.h"
@@ -61,7 +62,9 @@ std::vector<std::string> namesIn(const std::string& text) {   // one, or several
 class FileWindow {
 public:
     FileWindow(Kind kind, OPENFILENAMEA& record, const Folders& callback)
-        : kind_(kind), record_(record), callback_(callback) {}
+        : kind_(kind), record_(record), callback_(callback) {
+        if (record.defaultExtension && *record.defaultExtension) ending_ = std::string(".") + record.defaultExtension;
+    }
 
     intptr_t handle(HWND dialog, uint32_t message, uintptr_t word, intptr_t value);
     const std::string& result() const { return result_; }
@@ -70,6 +73,7 @@ private:
     void begin(HWND dialog);
     void makeList();
     void fillTypes();
+    void takeType(const std::string& pattern);
     void startHook();
     void tellHook(int32_t code);
     void show(const std::string& folder);
@@ -95,6 +99,7 @@ private:
     const Folders callback_;
     HWND dialog_ = 0, hook_ = 0;
     std::string folder_, pattern_ = "*", chosenFolder_, result_;
+    std::string ending_;   // for names without one
     std::vector<std::string> patterns_, parents_;
     std::vector<Entry> entries_;
 };
@@ -128,6 +133,18 @@ void FileWindow::fillTypes() {
     const size_t chosen = std::clamp<size_t>(record_.filterIndex, 1, patterns_.size()) - 1;
     ask(types, CB_SETCURSEL, chosen);
     pattern_ = patterns_[chosen];
+}
+
+// Names end as those of the type that a person chooses, also one that stands there already.
+void FileWindow::takeType(const std::string& pattern) {
+    pattern_ = pattern;
+    const bool isEnding = pattern.starts_with("*.") && pattern.find_first_of("*?;", 2) == std::string::npos;
+    if (!isEnding || ending_.empty()) return;
+    const std::string before = std::exchange(ending_, pattern.substr(1));
+    std::string text = textOf(name);
+    if (kind_ != Kind::save || !paths::matchesPattern(text, "*" + before)) return;
+    text.replace(text.size() - before.size(), before.size(), ending_);
+    SetDlgItemTextA(dialog_, name, text.c_str());
 }
 
 void FileWindow::startHook() {
@@ -246,9 +263,7 @@ bool FileWindow::acceptFile(const std::string& text) {
         show(path);
         return true;
     }
-    const bool hasExtension = record_.defaultExtension && *record_.defaultExtension;
-    const std::string completed =
-        hasExtension ? paths::withExtension(path, std::string(".") + record_.defaultExtension) : path;
+    const std::string completed = paths::withExtension(path, ending_);
     const auto exists = [](const std::string& file) { return GetFileAttributesA(file.c_str()) != UINT32_MAX; };
     if (kind_ == Kind::open && record_.flags & OFN_FILEMUSTEXIST && !exists(path) && !exists(completed))
         return refuse(text + "\nThere is no such file."), false;
@@ -313,7 +328,7 @@ void FileWindow::command(int32_t id, uint16_t what) {
     case types:
         if (const auto chosen = static_cast<size_t>(ask(types, CB_GETCURSEL));
             what == CBN_SELCHANGE && chosen < patterns_.size()) {
-            pattern_ = patterns_[chosen];
+            takeType(patterns_[chosen]);
             show(folder_);
         }
         break;
