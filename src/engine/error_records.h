@@ -75,6 +75,10 @@ RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception);
 // let it go on, only what ends meanwhile is taken back.
 void interrupt(obThis* session);
 
+// Runs the application's event for errors, also for those that a script signals. The status is that of the call. When the event halts, nothing
+// commits what the scripts have left half done.
+int32_t runSystemError(obThis* session);
+
 // Tells the host and the user, as the host and the session want it.
 void show(obThis* session, RT_ERROR_STRUCT* record);
 

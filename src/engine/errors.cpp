@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <exception>
 #include <string>
+#include <utility>
 
 #include "class_fields.h"
 #include "engine/calls/routine_execution.h"
@@ -130,12 +131,6 @@ void endWindows(obThis* session) {
     TRACE(32, "Terminating shutdown code\n");
 }
 
-// Runs the application's event for errors. The status is that of the call.
-int32_t runSystemError(obThis* session) {
-    return rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, 0, nullptr, 0,
-                         system_error_event, 1, 0);
-}
-
 bool hasSystemError(obThis* session) {
     return isClass(session->appl_class.handle) &&
            ob_does_event_script_exist(session, session->appl_class, system_error_event);
@@ -231,7 +226,7 @@ int32_t rt_user_error(obThis* session, int32_t number, const char* text, int32_t
     if (!record) return 0;
     rt_set_error_object(session, record.get(), 0);
     rt_call_error_hook(session, record.get(), 0);
-    return !fireEvent || runSystemError(session) == call_done;
+    return !fireEvent || errors::runSystemError(session) == call_done;
 }
 
 // ---- reporting
@@ -276,6 +271,16 @@ void interrupt(obThis* session) {
     }
 }
 
+int32_t runSystemError(obThis* session) {
+    Interruption& interruption = partOf<Interruption>(session);
+    const bool wasOpen = std::exchange(interruption.isOpen, true);
+    rtdb_interrupt_all(session);
+    const int32_t status = rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, 0,
+                                         nullptr, 0, system_error_event, 1, 0);
+    if (!session->halt) interruption.isOpen = wasOpen;
+    return status;
+}
+
 void show(obThis* session, RT_ERROR_STRUCT* record) {
     int32_t server = upper_layers::transactionServer(session);
     if (rt_call_error_hook(session, record, 1) && (!session->host_errors || server == 1))
@@ -295,10 +300,9 @@ void rt_report_uncaught_exception(obThis* session) {
     const bool isScripts = record->number < first_system_error;
     if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
         session->appl_instance) {
-        errors::interrupt(session);   // no script may have run
         Marked reporting(session, &InterpreterState::reportingError);
         rt_set_error_object(session, record.get(), 0);
-        runSystemError(session);
+        errors::runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);
         if (!session->halt) partOf<Interruption>(session).isOpen = false;
         return;

@@ -1,6 +1,6 @@
 // How a script reports errors of its own.
 
-#include "engine/calls/routine_execution.h"
+#include "engine/error_records.h"
 #include "objmgr/errors.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
@@ -10,8 +10,6 @@
 using namespace sysfunc;
 
 namespace {
-
-constexpr ob_vtable_id system_error_event{22};
 
 // Fills the error object with the script's number and text. With `fireEvent` the application hears of it.
 int32_t userError(obThis* session, int32_t count, bool fireEvent) {
@@ -30,9 +28,7 @@ int32_t userError(obThis* session, int32_t count, bool fireEvent) {
 
 SYSTEM_FUNCTION(fnSignalError) {
     rt_call_error_hook(session, nullptr, 0);
-    if (const FN_RUNTIME_DATA* data = session->window_data; data && data->application)
-        rtRoutineExec(session, data->applicationClass, data->application, class_of_instance, 0, nullptr, 0,
-                      system_error_event, 1, 1);
+    if (session->window_data && session->window_data->application) errors::runSystemError(session);
     return giveInteger(session, 1);
 }
 

@@ -110,6 +110,7 @@ event long Open (string commandline)
       here.ConnectToRemote()
       print(String(here.CreateInstance(three)))
    end if
+   if commandline = "signal" then SignalError(7, "no more paper")
    if commandline <> "whole" then none[3] = 1
    commit;
    return 0
@@ -174,7 +175,7 @@ event long Close ()
    return 0
 end event
 END
-for by in shared object finally itself; do
+for by in shared object finally signal itself; do
     "$kz" run ../half $by >../output 2>&1 || true
     grep -q '^1 orders' ../output   # that of `whole`
 done
