@@ -292,9 +292,10 @@ private:
         int32_t width = measure.width, height = measure.height;
         if (measure.besideText != no_text) {
             const std::string shown = text(control, "text");
-            const OB_ROOM room = ob_room_of_text(shown.c_str(), text(control, "fontface").c_str(),
+            const bool isLater = shown.empty();   // a script writes it
+            const OB_ROOM room = ob_room_of_text(isLater ? "x" : shown.c_str(), text(control, "fontface").c_str(),
                                                  number(control, "fontheight"), number(control, "fontweight"));
-            width = std::max(width, room.width + measure.besideText);
+            width = std::max(width, (isLater ? 0 : room.width) + measure.besideText);
             height = std::max(height, room.height);
             // A new text may be longer than the ancestor's.
             if (here && fieldIn(*here->type, "text") && !fieldIn(*here->type, "width"))

@@ -20,6 +20,7 @@ TEST(OpeningTest, ControlsStandInTheirWindow) {
                               "global type main from Window\n string Title = \"Orders\"\n integer Width = 1400\n"
                               " integer Height = 1000\nend type\n"
                               "type caption from Label within main\n string Text = \"Name\"\nend type\n"
+                              "type total from Label within main\n integer FontHeight = -20\nend type\n"
                               "type name from TextField within main\n string Text = \"Bert\"\nend type\n"
                               "type paid from CheckButton within main\n boolean Checked = true\nend type\n"
                               "type size from DropDownList within main\n string Items[] = {\"S\", \"M\"}\n"
@@ -30,7 +31,10 @@ TEST(OpeningTest, ControlsStandInTheirWindow) {
                          EXPECT_EQ(application.text("name"), "Bert");
                          EXPECT_EQ(application.text("size"), "M");
                          EXPECT_EQ(SendMessageA(application.window("paid"), BM_GETCHECK, 0, 0), 1);
-                         EXPECT_EQ(GetDlgItem(application.window("main"), 1004), application.window("find"));
+                         EXPECT_EQ(GetDlgItem(application.window("main"), 1005), application.window("find"));
+                         RECT total = {};
+                         GetWindowRect(application.window("total"), &total);
+                         EXPECT_GE(total.bottom - total.top, 20 * 96 / 72);   // its text comes later
                          EXPECT_EQ(FN_CtlFromInst(application.session(), application.control("find")->instance),
                                    application.control("find"));
                      },
