@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include "fixture.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/profile.h"
@@ -90,6 +92,32 @@ end function
     ASSERT_EQ(application.messages, "");
     FN_Init(application.session(), application.session()->heap, 0, 1);
     EXPECT_EQ(application.call("n_test", "Run"), "01223");
+    FN_Uninit(application.session());
+}
+
+// Such as a state that a timer writes every second, for weeks.
+TEST_F(Stores, NeedNoMoreMemoryForAnItemThatChangesOften) {
+    Compiled application(Compiled::Sources{{"n_test.sru", R"--(global type n_test from NonVisualObject
+end type
+shared variables
+   DataStore Kept
+end variables
+public function string Run ()
+   long i
+   Kept = create DataStore
+   Kept.Create("column(name=state)")
+   Kept.InsertRow(0)
+   for i = 1 to 1000000
+      Kept.SetItem(1, 1, "on")
+   end for
+   return Kept.GetItemString(1, 1)
+end function
+)--"}});
+    ASSERT_EQ(application.messages, "");
+    FN_Init(application.session(), application.session()->heap, 0, 1);
+    const size_t before = mallinfo2().uordblks;
+    EXPECT_EQ(application.call("n_test", "Run"), "on");
+    EXPECT_LT(mallinfo2().uordblks, before + 4'000'000);
     FN_Uninit(application.session());
 }
 

@@ -40,8 +40,9 @@ struct Rows::Texts {
     char* next = nullptr;
     size_t room = 0, used = 0, unused = 0;
 
+    static size_t sizeWithLength(std::string_view text) { return (sizeof(uint32_t) + text.size() + 3) & ~size_t{3}; }
     const char* keep(std::string_view text) {
-        const size_t size = (sizeof(uint32_t) + text.size() + 3) & ~size_t{3};
+        const size_t size = sizeWithLength(text);
         if (size > room) {
             const size_t larger = std::max(size, block_size);
             blocks.push_back(std::unique_ptr<char[]>(new char[larger]));
@@ -62,7 +63,7 @@ struct Rows::Texts {
         std::memcpy(&length, kept, sizeof length);
         return {kept + sizeof length, length};
     }
-    void drop(const char* kept) { unused += textAt(kept).size(); }
+    void drop(const char* kept) { unused += sizeWithLength(textAt(kept)); }
     bool isWorthCollecting() const { return unused > worth_collecting && unused > used / 2; }
 };
 
