@@ -296,15 +296,16 @@ ValuePtr Checker::refuseCall(Position at, const std::string& name, int32_t statu
     case match_conflict: return refuse(at, "An ancestor declares the function " + name + " in another way");
     case match_ambiguous: return refuse(at, "Several functions " + name + " fit equally well: " + call);
     case match_group_missing: return refuse(at, "The function " + name + " must be compiled first");
-    default: return refuse(at, "The function " + name + " is unknown" + hyphenHint(name));
+    default: return refuse(at, "The function " + name + " is unknown" + hyphenHint(name), name);
     }
 }
 
 // Whoever calls an event like a function learns how it's done.
-ValuePtr Checker::refuseUnknown(Position at, const Call& call, ob_class_hndl type, const std::string& message) {
+ValuePtr Checker::refuseUnknown(Position at, const Call& call, ob_class_hndl type, const std::string& message,
+                                const std::string& missing) {
     const bool isOfOtherKind =
         findRoutine(names_.group, type, lowerCase(call.name), !call.isEvent, {}).status != match_no_name;
-    if (!isOfOtherKind) return refuse(at, message);
+    if (!isOfOtherKind) return refuse(at, message, missing);
     return refuse(at, call.isEvent ? "The function " + call.name + " is called without 'event'"
                                    : "The event " + call.name + " is called with 'event' before it");
 }
@@ -536,7 +537,8 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
     if (failed(found)) {
         if (needsObject) return refuse(at, "A global function has no object, which " + call.name + " needs");
         if (status == match_no_name && scope_.hasObject)
-            return refuseUnknown(at, call, scope_.type, "The function " + call.name + " is unknown" + hyphenHint(name));
+            return refuseUnknown(at, call, scope_.type, "The function " + call.name + " is unknown" + hyphenHint(name),
+                                 name);
         return refuseCall(at, call.name, status, arguments);
     }
     target.selector = system_functions;

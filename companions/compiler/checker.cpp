@@ -97,8 +97,8 @@ constexpr Comparison comparisons[] = {
 ValuePtr Checker::unknown(Position at) {
     return makeValue(ValueKind::literal, at, simpleType(type_none));
 }
-ValuePtr Checker::refuse(Position at, std::string message) {
-    names_.report(at, std::move(message));
+ValuePtr Checker::refuse(Position at, std::string message, std::string missing) {
+    names_.report(at, std::move(message), std::move(missing));
     return unknown(at);
 }
 
@@ -204,7 +204,7 @@ std::string Checker::hyphenHint(const std::string& name) {
 
 ValuePtr Checker::name(Position at, const std::string& name) {
     ValuePtr value = knownName(at, name);
-    return value ? std::move(value) : refuse(at, "The name " + name + " is unknown" + hyphenHint(name));
+    return value ? std::move(value) : refuse(at, "The name " + name + " is unknown" + hyphenHint(name), name);
 }
 
 ValuePtr Checker::knownName(Position at, const std::string& name) {

@@ -64,7 +64,7 @@ public:
 
 private:
     ValuePtr unknown(Position at);
-    ValuePtr refuse(Position at, std::string message);
+    ValuePtr refuse(Position at, std::string message, std::string missing = "");
 
     // names
     ValuePtr name(Position at, const std::string& name);
@@ -132,7 +132,8 @@ private:
     ValuePtr complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
                       Arguments arguments);
     ValuePtr refuseCall(Position at, const std::string& name, int32_t status, const Arguments& arguments);
-    ValuePtr refuseUnknown(Position at, const Call& call, ob_class_hndl type, const std::string& message);
+    ValuePtr refuseUnknown(Position at, const Call& call, ob_class_hndl type, const std::string& message,
+                           const std::string& missing = "");
     static std::string hyphenHint(const std::string& name);   // count-1 is one name
     uint16_t globalFunctionSymbol(const std::string& name);
 

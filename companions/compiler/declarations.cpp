@@ -66,9 +66,11 @@ void Declarations::declare() {
         const bool isTold = !routine.owner.empty() || !isDeclared(owner);   // what is wrong with a type of that name
         auto isNamed = [&](const Type& type) { return isTold && lowerCase(type.name) == owner; };
         if (std::none_of(declared_.begin(), declared_.end(), isOwner) && std::ranges::none_of(file_.types, isNamed))
-            names_.report(routine.head.at, routine.owner.empty() ? "There is no type in this file to which " +
-                                                                       routine.head.name + " could belong"
-                                                                 : "The type " + routine.owner + " is unknown");
+            names_.report(routine.head.at,
+                          routine.owner.empty()
+                              ? "There is no type in this file to which " + routine.head.name + " could belong"
+                              : "The type " + routine.owner + " is unknown",
+                          routine.owner);
     }
 }
 

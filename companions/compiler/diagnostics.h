@@ -23,16 +23,17 @@ struct Diagnostic {
     std::string file;
     Position at;
     std::string message;   // a sentence without its end: "expected 'then' after the condition"
+    std::string missing;   // the name that no file has, when that is the fault
 };
 
 class Diagnostics {
 public:
-    void report(const std::string& file, Position at, std::string message) {
+    void report(const std::string& file, Position at, std::string message, std::string missing = "") {
         ++faults_;
         // One place has one fault: what follows from it would only confuse. A text is also read more than once.
         const auto isTold = [&](const Diagnostic& each) { return each.file == file && each.at == at; };
         if (std::any_of(found_.begin(), found_.end(), isTold)) return;
-        found_.push_back({file, at, std::move(message)});
+        found_.push_back({file, at, std::move(message), std::move(missing)});
     }
 
     bool empty() const { return found_.empty(); }

@@ -34,7 +34,7 @@ ValueType GroupNames::typeOf(uint16_t code) {
 ValueType GroupNames::declared(const TypeName& name, const ArrayShape& shape) {
     ValueType type = typeOf(find(name.name));
     if (!type.isKnown()) {
-        if (!tolerant) report(name.at, "The type " + name.name + " is unknown");
+        if (!tolerant) report(name.at, "The type " + name.name + " is unknown", name.name);
         return type;
     }
     if (name.places >= 0) {

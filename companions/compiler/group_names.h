@@ -30,11 +30,11 @@ public:
     const bool tolerant;
 
     // Messages follow a place in the source, so they begin in lower case, as the parser's do.
-    void report(Position at, std::string message) {
+    void report(Position at, std::string message, std::string missing = "") {
         message[0] = static_cast<char>(message[0] | 0x20);
         if (const auto hidden = hidden_.find(at.line); hidden != hidden_.end())
             message += " (" + hidden->second + " is a global variable, and the field is this." + hidden->second + ")";
-        diagnostics_.report(file_, at, std::move(message));
+        diagnostics_.report(file_, at, std::move(message), std::move(missing));
     }
 
     // A global variable stands before a field of its name there: messages of that line say so.

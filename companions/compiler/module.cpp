@@ -100,7 +100,8 @@ KZ_API void cm_free_error_list(CompilerContext* compiler) {
 KZ_API int32_t cm_get_error(CompilerContext* compiler, uint32_t index, CM_ERROR* out) {
     if (!compiler || index >= compiler->diagnostics.all().size()) return 0;
     const Diagnostic& found = compiler->diagnostics.all()[index];
-    *out = {found.file.c_str(), found.at.line, found.at.column, found.message.c_str()};
+    *out = {found.file.c_str(), found.at.line, found.at.column, found.message.c_str(),
+            found.missing.empty() ? nullptr : found.missing.c_str()};
     return 1;
 }
 

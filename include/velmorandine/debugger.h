@@ -115,6 +115,7 @@ struct CM_ERROR {
     int32_t line;
     int32_t column;
     const char* message;
+    const char* missing;   // the name of a type, function or object that no file has, when that is the fault; else null
 };
 // Those since they were last discarded, from index 0 on: 1, or 0 after the last one.
 KZ_API int32_t ob_get_compiler_message(obThis* session, uint32_t index, CM_ERROR* out);

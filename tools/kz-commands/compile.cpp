@@ -198,10 +198,7 @@ bool tellMessages(const Project& project, obThis* session) {
     uint32_t count = 0;
     std::set<std::string> unknown;
     for (; ob_get_compiler_message(session, count, &message); ++count) {
-        std::istringstream words(lowerCase(message.message));   // "the type order is unknown"
-        std::string the, kind, name, rest;
-        words >> the >> kind >> name;
-        if (std::getline(words, rest) && rest == " is unknown") unknown.insert(name);
+        if (message.missing) unknown.insert(lowerCase(message.missing));
         const std::string line = message.line ? ":" + std::to_string(message.line) : "";
         std::fprintf(stderr, "%s%s: %s\n", sourceNamed(project, message.file).c_str(), line.c_str(),
                      shown(message.message).c_str());
