@@ -438,10 +438,13 @@ def sent_away(port):
    print("calls")
    try
       thing.Deep(3, one)
-   catch (RuntimeError e)
-      print("ended")
+   catch (RuntimeError e)   // unless the call was through before
    end try
-   print(String(server.ConnectToRemote()))
+   for i = 1 to 500
+      if server.ConnectToRemote() = 0 then exit
+      usleep(10000)
+   end for
+   print(String(server.ErrorNumber))
 '''), port)
     calling.wait_for('calls')
     time.sleep(0.3)
@@ -453,7 +456,7 @@ def sent_away(port):
 '''), port).end('0\n')
     time.sleep(3)   # the order is answered before it is carried out, and nobody can see when
     (folder / 'sent_away').touch()   # the call itself goes on until then
-    calling.end('calls\nended\n0\n')
+    calling.end('calls\n0\n')
     server.process.terminate()
     same(server.process.wait(60), 0)
 
