@@ -277,6 +277,7 @@ int32_t runSystemError(obThis* session) {
     rtdb_interrupt_all(session);
     const int32_t status = rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, 0,
                                          nullptr, 0, system_error_event, 1, 0);
+    interruption.hasHalted |= session->halt != 0;
     if (!session->halt) interruption.isOpen = wasOpen;
     return status;
 }

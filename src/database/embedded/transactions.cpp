@@ -318,7 +318,7 @@ KZ_API void rtdb_close_all_transactions(obThis* session) {
     // A script may have failed halfway, also one that has called a shared object.
     bool isWhole = true;
     for (const obThis* each = session; each; each = each->parent)
-        isWhole &= !each->ended_by_error && (each == session || !partOf<Interruption>(each).isOpen);
+        isWhole &= !each->ended_by_error && (each == session || !partOf<Interruption>(each).hasHalted);
     while (transactionsOf(session)) {
         auto* entry = static_cast<RTDB_TRANS_ENTRY*>(shlist_get_first(transactionsOf(session)));
         DBI_TRANS_BLOCK* block = entry->block;

@@ -8,6 +8,7 @@
 
 struct Interruption {
     bool isOpen = false;
+    bool hasHalted = false;   // SystemError: then it also holds for the shared objects, whose sessions end later
 };
 
 // For the length of a call whose errors go to the caller, who goes on with them.
