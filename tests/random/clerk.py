@@ -359,6 +359,7 @@ class Clerk:
         if row not in now.rows[name] or self.was_read(name, now): return None
         heard = [one for one in now.heard if one[1:4] == [name, row, column]]
         if any(one[0] == 'changed' and one[4] != '0' for one in heard): return None
+        if self.window.is_shared and any(one[0] == 'changed' and one[1] != name and one[2:4] == [row, column] for one in now.heard): return None
         item = self.item(now, place)
         if not same(item, wanted) or heard[:1] == [['wrong', *place]]: return f'{column}: typed {wanted!r}, seen {before.text!r}, has {item!r}'
 
