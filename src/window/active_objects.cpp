@@ -211,13 +211,29 @@ void FN_WndCloseAll(obThis* session, int32_t suspend) {
     });
 }
 
+namespace {
+
+bool isAsking(HWND window) {
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    return state && !state->isClosing && IsWindowVisible(window);
+}
+
+}   // namespace
+
 void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable) {
+    HWND question = 0;   // the newest one that is still open: older windows go on waiting for it
+    for (const HWND each : FN_WndListByType(session, window_response))
+        if (enable && each != window && isAsking(each)) question = each;
+    bool waits = question != 0;
     for (HWND other : FN_WndList(session, 0)) {
+        if (other == question) waits = false;
+        if (waits) continue;
         FN_CTLDATA* control = FN_ActObjFindHwnd(session, other);
         if (!control || other == window || stateOf<WindowState>(*control).kind == window_sheet) continue;
         if (!enable || (control->instance && ob_get_int_field(session, control->instance, Window::Enabled)))
             platform::enableBesideDialogs(other, enable);
     }
+    if (question) return;
     if (session->window_data->isPlugin) {   // the host's window around it
         HWND top = window;
         while (GetWindowLongA(top, GWL_STYLE) & WS_CHILD) top = GetParent(top);
@@ -229,7 +245,11 @@ void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable) {
 void FN_WndResponseDisable(HWND window) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
     const WindowState* state = windowStateOf(control);
-    if (state && state->kind == window_response) FN_WndEnableOthers(control->session, window, 0);
+    if (!state || state->kind != window_response) return;
+    // One that a script brings to the front may wait for a newer one: else each would disable the other.
+    const std::vector<HWND> all = FN_WndListByType(control->session, window_response);
+    if (std::none_of(std::ranges::find(all, window) + 1, all.end(), isAsking))
+        FN_WndEnableOthers(control->session, window, 0);
 }
 
 // ---- services

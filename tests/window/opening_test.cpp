@@ -250,6 +250,54 @@ TEST(OpeningTest, AResponseWindowAnswersForItself) {
     }
 }
 
+// Whatever scripts bring to the front or close meanwhile. Else people could use none, or work behind the question.
+TEST(OpeningTest, TheNewestResponseWindowIsTheOneToUse) {
+    const std::string response = " from Window\n WindowType WindowType = WindowResponse\nend type\n",
+                      field = " from TextField within ";
+    for (const char* const script : {"Open(ask)", "Open(main)", "ask.one.SetFocus()", "Open(news)\n Close(news)"})
+        for (const bool isActivating : {true, false}) {
+            SCOPED_TRACE(std::string(script) + (isActivating ? " in Activate" : " by a timer"));
+            Application application(
+                {{"test.sra", opens_main},
+                 {"main.srw", "global type main from Window\nend type\nevent Clicked ()\n Open(ask)\nend event\n"},
+                 {"news.srw", "global type news from Window\nend type\n"},
+                 {"ask.srw", "global type ask" + response + "type one" + field + "ask\nend type\n" +
+                                 "event Open ()\n Open(within)\nend event\n"
+                                 "event Clicked ()\n Open(more)\nend event\n"},
+                 {"within.srw",
+                  "global type within from Window\n WindowType WindowType = WindowChild\nend type\ntype three" + field +
+                      "within\nend type\n"},
+                 {"more.srw", "global type more" + response + "type two" + field + "more\nend type\n" + "event " +
+                                  (isActivating ? "Activate" : "Timer") + " ()\n " + script + "\nend event\n"}});
+            const auto isOpen = [&](const char* name) { return IsWindowEnabled(application.window(name)); };
+            application.run({
+                [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+                [&] {
+                    EXPECT_FALSE(isOpen("main"));
+                    SendMessageA(application.window("ask"), WM_LBUTTONUP, 0, 0);
+                },
+                [&] { SendMessageA(application.window("more"), WM_TIMER, 1, 0); },
+                [&] {
+                    EXPECT_TRUE(isOpen("more"));
+                    EXPECT_FALSE(isOpen("main"));
+                    EXPECT_EQ(GetActiveWindow(), application.window("more"));
+                    EXPECT_EQ(GetFocus(), application.window("two"));
+                    close(application.window("more"));
+                },
+                [&] {
+                    if (!application.control("ask")) return;
+                    EXPECT_TRUE(isOpen("ask"));
+                    EXPECT_FALSE(isOpen("main"));
+                    close(application.window("ask"));
+                },
+                [&] {
+                    EXPECT_TRUE(isOpen("main"));
+                    close(application.window("main"));
+                },
+            });
+        }
+}
+
 TEST(OpeningTest, SheetsLieInTheirFrame) {
     Application application(
         {{"test.sra", opens_main},

@@ -152,6 +152,7 @@ void activate(const Message& message) {
     const HWND area = state->kind == window_frame ? GetDlgItem(window, sheet_area_id) : 0;
     FN_WndActivated(window);
     FN_WndEvent(window, 0, 0, tokenOf("activate"));
+    if (GetActiveWindow() != window) FN_WndResponseDisable(window);   // left by its script for one that waits for it
     if (area && areSheetsIconic(area))
         SetFocus(area);
     else
