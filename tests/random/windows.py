@@ -153,6 +153,7 @@ class Maker:
                 self.parts.append((f'{name}.srw', '', f'type page_{control} from UserObject within {control}\nend type'))
 
     def action(self):
+        # Somebody has to close each menu and box: events within each other would leave more of them than there is time for.
         dice = self.dice
         window, other = dice.choices(WINDOWS, k=2)
         control, kind = dice.choice(self.controls[window] or [('', 'Window')])
@@ -161,12 +162,12 @@ class Maker:
         event = dice.choice(declared(kind, r' +event \d+ \w+ (\w+) '))[0]
         number = dice.randint(1, 999999)
         tab = [name for name, kind in self.controls[window] if kind == 'TabControl']
-        alone = [f'Open({window})'] * 4 + [f'{window} more{number}\n   Open(more{number})', 'Yield()', 'halt', 'MessageBox("a", "b")',
-                 'GarbageCollect()', 'TheThing = create Thing', 'destroy TheThing', 'post may()']
+        alone = [f'Open({window})'] * 4 + [f'{window} more{number}\n   Open(more{number})', 'Yield()', 'halt',
+                 'if Left > 0 then MessageBox("a", "b")', 'GarbageCollect()', 'TheThing = create Thing', 'destroy TheThing', 'post may()']
         guarded = [f'Close({window})'] * 3 + [f'OpenSheet({other}, {window})', f'{what}.PostEvent("{event}")'] * 2 + [
             f'Timer({dice.choice(["0", "0.01"])}, {window})', f'CloseWithReturn({window}, "a")', f'{what}.TriggerEvent("{event}")',
             f'{what}.SetFocus()', f'destroy {what}', f'{window}.OpenUserObject(TheCard, 9, 9)', f'{window}.CloseUserObject(TheCard)',
-            f'if IsValid({window}.MenuObject) then {window}.MenuObject.Items[1].PopMenu(1, 1)',
+            f'if Left > 0 and IsValid({window}.MenuObject) then {window}.MenuObject.Items[1].PopMenu(1, 1)',
             self.change(what, kind), self.change(what, kind), self.call(what, kind), self.call(what, kind)]
         if tab: guarded += [f'{window}.{tab[0]}.OpenTab(TheCard, 0)', f'{window}.{tab[0]}.CloseTab(TheCard)']
         if dice.random() < .3: return dice.choice(alone)
