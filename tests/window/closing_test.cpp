@@ -167,44 +167,6 @@ TEST(ClosingTest, WhatIsTypedIntoAUserObjectArrivesBeforeItCloses) {
     application.run(std::move(steps));
 }
 
-// The event Close may have ended what their scripts need.
-TEST(ClosingTest, FieldsHearNothingAfterTheirWindowHasClosed) {
-    const auto window = [](const std::string& name, const std::string& type, const std::string& field) {
-        std::string text = "global type " + name + " from Window\n" + type + "end type\ntype " + field +
-                           " from TextField within " + name +
-                           "\nend type\nevent Close ()\n Tell(\"closed \")\nend event\n";
-        for (const char* event : {"FocusGained", "FocusLost", "Modified"})
-            text += "event " + field + "." + event + " ()\n Tell(\"" + event + " \")\nend event\n";
-        return text;
-    };
-    Application application(
-        {{"test.sra",
-          "global type test from Application\nend type\nevent Open ()\n Open(other)\n Open(main)\nend event\n"},
-         {"Tell.srf", "global subroutine Tell (string what)\n other.Tag += what\nend subroutine\n"},
-         {"other.srw",
-          "global type other from Window\nend type\n"
-          "public function string Told ()\n string told = Tag\n Tag = \"\"\n return told\nend function\n"},
-         {"main.srw", window("main", "", "field") + "event Open ()\n Open(within)\nend event\n"},
-         {"within.srw", window("within", " WindowType WindowType = WindowChild\n", "inner")}});
-    for (const char* typedIn : {"field", "inner"}) {
-        SCOPED_TRACE(typedIn);
-        application.run({
-            [&] {
-                SetFocus(application.window(typedIn));
-                typeText("x");
-            },
-            [&] {
-                application.call("other", "Told");
-                SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
-            },
-            [&] {
-                EXPECT_EQ(application.call("other", "Told"), "closed closed ");
-                SendMessageA(application.window("other"), WM_CLOSE, 0, 0);
-            },
-        });
-    }
-}
-
 // A message box tells of it, and no window is left; with a SystemError event the application decides itself.
 TEST(ClosingTest, AnErrorInAnEventEndsTheApplication) {
     for (const bool isHandled : {false, true}) {

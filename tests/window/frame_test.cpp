@@ -166,7 +166,7 @@ TEST(FrameTest, TheSheetThatWasOpenedLastIsInFront) {
     });
 }
 
-// There is no going back to it, so it says nothing either.
+// It says so once, and not each time its window tries to leave it.
 TEST(FrameTest, AFieldThatRefusesToBeLeftGoesWithItsSheet) {
     const auto sheet = [](const std::string& name) {
         return "global type " + name + " from Window\nend type\ntype price from TextField within " + name +
@@ -188,7 +188,7 @@ TEST(FrameTest, AFieldThatRefusesToBeLeftGoesWithItsSheet) {
         },
         [] {},
         [&] {
-            EXPECT_TRUE(testing_platform::takeBoxes().empty());
+            EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
             EXPECT_EQ(application.control("two"), nullptr);
             SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
         },

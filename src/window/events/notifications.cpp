@@ -102,13 +102,6 @@ bool passMnemonic(const FN_CTLDATA& control) {
     return true;
 }
 
-// Its window has had the event Close, which may have ended what its other scripts need: only destructors come now.
-bool isOver(const FN_CTLDATA* control) {
-    while (control && control->type() != class_window) control = FN_CtlFromHwnd(control->parent);
-    const WindowState* around = windowStateOf(const_cast<FN_CTLDATA*>(control));
-    return around && around->hasClosed;
-}
-
 // Fires the event, and the class's own part before and after it.
 intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value, uint32_t token) {
     int32_t answer = 0;
@@ -116,7 +109,7 @@ intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, 
     Near<ob_obinst> instance = control->instance;
     {
         const HeldObject object(session, instance);
-        if (!FN_RtSuspended(session) && !isOver(control)) {
+        if (!FN_RtSuspended(session)) {
             tellMessage(session, {{Message::Result, 0}});
             const CountedCall call(session);
             FN_InstEvent(session, object, word, value, token, &answer);
@@ -243,7 +236,7 @@ intptr_t FN_CtlNotifyWm(HWND, uint32_t, uintptr_t word, NMHDR* header) {
     int32_t answer = 0;
     const uint64_t edited = editedItem(header, token);
     control = FN_CtlFromHwnd(window);
-    if (control && control->instance && !FN_RtSuspended(session) && !isOver(control)) {
+    if (control && control->instance && !FN_RtSuspended(session)) {
         tellMessage(session, {{Message::Result, 0}});
         const CountedCall call(session);
         FN_InstEvent(session, control->instance, word, reinterpret_cast<intptr_t>(header), token, &answer);

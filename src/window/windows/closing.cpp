@@ -80,7 +80,6 @@ void FN_WndClose(HWND window) {
         const OwnAnswer own(session);
         FN_WndEvent(window, 0, 0, event_close);
     }
-    if (WindowState* closed = windowStateOf(FN_CtlFromHwnd(window))) closed->hasClosed = true;
     if (opener && !opener->answer) opener->answer = std::make_unique<KeptMessageParameter>(session);
     for (HWND within : FN_WndList(session, window)) {
         const WindowState* other = windowStateOf(FN_CtlFromHwnd(within));

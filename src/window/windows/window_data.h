@@ -48,7 +48,6 @@ struct WindowData : FN_CTLDATA::Data {
 struct WindowState : FN_CTLDATA::State {
     WindowKind kind = window_main;
     bool isClosing = false, isAskedToClose = false, isOpened = false, hasCustomToolbar = false;
-    bool hasClosed = false;                  // its event Close is over
     std::shared_ptr<WaitingScript> opener;   // of a response window; else null
     std::optional<POINT> createdAt;          // until a script gives it a place, which may be the same one
     HWND firstInTabOrder = 0, controlToFocus = 0;
