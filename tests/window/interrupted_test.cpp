@@ -150,6 +150,23 @@ end function
     }
 }
 
+TEST(InterruptedTest, AnErrorInAConstructorStopsNoOtherEvent) {
+    Application application(
+        {application_source,
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "public function string Opened ()\n string told\n try\n  Open(other)\n catch (RuntimeError wrong)\n"
+          "  told = \"caught \"\n end try\n told += other.Tag\n Close(other)\n return told\nend function\n"},
+         {"other.srw",
+          "global type other from Window\nend type\ntype field from TextField within other\nend type\n"
+          "event field.Constructor ()\n long none\n none = 1 / none\nend event\n"
+          "event Open ()\n Tag = Upper(\"opened\")\nend event\n"}});
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Opened"), "caught OPENED");
+        closeMain(application);
+    }});
+}
+
 // Else the application would be gone without a word.
 TEST(InterruptedTest, APersonSeesWhatEndsTheApplicationWhileABoxIsOpen) {
     Application application({application_source,

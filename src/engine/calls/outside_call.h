@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "engine/loop/exceptions.h"
 #include "objmgr/session/interruption.h"
 #include "objmgr/upper_layers.h"
 
@@ -20,6 +21,7 @@ public:
           reported_(session->exception_reported),
           events_(session, false) {
         if (callerHandlesErrors) interruption_.emplace(session);
+        if (session->exception && session->interpreter) exception_.emplace(session);
         session->error_state = callerHandlesErrors;
         session->halt = session->exception_reported = 0;
     }
@@ -36,6 +38,7 @@ private:
     int32_t errors_, halt_, reported_;
     upper_layers::WindowEvents events_;
     std::optional<InterruptionWithin> interruption_;
+    std::optional<exceptions::SetAside> exception_;   // of an event before, for the script that has opened the window
 };
 
 }   // namespace calls

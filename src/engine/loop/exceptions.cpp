@@ -105,6 +105,14 @@ void giveBack(obThis* session, RT_TRY_RECORD& record) {
 
 }   // namespace
 
+exceptions::SetAside::SetAside(obThis* session) : session_(session) {
+    take(session, record_);
+}
+
+exceptions::SetAside::~SetAside() {
+    giveBack(session_, record_);
+}
+
 void exceptions::freeRecords(obThis* session) {
     const InterpreterState& state = *session->interpreter;
     freeAll(session, state.tryRecords);

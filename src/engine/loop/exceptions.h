@@ -60,7 +60,20 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session);
 
 namespace exceptions {
 void freeRecords(obThis* session);   // at its end
-}
+
+// For the length of another script, which an exception that is on its way to its own doesn't stop.
+class SetAside {
+public:
+    explicit SetAside(obThis* session);
+    ~SetAside();
+    SetAside(const SetAside&) = delete;
+    SetAside& operator=(const SetAside&) = delete;
+
+private:
+    obThis* session_;
+    RT_TRY_RECORD record_{};
+};
+}   // namespace exceptions
 
 namespace interpreter {
 
