@@ -218,6 +218,8 @@ TEST(OpeningTest, AResponseWindowAnswersForItself) {
         {"Clicked ()\n CloseWithReturn(ask, \"yes\")\n Open(more)\n main.Tag = String(IsValid(more))", "yes", true},
         {"Clicked ()\n Close(ask)\nend event\nevent CloseQuery ()\n Open(more)", "", true},
         {"Clicked ()\n Close(ask)\nend event\nevent Close ()\n Open(more)", "", true},
+        {"Clicked ()\n Close(ask)\nend event\nevent Close ()\n Open(more)\n Message.TextParameter += \", thanks\"",
+         "no, thanks", true},
         {"Clicked ()\n CloseWithReturn(ask, \"yes\")\nend event\nevent Close ()\n Close(news)", "yes", false},
         {"Clicked ()\n Close(ask)\nend event\nevent Close ()\n Message.TextParameter = \"own\"", "own", false},
     };

@@ -1,8 +1,11 @@
 #include "window/windows/message_parameters.h"
 
+#include <functional>
+
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/conversion.h"
 #include "sessions/runtime_data.h"
@@ -14,6 +17,25 @@ namespace {
 
 ob_obinst* messageOf(obThis* session) {   // null without a window layer
     return session->window_data ? session->window_data->message.get() : nullptr;
+}
+
+// What the last question has left in Message, to tell it from what a script has put there since.
+struct LastAnswer {
+    size_t text = 0;   // its hash: a password doesn't stay here
+    double number = 0;
+    const ob_obinst* object = nullptr;   // only compared
+
+    bool operator==(const LastAnswer&) const = default;
+};
+
+LastAnswer presentAnswer(obThis* session) {
+    ob_obinst* message = messageOf(session);
+    const auto* text =
+        message ? static_cast<const char*>(ob_get_ptr_field(session, message, Message::TextParameter)) : nullptr;
+    if (!text) return {};
+    return {std::hash<std::string_view>()(text),
+            ot_get_double_value(session, ob_get_field_data(session, message, Message::NumberParameter)),
+            ob_get_inst_field(session, message, Message::ObjectParameter)};
 }
 
 void set(obThis* session, std::string_view text, double number, ob_obinst* object, bool isNull) {
@@ -58,13 +80,15 @@ KeptMessageParameter::KeptMessageParameter(obThis* session)
 
 void KeptMessageParameter::putBack() {
     set(session_, text_, number_, object_, isNull_);
+    partOf<LastAnswer>(session_) = presentAnswer(session_);
 }
 
 OwnAnswer::OwnAnswer(obThis* session)
     : session_(session), answered_(session->window_data->answeredQuestions), answer_(session) {}
 
 OwnAnswer::~OwnAnswer() {
-    if (session_->window_data && session_->window_data->answeredQuestions != answered_) answer_.putBack();
+    if (!session_->window_data || session_->window_data->answeredQuestions == answered_) return;
+    if (presentAnswer(session_) == partOf<LastAnswer>(session_)) answer_.putBack();
 }
 
 }   // namespace application
