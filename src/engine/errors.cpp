@@ -263,7 +263,7 @@ RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
 void interrupt(obThis* session) {
     const bool isOfCaller = session->error_state || session->host_errors || session->error_hook;
     if (isOfCaller || (hasSystemError(session) && !isReporting(session))) {
-        partOf<Interruption>(session).isOpen = true;
+        partOf<Interruption>(session).open();
         rtdb_interrupt_all(session);
     } else {
         rtdb_rollback_all(session);
@@ -273,7 +273,7 @@ void interrupt(obThis* session) {
 
 int32_t runSystemError(obThis* session) {
     Interruption& interruption = partOf<Interruption>(session);
-    const bool wasOpen = std::exchange(interruption.isOpen, true);
+    const bool wasOpen = interruption.open();
     rtdb_interrupt_all(session);
     const int32_t status = rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, 0,
                                          nullptr, 0, system_error_event, 1, 0);

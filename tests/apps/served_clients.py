@@ -373,10 +373,13 @@ end function
     direct = 'visit(server, port, "clerk")\n server.CreateInstance(thing)\n print(String(thing.Book(%d)))\n'
     by_agent = 'agent one\n visit(server, "agency", "clerk")\n server.CreateInstance(one)\n print(String(one.Book(port, %d)))\n'
     error = 'print(String(1 / i))\n'
+    in_system_error = error + 'return 0\nend event\nevent long SystemError ()\n Connection server\n goods thing\n string port\n'
+    in_system_error += 'port = CommandParm()\n server = create Connection\n' + direct + 'halt\n'
     for pieces, way, end, expected in (
             (1, direct, '', '1'), (10, direct, 'usleep(60000000)\n', '11'), (100, direct, error, '101'),
             (200, direct, error + 'return 0\nend event\nevent long SystemError ()\n halt\n', '201'),
-            (300, by_agent, 'usleep(60000000)\n', '301'), (1000, by_agent, '', '1001'), (2000, direct, '', '3001')):
+            (300, by_agent, 'usleep(60000000)\n', '301'), (1000, by_agent, '', '1001'), (2000, direct, '', '3001'),
+            (4000, in_system_error, '', '7001'), (8000, direct, '', '15001')):
         application = client(f'till{pieces}', way % pieces + end)
         (application / 'agent.srx').write_text(agent)
         till = Program(application, port)

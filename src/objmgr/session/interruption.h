@@ -4,12 +4,26 @@
 
 #pragma once
 
+#include <utility>
+#include <vector>
+
 #include "objmgr/session/session_parts.h"
 
 struct Interruption {
     bool isOpen = false;
+    uint32_t count = 0;       // of all so far: what began in this one isn't half done
     bool hasHalted = false;   // SystemError: then it also holds for the shared objects, whose sessions end later
+    std::vector<const void*> waiting;   // frames: see below
+
+    bool open() {   // whether it was
+        count += !isOpen;
+        return std::exchange(isOpen, true);
+    }
 };
+
+// The routines that run now wait, and events come. What those throw is told, and reaches no try block of the routines that wait.
+void beginWaiting(obThis* session);   // engine/loop/exceptions.cpp
+void endWaiting(obThis* session);
 
 // For the length of a call whose errors go to the caller, who goes on with them.
 class InterruptionWithin {
