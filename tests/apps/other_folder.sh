@@ -37,7 +37,7 @@ for program in helper xdg-open; do
     chmod +x foreign/$program
 done
 cd foreign
-PATH=$PATH:. ../built-demo/demo.exe </dev/null >../output 2>&1
+PATH=$PATH:. ../built-demo/demo.exe </dev/null >../output 2>/dev/null   # where a browser says that there is no display
 diff ../output - <<<$'-11-1\nthing'
 until [ -e demo ] && [ -e 'helper has run' ]; do sleep 0.05; done
 [ ! -e trap ] && [ ! -e 'xdg-open has run' ] || { ls; exit 1; }
