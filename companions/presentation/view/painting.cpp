@@ -405,13 +405,14 @@ void BandPainter::paintRadio(const Part& part, const RECT& place, const std::str
 // A number without a format, such as an average, has as many places as there is room for.
 std::string BandPainter::fitted(std::string text, const Part& part, int32_t width) const {
     if (!part.format.empty() || !painting_.look(part).isNumber) return text;
+    const size_t point = text.find(pointOfCountry());
+    if (point == text.npos) return text;   // most numbers: they needn't be measured
     SIZE size{}, digit{};
     GetTextExtentPoint32A(context_, text.data(), static_cast<int32_t>(text.size()), &size);
     if (size.cx <= width) return text;
-    const size_t point = text.find(pointOfCountry());
     const std::optional<Value> value = typedValue(text, Type::real);
     GetTextExtentPoint32A(context_, "0", 1, &digit);
-    if (point == text.npos || text.find_first_of("eE") != text.npos || !value || digit.cx <= 0) return text;
+    if (text.find_first_of("eE") != text.npos || !value || digit.cx <= 0) return text;
     const int32_t places = static_cast<int32_t>(text.size() - point) - 1 - (size.cx - width + digit.cx - 1) / digit.cx;
     text = Format(places > 0 ? "0." + std::string(static_cast<size_t>(places), '0') : "0", Type::real).shown(*value);
     if (places > 0) text.resize(text.find_last_not_of('0') + 1);
