@@ -131,6 +131,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         exitCode = runApplication(session, application);
         rt_stop_run(session);   // destructors run there
         if (succeeded) *succeeded = !session->ended_by_error;
+        ob_shared_object_cleanup(session);   // while their destructors still have all that their scripts had
         endApplication(session);
     } else {
         if (application.group == 0) failToStart(session, error_no_application, "");   // the program has no library
