@@ -54,7 +54,7 @@ public function string Fill ()
  execute immediate :none using t;
  none = "create table notes (id integer primary key, note blob)"
  execute immediate :none using t;
- list.Create("rowscape(processing=grid) retrieve(statement=~"select id, note from notes order by id~") update(table=notes) column(name=id type=long key=yes width=50 edit.displayonly=yes) column(name=note type=blob edit.style=document width=200 height=100)")
+ list.Create("rowscape(processing=grid) retrieve(statement=~"select id, note from notes order by id~") update(table=notes) sort(by=id) column(name=id type=long key=yes width=50 edit.displayonly=yes) column(name=note type=blob edit.style=document width=200 height=100)")
  list.SetTransObject(t)
  source.InsertClass("Sample.Pad")
  list.InsertRow(0)
@@ -73,6 +73,12 @@ public function string Save ()
 end function
 public function string Activate ()
  return String(list.OleActivate(1, "note", 0)) + String(list.OleActivate(2, 2, 0)) + String(list.OleActivate(1, 1, 0))
+end function
+public function string Search ()
+ return String(list.SetFilter("id = 2")) + String(list.Filter())
+end function
+public function string ShowAll ()
+ return String(list.SetFilter("")) + String(list.Filter()) + String(list.Sort())
 end function
 public function string Print ()
  return String(list.Print())
@@ -262,6 +268,30 @@ TEST_F(DocumentsInRows, AreEditedElsewhere) {
             EXPECT_EQ(call("Save"), "112");
             EXPECT_EQ(colorOfDocument(application), 0x00FF00u);
             EXPECT_EQ(call("Activate"), "1-1-1");   // it ends with the window
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+// Somebody works on in the list meanwhile, and searches there.
+TEST_F(DocumentsInRows, AreKeptWhereAFilterKeepsTheirRowBack) {
+    std::string main = source();
+    main.replace(main.find("Sample.Pad"), 10, "Sample.Note");
+    Application application({{"test.sra", application_source}, {"main.srw", main}});
+    const auto call = [&](const char* function) { return application.call("main", function); };
+    application.run({
+        [&] {
+            ASSERT_EQ(call("Fill"), "1");
+            EXPECT_EQ(call("Activate"), "1-1-1");
+            ASSERT_TRUE(Note::newest);
+            EXPECT_EQ(call("Search"), "11");
+            Note::newest->setColor(0x00FF00);
+            const platform::Counted<IOleClientSite> site = Note::newest->site;
+            EXPECT_EQ(site->SaveObject(), S_OK);
+            serveMessages();
+            EXPECT_EQ(call("Save"), "112");
+            EXPECT_EQ(call("ShowAll"), "111");
+            EXPECT_EQ(colorOfDocument(application), 0x00FF00u);
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });

@@ -149,18 +149,22 @@ bool Documents::take(const HeldDocument& document) {
     const std::string bytes(static_cast<const char*>(binary.bytes), binary.size);
     KZROI_ControlFreeBinary(document->control, &binary);
     document->wasSaved = false;
-    const auto isThere = [&] {
-        return held->rows == document->rows && document->rows->rowOf(document->place) &&
+    // A filter may keep the row back meanwhile, which has the document all the same. It has no number, so its script isn't asked.
+    const auto isThere = [&](Buffer buffer) {
+        return held->rows == document->rows && document->rows->rowOf(document->place, buffer) &&
                document->column <= document->rows->columnCount();
     };
+    const bool isShown = isThere(Buffer::main);
     const size_t content = std::hash<std::string_view>()(bytes);
-    if (bytes.empty() || !isThere() || content == document->content) return true;
+    if (bytes.empty() || !(isShown || isThere(Buffer::filtered)) || content == document->content) return true;
     document->content = content;   // told once, whatever the script says
     const std::string part = held->description.columnPart(document->column).name;
-    const int32_t answer = notify(*held, Event::item_changed,
-                                  {EventArgument::of(int64_t{document->rows->rowOf(document->place)}),
-                                   EventArgument::ofPart(part), EventArgument::of(std::string_view())});
-    if (answer == go_on && isThere())
+    int32_t answer = go_on;
+    if (isShown)
+        answer = notify(*held, Event::item_changed,
+                        {EventArgument::of(int64_t{document->rows->rowOf(document->place)}),
+                         EventArgument::ofPart(part), EventArgument::of(std::string_view())});
+    if (answer == go_on && (isThere(Buffer::main) || isThere(Buffer::filtered)))
         document->rows->set(document->place, document->column, Value::of(bytes, Type::blob));
     return true;
 }
