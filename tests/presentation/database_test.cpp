@@ -141,8 +141,9 @@ TEST_F(DatabaseRows, HaveBlobs) {
         notes,
         {{made + "blob back\nback = other.Parts.note.data[1]\n"
                  "return String(back = bytes) + String(Len(back) = Len(bytes)) + "
-                 "String(other.Find(\"IsNull(note)\", 1, 2))",
-          "truetrue2"},
+                 "String(other.Find(\"IsNull(note)\", 1, 2)) + "
+                 "String(other.Find(\"Len(note) = \" + String(Len(bytes)), 1, 2))",
+          "truetrue21"},
          {made + "commit using u;\nstore.SetItem(1, 2, Blob(\"new\"))\nif store.Update() <> 1 then return t.ErrorText\n"
                  "commit using t;\nother.Retrieve()\nblob back\nback = other.Parts.note.data[1]\n"
                  "return String(back = Blob(\"new\")) + String(other.SetItem(1, 2, \"text\"))",

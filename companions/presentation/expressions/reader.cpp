@@ -48,7 +48,7 @@ private:
     Type type_;
 };
 
-// A blob can't be compared or reckoned with, but an expression may ask whether there is one.
+// A blob can't be compared or reckoned with, but an expression may ask whether there is one, and how long it is.
 class BlobExpression final : public Expression {
 public:
     explicit BlobExpression(uint32_t column) : blob_(column, Type::blob) {}
@@ -56,6 +56,19 @@ public:
         return blob_.value(moment).isNull ? Value() : Value::of(std::string_view());
     }
     Type type() const override { return Type::text; }
+
+private:
+    ColumnExpression blob_;
+};
+
+class LengthOfBlob final : public Expression {
+public:
+    explicit LengthOfBlob(uint32_t column) : blob_(column, Type::blob) {}
+    Value value(const Moment& moment) override {
+        const Value blob = blob_.value(moment);
+        return blob.isNull ? Value::null(Type::whole) : Value::of(int64_t{blob.length});
+    }
+    Type type() const override { return Type::whole; }
 
 private:
     ColumnExpression blob_;
@@ -146,6 +159,7 @@ struct Read {
     std::unique_ptr<Expression> expression;
     bool isAny = false;   // its type isn't known yet
     uint32_t height = 1;
+    uint32_t blob = 0;   // its column, when it is one
     Type type() const { return expression->type(); }
 };
 
@@ -418,7 +432,7 @@ Read Reader::text(char quote) {
 
 Read Reader::column(uint32_t number) const {
     const Type type = shared_.description.columnPart(number).type;
-    if (type == Type::blob) return {std::make_unique<BlobExpression>(number)};
+    if (type == Type::blob) return {std::make_unique<BlobExpression>(number), false, 1, number};
     return {std::make_unique<ColumnExpression>(number, type)};
 }
 
@@ -512,6 +526,10 @@ bool Reader::builtIn(const std::string& name, std::vector<Read>& arguments, size
                 combined(each, std::move(arguments[0]), arguments.size() > 1 ? std::move(arguments[1]) : Read(), place);
             return true;
         }
+    if (isSameName(name, "Len") && arguments.size() == 1 && arguments[0].blob) {
+        out = {std::make_unique<LengthOfBlob>(arguments[0].blob)};
+        return true;
+    }
     if (isSameName(name, "IsNull")) {
         wants(1);
         out = {std::make_unique<IsNull>(std::move(arguments[0].expression)), false, arguments[0].height + 1};
