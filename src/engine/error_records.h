@@ -70,10 +70,11 @@ int32_t raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClas
 // What an exception says; of one that is no run-time error, that nobody has caught it.
 RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception);
 
-// An exception that no try block can take leaves a routine, and the destructors of its variables may disconnect, which commits. So what the
-// session has begun in databases and with servers is taken back before, when the application surely ends. When somebody is told who may
-// let it go on, only what ends meanwhile is taken back.
-void interrupt(obThis* session);
+// An exception that no clause takes reaches a finally block or leaves a routine, and that block and the destructors of variables may disconnect,
+// which commits. So what the session has begun in databases and with servers is taken back before, when the application surely ends. When a
+// finally block may throw another exception that is caught, or somebody is told who may let the application go on, only what ends meanwhile is
+// taken back.
+void interrupt(obThis* session, const void* frame, bool isCertain);
 
 // Runs the application's event for errors, also for those that a script signals. The status is that of the call. When the event halts, nothing
 // commits what the scripts have left half done.

@@ -260,10 +260,10 @@ RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
                               ob_get_int_field(session, exception, errors::exception_number), place, true);
 }
 
-void interrupt(obThis* session) {
+void interrupt(obThis* session, const void* frame, bool isCertain) {
     const bool isOfCaller = session->error_state || session->host_errors || session->error_hook;
-    if (isOfCaller || (hasSystemError(session) && !isReporting(session))) {
-        partOf<Interruption>(session).open();
+    if (!isCertain || isOfCaller || (hasSystemError(session) && !isReporting(session))) {
+        partOf<Interruption>(session).open(frame);
         rtdb_interrupt_all(session);
     } else {
         rtdb_rollback_all(session);
@@ -273,12 +273,13 @@ void interrupt(obThis* session) {
 
 int32_t runSystemError(obThis* session) {
     Interruption& interruption = partOf<Interruption>(session);
-    const bool wasOpen = interruption.open();
+    const OpenInterruption before = interruption;
+    interruption.open();
     rtdb_interrupt_all(session);
     const int32_t status = rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, 0,
                                          nullptr, 0, system_error_event, 1, 0);
     interruption.hasHalted |= session->halt != 0;
-    if (!session->halt) interruption.isOpen = wasOpen;
+    if (!session->halt) interruption.restore(before);
     return status;
 }
 

@@ -196,13 +196,24 @@ void endWaiting(obThis* session) {
     if (!waiting.empty()) waiting.pop_back();   // empty when memory had run out
 }
 
-// Whether a clause takes the exception, or may take another one that a finally block throws instead. A block without clauses only runs its
-// finally block.
-static bool catches(obThis* session, const RT_TRY_RECORD& record, ob_obinst* exception, bool isAny) {
+namespace {
+
+const uint16_t* codeOf(const RT_TRY_RECORD& record) {
+    return frames::headOf(record.registers).code->routine->pcode->code;
+}
+
+// A block without clauses only runs its finally block.
+bool hasClauses(const RT_TRY_RECORD& record) {
+    return codeOf(record)[record.catchOffset / sizeof(uint16_t)] != SM_JUMP;
+}
+bool hasFinally(const RT_TRY_RECORD& record) {
+    return codeOf(record)[record.finallyOffset / sizeof(uint16_t)] != SM_POP_TRY;
+}
+
+bool catches(obThis* session, const RT_TRY_RECORD& record, ob_obinst* exception) {
     const frames::RoutineCode& routine = *frames::headOf(record.registers).code;
-    const uint16_t* code = routine.routine->pcode->code;
+    const uint16_t* code = codeOf(record);
     const uint16_t* clause = code + record.catchOffset / sizeof *code;
-    if (isAny) return *clause != SM_JUMP;
     OB_GROUP* group = nullptr;
     const ob_class_hndl thrown = ob_get_obinst_class_and_group(session, exception, &group);
     while (*clause == SM_PUSH_LOCAL_VAR_RP) {
@@ -217,27 +228,41 @@ static bool catches(obThis* session, const RT_TRY_RECORD& record, ob_obinst* exc
     return *clause != SM_JUMP;
 }
 
-// By a routine further out.
-static bool isCaught(obThis* session) {
+// The exception has found no clause yet: unless a try block from this one on takes it, the work of the session is half done.
+void interruptUnlessCaught(obThis* session, ob_obinst* exception, const RT_TRY_RECORD* record, bool mayBeReplaced) {
     const std::vector<const void*>& waits = partOf<Interruption>(session).waiting;
     const void* waiting = waits.empty() ? nullptr : waits.back();
-    bool isAny = false;
-    for (const RT_TRY_RECORD* record = session->interpreter->tryRecords; record && record->registers > waiting;
-         record = record->outer) {
-        if (record->state != in_try) continue;
+    bool isCertain = true;
+    for (; record && record->registers > waiting; record = record->outer) {
+        if (record->state > in_catch) continue;
         RT_TRY_RECORD whole = *record;
         complete(whole);
-        if (catches(session, whole, session->exception, isAny)) return true;
-        const uint16_t* code = frames::headOf(record->registers).code->routine->pcode->code;
-        isAny |= code[whole.finallyOffset / sizeof *code] != SM_POP_TRY;
+        if (record->state == in_try && catches(session, whole, exception)) return;
+        if (record->state == in_try && mayBeReplaced && hasClauses(whole)) isCertain = false;
+        mayBeReplaced |= hasFinally(whole);   // by what that throws
     }
-    return false;
+    errors::interrupt(session, session->interpreter->registers, isCertain);
+}
+
+}   // namespace
+
+void exceptions::beginFinally(obThis* session, RT_TRY_RECORD& record) {
+    record.state = in_finally;
+    if (record.exception) interruptUnlessCaught(session, record.exception, record.outer, true);
+}
+
+void exceptions::noteCaught(obThis* session, const RT_TRY_RECORD& record) {
+    Interruption& interruption = partOf<Interruption>(session);
+    if (!interruption.isOpen || record.registers > interruption.frame) return;
+    for (const RT_TRY_RECORD* outer = record.outer; outer; outer = outer->outer)
+        if (outer->exception) return;   // it waits for the end of a finally block
+    interruption.isOpen = false;
 }
 
 KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     RT_TRY_RECORD* record = rt_top_try_record(session);
     if (!record) {
-        if (!isCaught(session)) errors::interrupt(session);
+        interruptUnlessCaught(session, session->exception, session->interpreter->tryRecords, false);
         interpreter::abandonEntries(session, 0);
         ot_set_null_return_val(session, type_any);
         return 0;
@@ -252,7 +277,7 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
         TRACE(trace_jumps, "Jumping to Catch block.\n");
         break;
     case in_catch:
-        record->state = in_finally;
+        exceptions::beginFinally(session, *record);
         abandonStack(session, *record);
         programCounter(session) = record->finallyOffset;
         TRACE(trace_jumps, "Jumping to Finally block.\n");
@@ -305,7 +330,8 @@ bool interpreter::endTry(InterpreterState& state, const OB_DATA_NODE* registers)
 bool interpreter::callFinally(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
     InterpreterState& state = *session->interpreter;
     if (!appendGosub(session, {nullptr, call->b, registers, call + 1})) return false;
-    if (state.tryRecords && state.tryRecords->registers == registers) state.tryRecords->state = in_finally;
+    if (state.tryRecords && state.tryRecords->registers == registers)
+        exceptions::beginFinally(session, *state.tryRecords);
     return true;
 }
 
@@ -354,6 +380,7 @@ bool interpreter::catchException(obThis* session, OB_DATA_NODE* registers, const
     caught.instance = record->exception;
     ob_obinst* old = exchangeObject(variable, caught);
     ob_clear_instance_ref_no_del(session, &record->exception);
+    exceptions::noteCaught(session, *record);
     if (old) {
         expose(session, registers, entryAt(registers, instruction->a), static_cast<uint32_t>(instruction->d));
         endIfUnused(session, old);   // its destructor may run

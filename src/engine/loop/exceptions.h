@@ -61,6 +61,9 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session);
 namespace exceptions {
 void freeRecords(obThis* session);   // at its end
 
+void beginFinally(obThis* session, RT_TRY_RECORD& record);
+void noteCaught(obThis* session, const RT_TRY_RECORD& record);   // by a clause: the script goes on
+
 // For the length of another script, which an exception that is on its way to its own doesn't stop.
 class SetAside {
 public:

@@ -71,6 +71,7 @@ HANDLER(catchException) {
         if (fits) {
             ot_assign_ref_obinst(session, packet, record->exception, 0, type);
             ob_clear_instance_ref(session, &record->exception);
+            exceptions::noteCaught(session, *record);
         }
     }
     if (packet) references::release(session, packet);
@@ -89,7 +90,7 @@ HANDLER(throwException) {
 }
 
 HANDLER(callFinally) {
-    if (RT_TRY_RECORD* record = rt_top_try_record(session)) record->state = in_finally;
+    if (RT_TRY_RECORD* record = rt_top_try_record(session)) exceptions::beginFinally(session, *record);
     ob_push_gosub(session, programCounter(session));
     programCounter(session) = instruction[1];
     return 1;

@@ -116,6 +116,7 @@ int32_t FN_WndNcDestroy(HWND window) {
     if (data.activeWindow == window) data.activeWindow = 0;
     if (!data.restart && control->instance) ob_destroy_obinst(session, control->instance);
     const int32_t isLast = FN_ActObjRemoveWindow(session, window);
+    if (opener) opener->waits.reset();
     if (!endsLoop || data.loopNesting == 0) return isLast;
     // A response window ends its own loop, the last window that of the application, which runs around those of response windows.
     if (opener) opener->isClosed = true;

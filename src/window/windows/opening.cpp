@@ -56,10 +56,12 @@ public:
         if (!data_) return;
         if (const HWND focus = GetFocus()) SendMessageA(focus, WM_CANCELMODE, 0, 0);
         if (const HWND capture = GetCapture()) SendMessageA(capture, WM_CANCELMODE, 0, 0);
+        opener->waits.emplace(session);
         ++data_->responseWindows;
     }
     ~ResponseWindow() {
         if (!data_) return;
+        opener->waits.reset();
         if (!data_->activeWindow && IsWindow(before_)) data_->activeWindow = before_;
         --data_->responseWindows;
         ++data_->answeredQuestions;

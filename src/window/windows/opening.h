@@ -9,7 +9,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "objmgr/session/interruption.h"
 #include "window/windows/message_parameters.h"
 #include "window/windows/window_data.h"
 
@@ -31,7 +33,8 @@ struct WindowCreation {   // the creation parameter
 
 // The script that has opened a response window and goes on when that has closed.
 struct WaitingScript {
-    bool isClosed = false;   // the window
+    bool isClosed = false;                 // the window
+    std::optional<WaitingScripts> waits;   // until then
     std::unique_ptr<KeptMessageParameter>
         answer;   // of `CloseWithReturn`, else what its event Close has left in Message
 };
