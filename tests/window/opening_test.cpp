@@ -222,6 +222,7 @@ TEST(OpeningTest, AResponseWindowAnswersForItself) {
          "no, thanks", true},
         {"Clicked ()\n CloseWithReturn(ask, \"yes\")\nend event\nevent Close ()\n Close(news)", "yes", false},
         {"Clicked ()\n Close(ask)\nend event\nevent Close ()\n Message.TextParameter = \"own\"", "own", false},
+        {"Clicked ()\n Close(news)", "", false},   // which it lies in front of
     };
     for (const auto& [event, answer, asksMore] : cases) {
         SCOPED_TRACE(event);
@@ -232,7 +233,8 @@ TEST(OpeningTest, AResponseWindowAnswersForItself) {
               "global type main from Window\n string Tag = \"false\"\nend type\n"
               "event Clicked ()\n Open(news)\n Open(ask)\n Title = Message.TextParameter + \".\" + Tag\nend event\n"
               "event Activate ()\n if IsValid(news) then Close(news)\nend event\n"},
-             {"news.srw", "global type news from Window\nend type\n"},
+             {"news.srw",
+              "global type news from Window\nend type\nevent Close ()\n Message.TextParameter = \"news\"\nend event\n"},
              {"ask.srw", "global type ask" + response + event + "\nend event\n"},
              {"more.srw", "global type more" + response + "Clicked ()\n CloseWithReturn(more, \"no\")\nend event\n"}});
         const auto clickInside = [&](const char* window) {

@@ -85,6 +85,7 @@ void FN_WndClose(HWND window) {
         const WindowState* other = windowStateOf(FN_CtlFromHwnd(within));
         if (!other) continue;                                                     // closed with another one
         const bool goesByItself = GetWindowLongA(within, GWL_STYLE) & WS_CHILD;   // with its parent
+        if (other->opener) FN_MessageResetParms(session);                         // it answers for itself
         FN_WndClose(within);
         if (kind == window_child && !goesByItself) DestroyWindow(within);
     }
