@@ -14,6 +14,7 @@
 #include "toolkit/dialog.h"
 #include "toolkit/window.h"
 #include "window/controls/creation.h"
+#include "window/dragging/dragging.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
 #include "window/presentations/presentations.h"
@@ -159,6 +160,7 @@ FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* sl
 // ---- windows
 
 int32_t FN_ActObjRemoveWindow(obThis* session, HWND window) {
+    FN_DragStopWithin(session, window);
     FN_MenuItemsRemove(session, window);
     std::vector<FN_CTLDATA*>& all = listOf(session);
     std::vector<FN_CTLDATA*> within;

@@ -274,6 +274,11 @@ void FN_DragStop(HWND window) {
     if (drag && drag->source) end(session, *drag);
 }
 
+void FN_DragStopWithin(obThis* session, HWND window) {
+    DragState& drag = partOf<DragState>(session);
+    if (drag.source && (drag.source == window || IsChild(window, drag.source))) end(session, drag);
+}
+
 void FN_DragIconChanged(obThis* session, HWND window) {
     DragState& drag = partOf<DragState>(session);
     const FN_CTLDATA* control = drag.source == window ? FN_CtlFromHwnd(window) : nullptr;

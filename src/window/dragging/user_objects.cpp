@@ -16,6 +16,7 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
+#include "window/dragging/dragging.h"
 #include "window/events/dispatch.h"
 #include "window/object_fields.h"
 #include "window/pictures/drawing.h"
@@ -196,6 +197,7 @@ int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
     // A page whose controls don't exist yet has not been constructed either.
     if (!isShape && (!page || page->hasControls)) FN_EventBroadcast(window, event_destructor);
     if (!FN_ActObjCheck(session, control)) return 1;   // the event has done it
+    if (!isShape) FN_DragStopWithin(session, window);
     const HWND frame = control->parent;
     for (FN_CTLDATA* child = control->firstChild; child; child = child->nextSibling) {
         if (child->kind() == kind_shape) continue;
