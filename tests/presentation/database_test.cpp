@@ -220,6 +220,20 @@ TEST_F(DatabaseRows, NoticeOtherLettersDocumentsAndMeasures) {
                        {inTurn("4, 0.?"), told}});
 }
 
+// What a database has worked out has more places than people need.
+TEST_F(DatabaseRows, ChangeWhatTheyShowRounded) {
+    const std::string made =
+        "Run(t, \"drop table if exists weights\")\nRun(t, \"create table weights (id integer primary key, grams "
+        "decimal(18,5))\")\nRun(t, \"insert into weights values (1, 1.23456)\")\ncommit using t;\nstore.Retrieve()\n"
+        "commit using t;\nother.Retrieve()\ncommit using u;\nother.SetItem(1, 2, 7)\nstore.SetItem(1, 2, 2)\n";
+    expectRows(
+        "retrieve(statement=\"select id, grams from weights\") update(table=weights)"
+        " column(name=id type=long key=yes) column(name=grams type=decimal scale=3)",
+        {{made + "string all = String(store.Update())\ncommit using t;\nreturn all + String(other.Update()) + "
+                 "u.ErrorText",
+          "1-1Somebody else has changed or deleted this row meanwhile"}});
+}
+
 TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
     expectRows(
         orders,

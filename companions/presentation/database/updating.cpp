@@ -285,7 +285,10 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
         if (!isComparedWithValue(used) && !isComparedWithNull(used)) continue;
         const Value known = rows_->retrievedItem(row.place, column);
         const bool wasSent = rows_->originOf(row.place, column) == Origin::sent;
-        if (!sameValue(now.value(i), known) && !(wasSent && sameButForDigits(now.value(i), known))) return false;
+        // Without places of its own a column had all that was read: further ones are somebody else's.
+        const bool isRounded = rows_->columns()[column - 1].isScaleGiven;
+        const Value kept = isRounded ? rows_->rounded(column, now.value(i)) : now.value(i);
+        if (!sameValue(kept, known) && !(wasSent && sameButForDigits(kept, known))) return false;
     }
     return true;
 }
