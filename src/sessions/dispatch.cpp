@@ -16,6 +16,8 @@
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
 #include "sessions/session_object.h"
+#include "toolkit/input.h"
+#include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
 
 namespace {
@@ -195,6 +197,22 @@ FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session, FN_DISPATC
 }
 
 // ---- threads
+
+bool sessions::dispatchWaiting(obThis* session, bool& anything) {
+    MSG message;
+    while (PeekMessageA(&message, 0, 0, 0, 0)) {
+        if (message.message == WM_QUIT) return false;
+        anything = true;
+        if (FN_DISPATCH_HANDLER* const handler = partOf<DispatchState>(session).handler) {
+            int32_t isHandled, hasToExit;
+            handler->dispatchMessage(&isHandled, &hasToExit);
+        } else if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
+            TranslateMessage(&message);
+            DispatchMessageA(&message);
+        }
+    }
+    return true;
+}
 
 void sessions::announceEnd() {
     ++endingThreads;

@@ -44,6 +44,10 @@ KZ_API int32_t ob_is_off_session_thread(obThis* session);   // 1: another thread
 
 inline namespace sessions {
 
+// While a script goes on that lets others have their turn: the window messages that wait, as the loop around the script takes them, with
+// the keys of menus. False when one of them asks the thread to end; that one is left to the loop.
+bool dispatchWaiting(obThis* session, bool& anything);
+
 // Whoever decides that a session with a thread ends says so at once, and then deactivates it with `destroy_announced`:
 // the session uses its parent's memory until its thread has gone. That call doesn't wait, so that the session may still
 // call its caller's objects.

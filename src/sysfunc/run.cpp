@@ -75,24 +75,6 @@ void describeEnvironment(obThis* session, ob_obinst* environment) {
     for (const int32_t word : {languageCode(), 0}) ob_set_int_field(session, environment, field++, word);
 }
 
-// Window messages of the thread, as the loop around the script takes them: with the keys of menus. False when one of them asks the
-// thread to end; that one is left to the loop.
-bool dispatchMessages(obThis* session, bool& anything) {
-    MSG message;
-    while (PeekMessageA(&message, 0, 0, 0, 0)) {
-        if (message.message == WM_QUIT) return false;
-        anything = true;
-        if (FN_DISPATCH_HANDLER* const handler = partOf<DispatchState>(session).handler) {
-            int32_t isHandled, hasToExit;
-            handler->dispatchMessage(&isHandled, &hasToExit);
-        } else if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
-            TranslateMessage(&message);
-            DispatchMessageA(&message);
-        }
-    }
-    return true;
-}
-
 }   // namespace
 
 SYSTEM_FUNCTION(fnRun) {
@@ -123,7 +105,7 @@ SYSTEM_FUNCTION(fnYield) {
         if (result < 0) break;
         anything |= result != ob_nothing_done && !mayBeIdle;
     }
-    if (session->script_flags & yield_dispatches && !dispatchMessages(session, anything))
+    if (session->script_flags & yield_dispatches && !dispatchWaiting(session, anything))
         return fail(session, error_closed_while_yielding);
     return giveBoolean(session, anything);
 }

@@ -197,6 +197,26 @@ TEST(Connections, TellRowscapesThatTheyEnd) {
     }});
 }
 
+// People go on working while rows are copied, also by the keys of their menus.
+TEST(Pipelines, LetMenuKeysThrough) {
+    Compiled::Sources withMenu = sources;
+    withMenu.push_back(
+        {"main_menu.srm",
+         "global type main_menu from Menu\nend type\ntype file from Menu within main_menu\n string Text = "
+         "\"File\"\nend type\ntype save from Menu within file\n string Text = \"Save~tCtrl+S\"\nend type\n"
+         "event save.Clicked ()\n main.Copying.Told += \"saved \"\nend event\n"});
+    std::string& window = withMenu[2].second;
+    window.insert(window.find(" n_copy Copying"), " string MenuName = \"main_menu\"\n");
+    Application application(withMenu);
+    application.run({[&] {
+        pressKey(VK_CONTROL);
+        typeKey('S');
+        releaseKey(VK_CONTROL);
+        EXPECT_EQ(application.call("main", "Copy"), "1 start saved 4,2,2");
+        close(application);
+    }});
+}
+
 TEST(RefusedRows, ADataStoreKeepsThem) {
     Application application(sources);
     application.run({[&] {

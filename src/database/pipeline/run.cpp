@@ -8,8 +8,7 @@
 #include "database/request.h"
 #include "database/statements.h"
 #include "objmgr/session/session.h"
-#include "toolkit/input.h"
-#include "toolkit/message.h"
+#include "sessions/dispatch.h"
 
 using namespace database;
 
@@ -56,15 +55,8 @@ private:
 
 // Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
 void deliverMessages(DP_INFO& info) {
-    MSG message;
-    while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
-        if (message.message == WM_QUIT) {
-            info.isCancelled = true;
-            return PostQuitMessage(static_cast<int32_t>(message.word));   // for the loop that waits behind the script
-        }
-        TranslateMessage(&message);
-        DispatchMessageA(&message);
-    }
+    bool anything = false;
+    if (!dispatchWaiting(info.session, anything)) info.isCancelled = true;
 }
 
 bool controlsTransaction(const DP_INFO& info) {
