@@ -126,6 +126,14 @@ event long Open (string commandline)
       finally
          disconnect;
       end try
+   elseif commandline = "late" then
+      insert into orders values (5);
+      try
+         print("done")
+      finally   // goes on to its end
+         none[3] = 1
+         disconnect;
+      end try
    else
       insert into orders values (1);
    end if
@@ -223,7 +231,7 @@ event Open ()
    Fail()
 end event
 END
-for by in itself shared object finally other window opening last; do
+for by in itself shared object finally other window opening last late; do
     if "$kz" run ../half $by >../output 2>&1; then exit 1; fi
 done
 "$kz" run ../half whole >../output 2>&1
@@ -244,7 +252,7 @@ event long Close ()
    return 0
 end event
 END
-for by in shared object finally other window opening last signal itself; do
+for by in shared object finally other window opening last late signal itself; do
     "$kz" run ../half $by >../output 2>&1 || true
     grep -q '^1 orders' ../output   # that of `whole`
 done

@@ -282,7 +282,10 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
         programCounter(session) = record->finallyOffset;
         TRACE(trace_jumps, "Jumping to Finally block.\n");
         break;
-    default: record->state = finally_done; break;   // the finally block goes on, and the exception waits for its end
+    default:   // the finally block goes on, and the exception waits for its end
+        record->state = finally_done;
+        interruptUnlessCaught(session, record->exception, record->outer, false);
+        break;
     }
     return 1;
 }
