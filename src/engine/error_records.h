@@ -5,6 +5,7 @@
 #include "class_fields.h"
 #include "engine/error_places.h"
 #include "engine/loop/debug_stops.h"
+#include "objmgr/session/interruption.h"
 
 namespace errors {
 
@@ -53,9 +54,10 @@ private:
     RT_ERROR_STRUCT* record_;
 };
 
-// Whether the SystemError event runs. A session without an interpreter runs none.
+// Whether the SystemError event runs. One that waits, as for the answer to its box, doesn't: what fails in other events meanwhile is told to a
+// further one. A session without an interpreter runs none.
 inline bool isReporting(const obThis* session) {
-    return session->interpreter && session->interpreter->reportingError;
+    return session->interpreter && session->interpreter->reportingError > partOf<Interruption>(session).waiting.size();
 }
 
 // A debugger that stops at errors is attached, and errors are its affair now.

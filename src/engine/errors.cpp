@@ -139,18 +139,18 @@ bool hasSystemError(obThis* session) {
 // Marks for its length that an error is being dealt with: one that happens meanwhile doesn't begin the same anew.
 class Marked {
 public:
-    Marked(obThis* session, int32_t InterpreterState::*mark) : state_(session->interpreter), mark_(mark) {
-        if (state_) state_->*mark_ = 1;
-    }
+    Marked(obThis* session, uint32_t InterpreterState::*mark, uint32_t value = 1)
+        : state_(session->interpreter), mark_(mark), before_(state_ ? std::exchange(state_->*mark_, value) : 0) {}
     ~Marked() {
-        if (state_) state_->*mark_ = 0;
+        if (state_) state_->*mark_ = before_;
     }
     Marked(const Marked&) = delete;
     Marked& operator=(const Marked&) = delete;
 
 private:
     InterpreterState* state_;
-    int32_t InterpreterState::*mark_;
+    uint32_t InterpreterState::*mark_;
+    uint32_t before_;
 };
 
 }   // namespace
@@ -302,7 +302,8 @@ void rt_report_uncaught_exception(obThis* session) {
     const bool isScripts = record->number < first_system_error;
     if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
         session->appl_instance) {
-        Marked reporting(session, &InterpreterState::reportingError);
+        const size_t waiting = partOf<Interruption>(session).waiting.size();
+        Marked reporting(session, &InterpreterState::reportingError, static_cast<uint32_t>(waiting) + 1);
         rt_set_error_object(session, record.get(), 0);
         errors::runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);

@@ -175,6 +175,12 @@ TEST_F(UncaughtErrors, GoToTheApplicationsEvent) {
     EXPECT_EQ(seen, 2);
 }
 
+TEST_F(UncaughtErrors, OfThatEventEndTheRun) {
+    run("event SystemError ()\n   Window none\n   none.Title = \"x\"\nend event\n");
+    EXPECT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(halted, 1);
+}
+
 TEST_F(UncaughtErrors, OfTheSystemItselfEndTheRun) {
     run("event SystemError ()\n   Seen = Error.Number\nend event\n",
         "RuntimeError e\n e = create RuntimeError\n e.Number = 26000\n throw e");

@@ -150,6 +150,34 @@ end function
     }
 }
 
+// As a timer that fails each second. The box of the second error isn't shown, as of all events while one is open.
+TEST(InterruptedTest, AnErrorWhileTheBoxOfAnotherOneIsOpenGoesToSystemErrorToo) {
+    Application application({{"test.sra",
+                              "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
+                              "event SystemError ()\n long answer\n main.Tag += \"error \"\n"
+                              " answer = MessageBox(\"A\", Error.Text)\n"
+                              " main.Tag += String(answer) + \" \"\nend event\n"},
+                             {"main.srw",
+                              "global type main from Window\nend type\n"
+                              "event Timer ()\n long none\n none = 1 / none\nend event\n"
+                              "public function string Told ()\n return Tag\nend function\n"}});
+    showBoxes(true);
+    application.run({
+        [&] { SendMessageA(application.window("main"), WM_TIMER, 1, 0); },
+        [&] {
+            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+            EXPECT_EQ(application.call("main", "Told"), "error error -1 ");
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            if (application.call("main", "Told") == "error error -1 ") return application.again();
+            showBoxes(false);
+            EXPECT_EQ(application.call("main", "Told"), "error error -1 1 ");
+            closeMain(application);
+        },
+    });
+}
+
 TEST(InterruptedTest, AnErrorInAConstructorStopsNoOtherEvent) {
     Application application(
         {application_source,
