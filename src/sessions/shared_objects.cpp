@@ -1,6 +1,7 @@
 #include "sessions/shared_objects.h"
 
 #include <algorithm>
+#include <atomic>
 #include <exception>
 #include <memory>
 #include <string>
@@ -28,6 +29,7 @@
 #include "sessions/remote_instance.h"
 #include "sessions/request_queue.h"
 #include "sessions/session_calls.h"
+#include "sessions/session_object.h"
 
 namespace {
 
@@ -39,6 +41,7 @@ struct SharedObject {
     std::string name, className;
     ob_session_object* session = nullptr;   // counted; ends its session with the last reference
     ob_instance_handle* handle = nullptr;   // counted; holds the object in its session
+    uint32_t number = 0;                    // in the order of their names' registration
 
     bool isAlive() const { return handle && handle->getInstance() && session->getEndingState() == 0; }
 };
@@ -48,6 +51,7 @@ struct SharedObject {
 struct SharedObjects {
     STG_CONTEXT* memory;
     SH_HASH* table;   // of SharedObject
+    uint32_t registered;
     CRITICAL_SECTION lock;
 };
 
@@ -57,8 +61,16 @@ void* obSharedObjectKeyFunc(void* entry, void*) {
 
 namespace {
 
-struct SharedNames {   // of a top session
+// Of a top session, for as long as it lives: sessions that end after the shared objects still ask for some.
+struct SharedNames {
     SharedObjects* known = nullptr;
+
+    ~SharedNames() {
+        if (!known) return;
+        shhash_delete(known->table);
+        DeleteCriticalSection(&known->lock);
+        kzstg_end(known->memory);
+    }
 };
 
 SharedObjects* namesOf(obThis* session) {
@@ -115,12 +127,18 @@ private:
     ob_session_object* caller_;
 };
 
+using Count = std::shared_ptr<std::atomic<int32_t>>;
+
 // Ends the object on the thread of its session. Proxies that others still have fail from then on.
 class ReleaseRequest final : public Request {
 public:
-    explicit ReleaseRequest(ob_instance_handle* handle) : handle_(handle) {}
+    // `left`, if anybody waits, has one less when the object is gone.
+    ReleaseRequest(ob_instance_handle* handle, Count left) : handle_(handle), left_(std::move(left)) {
+        if (left_) ++*left_;
+    }
     ~ReleaseRequest() override {
         if (handle_) handle_->Release();   // the session ended first, and with it the object
+        if (left_) --*left_;
     }
     HRESULT execute(obThis*) override {
         handle_->destroyInstance();
@@ -131,12 +149,13 @@ public:
 
 private:
     ob_instance_handle* handle_;
+    Count left_;
 };
 
 // Waits for the session's thread, so never under the lock of the names.
-void end(std::unique_ptr<SharedObject> object) {
+void end(std::unique_ptr<SharedObject> object, Count left = nullptr) {
     if (object->handle) {
-        const platform::Counted<ob_request> request(new (std::nothrow) ReleaseRequest(object->handle));
+        const platform::Counted<ob_request> request(new (std::nothrow) ReleaseRequest(object->handle, std::move(left)));
         if (request) object->session->postRequest(request.get());
     }
     if (object->session) object->session->Release();
@@ -169,6 +188,17 @@ std::unique_ptr<SharedObject> takeOut(SharedObjects& names, const std::string& n
     auto* found = static_cast<SharedObject*>(shhash_search(names.table, name.c_str()));
     if (found) shhash_remove(names.table);
     return std::unique_ptr<SharedObject>(found);
+}
+
+std::unique_ptr<SharedObject> takeNewest(SharedObjects& names) {
+    Locked locked(names.lock);
+    SharedObject* newest = nullptr;
+    for (void* item = shhash_get_first(names.table); item; item = shhash_get_next(names.table)) {
+        auto* object = static_cast<SharedObject*>(item);
+        if (!newest || object->number > newest->number) newest = object;
+    }
+    if (newest && shhash_search(names.table, newest->name.c_str())) shhash_remove(names.table);
+    return std::unique_ptr<SharedObject>(newest);
 }
 
 // What a proxy needs. One that has ended is dropped.
@@ -243,6 +273,7 @@ int32_t ob_SharedObjectRegister(obThis* session, int32_t) try {
     int32_t result = make(session, *object);
     if (result == shared_done) {
         Locked locked(names->lock);
+        object->number = ++names->registered;
         if (shhash_insert(names->table, object.get()) == 1)
             object.release();
         else
@@ -319,25 +350,16 @@ int32_t ob_SharedObjectDirectory(obThis* session, int32_t argumentCount) try {
     return 0;
 }
 
-void ob_shared_object_cleanup(obThis* session) {
+// One after the other, the newest first: the destructor of each still reaches those that were there before it.
+void ob_shared_object_cleanup(obThis* session) try {
     SharedObjects* names = partOf<SharedNames>(session).known;
     if (!names) return;   // others have theirs at the top
-    for (;;) {
-        std::unique_ptr<SharedObject> object;
-        {
-            Locked locked(names->lock);
-            object.reset(static_cast<SharedObject*>(shhash_get_first(names->table)));
-            if (object) shhash_remove(names->table);
-        }
-        if (!object) break;
-        end(std::move(object));
+    const auto left = std::make_shared<std::atomic<int32_t>>(0);
+    while (auto newest = takeNewest(*names)) {
+        beginFinishing(newest->session);   // what was posted to it counts as progress
+        end(std::move(newest), left);
+        waitForSessions(session, *left);
     }
-    {
-        SessionLocked locked(session);
-        partOf<SharedNames>(session).known = nullptr;
-    }
-    shhash_delete(names->table);
-    DeleteCriticalSection(&names->lock);
-    kzstg_end(names->memory);
     waitForEndingSessions(session);
+} catch (const std::exception&) {   // without memory nobody waits for them
 }
