@@ -69,18 +69,19 @@ HWND createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC pro
 // Like `EnableWindow`, for scripts that run while a modal dialog is open: a window that waits for it is enabled or not when it has ended.
 void enableBesideDialogs(HWND window, bool enable);
 
-// Whether this thread's innermost loop is that of a modal dialog, which dispatches messages and serves nothing else.
-bool isInDialogLoop();
+// Whether this thread's innermost loop dispatches messages and serves nothing else, as that of a modal dialog does.
+bool servesOnlyMessages();
 
 class OtherLoop {   // while it lives, the innermost one is none of a dialog
 public:
-    OtherLoop();
+    explicit OtherLoop(bool servesOnlyMessages = false);
     ~OtherLoop();
     OtherLoop(const OtherLoop&) = delete;
     OtherLoop& operator=(const OtherLoop&) = delete;
 
 private:
     const HWND outer_;
+    const bool wasOnlyForMessages_;
 };
 
 }   // namespace platform

@@ -197,8 +197,8 @@ TEST(Connections, TellRowscapesThatTheyEnd) {
     }});
 }
 
-// People go on working while rows are copied, also by the keys of their menus.
-TEST(Pipelines, LetMenuKeysThrough) {
+// People go on working while rows are copied, also by the keys of menus and buttons.
+TEST(Pipelines, LetKeysThrough) {
     Compiled::Sources withMenu = sources;
     withMenu.push_back(
         {"main_menu.srm",
@@ -207,12 +207,19 @@ TEST(Pipelines, LetMenuKeysThrough) {
          "event save.Clicked ()\n main.Copying.Told += \"saved \"\nend event\n"});
     std::string& window = withMenu[2].second;
     window.insert(window.find(" n_copy Copying"), " string MenuName = \"main_menu\"\n");
+    window.insert(window.find("public subroutine ConnectTo"),
+                  "type stop from PushButton within main\n string Text = \"S&top\"\nend type\n"
+                  "event stop.Clicked ()\n Copying.Told += \"pressed \"\nend event\n");
     Application application(withMenu);
     application.run({[&] {
         pressKey(VK_CONTROL);
         typeKey('S');
         releaseKey(VK_CONTROL);
-        EXPECT_EQ(application.call("main", "Copy"), "1 start saved 4,2,2");
+        pressKey(VK_MENU);
+        pressKey('T', "T");
+        releaseKey('T');
+        releaseKey(VK_MENU);
+        EXPECT_EQ(application.call("main", "Copy"), "1 start saved pressed 4,2,2");
         close(application);
     }});
 }

@@ -9,6 +9,7 @@
 #include "database/statements.h"
 #include "objmgr/session/session.h"
 #include "sessions/dispatch.h"
+#include "toolkit/dialog.h"
 
 using namespace database;
 
@@ -55,6 +56,7 @@ private:
 
 // Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
 void deliverMessages(DP_INFO& info) {
+    const platform::OtherLoop loop(true);
     bool anything = false;
     if (!dispatchWaiting(info.session, anything)) info.isCancelled = true;
 }

@@ -179,7 +179,8 @@ private:
     static inline thread_local WaitingWindows* innermost_ = nullptr;
 };
 
-thread_local HWND served_dialog = 0;   // by the innermost loop
+thread_local HWND served_dialog = 0;       // by the innermost loop
+thread_local bool only_messages = false;   // are served by it, though it is none of a dialog
 
 bool isOpen(HWND dialog) {
     return IsWindow(dialog) && !GetWindowLongA(dialog, ended_word);
@@ -241,14 +242,16 @@ void platform::enableBesideDialogs(HWND window, bool enable) {
     if (!WaitingWindows::enableLater(window, enable)) EnableWindow(window, enable);
 }
 
-bool platform::isInDialogLoop() {
-    return served_dialog && isOpen(served_dialog);
+bool platform::servesOnlyMessages() {
+    return only_messages || (served_dialog && isOpen(served_dialog));
 }
 
-platform::OtherLoop::OtherLoop() : outer_(std::exchange(served_dialog, 0)) {}
+platform::OtherLoop::OtherLoop(bool servesOnlyMessages)
+    : outer_(std::exchange(served_dialog, 0)), wasOnlyForMessages_(std::exchange(only_messages, servesOnlyMessages)) {}
 
 platform::OtherLoop::~OtherLoop() {
     served_dialog = outer_;
+    only_messages = wasOnlyForMessages_;
 }
 
 intptr_t platform::dialogBox(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC procedure, intptr_t value) {
