@@ -189,6 +189,29 @@ TEST_F(Display, TellsOfFocusAndTheWishToClose) {
     EXPECT_FALSE(IsWindow(top));
 }
 
+// Else nothing would say why all other windows are dead.
+TEST_F(Display, APressOnAWaitingWindowBringsBackTheMinimisedQuestion) {
+    const HWND waiting = make('w', 0, WS_OVERLAPPEDWINDOW | WS_VISIBLE, {100, 100, 300, 200}),
+               asking = make('a', 0, WS_OVERLAPPEDWINDOW | WS_VISIBLE, {400, 100, 600, 200}),
+               question = make('q', asking, WS_POPUP | WS_CAPTION | WS_VISIBLE, {400, 300, 600, 400});
+    for (const HWND each : {waiting, asking}) EnableWindow(each, 0);
+    desk().shown(asking, State::minimized);
+    testing_platform::serveMessages();
+    EXPECT_FALSE(IsWindowVisible(question));
+    testing_platform::click({200, 150});
+    testing_platform::serveMessages();
+    EXPECT_FALSE(IsIconic(asking));
+    EXPECT_TRUE(IsWindowVisible(question));
+    EXPECT_EQ(GetActiveWindow(), question);
+    EnableWindow(asking, 1);
+    DestroyWindow(question);
+    testing_platform::click({200, 150});   // nothing is asked any more
+    desk().shown(asking, State::minimized);
+    testing_platform::click({200, 150});
+    testing_platform::serveMessages();
+    EXPECT_TRUE(IsIconic(asking));
+}
+
 TEST_F(Display, ShowsThePointersShapeInEachWindow) {
     const HWND arrow = makeTop('a', {0, 0, 100, 100}), beam = makeTop('b', {200, 0, 300, 100});
     own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {

@@ -132,6 +132,18 @@ HWND dialogOf(HWND window) {
     return dialog;
 }
 
+// The minimised window that has taken along what all others wait for; 0 for none.
+HWND minimisedWithDialog() {
+    Locked guard(tables_lock);
+    for (const Window* each = frontOfDesktop(); each; each = each->below) {
+        const bool isWaitedFor = each->hidWithOwner && each->owner && canWork(each) && each->owner->style & WS_DISABLED;
+        if (!isWaitedFor || each->thread != GetCurrentThreadId()) continue;
+        for (const Window* owner = each->owner; owner; owner = owner->owner)
+            if (owner->style & WS_MINIMIZE) return owner->handle;
+    }
+    return 0;
+}
+
 constexpr int32_t patience = 500;   // milliseconds for a window manager, which may also refuse
 
 const char* handedOverAt() {   // a property: when another window became active by what the person has done
@@ -244,6 +256,12 @@ void activateDialogOf(HWND window) {
     const HWND dialog = dialogOf(window);
     if (dialog && dialog == thread_state.active) showActivation(dialog);   // the display thinks otherwise
     if (dialog) activate(dialog, ActivatedBy::program);
+}
+
+void explainVainPress(HWND window) {
+    const HWND minimised = dialogOf(window) || thread_state.keepsKeys ? 0 : minimisedWithDialog();
+    if (minimised) ShowWindow(minimised, SW_RESTORE);
+    activateDialogOf(window);
 }
 
 void giveUpFocus(HWND window) {

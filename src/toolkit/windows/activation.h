@@ -28,6 +28,7 @@ void forgetFocus(HWND window);   // it is gone
 
 // For a disabled window: the dialog that it waits for is activated instead.
 void activateDialogOf(HWND window);
+void explainVainPress(HWND window);   // also brings back a dialog that was minimised with its owner
 
 // The foreground went to another thread or, with `outside`, to another program.
 void loseForeground(bool outside);

@@ -133,7 +133,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     if (!target.window || target.part == HTERROR) {
         dropInput(event.serial);
         noteLeaving(target);
-        if (event.kind == InputEvent::button && event.down && target.window) activateDialogOf(event.window);
+        if (event.kind == InputEvent::button && event.down && target.window) explainVainPress(event.window);
         return Outcome::used_up;
     }
     if (isPassedOn(event, target.window)) return Outcome::used_up;
