@@ -63,7 +63,7 @@ private:
     void handle(const xcb_generic_event_t& event);
     void handleConfigure(const xcb_configure_notify_event_t& event, bool byManager);
     void handleButton(const xcb_button_press_event_t& event, bool down);
-    bool isElsewhere(const xcb_button_press_event_t& press) const;
+    HWND seenAt(int16_t x, int16_t y) const;   // on the screen, in real pixels
     void handleFocus(const xcb_focus_in_event_t& event, bool in);
     void handleKey(const xcb_key_press_event_t& event, bool down);
     void letGoUnheard(const xcb_keymap_notify_event_t& now);

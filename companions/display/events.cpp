@@ -31,8 +31,11 @@ HWND Display::numberOf(xcb_window_t window) const {
 
 template <class Event>
 MousePlace Display::mousePlace(const Event& event) const {
+    constexpr uint16_t held = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
+    const bool isTaken = grabs_ > 0 || event.state & held;   // also from what other windows would get
     return {{divided(event.event_x, scale_), divided(event.event_y, scale_)},
-            {divided(event.root_x, scale_), divided(event.root_y, scale_)}};
+            {divided(event.root_x, scale_), divided(event.root_y, scale_)},
+            isTaken ? seenAt(event.root_x, event.root_y) : numberOf(event.event)};
 }
 
 Box Display::fromScreen(int32_t x, int32_t y, int32_t width, int32_t height) const {
@@ -189,17 +192,16 @@ void Display::followDrag(int32_t x, int32_t y) {
     if (dragging_->isDragging()) dragging_->moveTo(x, y, [this](xcb_window_t window) { return numberOf(window) != 0; });
 }
 
-// While a menu or a list has the mouse, presses on other programs' windows come here, too. These may cover ours.
-bool Display::isElsewhere(const xcb_button_press_event_t& press) const {
+// Other programs' windows may cover ours, which may also be minimised or on another desktop.
+HWND Display::seenAt(int16_t x, int16_t y) const {
     const xcb_window_t root = connection_.screen->root;
-    for (xcb_window_t window = root; window != press.event;) {
+    for (xcb_window_t window = root;;) {
         const auto under = answer(xcb_translate_coordinates_reply(
-            connection_.server, xcb_translate_coordinates(connection_.server, root, window, press.root_x, press.root_y),
-            nullptr));
-        if (!under || !under->child) return true;
+            connection_.server, xcb_translate_coordinates(connection_.server, root, window, x, y), nullptr));
+        if (!under || !under->child) return 0;
         window = under->child;
+        if (const HWND ours = numberOf(window)) return ours;
     }
-    return false;
 }
 
 void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
@@ -210,7 +212,8 @@ void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
     followDrag(event.root_x, event.root_y);
     MousePlace place = mousePlace(event);
     constexpr POINT nowhere{-0x4000, -0x4000};
-    if (down && grabs_ > 0 && isElsewhere(event)) place = {nowhere, nowhere};
+    // A menu or a list that has the mouse gets presses on other programs' windows, too.
+    if (down && grabs_ > 0 && place.seen != window) place = {nowhere, nowhere, place.seen};
     constexpr uint8_t wheel_up = 4, wheel_down = 5;
     if (event.detail < wheel_up)
         desk_.mouse(window, place, event.detail, down, event.state);

@@ -77,6 +77,10 @@ private:
     bool before_;
 };
 
+// What the person sees at the place of the last mouse message. `WindowFromPoint` also finds what another program's window covers, and what is
+// minimised or on another desktop.
+HWND windowSeenAt(POINT point);
+
 }   // namespace platform
 
 #pragma GCC visibility pop

@@ -105,6 +105,7 @@ enum class DragStep : uint8_t { over, drop, leave };
 // Where the mouse is, from the inside of the window's frame and on the screen.
 struct MousePlace {
     POINT inWindow, onScreen;
+    HWND seen;   // our window that is seen there: while a button is held, the pressed one hears of it. 0: none
 };
 
 // Called by the presenter's thread, and by tests. Each call only queues; the window's thread acts on it when it next asks

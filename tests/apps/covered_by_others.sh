@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, but never to a button that
-# another program's window covers. A window that another one opens before it is seen itself stays in front of it.
+# another program's window covers, and so is what somebody drags dropped. A window that another one opens before it is seen itself stays in
+# front of it.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -33,11 +34,22 @@ type delete from PushButton within main
    integer Width = 2000
    integer Height = 700
 end type
+type row from Label within main
+   string Text = "a row"
+   boolean DragAuto = true
+   integer X = 1200
+   integer Y = 20
+   integer Width = 400
+   integer Height = 80
+end type
 event Open ()
    Open(note, main)
 end event
 event delete.Clicked ()
    puts("deleted")
+end event
+event delete.DragDrop ()
+   puts("dropped")
 end event
 event Close ()
    puts(name.Text + "," + kind.Text)
@@ -100,6 +112,14 @@ xdotool windowactivate --sync "$main"
 open 15 10
 press 380 300
 await is_closed
+
+drag() {   # the label, from one of its letters: twice from the same place would be a double click
+    xdotool mousemove --window "$main" "$1" 34 mousedown 1 mousemove --window "$main" 290 60
+    xdotool windowraise "$clock"
+    xdotool mousemove --window "$main" "$2" 300 mouseup 1
+}
+drag 270 200
+drag 300 380
 xdotool key alt+F4
 wait $running
-diff "$folder/program" <(printf 'deleted\nday,\n')
+diff "$folder/program" <(printf 'deleted\ndropped\nday,\n')

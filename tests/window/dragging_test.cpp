@@ -194,6 +194,39 @@ TEST(DraggingTest, AWindowThatADropOpensIsUsedAsAnyOther) {
     });
 }
 
+// While a script computes, somebody drags an item: the list hears of the whole way at once.
+TEST(DraggingTest, AQuickDragEndsWhereTheButtonIsLetGo) {
+    for (const std::string kind : {"ListViewControl", "TreeViewControl", "PushButton"}) {
+        SCOPED_TRACE(kind);
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+              "event Open ()\n Open(main)\nend event\n"},
+             {"main.srw", "global type main from Window\nend type\ntype source from " + kind +
+                              " within main\n boolean DragAuto = true\n integer Width = 900, Height = 600\nend type\n"
+                              "type target from PushButton within main\nend type\nevent Open ()\n" +
+                              (kind == "ListViewControl"   ? " source.AddItem(\"Anna Berg\", 0)\n"
+                               : kind == "TreeViewControl" ? " source.InsertItemLast(0, \"Anna Berg\", 0)\n"
+                                                           : "") +
+                              "end event\nevent source.DragDrop ()\n story += \"source \"\nend event\n"
+                              "event target.DragDrop ()\n story += \"target \"\nend event\n"
+                              "public function string Story ()\n return story + String(IsValid(DraggedObject()))\nend "
+                              "function\n"}});
+        application.run({[&] {
+            POINT item{24, 8};
+            ClientToScreen(application.window("source"), &item);
+            const POINT to = middleOf(application.window("target"));
+            pressButton(item);
+            moveMouse(to);
+            releaseButton(to);
+            moveMouse(item);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Story"), "target false");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 // A script may begin a drag when no button is down: a press and its release drop then. A release alone, which a message box had kept, doesn't.
 TEST(DraggingTest, OnlyWhoHasHeldTheButtonDrops) {
     Application application(

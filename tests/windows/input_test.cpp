@@ -69,8 +69,8 @@ TEST_F(Input, WhoTypesAndClicksWhileAWindowClosesGoesOnInTheNext) {
               }),
               "r:KEYDOWN r:CHAR r:KEYUP");
     const std::string got = served([&] {
-        desk.mouse(dialog, {{30, 30}, in_left}, 1, true, 0);
-        desk.mouse(0, {{30, 30}, in_left}, 1, false, platform::presenting::left_held);
+        desk.mouse(dialog, {{30, 30}, in_left, dialog}, 1, true, 0);
+        desk.mouse(0, {{30, 30}, in_left, 0}, 1, false, platform::presenting::left_held);
     });
     EXPECT_TRUE(got.ends_with("l:LBUTTONDOWN l:LBUTTONUP")) << got;
 }

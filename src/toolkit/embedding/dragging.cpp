@@ -40,7 +40,7 @@ Counted<IDropTarget> targetOf(HWND window) {
 
 // The window under the point that takes drops, or one around it.
 HWND targetAt(POINT point) {
-    for (HWND window = WindowFromPoint(point); window; window = GetParent(window))
+    for (HWND window = windowSeenAt(point); window; window = GetParent(window))
         if (targetOf(window)) return GetWindowThreadId(window) == GetCurrentThreadId() ? window : 0;
     return 0;
 }

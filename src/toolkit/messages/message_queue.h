@@ -36,6 +36,7 @@ struct InputEvent {
     std::string text{};        // what a key writes
     presenting::Box place{};   // of the mouse only x and y, from the inside of the frame
     POINT onScreen{};          // of the mouse, when it happened: the window may have gone since
+    HWND seen = 0;             // under the mouse
     uint32_t placeSerial = 0;
     presenting::State state{};
     presenting::DragStep step{};   // of `dragged`: the place is on the screen, the number is the effect that is wished

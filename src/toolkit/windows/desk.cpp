@@ -65,7 +65,8 @@ public:
              .down = down,
              .modifiers = modifiers,
              .place = {place.inWindow.x, place.inWindow.y},
-             .onScreen = point});
+             .onScreen = point,
+             .seen = place.seen});
     }
     void wheel(HWND window, const MousePlace& place, int32_t steps, uint32_t modifiers) override {
         const POINT point = noteMouse(window, place);
@@ -74,7 +75,8 @@ public:
              .number = steps,
              .modifiers = modifiers,
              .place = {place.inWindow.x, place.inWindow.y},
-             .onScreen = point});
+             .onScreen = point,
+             .seen = place.seen});
     }
     void closing(HWND window) override { put({.kind = InputEvent::closing, .window = window}); }
     void dragged(HWND window, DragStep step, int32_t x, int32_t y, uint32_t effect) override {
@@ -157,6 +159,7 @@ void actOnReport(const InputEvent& event) {
         break;
     case InputEvent::interrupted: thread_state.altAlone = false; break;   // the Alt key was for the other program
     case InputEvent::dragged:
+        thread_state.seen = event.window;
         embedding::takeDragOfOthers(event.step, {event.place.x, event.place.y}, static_cast<uint32_t>(event.number));
         break;
     case InputEvent::key:   // the others become messages

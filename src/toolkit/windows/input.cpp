@@ -152,6 +152,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     dropInput(event.serial);
     noteLeaving(target);
     setModifiers(heldAfter(event));
+    thread_state.seen = event.seen;
     const bool isNewWindow = std::exchange(thread_state.pointed, event.window) != event.window;
     if (event.kind == InputEvent::wheel) return Outcome::taken;
     if (isPress) {

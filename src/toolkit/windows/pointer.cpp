@@ -8,6 +8,7 @@
 #include "toolkit/message.h"
 #include "toolkit/windows/input.h"
 #include "toolkit/windows/showing.h"
+#include "toolkit/windows/tree.h"
 
 namespace platform::windows {
 
@@ -39,6 +40,11 @@ int32_t GetCursorPos(POINT* point) {
 int32_t SetCursorPos(int32_t x, int32_t y) {
     movePointer({x, y});
     return 1;
+}
+
+HWND platform::windowSeenAt(POINT point) {
+    const std::vector<HWND> found = thread_state.seen ? windowsAt(point, thread_state.seen) : std::vector<HWND>();
+    return found.empty() ? 0 : found.front();
 }
 
 HWND SetCapture(HWND window) {

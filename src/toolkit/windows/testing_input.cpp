@@ -31,16 +31,16 @@ uint32_t modifierOfButton(int32_t button) {
 
 HWND pressedIn;   // while a button is held, its window gets all that the mouse does, as a display does it
 
-// The top-level window at a point, and the point as the display counts it.
-std::pair<HWND, POINT> placeOf(POINT point) {
+// The top-level window that gets the mouse at a point, and the point as the display counts it.
+std::pair<HWND, MousePlace> placeOf(POINT point) {
     const std::vector<HWND> there = windows::windowsAt(point);
     Locked guard(windows::tables_lock);
-    windows::Window* window = pressedIn       ? windows::find(pressedIn)
-                              : there.empty() ? nullptr
-                                              : windows::find(there.front());
+    windows::Window* const seen = there.empty() ? nullptr : windows::find(there.front());
+    windows::Window* const window = pressedIn ? windows::find(pressedIn) : seen;
     if (!window) return {0, {}};
     const RECT inside = windows::shownPart(*window->top());
-    return {window->top()->handle, {point.x - inside.left, point.y - inside.top}};
+    const POINT inWindow{point.x - inside.left, point.y - inside.top};
+    return {window->top()->handle, {inWindow, point, seen ? seen->top()->handle : 0}};
 }
 
 void mouse(POINT point, int32_t button, bool down) {
@@ -53,9 +53,9 @@ void mouse(POINT point, int32_t button, bool down) {
             if (const windows::Window* found = windows::find(left)) inside = windows::shownPart(*found);
         }
         if (!inside.isEmpty() && !inside.contains(point))
-            desk().mouse(left, {{point.x - inside.left, point.y - inside.top}, point}, 0, false, held);
+            desk().mouse(left, {{point.x - inside.left, point.y - inside.top}, point, window}, 0, false, held);
     }
-    if (window) desk().mouse(window, {place, point}, button, down, held);
+    if (window) desk().mouse(window, place, button, down, held);
 }
 
 void key(int32_t number, const std::string& text, bool down) {
@@ -87,7 +87,7 @@ void testing_platform::click(POINT point, int32_t button) {
 
 void testing_platform::turnWheel(POINT point, int32_t steps) {
     const auto [window, place] = placeOf(point);
-    if (window) desk().wheel(window, {place, point}, steps, held);
+    if (window) desk().wheel(window, place, steps, held);
 }
 
 void testing_platform::pressKey(int32_t number, const std::string& text) {

@@ -64,6 +64,7 @@ struct ThreadState {
     HWND watched = 0;          // wants to know when the mouse leaves it, or this part of its frame
     int32_t watchedPart = 0;   // HT_
     HWND pointed = 0;          // the top-level window that the mouse was last in, if the display shows it
+    HWND seen = 0;             // the one that was seen under it: a pressed window has the mouse also above others
     HCURSOR cursor = 0;
     int32_t cursorLevel = 0;   // `ShowCursor` counts
 };

@@ -5,6 +5,7 @@
 
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
+#include "toolkit/input.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -108,7 +109,7 @@ void DragFeedback::draw(HWND frame, POINT moved) const {
 
 void DragFeedback::show(POINT pointer) {
     hide();
-    const HWND below = WindowFromPoint(pointer);
+    const HWND below = platform::windowSeenAt(pointer);
     const FN_CTLDATA* control = FN_CtlFromHwnd(below);
     const HWND frame = control && control->type() == class_window ? below : FN_FindFrameWindow(below);
     if (!frame) return;

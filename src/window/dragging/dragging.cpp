@@ -88,7 +88,7 @@ void tell(HWND window, Step step) {
 
 // What lies under the pointer, and belongs to the application.
 FN_CTLDATA* controlAt(obThis* session, POINT point) {
-    for (HWND window = WindowFromPoint(point); window; window = GetParent(window))
+    for (HWND window = platform::windowSeenAt(point); window; window = GetParent(window))
         if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) return control->session == session ? control : nullptr;
     return nullptr;
 }
@@ -211,16 +211,19 @@ int32_t FN_DragFinish(HWND window) {
 
 // Who let go while a message box asked whether to drag has dropped nothing anywhere. What is half typed becomes a value first, as before a
 // click elsewhere: its row may be the one that is dragged. Who hasn't moved has only clicked, perhaps into that text.
-int32_t FN_DragRelease(HWND window) {
+int32_t FN_DragRelease(HWND window, intptr_t value) {
     obThis* session;
     const DragState* drag = dragOf(window, &session);
     if (!drag || !drag->source) return -1;
-    POINT now{};
-    GetCursorPos(&now);
+    POINT now = platform::pointOf(value);
+    ClientToScreen(window, &now);
     const bool hasMoved = std::abs(now.x - drag->start.x) > GetSystemMetrics(SM_CXDRAG) ||
                           std::abs(now.y - drag->start.y) > GetSystemMetrics(SM_CYDRAG);
-    const bool drops = drag->isHeld && (!hasMoved || platform::mayLeaveFor(0));
-    return drops ? FN_DragFinish(window) : FN_DragEnd(window);
+    if (!drag->isHeld || (hasMoved && !platform::mayLeaveFor(0))) return FN_DragEnd(window);
+    // A busy application may hear of the whole way at once, and begin the drag where it has ended.
+    const FN_CTLDATA* const below = controlAt(session, now);
+    if ((below ? below->window : 0) != drag->target) FN_DragMouseMove(window, value);
+    return FN_DragFinish(window);
 }
 
 int32_t FN_DragMouseMove(HWND window, intptr_t value) {

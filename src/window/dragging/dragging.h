@@ -14,7 +14,7 @@ int32_t FN_CtlDragAuto(HWND window);                 // 1 when a click begins a 
 int32_t FN_DragBegin(HWND window, uint32_t point);   // in the client area. -1 while a drag runs
 int32_t FN_DragEnd(HWND window);                     // without a drop
 int32_t FN_DragFinish(HWND window);
-int32_t FN_DragRelease(HWND window);                     // a mouse button was released: drops what was dragged with it
+int32_t FN_DragRelease(HWND window, intptr_t value);     // a mouse button was released: drops what was dragged with it
 int32_t FN_DragMouseMove(HWND window, intptr_t value);   // 0 when no drag runs
 int32_t FN_DragKeyDown(HWND window, uintptr_t key);      // 1 when the drag has used it up
 void FN_DragStopIfLost(HWND window);                     // when the mouse belongs to somebody else now

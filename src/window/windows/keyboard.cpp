@@ -273,7 +273,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
         FN_IdleTouch(window);
         return FN_CtlDragAuto(window) ? FN_DragBegin(window, static_cast<uint32_t>(value)) : 0;
     case WM_LBUTTONUP:
-    case WM_RBUTTONUP: return FN_DragRelease(window) == 1;
+    case WM_RBUTTONUP: return FN_DragRelease(window, value) == 1;
     case WM_LBUTTONDBLCLK: return FN_CtlDragAuto(window);
     case WM_CAPTURECHANGED: FN_DragStopIfLost(window); return 0;
     default: return 0;
