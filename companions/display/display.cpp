@@ -34,6 +34,8 @@ bool isPopup(const ShownWindow& shown) {
 Display::Display(Desk& desk, int32_t scale) : desk_(desk) {
     if (!isOpen()) return;
     scale_ = scale > 0 ? scale : connection_.scaleOfDisplay();
+    const uint32_t changes = XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(connection_.server, connection_.screen->root, XCB_CW_EVENT_MASK, &changes);
     clipboard_ = std::make_unique<Clipboard>(connection_);
     dragging_ = std::make_unique<Dragging>(connection_, *clipboard_);
     keyboard_ = std::make_unique<Keyboard>(connection_);
@@ -52,18 +54,27 @@ Display::Display(Desk& desk, int32_t scale) : desk_(desk) {
     context_ = xcb_generate_id(connection_.server);
     const uint32_t none = 0;
     xcb_create_gc(connection_.server, context_, connection_.screen->root, XCB_GC_GRAPHICS_EXPOSURES, &none);
+    readScreen();
+    wake_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    std::thread([this] { run(); }).detach();   // it lasts as long as the process
+}
 
-    const int32_t width = connection_.screen->width_in_pixels / scale_;
-    const int32_t height = connection_.screen->height_in_pixels / scale_;
-    screen_ = {width, height, {0, 0, width, height}, scale_};
-    const auto work = connection_.property(connection_.screen->root, "_NET_WORKAREA", 4);
+// Also when a monitor comes or goes, or a panel of the desktop.
+void Display::readScreen() {
+    xcb_connection_t* const server = connection_.server;
+    const xcb_window_t root = connection_.screen->root;
+    const auto size = answer(xcb_get_geometry_reply(server, xcb_get_geometry(server, root), nullptr));
+    if (!size) return;
+    const Box whole = fromScreen(0, 0, size->width, size->height);
+    Screen now{whole.width, whole.height, whole, scale_};
+    const auto work = connection_.property(root, "_NET_WORKAREA", 4);
     if (work && xcb_get_property_value_length(work.get()) == 16) {
         int32_t values[4];
         std::memcpy(values, xcb_get_property_value(work.get()), sizeof values);
-        screen_.work = fromScreen(values[0], values[1], values[2], values[3]);
+        now.work = fromScreen(values[0], values[1], values[2], values[3]);
     }
-    wake_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-    std::thread([this] { run(); }).detach();   // it lasts as long as the process
+    const std::lock_guard guard(lock_);
+    screen_ = now;
 }
 
 // ---- jobs ------------------------------------------------------------------------------------------

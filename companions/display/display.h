@@ -58,6 +58,7 @@ private:
 
     // Only in the display's own thread.
     void run();
+    void readScreen();     // also before that one begins
     bool runJobs();        // whether there were any
     int32_t settleDue();   // acts on what has waited long enough; how long to sleep, -1 for ever
     void handle(const xcb_generic_event_t& event);

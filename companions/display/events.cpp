@@ -234,6 +234,7 @@ void Display::handle(const xcb_generic_event_t& event) {
         return;
     }
     case XCB_CONFIGURE_NOTIFY:
+        if (as<xcb_configure_notify_event_t>(event).window == connection_.screen->root) return readScreen();
         return handleConfigure(as<xcb_configure_notify_event_t>(event), event.response_type & 0x80);
     case XCB_MAP_NOTIFY:
         if (const auto shown = find(numberOf(as<xcb_map_notify_event_t>(event).window))) keepInFront(*shown);
@@ -276,6 +277,7 @@ void Display::handle(const xcb_generic_event_t& event) {
     if (clipboard_->handleEvent(event)) return dragging_->noteData();
     if (kind != XCB_PROPERTY_NOTIFY) return;
     const auto& change = as<xcb_property_notify_event_t>(event);
+    if (change.window == connection_.screen->root && change.atom == connection_.atom("_NET_WORKAREA")) readScreen();
     if (change.atom == connection_.atom("_NET_WM_STATE") || change.atom == connection_.atom("WM_STATE"))
         handleState(change.window);
 }

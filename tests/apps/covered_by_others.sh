@@ -120,6 +120,12 @@ drag() {   # the label, from one of its letters: twice from the same place would
 }
 drag 270 200
 drag 300 380
+
+# A monitor or a panel of the desktop has come: the list has no room below its field any more, and opens above it.
+xprop -root -f _NET_WORKAREA 32c -set _NET_WORKAREA "0, 0, 1024, $((Y + 100))"
+open 60 80
+press 60 45
+await is_closed
 xdotool key alt+F4
 wait $running
-diff "$folder/program" <(printf 'deleted\ndropped\nday,\n')
+diff "$folder/program" <(printf 'deleted\ndropped\nday,draft\n')
