@@ -258,13 +258,6 @@ std::optional<Value> converted(const Value& value, Type type, std::string& memor
             time.microseconds = 0;
         } else if (value.type != Type::datetime) {
             return {};
-        } else if (type == Type::date) {
-            time.hour = no_time;
-            time.minute = time.second = 0;
-            time.microseconds = 0;
-        } else {
-            time.year = no_date;
-            time.month = time.day = 0;
         }
         return Value::of(time, type);
     }
