@@ -107,11 +107,27 @@ bool Display::runJobs() {
     }
 }
 
+// Of the moves that have arrived, only the last one counts: while a button is held, each asks the server what is seen there, and that one may be
+// far away.
+Answer<xcb_generic_event_t> Display::nextEvent() {
+    const auto moveIn = [](const Answer<xcb_generic_event_t>& event) {
+        const bool isMove = event && (event->response_type & 0x7F) == XCB_MOTION_NOTIFY;
+        return isMove ? reinterpret_cast<const xcb_motion_notify_event_t&>(*event).event : xcb_window_t{0};
+    };
+    auto event = ahead_ ? std::move(ahead_) : answer(xcb_poll_for_event(connection_.server));
+    while (const xcb_window_t window = moveIn(event)) {
+        ahead_ = answer(xcb_poll_for_queued_event(connection_.server));
+        if (moveIn(ahead_) != window) break;
+        event = std::move(ahead_);
+    }
+    return event;
+}
+
 void Display::run() {
     pollfd sources[] = {{xcb_get_file_descriptor(connection_.server), POLLIN, 0}, {wake_, POLLIN, 0}};
     while (!xcb_connection_has_error(connection_.server)) {
         bool acted = runJobs();
-        while (const auto event = answer(xcb_poll_for_event(connection_.server))) {
+        while (const auto event = nextEvent()) {
             handle(*event);
             acted = true;
         }

@@ -58,9 +58,10 @@ private:
 
     // Only in the display's own thread.
     void run();
-    void readScreen();     // also before that one begins
-    bool runJobs();        // whether there were any
-    int32_t settleDue();   // acts on what has waited long enough; how long to sleep, -1 for ever
+    void readScreen();                         // also before that one begins
+    bool runJobs();                            // whether there were any
+    Answer<xcb_generic_event_t> nextEvent();   // null for none
+    int32_t settleDue();                       // acts on what has waited long enough; how long to sleep, -1 for ever
     void handle(const xcb_generic_event_t& event);
     void handleConfigure(const xcb_configure_notify_event_t& event, bool byManager);
     void handleButton(const xcb_button_press_event_t& event, bool down);
@@ -117,7 +118,8 @@ private:
     bool focusIsLeaving_ = false;   // held back for a moment: closing a dialog takes it away only to give it back
     uint64_t focusLeavesAt_ = 0;
     int32_t grabs_ = 0;
-    std::bitset<256> heldKeys_;   // by their places
+    std::bitset<256> heldKeys_;           // by their places
+    Answer<xcb_generic_event_t> ahead_;   // already taken from the connection
 };
 
 }   // namespace display
