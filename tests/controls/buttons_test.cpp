@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/testing.h"
+#include "platform/thread.h"
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
@@ -201,6 +202,10 @@ TEST_F(Buttons, AnswerMessageBoxes) {
             for (const int32_t key : current->keys) key == 'I' ? typeText("i") : typeKey(key);
         });
         typeKey(VK_SPACE);   // of a text that somebody is typing
+        if (each.style & MB_ICONHAND) {
+            typeKey(VK_RETURN);
+            Sleep(5);
+        }
         EXPECT_EQ(MessageBoxA(window, "A question?", "Caption", each.style), each.answer);
         EXPECT_TRUE(IsWindowEnabled(window));
         EXPECT_EQ(GetActiveWindow(), window);

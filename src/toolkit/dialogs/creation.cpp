@@ -225,7 +225,6 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     if (!dialog) return -1;
     setWord(dialog, waiting_word, reinterpret_cast<intptr_t>(others.get()));
     start(dialog, value);
-    constexpr uint32_t time_to_notice = 500;
     if (isOpen(dialog)) {
         setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
         ShowWindow(dialog, SW_SHOW);

@@ -21,8 +21,10 @@ enum Word : int32_t {
     result_word = 36,
     ended_word = 40,
     noticed_word = 44,   // of a modal one: the tick from which on a blank is meant for its buttons
-    extra_bytes = 48,
+    warning_word = 48,   // not 0: tells of a problem
+    extra_bytes = 52,
 };
+inline constexpr uint32_t time_to_notice = 500;   // from when it is shown
 
 inline HWND windowIn(HWND dialog, Word word) {
     return static_cast<HWND>(GetWindowLongA(dialog, word));

@@ -159,7 +159,15 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
     }
 }
 
+// Who presses Enter twice to save would never read why it has failed.
+bool isFromBeforeWarning(HWND dialog, const MSG& message) {
+    const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
+    return noticed && GetWindowLongA(dialog, warning_word) &&
+           static_cast<int32_t>(message.time - (noticed - time_to_notice)) < 0;
+}
+
 bool handleKey(HWND dialog, const MSG& message) {
+    if (isFromBeforeWarning(dialog, message)) return true;
     switch (message.message) {
     case WM_KEYDOWN: return handleKeyDown(dialog, message);
     case WM_CHAR:
