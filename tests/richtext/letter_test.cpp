@@ -130,6 +130,20 @@ const std::string full =
     "\\pard{\\field{\\*\\fldinst MERGEFIELD customer}{\\fldrslt Bolt}} {\\f2\\'cf\\'f0} \\u-10179?\\u-8704?"
     "{\\field{\\*\\fldinst HYPERLINK \"x\"}{\\fldrslt link}}\\line end\\par}";
 
+// What comes to the second line when the first one has just become too long.
+std::string wrappedOf(const std::string& end) {
+    return "long n\nfor n = 1 to 400\n letter.SelectTextAll()\n letter.ReplaceText(Fill(\"i\", n) + \" " + end +
+           "\")\n"
+           " if letter.LineCount() = 2 then\n  letter.SelectText(2, 1, 0, 0)\n  return letter.TextLine()\n end if\nend "
+           "for\nreturn \"\"";
+}
+
+TEST(LetterTest, AMinusStaysWithItsNumber) {
+    expectLetter({{wrappedOf("-1,365.46"), "-1,365.46"},
+                  {wrappedOf("(-5,000)"), "(-5,000)"},
+                  {wrappedOf("well-known"), "known"}});
+}
+
 TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
     const TemporaryFolder folder;
     const std::string file = folder.path() + "/letter.rtf", plain = folder.path() + "/letter.txt";

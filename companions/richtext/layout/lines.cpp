@@ -5,6 +5,7 @@
 
 #include "platform/text.h"
 #include "toolkit/fonts/letter_order.h"
+#include "toolkit/words.h"
 
 namespace richtext {
 
@@ -53,6 +54,7 @@ Laid Layouter::lay(const Paragraph& paragraph) {
     Line line;
     Place here, breakable;
     bool mayBreak = false;
+    uint32_t before = 0;                                                  // the last character
     int32_t ascent = 0, descent = 0, sinceAscent = 0, sinceDescent = 0;   // up to `breakable`, and from there on
     int32_t up = 0, down = 0;                                             // of the font
     int32_t top = fonts.ofTwips(format.before);
@@ -173,8 +175,10 @@ Laid Layouter::lay(const Paragraph& paragraph) {
                 here.x += width;
                 here.textEnd = here.x;
                 advance();
-                if (code == '-' || isSquare) allowBreak();
+                const bool isHyphen = code == '-' && platform::isWordCharacter(before);   // and no minus
+                if (isHyphen || isSquare) allowBreak();
             }
+            before = code;
         }
         here.shown = 0;
         here.offset = start + run.length;
