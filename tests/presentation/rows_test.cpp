@@ -253,6 +253,12 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                      typed("year", "26-04-05", "1 2026-04-05"),
                      typed("call", "05.04.2026", "1 2026-04-05 00:00:00"),
                  });
+    // A number has a digit more than a person sees, and keeps it when they type the same.
+    expectStores("column(name=angle type=double)",
+                 {{"store.InsertRow(0)\n store.SetItem(1, 1, Double(\"52.300370830188676\"))\n store.SetRow(1)\n"
+                   " store.SetColumn(1)\n store.SetText(\"52.30037083018868\")\n store.AcceptText()\n"
+                   " return store.GetItemString(1, 1)",
+                   "52.300370830188676"}});
     separate(",", ".");
     WriteProfileStringA("intl", "iDate", "1");
     expectStores(columns, {
