@@ -176,6 +176,7 @@ uint32_t rowCount(Reader& reader, const Head& head) {
 void readRow(Reader& reader, Rows& rows, Place place, const std::vector<uint32_t>& columns) {
     const uint8_t state = reader.byte();
     if (state > 3) throw Damaged();
+    const bool isNew = state >= static_cast<uint8_t>(State::added);
     for (const uint32_t column : columns) {
         const Type type = rows.columns()[column - 1].type;
         const uint8_t flags = reader.byte();
@@ -187,7 +188,9 @@ void readRow(Reader& reader, Rows& rows, Place place, const std::vector<uint32_t
             rows.setState(place, column, State::changed);
         }
         rows.setInitial(place, column, now);
-        rows.setOrigin(place, column, static_cast<Origin>(origin));
+        // The key that a database gave to a new row is a value like others where the row comes to: further rows name it.
+        const bool wasGiven = isNew && static_cast<Origin>(origin) == Origin::unknown && !now.isNull;
+        if (!wasGiven) rows.setOrigin(place, column, static_cast<Origin>(origin));
     }
     rows.restoreState(place, static_cast<State>(state));
 }

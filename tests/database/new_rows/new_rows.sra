@@ -13,6 +13,7 @@ forward prototypes
    subroutine TryAgain ()
    subroutine Stamp ()
    subroutine StampElsewhere ()
+   subroutine KeyElsewhere ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -122,6 +123,27 @@ public subroutine StampElsewhere ()
    print("from a client " + line + sqlca.ErrorText)
    rollback;
 end subroutine
+// Rows that one database has saved go to another one with their keys, which further rows name.
+public subroutine KeyElsewhere ()
+   DataStore here, there
+   string error
+   blob changes
+   long saved, found
+   here = create DataStore
+   there = create DataStore
+   here.Create("update(table=counted) column(name=id type=long key=yes) column(name=state)", error)
+   there.Create("update(table=plain) column(name=id type=long key=yes) column(name=state)", error)
+   here.SetTransObject(sqlca)
+   there.SetTransObject(sqlca)
+   here.ImportString("~telsewhere")
+   saved = here.Update(true, false)
+   here.GetChanges(changes)
+   there.SetChanges(changes)
+   saved += there.Update()
+   select count(*) into :found from plain p join counted c on c.id = p.id and c.state = p.state where p.state = 'elsewhere';
+   print("with its key elsewhere " + String(saved) + " " + String(found) + sqlca.ErrorText)
+   rollback;
+end subroutine
 event long Open (string commandline)
    string text, error
    sqlca.DBMS = "ODBC"
@@ -145,6 +167,7 @@ event long Open (string commandline)
    TryAgain()
    Stamp()
    StampElsewhere()
+   KeyElsewhere()
    DataStore large
    large = create DataStore
    large.Create("retrieve(statement='select id, n from large order by id') column(name=id type=long) column(name=n type=decimal)", error)
