@@ -1,6 +1,7 @@
 #include "objmgr/errors.h"
 
 #include <cstdio>
+#include <cstring>
 #include <exception>
 #include <string>
 #include <utility>
@@ -153,6 +154,35 @@ private:
     uint32_t before_;
 };
 
+// Errors whose SystemError hasn't ended, as it shows a window. A timer that fails again and again meanwhile isn't to open another one each
+// time, also when each error says something else.
+class BeingTold;
+struct ToldErrors {
+    const BeingTold* newest = nullptr;
+};
+
+class BeingTold {
+public:
+    BeingTold(obThis* session, const char* text)
+        : newest_(partOf<ToldErrors>(session).newest), outer_(newest_), text_(text) {
+        constexpr int32_t most = 5;
+        int32_t count = 0;
+        for (const BeingTold* each = outer_; each; each = each->outer_, ++count)
+            if (count + 1 == most || !std::strcmp(each->text_, text)) return;
+        newest_ = this;
+    }
+    ~BeingTold() { newest_ = outer_; }
+    BeingTold(const BeingTold&) = delete;
+    BeingTold& operator=(const BeingTold&) = delete;
+
+    explicit operator bool() const { return newest_ == this; }   // false: it is only written down
+
+private:
+    const BeingTold*& newest_;
+    const BeingTold* outer_;
+    const char* text_;
+};
+
 }   // namespace
 
 // ---- raising
@@ -302,10 +332,14 @@ void rt_report_uncaught_exception(obThis* session) {
     const bool isScripts = record->number < first_system_error;
     if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
         session->appl_instance) {
-        const size_t waiting = partOf<Interruption>(session).waiting.size();
-        Marked reporting(session, &InterpreterState::reportingError, static_cast<uint32_t>(waiting) + 1);
-        rt_set_error_object(session, record.get(), 0);
-        errors::runSystemError(session);
+        if (const BeingTold told(session, record->text); told) {
+            const size_t waiting = partOf<Interruption>(session).waiting.size();
+            Marked reporting(session, &InterpreterState::reportingError, static_cast<uint32_t>(waiting) + 1);
+            rt_set_error_object(session, record.get(), 0);
+            errors::runSystemError(session);
+        } else {
+            TRACE(0, "%s\n", record->text);
+        }
         rt_call_error_hook(session, record.get(), 1);
         if (!session->halt) partOf<Interruption>(session).isOpen = false;
         return;

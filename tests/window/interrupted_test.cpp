@@ -150,7 +150,7 @@ end function
     }
 }
 
-// As a timer that fails each second. The box of the second error isn't shown, as of all events while one is open.
+// The box of the second error isn't shown, as of all events while one is open.
 TEST(InterruptedTest, AnErrorWhileTheBoxOfAnotherOneIsOpenGoesToSystemErrorToo) {
     Application application({{"test.sra",
                               "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
@@ -160,12 +160,13 @@ TEST(InterruptedTest, AnErrorWhileTheBoxOfAnotherOneIsOpenGoesToSystemErrorToo) 
                              {"main.srw",
                               "global type main from Window\nend type\n"
                               "event Timer ()\n long none\n none = 1 / none\nend event\n"
+                              "event Clicked ()\n Window none\n none.Title = \"\"\nend event\n"
                               "public function string Told ()\n return Tag\nend function\n"}});
     showBoxes(true);
     application.run({
         [&] { SendMessageA(application.window("main"), WM_TIMER, 1, 0); },
         [&] {
-            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+            SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
             EXPECT_EQ(application.call("main", "Told"), "error error -1 ");
             typeKey(VK_RETURN);
         },
@@ -176,6 +177,35 @@ TEST(InterruptedTest, AnErrorWhileTheBoxOfAnotherOneIsOpenGoesToSystemErrorToo) 
             closeMain(application);
         },
     });
+}
+
+// The line that the timer feeds is down over the weekend. On Monday nobody closes a window for each second, also where each error says something
+// else.
+TEST(InterruptedTest, ATimerThatFailsAgainAndAgainOpensNoWindowForEachTime) {
+    for (const auto& [text, windows] : {std::pair{"\"Line is down\"", 1}, std::pair{"\"Line is down, \" + Tag", 5}}) {
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
+              "event SystemError ()\n problem it\n Open(it)\nend event\n"},
+             {"problem.srw", "global type problem from Window\n WindowType WindowType = WindowResponse\nend type\n"},
+             {"main.srw",
+              "global type main from Window\nend type\nevent Timer ()\n RuntimeError down\n"
+              " down = create RuntimeError\n Tag += \"I\"\n down.Text = " +
+                  std::string(text) + "\n throw down\nend event\n"}});
+        const auto opened = [&] { return static_cast<int32_t>(FN_WndList(application.session(), 0).size()) - 1; };
+        const auto fail = [&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); };
+        const auto closeNewest = [] { SendMessageA(GetActiveWindow(), WM_CLOSE, 0, 0); };
+        Application::Steps steps(10, fail);
+        steps.push_back([&, count = windows] { EXPECT_EQ(opened(), count) << text; });
+        steps.insert(steps.end(), static_cast<size_t>(windows), closeNewest);
+        steps.push_back(fail);   // it is told again afterwards
+        steps.push_back([&] {
+            EXPECT_EQ(opened(), 1) << text;
+            closeNewest();
+        });
+        steps.push_back([&] { closeMain(application); });
+        application.run(steps);
+    }
 }
 
 TEST(InterruptedTest, AnErrorInAConstructorStopsNoOtherEvent) {
