@@ -328,6 +328,49 @@ TEST(PersonAtARowscape, SeesOneBoxOfAListThatATimerCantRead) {
     testing_platform::showBoxes(false);
 }
 
+// Whatever uncovers the list calls the function again. The script that has opened the window goes on, one that asks for the value gets the error
+// itself, and another row that can't be worked out is told.
+TEST(PersonAtARowscape, ReadsOnceThatARowCantBeWorkedOut) {
+    Compiled::Sources sources =
+        windowWith(columns + " compute(name=share value='Share(id)')",
+                   "event Timer ()\n list.SetItem(1, 1, 5)\n try\n  Tag += list.GetItemString(1, \"share\")\n"
+                   " catch (DivideByZeroError e)\n  Tag += \"caught\"\n end try\nend event\n");
+    std::string& shop = sources.front().second;
+    shop.insert(shop.find("end event"), " main.Tag += \"opened \"\n");
+    shop += "event SystemError ()\n MessageBox(\"Error\", Error.Text)\nend event\n";
+    sources.emplace_back("share.srf",
+                         "global function long Share (long id)\n return 12 / (id - 2) / (id - 5)\nend function\n");
+    Application application(sources);
+    const auto expectBoxes = [&](size_t count) {
+        for (int32_t i = 0; i < 3; ++i) {
+            InvalidateRect(application.window("list"), nullptr, 0);
+            serveMessages();
+        }
+        EXPECT_EQ(testing_platform::takeBoxes().size(), count);
+    };
+    testing_platform::showBoxes(true);
+    application.run({
+        [&] {
+            expectBoxes(1);
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            expectBoxes(0);
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+        },
+        [&] {
+            expectBoxes(1);
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            expectBoxes(0);
+            EXPECT_EQ(application.call("main", "Told"), "opened caught");
+            close(application);
+        },
+    });
+    testing_platform::showBoxes(false);
+}
+
 // An alarm comes while a date is half typed, which its column refuses: it is seen at once, and the person types on.
 TEST(PersonAtARowscape, TypesOnWhenATimerHasOpenedAWindow) {
     for (const std::string opens : {"Open(alarm)", "post Tell()", "other.PostEvent(\"modified\")"}) {

@@ -14,6 +14,8 @@
 #include <deque>
 #include <memory>
 #include <string>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "text/description.h"
@@ -70,12 +72,33 @@ struct KeptResults {
     const Result* find(std::string_view expression) const;   // null for none
 };
 
+// Errors of the application's functions that no script hears of, as while a list is painted. The person is told once of each function for the
+// rows as they are, and never again of a call that has failed before: whatever uncovers the list paints it anew. The value is null.
+class FailedCalls {
+public:
+    bool isNews(const std::string& function, const std::string& call, uint64_t version) const {
+        const auto found = told_.find(function);
+        return (found == told_.end() || found->second != version) && !calls_.contains(call);
+    }
+    void tell(const std::string& function, uint64_t version) { told_[function] = version; }
+    void add(std::string call) {
+        constexpr size_t most = 10000;
+        if (calls_.size() == most) calls_.clear();
+        calls_.insert(std::move(call));
+    }
+
+private:
+    std::unordered_set<std::string> calls_;            // with their arguments
+    std::unordered_map<std::string, uint64_t> told_;   // the version of the rows then, by the functions' names
+};
+
 // What may be called: a description from a `.kwr` file calls no function of the application.
 struct ExpressionRights {
     obThis* session = nullptr;   // null: functions of the application are looked up at their first use
     bool callsApplication = true;
     std::shared_ptr<const KeptResults> kept = {};
     const std::vector<std::string>* known = nullptr;   // expressions that call it all the same
+    std::shared_ptr<FailedCalls> failed = {};          // null: the expression has its own, as for sorting once
 };
 
 // Null for a mistake, which `mistake` tells with its place.

@@ -25,7 +25,7 @@ std::unique_ptr<Expression> systemCall(std::string_view name, CallArguments argu
 
 // A global function that the application's scripts have. Without a session it is looked up when it first runs, and `isAny` says that
 // its type isn't known.
-std::unique_ptr<Expression> applicationCall(const std::string& name, CallArguments arguments, obThis* session,
-                                            bool& isAny, std::string& mistake);
+std::unique_ptr<Expression> applicationCall(const std::string& name, CallArguments arguments,
+                                            const ExpressionRights& rights, bool& isAny, std::string& mistake);
 
 }   // namespace presentation

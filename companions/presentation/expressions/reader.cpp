@@ -572,7 +572,7 @@ Read Reader::call(const std::string& name, size_t place) {
     } else if (!mayCallApplication()) {
         mistake = "Here no function " + name + " can be called";
     } else {
-        read.expression = applicationCall(name, std::move(handedOver), shared_.rights.session, read.isAny, mistake);
+        read.expression = applicationCall(name, std::move(handedOver), shared_.rights, read.isAny, mistake);
         if (std::ranges::find(shared_.functions, name) == shared_.functions.end()) shared_.functions.push_back(name);
     }
     if (!read.expression) fail(place, mistake);

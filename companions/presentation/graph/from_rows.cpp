@@ -53,8 +53,7 @@ Measured measuredBy(std::string_view text, const Presentation& presentation) {
             text = platform::trimmed(text.substr(open + 1, text.size() - open - 2));
         }
     std::string mistake;
-    measured.expression =
-        compile(text, presentation.description, {presentation.session, !presentation.comesFromFile}, mistake);
+    measured.expression = compile(text, presentation.description, rightsToShow(presentation), mistake);
     const uint32_t column = measured.expression ? measured.expression->column() : 0;
     const std::string& heading = column ? presentation.description.columnPart(column).heading : "";
     measured.name = heading.empty() || measured.summary != Summary::sum ? std::string(whole) : heading;
@@ -157,9 +156,7 @@ private:
 
     std::unique_ptr<Expression> compiled(const std::string& text) const {
         std::string mistake;
-        return text.empty() ? nullptr
-                            : compile(text, presentation_.description,
-                                      {presentation_.session, !presentation_.comesFromFile}, mistake);
+        return text.empty() ? nullptr : compile(text, presentation_.description, rightsToShow(presentation_), mistake);
     }
 
     // What stands at a value: of a column with values to choose from the chosen one.
