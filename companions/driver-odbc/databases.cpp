@@ -81,6 +81,7 @@ constexpr Database mariadb(std::string_view name) {
         .exactText =
             "convert($ using utf8mb4) collate utf8mb4_bin",   // whatever letters the column and the connection have
         .rowLock = " for update",
+        .defaultRow = "() values ()",
         .lastKey = "select last_insert_id()",
         .beforeCommit = "do null",   // its driver refuses statements of four letters
         .fileWord = "load"};

@@ -71,6 +71,10 @@ constexpr auto places = [] {
 bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
     const auto question = static_cast<size_t>(block.request);
     if (question < places.size() && places[question] >= 0) return out = answers[places[question]].value, true;
+    const auto ofDatabase = [&](const char* Database::*text) {
+        out = block.connection ? reinterpret_cast<intptr_t>(connectionOf(block).database().*text) : 0;
+        return true;
+    };
     switch (block.request) {
     case DBI_REQUEST::words_after_from: return out = reinterpret_cast<intptr_t>(words_after_from), true;
     case DBI_REQUEST::table_hints: return out = reinterpret_cast<intptr_t>(table_hints), true;
@@ -79,12 +83,9 @@ bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
     case DBI_REQUEST::may_begin_anew:
         out = block.connection && !isInCorvane() && connectionOf(block).mayBeginAnew();
         return true;
-    case DBI_REQUEST::exact_text:
-        out = block.connection ? reinterpret_cast<intptr_t>(connectionOf(block).database().exactText) : 0;
-        return true;
-    case DBI_REQUEST::row_lock:
-        out = block.connection ? reinterpret_cast<intptr_t>(connectionOf(block).database().rowLock) : 0;
-        return true;
+    case DBI_REQUEST::exact_text: return ofDatabase(&Database::exactText);
+    case DBI_REQUEST::row_lock: return ofDatabase(&Database::rowLock);
+    case DBI_REQUEST::default_row: return ofDatabase(&Database::defaultRow);
     case DBI_REQUEST::types:
         out = block.connection ? reinterpret_cast<intptr_t>(typesOf(connectionOf(block).database())) : 0;
         return true;

@@ -182,10 +182,11 @@ enum class DBI_REQUEST : int32_t {
     types = 252,   // a list of `DBI_TYPE`, the driver's own
     joins_server_transaction = 296,
     may_begin_anew = 401,   // the transaction: nothing would be lost by rolling all of it back
-    // What stands behind `=` to tell Anna from anna, with `$` for the marker; and what ends a query whose rows nobody else is to change
-    // until the transaction ends. 0 for nothing.
+    // What stands behind `=` to tell Anna from anna, with `$` for the marker; what ends a query whose rows nobody else is to change
+    // until the transaction ends; and what stands behind the table for a new row of defaults alone. 0 for what is usual.
     exact_text = 402,
     row_lock = 403,
+    default_row = 404,
     keeps_case = 101,
     matches_columns = 109,
     builds_columns = 190,

@@ -600,6 +600,19 @@ TEST_F(DatabaseRows, GetNewKeysFromTheDatabase) {
           "12 a | 3 b | 4 c | "}});
 }
 
+// Somebody has typed only what belongs to another table.
+TEST_F(DatabaseRows, AreMadeOfDefaultsAlone) {
+    const std::string key = server ? "serial primary key" : "integer primary key";
+    expectRows(
+        "retrieve(statement=\"select id, state, 'x' from visits order by id\") update(table=visits)"
+        " column(name=id type=long key=yes) column(name=state) column(name=customer update=no)",
+        {{"Run(t, \"drop table if exists visits\")\n Run(t, \"create table visits (id " + key +
+              ", state varchar(20) default 'new')\")\n commit using t;\n store.InsertRow(0)\n"
+              "store.SetItem(1, 3, \"Anna\")\n if store.Update() <> 1 then return t.ErrorText\n commit using t;\n"
+              "other.Retrieve()\n return store.GetItemString(1, 1) + All(other)",
+          "11 new x | "}});
+}
+
 // The scripts of the guide that work with a database do what it says.
 TEST_F(DatabaseRows, AreDocumented) {
     std::ifstream file(TEST_DATA "/../../docs/presentations.md");

@@ -121,6 +121,8 @@ Access::Access(Presentation& presentation) : presentation_(presentation.shared_f
         exactText_ = reinterpret_cast<const char*>(exact);
     if (const intptr_t lock = answerOf(transaction_, DBI_REQUEST::row_lock))
         rowLock_ = reinterpret_cast<const char*>(lock);
+    if (const intptr_t row = answerOf(transaction_, DBI_REQUEST::default_row))
+        defaultRow_ = reinterpret_cast<const char*>(row);
     // Another login would be another transaction.
     hasFurther_ = answerOf(transaction_, DBI_REQUEST::result_connection_is_clone) != 0;
     furtherBlock();

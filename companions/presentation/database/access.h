@@ -82,6 +82,7 @@ public:
     // What compares a text in all its letters, with `$` for the marker.
     std::string_view exactText() const { return exactText_; }
     std::string_view rowLock() const { return rowLock_; }   // ends a query whose rows are to stay as they are read
+    std::string_view defaultRow() const { return defaultRow_; }   // ends the statement for a row of defaults alone
     obThis* session() const;
 
     // Sends SqlSending: 0 to send the statement, 1 to stop, 2 to leave it out.
@@ -114,7 +115,7 @@ private:
     std::vector<DBI_TRANS_BLOCK*> working_;   // beside it, on the same connection
     bool hasFurther_ = false;
     int32_t bindingStyle_ = 0;
-    std::string_view exactText_ = "$", rowLock_;
+    std::string_view exactText_ = "$", rowLock_, defaultRow_ = "default values";
     bool commitsItself_ = false, isOpen_ = false;
     bool isWhole_ = false, hasSavepoint_ = false;   // `begin` began the script's transaction; or is in the middle of it
 };

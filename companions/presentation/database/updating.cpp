@@ -218,10 +218,11 @@ BoundSql& UpdateWork::statementFor(Kind kind, const std::string& use) {
     };
     const char* separator = "";
     if (kind == Kind::insert) {
-        sql << "insert into " << table << " (";
+        sql << "insert into " << table << " ";
+        if (std::ranges::none_of(use, isWritten)) return sql << access_.defaultRow();
+        sql << "(";
         for (size_t i = 0; i < use.size(); ++i)
             if (isWritten(use[i])) sql << separator << nameOf(i), separator = ", ";
-        if (!*separator) return sql << " default values", sql;
         sql << ") values (";
         separator = "";
         for (size_t i = 0; i < use.size(); ++i)
