@@ -277,6 +277,12 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                                  "string all\n all = String(other.Update())\n commit using u;\n"
                                  "other.SetItem(1, 6, \"done\")\n return all + String(other.Update())"),
              "1-1"},
+            // Or all that it has given is to be written, whatever is there.
+            {three + std::string("other.InsertRow(0)\n other.SetItem(1, 1, 2)\n other.SetItem(1, 2, \"new\")\n"
+                                 "other.SetItemStatus(1, 0, BufferMain, StatusChanged)\n string all\n"
+                                 "all = String(other.Update()) + u.ErrorText\n commit using u;\n store.Retrieve()\n"
+                                 "return all + store.GetItemString(2, 2)"),
+             "1new"},
             // The same moment in another spelling is no change.
             {three +
                  std::string("Run(u, \"update orders set at = '2026-01-02T03:04:05' where id = 2\")\n commit using u;\n"

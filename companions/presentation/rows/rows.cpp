@@ -329,9 +329,15 @@ bool Rows::setState(Place place, State state) {
     const auto hasChanged = [&](const Column& column) { return column.changed(place); };
     const auto isNew = [](State each) { return each == State::added || each == State::added_and_changed; };
     if (isNew(states_[place]) && !isNew(state))
-        // A script says that the table has this row. Of what it hasn't given itself it doesn't know what is there.
-        for (Column& column : columns_)
-            if (!column.changed(place)) column.setOrigin(place, Origin::unknown);
+        // A script says that the table has this row. Of what it hasn't given itself it doesn't know what is there, nor what it is to write
+        // over. The key is the one that it has given.
+        for (Column& column : columns_) {
+            if (column.changed(place)) {
+                if (!isChanged) continue;
+                column.put(column.retrieved, place, column.valueIn(column.items, place), *texts_);
+            }
+            column.setOrigin(place, Origin::unknown);
+        }
     if (!isChanged) {
         for (Column& column : columns_) {
             column.becomeSaved(place, column.changed(place));
