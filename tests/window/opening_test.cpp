@@ -69,6 +69,40 @@ TEST(OpeningTest, AWindowHasTheSizeOfItsAncestor) {
     }});
 }
 
+// Opened with room for everything, it has nothing to scroll at first.
+TEST(OpeningTest, WhatIsMadeSmallerCanBeScrolled) {
+    const std::string size = " integer Width = 1500\n integer Height = 1600\n boolean VScrollBar = true\n";
+    const auto field = [](const std::string& name, const std::string& around) {
+        return "type " + name + " from TextField within " + around + "\n integer Y = 1300\nend type\n";
+    };
+    Application application({{"test.sra", opens_main},
+                             {"main.srw", "global type main from Window\n" + size + "end type\n" +
+                                              "type panel from UserObject within main\n" + size + "end type\n" +
+                                              field("inner", "panel") + field("last", "main")}});
+    application.run({[&] {
+        for (const auto& [around, name] : {std::pair("panel", "inner"), {"main", "last"}}) {
+            const HWND window = application.window(around);
+            const auto makeHigh = [&](int32_t height) {
+                SetWindowPos(window, 0, 0, 0, 300, height, SWP_NOMOVE | SWP_NOZORDER);
+            };
+            const auto placeOfField = [&] {
+                RECT place;
+                GetWindowRect(application.window(name), &place);
+                POINT corner{place.left, place.top};
+                ScreenToClient(window, &corner);
+                return corner.y;
+            };
+            const int32_t before = placeOfField();
+            makeHigh(200);
+            SendMessageA(window, WM_VSCROLL, SB_BOTTOM, 0);
+            EXPECT_EQ(placeOfField(), before - 200) << around;
+            makeHigh(500);
+            EXPECT_EQ(placeOfField(), before) << around;
+        }
+        close(application.window("main"));
+    }});
+}
+
 // Nobody has given the one a place, nor the other a size.
 TEST(OpeningTest, ScriptsPlaceAWindowAndAButton) {
     Application application(

@@ -154,10 +154,6 @@ static_assert(control_classes::haveRows<UserObject, changes>());
 
 // ---- one that is made of controls
 
-bool hasScrollBars(HWND window) {
-    return (static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)) & (WS_HSCROLL | WS_VSCROLL)) != 0;
-}
-
 intptr_t byDefault(const Message& message) {
     return FN_WndDefault(DefWindowProcA, message.window, message.number, message.word, message.value,
                          tokenOfWindowMessage(message.number));
@@ -191,7 +187,7 @@ CONTROL_PROCEDURE(FN_UserCustomWnd) {
     case WM_MOVE: keepFields(message); break;
     case WM_SIZE:
         keepFields(message);
-        if (hasScrollBars(window)) FN_WndScrollRange(window);
+        FN_WndScrollRange(window);
         break;
     case WM_SHOWWINDOW:
         if (!isHiddenByOwner(message.control())) keepFields(message);

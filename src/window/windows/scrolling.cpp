@@ -30,6 +30,19 @@ const ScrollSteps& stepsOf(FN_CTLDATA& control) {
     return control.type() == class_window ? dataOf<WindowData>(control).steps : dataOf<UserObjectData>(control).steps;
 }
 
+void scrollTo(FN_CTLDATA& control, const Direction& direction, int32_t wanted) {
+    const HWND window = control.window;
+    ScrollRange& range = *rangeOf(control, direction);
+    wanted = std::clamp(wanted, 0, range.maximum);
+    const int32_t move = wanted - range.position;
+    if (move == 0) return;
+    range.position = wanted;
+    FN_DrawObjScroll(window, direction.isHorizontal, -move);
+    ScrollWindow(window, direction.isHorizontal ? -move : 0, direction.isHorizontal ? 0 : -move, nullptr, nullptr);
+    SetScrollPos(window, direction.bar, wanted, 1);
+    UpdateWindow(window);
+}
+
 void setRange(FN_CTLDATA& control, const Direction& direction) {
     constexpr int32_t lines_in_all = 100, usual_lines_per_page = 10;
     ScrollRange& range = *rangeOf(control, direction);
@@ -54,22 +67,12 @@ void setRange(FN_CTLDATA& control, const Direction& direction) {
     range.maximum = std::max(range.maximum, 0);
     if (lines < 1 || lines > lines_in_all) lines = usual_lines_per_page;
     range.page = lines * range.line;
-    range.position = std::min(range.position, range.maximum);
-    SetScrollRange(control.window, direction.bar, 0, range.maximum, 0);
-    SetScrollPos(control.window, direction.bar, range.position, 1);
-}
-
-void scrollTo(FN_CTLDATA& control, const Direction& direction, int32_t wanted) {
     const HWND window = control.window;
-    ScrollRange& range = *rangeOf(control, direction);
-    wanted = std::clamp(wanted, 0, range.maximum);
-    const int32_t move = wanted - range.position;
-    if (move == 0) return;
-    range.position = wanted;
-    FN_DrawObjScroll(window, direction.isHorizontal, -move);
-    ScrollWindow(window, direction.isHorizontal ? -move : 0, direction.isHorizontal ? 0 : -move, nullptr, nullptr);
-    SetScrollPos(window, direction.bar, wanted, 1);
-    UpdateWindow(window);
+    SetScrollRange(window, direction.bar, 0, range.maximum, 0);
+    if (FN_CtlFromHwnd(window) != &control)
+        return;                                     // the bar has changed the size, and a script has closed the window
+    scrollTo(control, direction, range.position);   // back, where there is more room now
+    SetScrollPos(window, direction.bar, range.position, 1);
 }
 
 void scroll(HWND window, uintptr_t code, const Direction& direction) {
@@ -175,10 +178,11 @@ void FN_WndFollowKeys(KeysPlace& last, bool isKey) {
 }
 
 void FN_WndScrollRange(HWND window) {
-    FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    if (!control || !rangeOf(*control, across)) return;
-    for (const Direction& direction : {across, down})
-        if (control->style & direction.style) setRange(*control, direction);
+    for (const Direction& direction : {across, down}) {
+        FN_CTLDATA* control = FN_CtlFromHwnd(window);
+        // What it asks for: the window itself loses a bar while there is nothing to scroll.
+        if (control && rangeOf(*control, direction) && control->style & direction.style) setRange(*control, direction);
+    }
 }
 
 }   // namespace application

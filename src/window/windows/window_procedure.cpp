@@ -122,7 +122,7 @@ intptr_t resize(const Message& message) {
             FN_OleResizeBorder(FN_RtFromHwnd(window), false);
         if (!(state = stateOfWindow(window))) return 0;
     }
-    if (styleOf(window) & (WS_HSCROLL | WS_VSCROLL)) FN_WndScrollRange(window);
+    FN_WndScrollRange(window);
     return state->kind == window_sheet ? toPlatform(message) : 0;
 }
 
