@@ -36,12 +36,15 @@ namespace {
 constexpr ob_class_hndl result_type = system_enumerations::SysResultCode;   // the system's enumeration of results
 constexpr int32_t bucket_count = 31;
 
+using Count = std::shared_ptr<std::atomic<int32_t>>;
+
 // A shared object as the names know it.
 struct SharedObject {
     std::string name, className;
     ob_session_object* session = nullptr;   // counted; ends its session with the last reference
     ob_instance_handle* handle = nullptr;   // counted; holds the object in its session
     uint32_t number = 0;                    // in the order of their names' registration
+    Count unfinished;                       // when the application ends: 1 until the object has done its work
 
     bool isAlive() const { return handle && handle->getInstance() && session->getEndingState() == 0; }
 };
@@ -127,18 +130,38 @@ private:
     ob_session_object* caller_;
 };
 
-using Count = std::shared_ptr<std::atomic<int32_t>>;
+class Pending {   // one less when it is done, or can't be any more
+public:
+    explicit Pending(Count count) : count_(std::move(count)) {
+        if (count_) ++*count_;
+    }
+    ~Pending() {
+        if (count_) --*count_;
+    }
+    Pending(const Pending&) = delete;
+    Pending& operator=(const Pending&) = delete;
+
+private:
+    Count count_;   // null when nobody waits
+};
+
+// Its turn comes when the session is through with all that it was asked before.
+class TurnRequest final : public Request {
+public:
+    TurnRequest(const Count& ofAll, const Count& own) : ofAll_(ofAll), own_(own) {}
+    HRESULT execute(obThis*) override { return S_OK; }
+    int32_t isSynchronous() override { return 0; }
+
+private:
+    Pending ofAll_, own_;
+};
 
 // Ends the object on the thread of its session. Proxies that others still have fail from then on.
 class ReleaseRequest final : public Request {
 public:
-    // `left`, if anybody waits, has one less when the object is gone.
-    ReleaseRequest(ob_instance_handle* handle, Count left) : handle_(handle), left_(std::move(left)) {
-        if (left_) ++*left_;
-    }
+    ReleaseRequest(ob_instance_handle* handle, Count left) : handle_(handle), left_(std::move(left)) {}
     ~ReleaseRequest() override {
         if (handle_) handle_->Release();   // the session ended first, and with it the object
-        if (left_) --*left_;
     }
     HRESULT execute(obThis*) override {
         handle_->destroyInstance();
@@ -149,7 +172,7 @@ public:
 
 private:
     ob_instance_handle* handle_;
-    Count left_;
+    Pending left_;
 };
 
 // Waits for the session's thread, so never under the lock of the names.
@@ -199,6 +222,23 @@ std::unique_ptr<SharedObject> takeNewest(SharedObjects& names) {
     }
     if (newest && shhash_search(names.table, newest->name.c_str())) shhash_remove(names.table);
     return std::unique_ptr<SharedObject>(newest);
+}
+
+void letAllFinish(SharedObjects& names, const Count& left) {
+    std::vector<std::pair<platform::Counted<ob_session_object>, Count>> sessions;
+    {
+        Locked locked(names.lock);
+        for (void* item = shhash_get_first(names.table); item; item = shhash_get_next(names.table)) {
+            auto* object = static_cast<SharedObject*>(item);
+            object->unfinished = std::make_shared<std::atomic<int32_t>>(0);
+            sessions.emplace_back(object->session, object->unfinished);
+        }
+    }
+    for (const auto& [session, unfinished] : sessions) {
+        beginFinishing(session.get());
+        const platform::Counted<ob_request> request(new (std::nothrow) TurnRequest(left, unfinished));
+        if (request) session->postRequest(request.get());
+    }
 }
 
 // What a proxy needs. One that has ended is dropped.
@@ -350,14 +390,18 @@ int32_t ob_SharedObjectDirectory(obThis* session, int32_t argumentCount) try {
     return 0;
 }
 
-// One after the other, the newest first: the destructor of each still reaches those that were there before it.
+// One after the other, the newest first: the destructor of each still reaches those that were there before it. All finish their work at the same
+// time before, and nobody waits again for those that don't.
 void ob_shared_object_cleanup(obThis* session) try {
     SharedObjects* names = partOf<SharedNames>(session).known;
     if (!names) return;   // others have theirs at the top
     const auto left = std::make_shared<std::atomic<int32_t>>(0);
+    letAllFinish(*names, left);
+    waitForSessions(session, *left);
     while (auto newest = takeNewest(*names)) {
         beginFinishing(newest->session);   // what was posted to it counts as progress
-        end(std::move(newest), left);
+        const bool isBusy = newest->unfinished && *newest->unfinished;
+        end(std::move(newest), isBusy ? nullptr : left);
         waitForSessions(session, *left);
     }
     waitForEndingSessions(session);
