@@ -60,6 +60,9 @@ inline bool isReporting(const obThis* session) {
     return session->interpreter && session->interpreter->reportingError > partOf<Interruption>(session).waiting.size();
 }
 
+// Whether it runs for an error that a window of its own still tells of: then it opens no further response window.
+bool isToldAgain(obThis* session);
+
 // A debugger that stops at errors is attached, and errors are its affair now.
 inline bool stopsInDebugger(const obThis* session) {
     return debuggerOf(session).tell && !session->linking && !session->halt && !session->error_state &&

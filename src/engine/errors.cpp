@@ -155,7 +155,7 @@ private:
 };
 
 // Errors whose SystemError hasn't ended, as it shows a window. A timer that fails again and again meanwhile isn't to open another one each
-// time, also when each error says something else.
+// time, also when each error says something else. What it has begun in databases is still for SystemError to take back.
 class BeingTold;
 struct ToldErrors {
     const BeingTold* newest = nullptr;
@@ -167,20 +167,21 @@ public:
         : newest_(partOf<ToldErrors>(session).newest), outer_(newest_), text_(text) {
         constexpr int32_t most = 5;
         int32_t count = 0;
-        for (const BeingTold* each = outer_; each; each = each->outer_, ++count)
-            if (count + 1 == most || !std::strcmp(each->text_, text)) return;
+        for (const BeingTold* each = outer_; each; each = each->outer_)
+            isAgain_ |= ++count == most || !std::strcmp(each->text_, text);
         newest_ = this;
     }
     ~BeingTold() { newest_ = outer_; }
     BeingTold(const BeingTold&) = delete;
     BeingTold& operator=(const BeingTold&) = delete;
 
-    explicit operator bool() const { return newest_ == this; }   // false: it is only written down
+    bool isAgain() const { return isAgain_; }
 
 private:
     const BeingTold*& newest_;
     const BeingTold* outer_;
     const char* text_;
+    bool isAgain_ = false;
 };
 
 }   // namespace
@@ -301,6 +302,11 @@ void interrupt(obThis* session, const void* frame, bool isCertain) {
     }
 }
 
+bool isToldAgain(obThis* session) {
+    const BeingTold* const told = partOf<ToldErrors>(session).newest;
+    return told && told->isAgain() && isReporting(session);
+}
+
 int32_t runSystemError(obThis* session) {
     Interruption& interruption = partOf<Interruption>(session);
     const OpenInterruption before = interruption;
@@ -332,14 +338,11 @@ void rt_report_uncaught_exception(obThis* session) {
     const bool isScripts = record->number < first_system_error;
     if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
         session->appl_instance) {
-        if (const BeingTold told(session, record->text); told) {
-            const size_t waiting = partOf<Interruption>(session).waiting.size();
-            Marked reporting(session, &InterpreterState::reportingError, static_cast<uint32_t>(waiting) + 1);
-            rt_set_error_object(session, record.get(), 0);
-            errors::runSystemError(session);
-        } else {
-            TRACE(0, "%s\n", record->text);
-        }
+        const BeingTold told(session, record->text);
+        const size_t waiting = partOf<Interruption>(session).waiting.size();
+        Marked reporting(session, &InterpreterState::reportingError, static_cast<uint32_t>(waiting) + 1);
+        rt_set_error_object(session, record.get(), 0);
+        errors::runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);
         if (!session->halt) partOf<Interruption>(session).isOpen = false;
         return;

@@ -186,7 +186,7 @@ TEST(InterruptedTest, ATimerThatFailsAgainAndAgainOpensNoWindowForEachTime) {
         Application application(
             {{"test.sra",
               "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
-              "event SystemError ()\n problem it\n Open(it)\nend event\n"},
+              "event SystemError ()\n problem it\n main.Title += \"!\"\n Open(it)\nend event\n"},
              {"problem.srw", "global type problem from Window\n WindowType WindowType = WindowResponse\nend type\n"},
              {"main.srw",
               "global type main from Window\nend type\nevent Timer ()\n RuntimeError down\n"
@@ -196,7 +196,10 @@ TEST(InterruptedTest, ATimerThatFailsAgainAndAgainOpensNoWindowForEachTime) {
         const auto fail = [&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); };
         const auto closeNewest = [] { SendMessageA(GetActiveWindow(), WM_CLOSE, 0, 0); };
         Application::Steps steps(10, fail);
-        steps.push_back([&, count = windows] { EXPECT_EQ(opened(), count) << text; });
+        steps.push_back([&, count = windows] {
+            EXPECT_EQ(opened(), count) << text;
+            EXPECT_EQ(Application::textOf(application.window("main")), "!!!!!!!!!!");   // each time it could roll back
+        });
         steps.insert(steps.end(), static_cast<size_t>(windows), closeNewest);
         steps.push_back(fail);   // it is told again afterwards
         steps.push_back([&] {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "controls/dialog_helpers.h"
+#include "engine/error_records.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -236,6 +237,7 @@ int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
         session->window_data->isPlugin && (type == type_main || type == type_frame || type == type_frame_with_help);
     if (!parent) parent = usualParent(session, type);
     if (isRefused || parent == no_parent_found) return window_refused;
+    if (type == type_response && errors::isToldAgain(session)) return window_refused;
     const ResponseWindow response(session, type == type_response);
     stateOf<WindowState>(*control).opener = response.opener;
     if (session->window_data->isPlugin && type == type_child)
