@@ -103,6 +103,23 @@ TEST(OpeningTest, WhatIsMadeSmallerCanBeScrolled) {
     }});
 }
 
+// A frame gives its bars to the area for sheets.
+TEST(OpeningTest, FramesAndResponseWindowsHaveNoScrollBars) {
+    for (const std::string type : {"WindowFrame", "WindowResponse"}) {
+        Application application(
+            {{"test.sra", opens_main},
+             {"main.srw", "global type main from Window\n WindowType WindowType = " + type +
+                              "\n integer Width = 1500\n integer Height = 1600\n boolean VScrollBar = true\n"
+                              " integer UnitsPerLine = 40\nend type\n"}});
+        application.run({[&] {
+            const HWND window = application.window("main");
+            SetWindowPos(window, 0, 0, 0, 300, 200, SWP_NOMOVE | SWP_NOZORDER);
+            EXPECT_FALSE(GetWindowLongA(window, GWL_STYLE) & WS_VSCROLL) << type;
+            close(window);
+        }});
+    }
+}
+
 // Nobody has given the one a place, nor the other a size.
 TEST(OpeningTest, ScriptsPlaceAWindowAndAButton) {
     Application application(

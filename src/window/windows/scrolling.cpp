@@ -43,6 +43,13 @@ void scrollTo(FN_CTLDATA& control, const Direction& direction, int32_t wanted) {
     UpdateWindow(window);
 }
 
+// The window's own style has lost the bar while there is nothing to scroll. A response window has none, and a
+// frame gives them to the area for sheets.
+bool wantsBar(FN_CTLDATA& control, const Direction& direction) {
+    const bool mayScroll = control.type() != class_window || dataOf<WindowData>(control).type < type_response;
+    return mayScroll && control.style & direction.style;
+}
+
 void setRange(FN_CTLDATA& control, const Direction& direction) {
     constexpr int32_t lines_in_all = 100, usual_lines_per_page = 10;
     ScrollRange& range = *rangeOf(control, direction);
@@ -180,8 +187,7 @@ void FN_WndFollowKeys(KeysPlace& last, bool isKey) {
 void FN_WndScrollRange(HWND window) {
     for (const Direction& direction : {across, down}) {
         FN_CTLDATA* control = FN_CtlFromHwnd(window);
-        // What it asks for: the window itself loses a bar while there is nothing to scroll.
-        if (control && rangeOf(*control, direction) && control->style & direction.style) setRange(*control, direction);
+        if (control && rangeOf(*control, direction) && wantsBar(*control, direction)) setRange(*control, direction);
     }
 }
 
