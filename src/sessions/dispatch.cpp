@@ -16,6 +16,7 @@
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
 #include "sessions/session_object.h"
+#include "toolkit/dialog.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
@@ -207,8 +208,7 @@ bool sessions::dispatchWaiting(obThis* session, bool& anything) {
             int32_t isHandled, hasToExit;
             handler->dispatchMessage(&isHandled, &hasToExit);
         } else if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
-            TranslateMessage(&message);
-            DispatchMessageA(&message);
+            platform::handOver(message);
         }
     }
     return true;

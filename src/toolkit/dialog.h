@@ -66,6 +66,11 @@ HWND createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC pr
 // As a part of another dialog, whatever its own style says: a child without a frame, hidden, in the order of the Tab key.
 HWND createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value);
 
+// What each loop does with a message that it has taken, whatever it waits for: keys lead through a modal dialog or choose in menus, and all
+// else goes to its window.
+void handOver(MSG& message);
+void handMenuKeysTo(bool (*takesMenuKey)(MSG& message));   // once, by whoever has menus
+
 // Like `EnableWindow`, for scripts that run while a modal dialog is open: a window that waits for it is enabled or not when it has ended.
 void enableBesideDialogs(HWND window, bool enable);
 

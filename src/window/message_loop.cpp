@@ -38,6 +38,16 @@ bool isMenuKey(const FN_RUNTIME_DATA& data, MSG& message) {
     return data.sheetArea && !isTabInLetter(message) && TranslateMDISysAccel(data.sheetArea, &message);
 }
 
+[[maybe_unused]] const bool menuKeysAreKnown = [] {
+    platform::handMenuKeysTo([](MSG& message) {
+        const FN_RUNTIME_DATA* data = nullptr;
+        for (HWND around = message.window; around && !data; around = GetParent(around))
+            data = FN_RtDataFromHwnd(around);
+        return data && (FN_OleTranslateAccelerator(message) || isMenuKey(*data, message));
+    });
+    return true;
+}();
+
 // False when the thread was told to quit.
 bool runUntil(obThis* session, LoopEnd end, const bool* isClosed) {
     const MessagesDispatched dispatched(session, end, isClosed);
@@ -92,9 +102,7 @@ private:
             hasQuit_ = true;
         } else if (message.window ||
                    message.message != message_posted_routine) {   // without a window it comes too late
-            if (data && (FN_OleTranslateAccelerator(message) || isMenuKey(*data, message))) return;
-            TranslateMessage(&message);
-            DispatchMessageA(&message);
+            platform::handOver(message);
         }
     }
 

@@ -19,6 +19,7 @@
 #include "platform/lock.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/dialog.h"
 #include "toolkit/font.h"
 #include "toolkit/held_timers.h"
 #include "toolkit/input.h"
@@ -357,11 +358,14 @@ int32_t PRP_AbortProc(HDC, int32_t) {
     return withinMemory(1, [] {
         const platform::KeptKeys kept;   // a person types on, though the owner is disabled
         platform::HeldTimers timers;
+        const platform::OtherLoop loop(true);
         MSG message;
         while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
-            if (timers.hold(message)) continue;
-            TranslateMessage(&message);
-            DispatchMessageA(&message);
+            if (message.message == WM_QUIT) {
+                PostQuitMessage(static_cast<int32_t>(message.word));   // for the loop around the script
+                break;
+            }
+            if (!timers.hold(message)) platform::handOver(message);
         }
         return 1;
     });

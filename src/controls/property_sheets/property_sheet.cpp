@@ -67,9 +67,7 @@ void Sheet::serve() {
             PostQuitMessage(static_cast<int32_t>(message.word));
             return;
         }
-        if (handleKey(message)) continue;
-        TranslateMessage(&message);
-        DispatchMessageA(&message);
+        if (!handleKey(message)) handOver(message);
     }
 }
 

@@ -168,6 +168,12 @@ public:
         if (found) found->isEnabledLater = enable;
         return found;
     }
+    void waitFor(HWND dialog) { dialog_ = dialog; }
+    static HWND dialogAround(HWND window) {   // 0: it lies in none
+        for (const WaitingWindows* each = innermost_; each; each = each->outer_)
+            if (each->dialog_ && (each->dialog_ == window || IsChild(each->dialog_, window))) return each->dialog_;
+        return 0;
+    }
 
 private:
     struct Waiting {
@@ -175,9 +181,12 @@ private:
         bool isEnabledLater;
     };
     std::vector<Waiting> waiting_;
+    HWND dialog_ = 0;
     WaitingWindows* const outer_;
     static inline thread_local WaitingWindows* innermost_ = nullptr;
 };
+
+bool (*menu_keys)(MSG& message) = nullptr;
 
 thread_local HWND served_dialog = 0;       // by the innermost loop
 thread_local bool only_messages = false;   // are served by it, though it is none of a dialog
@@ -204,9 +213,7 @@ bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
             PostQuitMessage(static_cast<int32_t>(message.word));   // for the loop that the dialog interrupted
             return false;
         }
-        if (IsDialogMessageA(dialog, &message)) continue;
-        TranslateMessage(&message);
-        DispatchMessageA(&message);
+        handOver(message);
     }
     return true;
 }
@@ -223,6 +230,7 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     const auto others = std::make_unique<WaitingWindows>(owner);   // where a window's word reaches
     const HWND dialog = make();
     if (!dialog) return -1;
+    others->waitFor(dialog);
     setWord(dialog, waiting_word, reinterpret_cast<intptr_t>(others.get()));
     start(dialog, value);
     if (isOpen(dialog)) {
@@ -235,6 +243,18 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     const intptr_t result = ended ? GetWindowLongA(dialog, result_word) : 0;
     if (IsWindow(dialog)) DestroyWindow(dialog);
     return result;
+}
+
+void platform::handOver(MSG& message) {
+    const HWND dialog = WaitingWindows::dialogAround(message.window);
+    if (dialog && isOpen(dialog) && IsDialogMessageA(dialog, &message)) return;
+    if (menu_keys && menu_keys(message)) return;
+    TranslateMessage(&message);
+    DispatchMessageA(&message);
+}
+
+void platform::handMenuKeysTo(bool (*takesMenuKey)(MSG& message)) {
+    menu_keys = takesMenuKey;
 }
 
 void platform::enableBesideDialogs(HWND window, bool enable) {
