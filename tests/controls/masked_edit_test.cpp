@@ -180,6 +180,24 @@ TEST_F(MaskedFields, OneKeyIsOneChange) {
     EXPECT_EQ(key(VK_HOME), "|01/31/2000");
 }
 
+TEST_F(MaskedFields, PastingAndSpinningAreTakenBackLikeTyping) {
+    for (const auto& [mask, type, before, pasted] : {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "5.4.2026"},
+                                                     {"### ### ## ##", mask_string, "079 123 45 67", "(044)/042-06.18"},
+                                                     {"###,##0.00", mask_decimal, "7.50", "1,234.50"}}) {
+        field(mask, type, before);
+        paste(pasted);
+        EXPECT_EQ(told, (std::vector<uint16_t>{EN_UPDATE, EN_CHANGE}));
+        EXPECT_EQ(shown().find(before), std::string::npos);
+        send(WM_UNDO);
+        EXPECT_NE(key(VK_HOME).find(before), std::string::npos) << shown();
+    }
+    field("##0", mask_number, "7", mask_spin);
+    key(VK_UP, 0);
+    EXPECT_EQ(value(), "8");
+    send(WM_UNDO);
+    EXPECT_EQ(value(), "7");
+}
+
 TEST_F(MaskedFields, DatesAndTimesAreGuided) {
     const struct {
         const char* mask;

@@ -49,8 +49,9 @@ public:
     STG_POOL* pool() const { return pool_; }
     bool setMask(const char* text, int32_t type);   // false: it was replaced by the usual one
     Shown format(const void* value) const;          // with the code table
-    void setData(const void* value);
-    void setText(const char* text);   // as a person would write it
+    enum class By : uint8_t { program, person };    // who can take it back
+    void setData(const void* value, By by = By::program);
+    void setText(const char* text, By by = By::program);   // as a person would write it
     void showAsRead();
     KZE_TYPED typed() const;
     TypedKeys typedKeys() const { return std::make_shared<std::vector<Typed>>(typed_); }

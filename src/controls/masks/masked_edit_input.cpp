@@ -367,14 +367,14 @@ void MaskedEdit::paste() {
         kzstg_fee(context_, value);
         if (number.empty() || number.size() > mask_.length() || !shIsValidReal(number.c_str()))
             return MessageBeep(MB_OK);
-        setText(number.c_str());
+        setText(number.c_str(), By::person);
     } else {
-        setData(value);
+        setData(value, By::person);
         kzstg_fee(context_, value);
     }
     if (isGone_) return;
     pass(EM_SETMODIFY, 1);
-    tellNewText();
+    if (usesCodes_) tellNewText();
 }
 
 }   // namespace masks

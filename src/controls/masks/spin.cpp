@@ -228,13 +228,12 @@ bool MaskedEdit::spinNumber(bool up) {
             ConvDoubleToDecimal(&exact, &next);
         SH_DEC hundred;
         if (mask_.isPercent()) DivideDecimal(&exact, &exact, ConvLongToDecimal(&hundred, 100));
-        setData(&exact);
+        setData(&exact, By::person);
     } else {
         if (mask_.isPercent()) next /= 100;
-        setData(&next);
+        setData(&next, By::person);
     }
     if (!isGone_) select(0, content().text.size());
-    tellNewText();
     return true;
 }
 
