@@ -371,6 +371,39 @@ TEST(PersonAtARowscape, ReadsOnceThatARowCantBeWorkedOut) {
     testing_platform::showBoxes(false);
 }
 
+// A box or a change of the list has it painted anew, which calls the function again.
+TEST(PersonAtARowscape, GetsOnWithAListWhoseFunctionDoesMoreThanGiveAValue) {
+    for (const std::string work :
+         {"MessageBox(\"Price\", \"There is none\")", "SignalError(7, \"There is none\")", "problem it\n Open(it)",
+          "main.list.SetItem(1, 2, \"changed\")", "main.list.InsertRow(0)", "main.list.Modify(\"name.width=200\")"}) {
+        Compiled::Sources sources = windowWith(columns + " footer(compute(name=price value='Sum(Price(id))'))");
+        sources.front().second += "event SystemError ()\n MessageBox(\"Error\", Error.Text)\nend event\n";
+        sources.emplace_back("problem.srw",
+                             "global type problem from Window\n WindowType WindowType = WindowResponse\nend type\n");
+        sources.emplace_back("price.srf", "global function long Price (long id)\n main.Tag += \"called \"\n " + work +
+                                              "\n return id\nend function\n");
+        Application application(sources);
+        testing_platform::showBoxes(true);
+        const auto answer = [&] {
+            if (application.control("problem"))
+                SendMessageA(application.window("problem"), WM_CLOSE, 0, 0);
+            else
+                typeKey(VK_RETURN);
+        };
+        Application::Steps steps(8, answer);
+        steps.push_back([&] {
+            EXPECT_NE(application.call("main", "Told"), "") << work;
+            InvalidateRect(application.window("list"), nullptr, 0);
+        });
+        steps.push_back([&] {
+            EXPECT_EQ(application.call("main", "Told"), "") << work;
+            close(application);
+        });
+        application.run(steps);
+        testing_platform::showBoxes(false);
+    }
+}
+
 // An alarm comes while a date is half typed, which its column refuses: it is seen at once, and the person types on.
 TEST(PersonAtARowscape, TypesOnWhenATimerHasOpenedAWindow) {
     for (const std::string opens : {"Open(alarm)", "post Tell()", "other.PostEvent(\"modified\")"}) {

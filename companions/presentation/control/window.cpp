@@ -14,8 +14,6 @@
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
 #include "handles.h"
-#include "objmgr/session/call_frames.h"
-#include "objmgr/session/session.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
 #include "text/attributes.h"
@@ -68,28 +66,7 @@ void paintIndicator(const View& view, HDC context, const RECT& row) {
     }
 }
 
-// A script that runs while the window is painted, as one that has opened it, gets no errors of the functions that the rows call.
-class OutsideScripts {
-public:
-    explicit OutsideScripts(obThis* session) : session_(session) {
-        if (!session || !session->active_calls || ob_at_call_depth_mark(session)) return;
-        const int32_t before = session->depth_count;
-        ob_push_call_depth_mark(session, true);
-        isMarked_ = session->depth_count != before;
-    }
-    ~OutsideScripts() {
-        if (isMarked_) ob_free_call_depth_marks(session_);
-    }
-    OutsideScripts(const OutsideScripts&) = delete;
-    OutsideScripts& operator=(const OutsideScripts&) = delete;
-
-private:
-    obThis* session_;
-    bool isMarked_ = false;
-};
-
 void paint(Presentation& presentation, HDC context, const RECT& part) {
-    const OutsideScripts outside(presentation.session);
     if (presentation.description.processing == Processing::graph) {
         RECT client{};
         GetClientRect(presentation.view.window, &client);

@@ -72,23 +72,50 @@ struct KeptResults {
     const Result* find(std::string_view expression) const;   // null for none
 };
 
-// Errors of the application's functions that no script hears of, as while a list is painted. The person is told once of each function for the
-// rows as they are, and never again of a call that has failed before: whatever uncovers the list paints it anew. The value is null.
-class FailedCalls {
+// What the application's functions do that no script has called, as while a list is painted. Whatever uncovers the list paints it anew, and calls
+// them again. So the person is told once of each function that fails for the rows as they are, and never again of a call that has failed before.
+// One that has shown a window or changed the list would do so for ever: its value is kept.
+class ShownCalls {
 public:
     bool isNews(const std::string& function, const std::string& call, uint64_t version) const {
         const auto found = told_.find(function);
-        return (found == told_.end() || found->second != version) && !calls_.contains(call);
+        return (found == told_.end() || found->second != version) && !failed_.contains(call);
     }
     void tell(const std::string& function, uint64_t version) { told_[function] = version; }
-    void add(std::string call) {
-        constexpr size_t most = 10000;
-        if (calls_.size() == most) calls_.clear();
-        calls_.insert(std::move(call));
+    void fail(const std::string& call) {
+        if (failed_.size() == most) failed_.clear();
+        failed_.insert(call);
     }
 
+    // Until rows come, go or change places otherwise than by such a call. Null for none.
+    const Value* find(const std::string& call, uint64_t versionOfOrder) {
+        if (versionOfOrder != keptVersion_) kept_.clear();
+        const auto found = kept_.find(call);
+        return found == kept_.end() ? nullptr : &found->second.value;
+    }
+    void keep(const std::string& call, const Value& value, uint64_t versionOfOrder) {
+        if (kept_.size() == most) kept_.clear();
+        Kept& kept = kept_[call];
+        kept.value = value;
+        if (value.type == Type::text && !value.isNull) {
+            kept.text = value.text();
+            kept.value = Value::of(std::string_view(kept.text));
+        }
+        keptVersion_ = versionOfOrder;
+    }
+
+    std::vector<const std::string*> running;   // calls: a window that one shows uncovers the list, too
+    uint32_t changes = 0;                      // of the description, counted
+
 private:
-    std::unordered_set<std::string> calls_;            // with their arguments
+    static constexpr size_t most = 10000;
+    struct Kept {
+        Value value;
+        std::string text;
+    };
+    std::unordered_map<std::string, Kept> kept_;   // by the calls, with their arguments
+    uint64_t keptVersion_ = 0;
+    std::unordered_set<std::string> failed_;
     std::unordered_map<std::string, uint64_t> told_;   // the version of the rows then, by the functions' names
 };
 
@@ -98,7 +125,7 @@ struct ExpressionRights {
     bool callsApplication = true;
     std::shared_ptr<const KeptResults> kept = {};
     const std::vector<std::string>* known = nullptr;   // expressions that call it all the same
-    std::shared_ptr<FailedCalls> failed = {};          // null: the expression has its own, as for sorting once
+    std::shared_ptr<ShownCalls> shown = {};            // null: the expression has its own, as for sorting once
 };
 
 // Null for a mistake, which `mistake` tells with its place.

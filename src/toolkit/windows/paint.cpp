@@ -14,6 +14,7 @@
 #include "platform/within_memory.h"
 #include "toolkit/drawing/regions.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/windows/caret.h"
 #include "toolkit/windows/paint_state.h"
 #include "toolkit/windows/painting.h"
@@ -144,6 +145,7 @@ void paintNow(HWND within, bool deep) {
             if (!found || !paintOf(*found).waits()) return;
             found->paint->paintedInRound = round;
         }
+        const EventsFromOutside events;   // a script that moves the window gets no errors of what paints it
         SendMessageA(window, WM_PAINT, 0, 0);
     };
     while (const HWND above = unclippedAbove(within, round)) paint(above);
