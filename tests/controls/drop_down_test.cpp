@@ -67,6 +67,7 @@ protected:
         return point;
     }
     static void drag(POINT from, POINT to) {
+        testing_platform::rest();
         testing_platform::pressButton(from);
         testing_platform::moveMouse(to);
         testing_platform::releaseButton(to);

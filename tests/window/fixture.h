@@ -106,6 +106,7 @@ private:
         next_ = 0;
         current_ = this;
         isWithinStep_ = false;
+        testing_platform::rest();
         const uint32_t timer = SetTimer(0, 0, tick, &takeStep);
         application();
         KillTimer(0, timer);

@@ -108,6 +108,33 @@ TEST_F(Input, DoubleClicksComeOnlyWhereTheyAreAskedFor) {
                   .size());   // the second of three
 }
 
+TEST_F(Input, WhoDoubleClicksOnWhatClosesOrOpensAWindowPressesNothingInTheOther) {
+    HWND dialog = 0;
+    std::string pressed;
+    own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+        if (message == WM_LBUTTONDOWN) {
+            pressed += nameOf(window);
+            if (dialog)
+                DestroyWindow(std::exchange(dialog, 0));
+            else
+                dialog = makeTop('d', {120, 120, 200, 200});
+        }
+        return DefWindowProcA(window, message, word, value);
+    };
+    // The third one is no longer the second half of a double click.
+    for (const auto& [later, expected] : {std::pair{100, "ld"}, std::pair{600, "ldl"}}) {
+        pressed.clear();
+        for (int i = 0; i < 3; ++i) {
+            advanceClock(later);
+            click(in_left);
+            serveMessages();
+        }
+        EXPECT_EQ(pressed, expected) << later;
+        if (dialog) DestroyWindow(std::exchange(dialog, 0));
+        advanceClock(10000);
+    }
+}
+
 TEST_F(Input, AnswersDecideWhatAPressDoes) {
     const HWND back = makeTop('b', {500, 100, 600, 200});
     intptr_t answer = 0;

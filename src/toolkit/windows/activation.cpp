@@ -388,9 +388,13 @@ HWND sheetOf(HWND window) {   // 0 for none
 
 }   // namespace
 
+HWND platform::windows::paneOf(HWND window) {
+    const HWND sheet = sheetOf(window);
+    return sheet ? sheet : activatedWith(window);
+}
+
 bool platform::isInAnotherWindow(HWND control, HWND next) {
-    return !next || windows::activatedWith(next) != windows::activatedWith(control) ||
-           sheetOf(next) != sheetOf(control);
+    return !next || windows::paneOf(next) != windows::paneOf(control);
 }
 
 bool platform::isInterrupted(HWND control, HWND next) {

@@ -22,6 +22,8 @@ bool hadHandedKeysOver(HWND window, uint32_t time);   // when the key was presse
 // desktop, as drop-downs are: the window that controls it stays active.
 HWND activatedWith(HWND window);
 
+HWND paneOf(HWND window);   // what a person takes for one window: the sheet, else the top-level window
+
 // The window is hidden, minimised or about to end: whatever it or its children have goes to another.
 void giveUpFocus(HWND window);
 void forgetFocus(HWND window);   // it is gone

@@ -60,13 +60,27 @@ uint32_t pressOf(int32_t button) {   // 1 left, 2 middle, 3 right
     return button == 1 ? WM_LBUTTONDOWN : button == 2 ? WM_MBUTTONDOWN : WM_RBUTTONDOWN;
 }
 
+bool followsLastClick(uint32_t time, POINT point) {
+    const Click& last = thread_state.lastClick;
+    return last.window && time - last.time <= GetDoubleClickTime() &&
+           std::abs(point.x - last.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
+           std::abs(point.y - last.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
+}
+
 bool isDoubleClick(const MouseTarget& target, const MSG& message) {
     if (target.part == HTCLIENT && !(GetClassLongA(target.window, GCL_STYLE) & CS_DBLCLKS)) return false;
     const Click& last = thread_state.lastClick;
     const uint32_t press = message.message + (target.part == HTCLIENT ? 0 : frame_messages);
-    return last.window == message.window && last.message == press && message.time - last.time <= GetDoubleClickTime() &&
-           std::abs(message.point.x - last.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
-           std::abs(message.point.y - last.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
+    return last.window == message.window && last.message == press && followsLastClick(message.time, message.point);
+}
+
+// Who presses a button twice that closes its window, or opens another one, doesn't mean what lies there then.
+bool isMeantForLastClick(const InputEvent& event, const MouseTarget& target, POINT point) {
+    const Click& last = thread_state.lastClick;
+    const uint32_t press = pressOf(event.number);
+    return event.kind == InputEvent::button && event.down && !target.isCaptured &&
+           (last.message == press || last.message == press + frame_messages) && followsLastClick(event.time, point) &&
+           paneOf(target.window) != last.pane;
 }
 
 MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point) {
@@ -137,6 +151,11 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
         return Outcome::used_up;
     }
     if (isPassedOn(event, target.window)) return Outcome::used_up;
+    if (isMeantForLastClick(event, target, point)) {
+        dropInput(event.serial);
+        thread_state.lastClick = {};
+        return Outcome::used_up;
+    }
     const MSG message = mouseMessage(event, target, point);
     if (!wanted.admits(message.window, message.message)) return Outcome::left;
     *out = message;
@@ -158,7 +177,8 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     if (isPress) {
         const uint32_t press = pressOf(event.number) + (target.part == HTCLIENT ? 0 : frame_messages);
         const bool isSecond = message.message != press;
-        thread_state.lastClick = isSecond ? Click{} : Click{message.window, press, message.time, point};
+        thread_state.lastClick =
+            isSecond ? Click{} : Click{message.window, paneOf(message.window), press, message.time, point};
     }
     if (target.isCaptured) return Outcome::taken;
     if (isPress && !preparePress(target, message, pressOf(event.number))) return Outcome::used_up;

@@ -85,6 +85,10 @@ void testing_platform::click(POINT point, int32_t button) {
     releaseButton(point, button);
 }
 
+void testing_platform::rest() {
+    windows::thread_state.lastClick = {};
+}
+
 void testing_platform::turnWheel(POINT point, int32_t steps) {
     const auto [window, place] = placeOf(point);
     if (window) desk().wheel(window, place, steps, held);

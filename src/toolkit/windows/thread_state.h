@@ -11,7 +11,7 @@
 namespace platform::windows {
 
 struct Click {   // the last press of a button; one that follows soon at the same place is a double click
-    HWND window = 0;
+    HWND window = 0, pane = 0;
     uint32_t message = 0, time = 0;
     POINT point;
 };
