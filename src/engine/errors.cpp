@@ -344,7 +344,10 @@ void rt_report_uncaught_exception(obThis* session) {
         rt_set_error_object(session, record.get(), 0);
         errors::runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);
-        if (!session->halt) partOf<Interruption>(session).isOpen = false;
+        if (!session->halt) {
+            partOf<Interruption>(session).isOpen = false;
+            rtdb_abandon_unheld(session);
+        }
         return;
     }
     session->exception_reported = 1;

@@ -275,6 +275,17 @@ void rtdb_interrupt_all(obThis* session) {
     for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) entry->isHalfDone = hasOpenWork(*entry);
 }
 
+void rtdb_abandon_unheld(obThis* session) {
+    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) {
+        const bool isHeld = entry->object && ob_object_reference_count(session, entry->object) > 1;
+        if (!entry->isHalfDone || isHeld || entry->isBusy) continue;
+        DBI_RollBack(entry->block);
+        entry->isHalfDone = false;
+        closeAllCursors(session, entry);
+        DBI_StartTran(entry->block);
+    }
+}
+
 KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_point since) {
     for (const auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
         if (entry->block->wantsEndOfReading && !entry->autoCommit && !entry->isBusy) {
