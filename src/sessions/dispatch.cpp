@@ -199,19 +199,17 @@ FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session, FN_DISPATC
 
 // ---- threads
 
-bool sessions::dispatchWaiting(obThis* session, bool& anything) {
+sessions::Dispatched sessions::dispatchOne(obThis* session) {
     MSG message;
-    while (PeekMessageA(&message, 0, 0, 0, 0)) {
-        if (message.message == WM_QUIT) return false;
-        anything = true;
-        if (FN_DISPATCH_HANDLER* const handler = partOf<DispatchState>(session).handler) {
-            int32_t isHandled, hasToExit;
-            handler->dispatchMessage(&isHandled, &hasToExit);
-        } else if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
-            platform::handOver(message);
-        }
+    if (!PeekMessageA(&message, 0, 0, 0, 0)) return Dispatched::none;
+    if (message.message == WM_QUIT) return Dispatched::asked_to_end;
+    if (FN_DISPATCH_HANDLER* const handler = partOf<DispatchState>(session).handler) {
+        int32_t isHandled, hasToExit;
+        handler->dispatchMessage(&isHandled, &hasToExit);
+    } else if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
+        platform::handOver(message);
     }
-    return true;
+    return Dispatched::one;
 }
 
 void sessions::announceEnd() {

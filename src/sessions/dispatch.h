@@ -44,9 +44,25 @@ KZ_API int32_t ob_is_off_session_thread(obThis* session);   // 1: another thread
 
 inline namespace sessions {
 
-// While a script goes on that lets others have their turn: the window messages that wait, as the loop around the script takes them, with
-// the keys of menus. False when one of them asks the thread to end; that one is left to the loop.
-bool dispatchWaiting(obThis* session, bool& anything);
+// While a script goes on that lets others have their turn: a window message that waits, as the loop around the script takes it. One that
+// asks the thread to end is left to that loop.
+enum class Dispatched { none, one, asked_to_end };
+Dispatched dispatchOne(obThis* session);
+
+// A script that takes long gives a turn to others now and then: to window messages, and to what events have posted since it began. What
+// was posted before comes when the script has ended, as always.
+class TurnOfOthers {
+public:
+    explicit TurnOfOthers(obThis* session);
+    ~TurnOfOthers();
+    TurnOfOthers(const TurnOfOthers&) = delete;
+    TurnOfOthers& operator=(const TurnOfOthers&) = delete;
+    bool give();   // false when the thread is asked to end
+
+private:
+    obThis* const session_;
+    const size_t held_;
+};
 
 // Whoever decides that a session with a thread ends says so at once, and then deactivates it with `destroy_announced`:
 // the session uses its parent's memory until its thread has gone. That call doesn't wait, so that the session may still

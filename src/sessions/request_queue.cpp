@@ -143,6 +143,28 @@ public:
             return S_OK;
         });
     }
+    // What is posted here already is held back; some of it by an outer script, so the answer is how much has been added.
+    size_t holdPosted() {
+        Locked locked(lock_);
+        return lists_[posted_here].size() - std::exchange(heldBack_, lists_[posted_here].size());
+    }
+    void releasePosted(size_t added) {   // some of it may have been taken meanwhile
+        Locked locked(lock_);
+        heldBack_ -= std::min(heldBack_, added);
+    }
+    size_t countPostedSince() const {
+        Locked locked(lock_);
+        return lists_[posted_here].size() - heldBack_;
+    }
+    ob_request* nextPostedSince() {   // null for none; the reference is the caller's
+        Locked locked(lock_);
+        auto& posted = lists_[posted_here];
+        if (posted.size() == heldBack_) return nullptr;
+        const auto first = posted.begin() + static_cast<ptrdiff_t>(heldBack_);
+        ob_request* const request = *first;
+        posted.erase(first);
+        return request;
+    }
     void nameAnswerer(const void* sessionObject) {
         Locked locked(lock_);
         if (!replyWaits_.empty()) replyWaits_.back().answerer = sessionObject;
@@ -227,7 +249,8 @@ private:
 
     obThis* session_;
     std::deque<ob_request*> lists_[kind_count];
-    GUID chainId_ = {};   // of the call that is being executed
+    size_t heldBack_ = 0;   // of those posted here, from the first one on
+    GUID chainId_ = {};     // of the call that is being executed
     std::vector<ReplyWait> replyWaits_;
     bool isShuttingDown_ = false, isClosed_ = false, isNotifyPosted_ = false;
     int32_t isLoopRunning_ = 0;
@@ -337,6 +360,7 @@ HRESULT Queue::next(int32_t waitKind, ob_request** out) {
         if (!isWaitedFor(waitKind, kind) || lists_[kind].empty()) continue;
         *out = lists_[kind].front();
         lists_[kind].pop_front();
+        if (kind == posted_here && heldBack_) --heldBack_;
         TRACE(trace_queue, taken_lines[kind], nearAddress(this), nearAddress(*out));
         break;
     }
@@ -508,6 +532,30 @@ sessions::Source sessions::receiveFrom(obThis* session, Source source) {
 
 void sessions::nameAnswerer(obThis* session, const void* sessionObject) {
     static_cast<Queue*>(session->request_queue)->nameAnswerer(sessionObject);
+}
+
+sessions::TurnOfOthers::TurnOfOthers(obThis* session)
+    : session_(session),
+      held_(session->request_queue ? static_cast<Queue*>(session->request_queue)->holdPosted() : 0) {}
+
+sessions::TurnOfOthers::~TurnOfOthers() {
+    if (session_->request_queue) static_cast<Queue*>(session_->request_queue)->releasePosted(held_);
+}
+
+bool sessions::TurnOfOthers::give() {
+    Dispatched dispatched;
+    do {
+        // An event may post itself again for ever: that comes at the next turn.
+        auto* const queue = static_cast<Queue*>(session_->request_queue);
+        for (size_t left = queue ? queue->countPostedSince() : 0; left && session_->request_queue; --left) {
+            ob_request* const request = queue->nextPostedSince();
+            if (!request) break;
+            request_execution::execute(session_, queue, request);
+            request->Release();
+        }
+        dispatched = dispatchOne(session_);
+    } while (dispatched == Dispatched::one);
+    return dispatched == Dispatched::none;
 }
 
 HRESULT ob_push_reply_wait(obThis* session, uint32_t sequenceNumber) {

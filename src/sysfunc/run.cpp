@@ -105,8 +105,12 @@ SYSTEM_FUNCTION(fnYield) {
         if (result < 0) break;
         anything |= result != ob_nothing_done && !mayBeIdle;
     }
-    if (session->script_flags & yield_dispatches && !dispatchWaiting(session, anything))
-        return fail(session, error_closed_while_yielding);
+    while (session->script_flags & yield_dispatches) {
+        const Dispatched dispatched = dispatchOne(session);
+        if (dispatched == Dispatched::asked_to_end) return fail(session, error_closed_while_yielding);
+        if (dispatched == Dispatched::none) break;
+        anything = true;
+    }
     return giveBoolean(session, anything);
 }
 

@@ -224,6 +224,30 @@ TEST(Pipelines, LetKeysThrough) {
     }});
 }
 
+// A button that ends the copy may do so by an event that it posts. What the script itself has posted comes when it has ended.
+TEST(Pipelines, LetThroughWhatEventsPostMeanwhile) {
+    Compiled::Sources posting = sources;
+    std::string& window = posting[2].second;
+    window.insert(window.find(" n_copy Copying"), " event Meanwhile ()\n event Afterwards ()\n");
+    window +=
+        "event Meanwhile ()\n Copying.Told += \"meanwhile \"\nend event\n"
+        "event Afterwards ()\n Copying.Told += \" afterwards\"\nend event\n"
+        "event Clicked ()\n PostEvent(\"Meanwhile\")\nend event\n"
+        "public function string PostAndCopy ()\n PostEvent(\"Afterwards\")\n return Copy()\nend function\n"
+        "public function string Told ()\n return Copying.Told\nend function\n";
+    Application application(posting);
+    application.run({
+        [&] {
+            PostMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
+            EXPECT_EQ(application.call("main", "PostAndCopy"), "1 start meanwhile 4,2,2");
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Told"), "start meanwhile 4,2,2 afterwards");
+            close(application);
+        },
+    });
+}
+
 TEST(RefusedRows, ADataStoreKeepsThem) {
     Application application(sources);
     application.run({[&] {

@@ -20,6 +20,9 @@
 
 struct obThis;
 struct DP_INFO;
+inline namespace sessions {
+class TurnOfOthers;
+}
 
 // What a run, a repair or a close ends with. A database's own failure is one of the two before the last row.
 enum DP_RESULT : int32_t {
@@ -156,8 +159,10 @@ struct DP_INFO {
     int32_t status = 0;
     Origin origin = Origin::none;
     std::string message;
-    bool isRunning = false;   // from its start to its end
+    TurnOfOthers* others = nullptr;   // from its start to its end
     bool isCancelled = false;
+
+    bool isRunning() const { return others; }
 
     int32_t fail(int32_t code, Origin where, std::string text = "") {
         status = code;

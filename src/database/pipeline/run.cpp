@@ -56,9 +56,8 @@ private:
 
 // Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
 void deliverMessages(DP_INFO& info) {
-    const platform::OtherLoop loop(true);
-    bool anything = false;
-    if (!dispatchWaiting(info.session, anything)) info.isCancelled = true;
+    const platform::OtherLoop loop;
+    if (!info.others->give()) info.isCancelled = true;
 }
 
 bool controlsTransaction(const DP_INFO& info) {
@@ -361,13 +360,17 @@ int32_t tellResult(DP_INFO& info) {
 
 class Running {   // from the start of a run to its end
 public:
-    explicit Running(DP_INFO& info) : info_(info) { info.isRunning = true, info.isCancelled = false; }
-    ~Running() { info_.isRunning = false; }
+    explicit Running(DP_INFO& info) : info_(info), others_(info.session) {
+        info.others = &others_;
+        info.isCancelled = false;
+    }
+    ~Running() { info_.others = nullptr; }
     Running(const Running&) = delete;
     Running& operator=(const Running&) = delete;
 
 private:
     DP_INFO& info_;
+    TurnOfOthers others_;
 };
 
 }   // namespace
@@ -392,7 +395,7 @@ KZ_API DP_INFO* DP_RTCreatePipe(obThis* session, void (*callback)(DP_NOTIFY*, vo
 }
 
 KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
-    if (info->isRunning) return pipeline_is_running;
+    if (info->isRunning()) return pipeline_is_running;
     const Running running(*info);
     info->origin = Origin::none;
     info->status = pipeline_done;
@@ -414,7 +417,7 @@ KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
 }
 
 KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int32_t autoCommit) {
-    if (info->isRunning) return pipeline_is_running;
+    if (info->isRunning()) return pipeline_is_running;
     const Running running(*info);
     info->origin = Origin::none;
     info->destination = destination;
@@ -442,7 +445,7 @@ KZ_API int32_t DP_RTCancelPipe(DP_INFO* info) {
 }
 
 KZ_API int32_t DP_RTClosePipe(DP_INFO* info) {
-    if (info->isRunning) return info->notify.result = pipeline_still_running;
+    if (info->isRunning()) return info->notify.result = pipeline_still_running;
     notify(*info, notify_close);
     delete info;
     return 0;

@@ -270,7 +270,7 @@ SYSTEM_FUNCTION(fnRepair) {
     ob_obinst* destination = arguments.object();
     if (!pipeline || arguments.anyNull()) return giveInteger(session, 0, true);
     DP_INFO* pipe = pipeOf(session, pipeline);
-    if (pipe && pipe->isRunning) return giveInteger(session, pipeline_is_running);
+    if (pipe && pipe->isRunning()) return giveInteger(session, pipeline_is_running);
     RTDB_TRANS_ENTRY* to = destination ? embedded_sql::connected(session, destination) : nullptr;
     if (!pipe || !to) return giveInteger(session, -1);
     const Work work(session, pipe, pipeline, pipe->blobs.empty() ? nullptr : lastSourceOf(session, pipe), to, nullptr);
@@ -296,7 +296,7 @@ SYSTEM_FUNCTION(fnStart) {
     }
     const std::optional<pipeline::ErrorControl> control = pipeline::errorControlOf(session, errors);
     if (!pipe || !syntax || !*syntax || !control) return giveInteger(session, -1);
-    if (pipe->isRunning) return giveInteger(session, pipeline_is_running);
+    if (pipe->isRunning()) return giveInteger(session, pipeline_is_running);
     RTDB_TRANS_ENTRY* from = source ? embedded_sql::connected(session, source) : nullptr;
     RTDB_TRANS_ENTRY* to = destination ? embedded_sql::connected(session, destination) : nullptr;
     if (!from || !to) return giveInteger(session, -1);

@@ -222,8 +222,8 @@ void FN_MessageSetParms(obThis* session, int32_t word, int32_t value) {
 
 int32_t FN_PostMessageQueued(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     obThis* session = FN_RtFromHwnd(window);
-    // The session's requests wait until a message box is answered, or a pipeline has copied all. People go on at once, as in a window that a
-    // timer has opened over the box.
+    // The session's requests wait until a message box is answered, or a page printed. People go on at once, as in a window that a timer has
+    // opened over the box.
     if (!session || platform::servesOnlyMessages()) return PostMessageA(window, message, word, value);
     return add(session, new (std::nothrow) QueuedMessage({window, message, word, value, 0, {}}));
 }
