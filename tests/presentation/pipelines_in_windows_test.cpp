@@ -248,6 +248,22 @@ TEST(Pipelines, LetThroughWhatEventsPostMeanwhile) {
     });
 }
 
+// As by a button that is to end the copy, or by a window that tidies up when it closes.
+TEST(Pipelines, CopyAllAlthoughAnEventDestroysTheirObject) {
+    Compiled::Sources destroying = sources;
+    destroying[2].second +=
+        "event Clicked ()\n destroy Copying\nend event\n"
+        "public function string CopyAndLose ()\n integer answer\n Prepare()\n"
+        " answer = Copying.Start(sqlca, Away, errors)\n"
+        " return String(answer) + String(IsValid(Copying)) + \" \" + Arrived()\nend function\n";
+    Application application(destroying);
+    application.run({[&] {
+        PostMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
+        EXPECT_EQ(application.call("main", "CopyAndLose"), "1false 1O'Brien12.5- 3Łódź-- 4old1-");
+        close(application);
+    }});
+}
+
 TEST(RefusedRows, ADataStoreKeepsThem) {
     Application application(sources);
     application.run({[&] {

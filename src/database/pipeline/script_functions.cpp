@@ -42,8 +42,11 @@ enum Token : uint16_t { token_end = 645, token_meter = 646, token_start = 647 };
 
 // What a run belongs to: who hears of it.
 struct RunContext {
+    struct Objects {   // null once a script has destroyed them in an event
+        HeldObject pipeline, source, destination, errors;
+    };
     obThis* session;
-    ob_obinst *pipeline = nullptr, *source = nullptr, *destination = nullptr, *errors = nullptr;
+    const Objects* objects = nullptr;              // while it runs
     const DBI_TRANS_BLOCK* lastSource = nullptr;   // of the last run; the connection may have gone
 };
 
@@ -128,8 +131,9 @@ KZ_API void FN_PipelineNotify(DP_NOTIFY* told, void* user) {
     auto* context = static_cast<RunContext*>(user);
     if (told->kind == notify_close) return void(delete context);
     obThis* session = context->session;
-    ob_obinst* pipeline = context->pipeline;
-    if (!pipeline) return;
+    if (!context->objects || !context->objects->pipeline) return;
+    const RunContext::Objects& objects = *context->objects;
+    ob_obinst* pipeline = objects.pipeline;
     switch (told->kind) {
     case notify_progress:
         ob_set_long_field(session, pipeline, field_read, told->rowsRead);
@@ -139,10 +143,10 @@ KZ_API void FN_PipelineNotify(DP_NOTIFY* told, void* user) {
     case notify_start: return fire(session, pipeline, token_start);
     case notify_end: return fire(session, pipeline, token_end);
     case notify_grid:
-        if (context->errors) pipeline::putInPlace(session, context->errors, told->gridWindow, told->grid);
+        if (objects.errors) pipeline::putInPlace(session, objects.errors, told->gridWindow, told->grid);
         return;
     case notify_failure: {
-        ob_obinst* transaction = told->result == pipeline_source_failed ? context->source : context->destination;
+        ob_obinst* transaction = told->result == pipeline_source_failed ? objects.source : objects.destination;
         if (!transaction) return;
         ob_set_long_field(session, transaction, embedded_sql::field_status, -1);
         ob_set_long_field(session, transaction, embedded_sql::field_database_code, told->databaseCode);
@@ -221,14 +225,11 @@ public:
           context_(*static_cast<RunContext*>(pipe->notifyContext)),
           source_(source),
           destination_(destination),
-          heldPipeline_(session, pipeline),
-          heldSource_(session, source ? source->object : nullptr),
-          heldDestination_(session, destination->object),
-          heldErrors_(session, errors) {
-        context_.pipeline = pipeline;
-        context_.source = heldSource_;
-        context_.destination = heldDestination_;
-        context_.errors = errors;
+          objects_{{session, pipeline},
+                   {session, source ? source->object : nullptr},
+                   {session, destination->object},
+                   {session, errors}} {
+        context_.objects = &objects_;
         pipe->source = source ? source->block : nullptr;
         pipe->destination = destination->block;
         setBusy(true);
@@ -236,7 +237,10 @@ public:
     ~Work() {
         setBusy(false);
         pipe_->source = pipe_->destination = nullptr;
-        context_.pipeline = context_.source = context_.destination = context_.errors = nullptr;
+        context_.objects = nullptr;
+        if (objects_.pipeline) return;
+        partOf<Records>(context_.session).addresses.erase(nearAddress(pipe_));   // its object couldn't close it yet
+        DP_RTClosePipe(pipe_);
     }
     Work(const Work&) = delete;
     Work& operator=(const Work&) = delete;
@@ -250,7 +254,7 @@ private:
     DP_INFO* pipe_;
     RunContext& context_;
     RTDB_TRANS_ENTRY *source_, *destination_;
-    HeldObject heldPipeline_, heldSource_, heldDestination_, heldErrors_;
+    const RunContext::Objects objects_;
 };
 
 // Blobs are read again for a corrected row.
