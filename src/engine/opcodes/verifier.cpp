@@ -1180,6 +1180,7 @@ private:
         Entry& array = at(1);
         const uint16_t opcode = *words_, type = words_[1];
         const bool isAny = opcode == SM_TRANSFORM_ANY_TO_BOUNDED || opcode == SM_TRANSFORM_ANY_TO_UNBOUNDED;
+        require(stored_values::isItemType(type));
         require(isAny ? mayHoldArray(array) && mayFree(array) : is(array, 'a'));
         if (opcode == SM_TRANSFORM_BOUNDED_TO_BOUNDED && words_[5]) require(mayFree(array));
         // Only numbers become others, and any list of simple values one of any values. Objects keep their class, whatever the code wants.

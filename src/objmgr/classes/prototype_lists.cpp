@@ -101,8 +101,9 @@ bool holdsText(const OB_CONPOOL* pool, uint32_t position) {
 bool isSound(const ob_typedef& tables, const OB_PROTO_ARG& argument) {
     if (!holdsText(tables.classTexts, argument.name)) return false;
     if (!argument.isArray() || argument.bounds == no_position) return true;
-    if (!holds(tables.classTexts, argument.bounds, sizeof(OB_ARRAY_DEF))) return false;
-    const auto* definition = tables.classTexts->at<OB_ARRAY_DEF>(argument.bounds);
+    const auto* definition =
+        constantOf<OB_ARRAY_DEF>(tables.classTexts, argument.bounds & position_bits, constant_array_definition);
+    if (!definition) return false;
     const size_t dimensions = definition->isBounded() ? definition->dimensions() : 0;
     return holds(tables.classTexts, argument.bounds, sizeof(OB_ARRAY_DEF) + dimensions * sizeof(OB_ARRAY_DIM));
 }
