@@ -57,7 +57,8 @@ private:
 // Whether the SystemError event runs. One that waits, as for the answer to its box, doesn't: what fails in other events meanwhile is told to a
 // further one. A session without an interpreter runs none.
 inline bool isReporting(const obThis* session) {
-    return session->interpreter && session->interpreter->reportingError > partOf<Interruption>(session).waiting.size();
+    const std::vector<Wait>& waiting = partOf<Interruption>(session).waiting;
+    return session->interpreter && session->interpreter->reportingError > (waiting.empty() ? 0 : waiting.back().number);
 }
 
 // Whether it runs for an error that a window of its own still tells of: then it opens no further response window.

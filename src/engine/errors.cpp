@@ -339,8 +339,7 @@ void rt_report_uncaught_exception(obThis* session) {
     if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
         session->appl_instance) {
         const BeingTold told(session, record->text);
-        const size_t waiting = partOf<Interruption>(session).waiting.size();
-        Marked reporting(session, &InterpreterState::reportingError, static_cast<uint32_t>(waiting) + 1);
+        Marked reporting(session, &InterpreterState::reportingError, partOf<Interruption>(session).waits + 1);
         rt_set_error_object(session, record.get(), 0);
         errors::runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);

@@ -152,19 +152,24 @@ end function
 
 // The box of the second error isn't shown, as of all events while one is open.
 TEST(InterruptedTest, AnErrorWhileTheBoxOfAnotherOneIsOpenGoesToSystemErrorToo) {
-    Application application({{"test.sra",
-                              "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
-                              "event SystemError ()\n long answer\n main.Tag += \"error \"\n"
-                              " answer = MessageBox(\"A\", Error.Text)\n"
-                              " main.Tag += String(answer) + \" \"\nend event\n"},
-                             {"main.srw",
-                              "global type main from Window\nend type\n"
-                              "event Timer ()\n long none\n none = 1 / none\nend event\n"
-                              "event Clicked ()\n Window none\n none.Title = \"\"\nend event\n"
-                              "public function string Told ()\n return Tag\nend function\n"}});
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"
+          "event SystemError ()\n long answer\n if IsValid(ask) then Close(ask)\n main.Tag += \"error \"\n"
+          " answer = MessageBox(\"A\", Error.Text)\n"
+          " main.Tag += String(answer) + \" \"\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "event Timer ()\n Open(ask)\nend event\n"
+          "event Clicked ()\n Window none\n none.Title = \"\"\nend event\n"
+          "public function string Told ()\n return Tag\nend function\n"},
+         {"ask.srw",
+          "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "event Clicked ()\n long none\n none = 1 / none\nend event\n"}});
     showBoxes(true);
     application.run({
         [&] { SendMessageA(application.window("main"), WM_TIMER, 1, 0); },
+        [&] { SendMessageA(application.window("ask"), WM_LBUTTONUP, 0, 0); },
         [&] {
             SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
             EXPECT_EQ(application.call("main", "Told"), "error error -1 ");

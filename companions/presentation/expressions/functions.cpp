@@ -421,12 +421,11 @@ private:
         }
 
         const uint64_t before = version();
-        const uint32_t changes = shown->changes, marks = ob_count_call_depth_marks(session_);
+        const uint32_t changes = shown->changes, waits = ob_count_waits(session_);
         const bool isNews = shown->isNews(name_, call, before);
         const OutermostCall outermost(session_, *shown, call);
         Value value = result(cells, !isNews);
-        const bool wouldGoOn =
-            version() != before || shown->changes != changes || ob_count_call_depth_marks(session_) != marks;
+        const bool wouldGoOn = version() != before || shown->changes != changes || ob_count_waits(session_) != waits;
         if (session_->exception) {
             value = Value::null(type_);
             shown->fail(call);

@@ -184,16 +184,21 @@ static void abandonStack(obThis* session, const RT_TRY_RECORD& record) {
     references::releaseFrom(session, record.registers);
 }
 
-void beginWaiting(obThis* session) {
-    std::vector<const void*>& waiting = partOf<Interruption>(session).waiting;
+uint32_t beginWaiting(obThis* session) {
+    Interruption& interruption = partOf<Interruption>(session);
+    const uint32_t number = ++interruption.waits;
     ::withinMemory(false, [&] {
-        waiting.push_back(session->interpreter ? session->interpreter->registers : nullptr);
+        interruption.waiting.push_back({session->interpreter ? session->interpreter->registers : nullptr, number});
         return true;
     });
+    return number;
 }
-void endWaiting(obThis* session) {
-    std::vector<const void*>& waiting = partOf<Interruption>(session).waiting;
-    if (!waiting.empty()) waiting.pop_back();   // empty when memory had run out
+void endWaiting(obThis* session, uint32_t number) {
+    std::vector<Wait>& waiting = partOf<Interruption>(session).waiting;
+    if (number)
+        std::erase_if(waiting, [=](const Wait& each) { return each.number == number; });
+    else if (!waiting.empty())   // it is when memory had run out
+        waiting.pop_back();
 }
 
 namespace {
@@ -230,8 +235,8 @@ bool catches(obThis* session, const RT_TRY_RECORD& record, ob_obinst* exception)
 
 // The exception has found no clause yet: unless a try block from this one on takes it, the work of the session is half done.
 void interruptUnlessCaught(obThis* session, ob_obinst* exception, const RT_TRY_RECORD* record, bool mayBeReplaced) {
-    const std::vector<const void*>& waits = partOf<Interruption>(session).waiting;
-    const void* waiting = waits.empty() ? nullptr : waits.back();
+    const std::vector<Wait>& waits = partOf<Interruption>(session).waiting;
+    const void* waiting = waits.empty() ? nullptr : waits.back().frame;
     bool isCertain = true;
     for (; record && record->registers > waiting; record = record->outer) {
         if (record->state > in_catch) continue;

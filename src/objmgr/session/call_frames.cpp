@@ -119,18 +119,11 @@ CurrentGroup::~CurrentGroup() {
 
 // ---- marks
 
-namespace {
-struct MadeMarks {
-    uint32_t count = 0;
-};
-}   // namespace
-
-uint32_t ob_count_call_depth_marks(obThis* session) {
-    return partOf<MadeMarks>(session).count;
+uint32_t ob_count_waits(obThis* session) {
+    return partOf<Interruption>(session).waits;
 }
 
 void ob_push_call_depth_mark(obThis* session, bool isWithinScript) {
-    ++partOf<MadeMarks>(session).count;
     if (session->depth_count == session->depth_capacity) {
         uint32_t bytes = static_cast<uint32_t>(session->depth_capacity + 10) * sizeof(ob_depth_mark);
         void* grown = session->depth_marks ? kzstg_realc(session->heap, session->depth_marks, bytes, session->work_pool)

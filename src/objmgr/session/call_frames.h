@@ -111,6 +111,6 @@ private:
 
 KZ_API void ob_push_call_depth_mark(obThis* session, bool isWithinScript = false);
 KZ_API void ob_free_call_depth_marks(obThis* session);                 // the newest one
-KZ_API uint32_t ob_count_call_depth_marks(obThis* session);            // all so far: more when a call has waited
+KZ_API uint32_t ob_count_waits(obThis* session);                       // all so far: more when a call has waited
 KZ_API int32_t ob_at_call_depth_mark(obThis* session);                 // 1 when `active_calls` is back at the newest
 KZ_API const ob_depth_mark* markWithinScript(const obThis* session);   // the newest one; null when it is another kind

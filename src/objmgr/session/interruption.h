@@ -14,10 +14,16 @@ struct OpenInterruption {
     const void* frame = nullptr;   // a clause there or further out may still take what a finally block throws instead
 };
 
+struct Wait {
+    const void* frame;   // of the newest routine that waits
+    uint32_t number;     // in the order of their beginning
+};
+
 struct Interruption : OpenInterruption {
     uint32_t count = 0;       // of all so far: what began in this one isn't half done
     bool hasHalted = false;   // SystemError: then it also holds for the shared objects, whose sessions end later
-    std::vector<const void*> waiting;   // frames: see below
+    std::vector<Wait> waiting;
+    uint32_t waits = 0;   // of all so far
 
     void open(const void* leftFrame = nullptr) {
         count += !isOpen;
@@ -28,18 +34,19 @@ struct Interruption : OpenInterruption {
 };
 
 // The routines that run now wait, and events come. What those throw is told, and reaches no try block of the routines that wait.
-void beginWaiting(obThis* session);   // engine/loop/exceptions.cpp
-void endWaiting(obThis* session);
+uint32_t beginWaiting(obThis* session);                  // engine/loop/exceptions.cpp. The number
+void endWaiting(obThis* session, uint32_t number = 0);   // 0: the newest
 
 class WaitingScripts {   // for the length of a block
 public:
-    explicit WaitingScripts(obThis* session) : session_(session) { beginWaiting(session); }
-    ~WaitingScripts() { endWaiting(session_); }
+    explicit WaitingScripts(obThis* session) : session_(session), number_(beginWaiting(session)) {}
+    ~WaitingScripts() { endWaiting(session_, number_); }
     WaitingScripts(const WaitingScripts&) = delete;
     WaitingScripts& operator=(const WaitingScripts&) = delete;
 
 private:
     obThis* session_;
+    uint32_t number_;
 };
 
 // For the length of a call whose errors go to the caller, who goes on with them.
