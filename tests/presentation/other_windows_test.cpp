@@ -371,12 +371,15 @@ TEST(PersonAtARowscape, ReadsOnceThatARowCantBeWorkedOut) {
     testing_platform::showBoxes(false);
 }
 
-// A box or a change of the list has it painted anew, which calls the function again.
+// A box or a change of the list has it painted anew, which calls the function again. It has to be
+// called again only when something else changes the rows.
 TEST(PersonAtARowscape, GetsOnWithAListWhoseFunctionDoesMoreThanGiveAValue) {
     for (const std::string work :
          {"MessageBox(\"Price\", \"There is none\")", "SignalError(7, \"There is none\")", "problem it\n Open(it)",
           "main.list.SetItem(1, 2, \"changed\")", "main.list.InsertRow(0)", "main.list.Modify(\"name.width=200\")"}) {
-        Compiled::Sources sources = windowWith(columns + " footer(compute(name=price value='Sum(Price(id))'))");
+        Compiled::Sources sources =
+            windowWith(columns + " footer(compute(name=price value='Sum(Price(id))'))",
+                       "public function string Change ()\n list.SetItem(1, 3, 7)\n return \"\"\nend function\n");
         sources.front().second += "event SystemError ()\n MessageBox(\"Error\", Error.Text)\nend event\n";
         sources.emplace_back("problem.srw",
                              "global type problem from Window\n WindowType WindowType = WindowResponse\nend type\n");
@@ -397,6 +400,11 @@ TEST(PersonAtARowscape, GetsOnWithAListWhoseFunctionDoesMoreThanGiveAValue) {
         });
         steps.push_back([&] {
             EXPECT_EQ(application.call("main", "Told"), "") << work;
+            application.call("main", "Change");
+        });
+        steps.insert(steps.end(), 8, answer);
+        steps.push_back([&] {
+            EXPECT_NE(application.call("main", "Told"), "") << work;
             close(application);
         });
         application.run(steps);

@@ -87,13 +87,13 @@ public:
         failed_.insert(call);
     }
 
-    // Until rows come, go or change places otherwise than by such a call. Null for none.
-    const Value* find(const std::string& call, uint64_t versionOfOrder) {
-        if (versionOfOrder != keptVersion_) kept_.clear();
+    // Until the rows change otherwise than by such a call. Null for none.
+    const Value* find(const std::string& call, uint64_t version) {
+        if (version != keptVersion_) kept_.clear();
         const auto found = kept_.find(call);
         return found == kept_.end() ? nullptr : &found->second.value;
     }
-    void keep(const std::string& call, const Value& value, uint64_t versionOfOrder) {
+    void keep(const std::string& call, const Value& value, uint64_t version) {
         if (kept_.size() == most) kept_.clear();
         Kept& kept = kept_[call];
         kept.value = value;
@@ -101,7 +101,7 @@ public:
             kept.text = value.text();
             kept.value = Value::of(std::string_view(kept.text));
         }
-        keptVersion_ = versionOfOrder;
+        keptVersion_ = version;
     }
 
     std::vector<const std::string*> running;   // calls: a window that one shows uncovers the list, too

@@ -413,11 +413,12 @@ private:
     Value shownResult(std::vector<OB_DATA_NODE>& cells, const std::string& call, const Rows* rows) {
         const std::shared_ptr<ShownCalls> shown = shown_;
         const auto version = [&] { return rows ? rows->version() : 0; };
-        const auto versionOfOrder = [&] { return rows ? rows->versionOfOrder() : 0; };
-        const Value* const kept = shown->find(call, versionOfOrder());
+        const Value* const kept = shown->find(call, version());
         if (kept || std::ranges::any_of(shown->running, [&](const std::string* each) { return *each == call; })) {
             for (OB_DATA_NODE& cell : cells) rtDataFree(session_, &cell);
-            return kept ? *kept : Value::null(type_);
+            if (!kept || kept->isNull || kept->type != Type::text) return kept ? *kept : Value::null(type_);
+            memory_ = kept->text();   // another call may change what is kept
+            return Value::of(std::string_view(memory_));
         }
 
         const uint64_t before = version();
@@ -434,7 +435,7 @@ private:
             else
                 ob_clear_instance_ref(session_, &session_->exception);
         }
-        if (wouldGoOn) shown->keep(call, value, versionOfOrder());
+        if (wouldGoOn) shown->keep(call, value, version());
         return value;
     }
 
