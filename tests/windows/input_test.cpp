@@ -112,6 +112,7 @@ TEST_F(Input, WhoDoubleClicksOnWhatClosesOrOpensAWindowPressesNothingInTheOther)
     HWND dialog = 0;
     std::string pressed;
     own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+        if (message == WM_LBUTTONUP) pressed += '.';
         if (message == WM_LBUTTONDOWN) {
             pressed += nameOf(window);
             if (dialog)
@@ -122,7 +123,7 @@ TEST_F(Input, WhoDoubleClicksOnWhatClosesOrOpensAWindowPressesNothingInTheOther)
         return DefWindowProcA(window, message, word, value);
     };
     // The third one is no longer the second half of a double click.
-    for (const auto& [later, expected] : {std::pair{100, "ld"}, std::pair{600, "ldl"}}) {
+    for (const auto& [later, expected] : {std::pair{100, "l.d."}, std::pair{600, "l.d.l."}}) {
         pressed.clear();
         for (int i = 0; i < 3; ++i) {
             advanceClock(later);

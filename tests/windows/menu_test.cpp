@@ -192,6 +192,17 @@ TEST_F(MenusOfWindows, AreChosenFromByLettersAndArrows) {
     EXPECT_EQ(choose([] { typeText("ü"); }), 120u);
 }
 
+TEST_F(MenusOfWindows, KeepADoubleClickOnAnItemFromWhatLiesBelow) {
+    const std::vector<SeenMessage> seen = messagesOf(window_, [&] {
+        click(header(20));
+        click(inFile(12));
+        click(inFile(12));
+        serveMessages();
+    });
+    EXPECT_EQ(commands, std::vector<uint32_t>{101});
+    for (const SeenMessage& each : seen) EXPECT_TRUE(each.message != WM_LBUTTONDOWN && each.message != WM_LBUTTONUP);
+}
+
 // Whoever thinks again and clicks into another field goes on there.
 TEST_F(MenusOfWindows, LeaveAPressBesideThemForWhatItWasMeantFor) {
     const auto typeAfter = [&](const std::function<void()>& open) {

@@ -76,10 +76,11 @@ bool isDoubleClick(const MouseTarget& target, const MSG& message) {
 
 // Who presses a button twice that closes its window, or opens another one, doesn't mean what lies there then.
 bool isMeantForLastClick(const InputEvent& event, const MouseTarget& target, POINT point) {
+    if (event.kind != InputEvent::button || target.isCaptured) return false;
     const Click& last = thread_state.lastClick;
     const uint32_t press = pressOf(event.number);
-    return event.kind == InputEvent::button && event.down && !target.isCaptured &&
-           (last.message == press || last.message == press + frame_messages) && followsLastClick(event.time, point) &&
+    if (!event.down) return !last.window && last.message == press;
+    return (last.message == press || last.message == press + frame_messages) && followsLastClick(event.time, point) &&
            paneOf(target.window) != last.pane;
 }
 
@@ -153,7 +154,8 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     if (isPassedOn(event, target.window)) return Outcome::used_up;
     if (isMeantForLastClick(event, target, point)) {
         dropInput(event.serial);
-        thread_state.lastClick = {};
+        setModifiers(heldAfter(event));
+        thread_state.lastClick = {.message = event.down ? pressOf(event.number) : 0};
         return Outcome::used_up;
     }
     const MSG message = mouseMessage(event, target, point);
@@ -177,8 +179,8 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     if (isPress) {
         const uint32_t press = pressOf(event.number) + (target.part == HTCLIENT ? 0 : frame_messages);
         const bool isSecond = message.message != press;
-        thread_state.lastClick =
-            isSecond ? Click{} : Click{message.window, paneOf(message.window), press, message.time, point};
+        const HWND seen = target.isCaptured ? WindowFromPoint(point) : message.window;   // a menu, which may close
+        thread_state.lastClick = isSecond ? Click{} : Click{message.window, paneOf(seen), press, message.time, point};
     }
     if (target.isCaptured) return Outcome::taken;
     if (isPress && !preparePress(target, message, pressOf(event.number))) return Outcome::used_up;
