@@ -259,7 +259,8 @@ done
 "$kz" run ../half whole >../output 2>&1
 grep -q '^2 orders' ../output
 
-# When the application goes on, the changes on a connection that only the script had are taken back at once.
+# When the application goes on, the changes on a connection that only the script had are taken back at once. Those that another script has left
+# there are none of the error's.
 mkdir ../alone
 cat >../alone/alone.sra <<'END'
 global type alone from Application
@@ -275,6 +276,7 @@ event long Open (string commandline)
    connect;
    execute immediate "create table orders (id integer)";
    commit;
+   Leave()
    post Book()
    Yield()
    insert into orders values (2);       // nobody has it locked
@@ -300,10 +302,23 @@ public subroutine Book ()
    insert into orders values (1) using own;
    none[3] = 1
 end subroutine
+public subroutine Leave ()
+   long count
+   Transaction own
+   own = create Transaction
+   own.DBMS = sqlca.DBMS
+   own.DBParm = "ConnectString='Driver=SQLite3;Database=notes.db;BigInt=1'"
+   connect using own;
+   execute immediate "create table if not exists notes (id integer)" using own;
+   select count(*) into :count from notes using own;
+   print(String(count) + " left")
+   insert into notes values (1) using own;
+end subroutine
 END
-for sum in 2 4; do
+for run in 1 2; do
     "$kz" run ../alone >../output 2>&1
-    grep -q "^$sum booked" ../output
+    grep -q "^$((2 * run)) booked" ../output
+    grep -q "^$((run - 1)) left" ../output
 done
 
 # An error in the destructor of an object that ends with the application ends it, too.

@@ -132,6 +132,10 @@ bool hasOpenWork(const RTDB_TRANS_ENTRY& entry) {
     return !entry.autoCommit && query(entry.block, DBI_REQUEST::may_begin_anew) == 0;
 }
 
+bool isHeld(obThis* session, const RTDB_TRANS_ENTRY& entry) {   // by more than its connection
+    return entry.object && ob_object_reference_count(session, entry.object) > 1;
+}
+
 // Presentations let go of what they have on a connection that ends. Their scripts can't end it meanwhile.
 void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
     constexpr uint32_t rowscape = system_classes::Rowscape::class_code,
@@ -272,13 +276,15 @@ void rtdb_rollback_all(obThis* session) {
 }
 
 void rtdb_interrupt_all(obThis* session) {
-    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) entry->isHalfDone = hasOpenWork(*entry);
+    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) {
+        // What nobody holds any more was left by a script that has ended in order.
+        entry->isHalfDone = (entry->isHalfDone || isHeld(session, *entry)) && hasOpenWork(*entry);
+    }
 }
 
 void rtdb_abandon_unheld(obThis* session) {
     for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) {
-        const bool isHeld = entry->object && ob_object_reference_count(session, entry->object) > 1;
-        if (!entry->isHalfDone || isHeld || entry->isBusy) continue;
+        if (!entry->isHalfDone || isHeld(session, *entry) || entry->isBusy) continue;
         DBI_RollBack(entry->block);
         entry->isHalfDone = false;
         closeAllCursors(session, entry);
