@@ -143,6 +143,7 @@ PRESENTATION_FUNCTION(RS_Filter, type_long) {
     return giveDone(session, filterRows(*call).empty());
 }
 PRESENTATION_FUNCTION(RS_GroupCalc, type_long) {
+    call->rows->calculateAnew();
     call->view.changed();
     return giveDone(session, groupRows(*call).empty());
 }
