@@ -281,6 +281,17 @@ std::optional<Value> converted(const Value& value, Type type, std::string& memor
     }
 }
 
+std::optional<Value> convertedInScript(const Value& value, Type type, std::string& memory) {
+    if (value.type == Type::text && !value.isNull && (isNumber(type) || isTime(type))) {
+        if (const std::optional<Value> read = typedValue(value.text(), type)) return read;
+        if (value.text().find(',') != std::string_view::npos) return {};   // a decimal is read without them
+    }
+    const std::optional<Value> out = converted(value, type, memory);
+    if (type == Type::text && (value.type == Type::decimal || value.type == Type::real))
+        std::ranges::replace(memory, '.', pointOfCountry());
+    return out;
+}
+
 // ---- order
 
 namespace {

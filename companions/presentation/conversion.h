@@ -18,6 +18,8 @@ using dates::DateOrder;
 
 // The value in another type. Nothing when it has no meaning there, or no room: "x" as a number, 3000000000 as a date.
 std::optional<Value> converted(const Value& value, Type type, std::string& memory);   // a new text lies in `memory`
+// The same for what a script gives or gets. Its texts follow the settings of the country, as those of `String` and `Dec`: 12,5 isn't 125.
+std::optional<Value> convertedInScript(const Value& value, Type type, std::string& memory);
 // What somebody has typed, or a file of another program has. An empty text is null, but for a column of texts.
 std::optional<Value> typedValue(std::string_view text, Type type, DateOrder order = DateOrder::of_settings);
 // Pages and spreadsheets write blanks that don't break around digits, and a minus of their own: here they are those of the keyboard.

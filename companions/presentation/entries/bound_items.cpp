@@ -109,7 +109,11 @@ namespace {
 int32_t set(uint32_t handle, int32_t row, int32_t column, const Value& value) {
     return with(handle, [&](const Held& found) -> int32_t {
         const Place place = found->rows->placeOf(static_cast<uint32_t>(row));
-        return setItem(*found, place, static_cast<uint32_t>(column), value) ? 1 : failed;
+        const auto number = static_cast<uint32_t>(column);
+        if (number - 1 >= found->rows->columnCount()) return failed;
+        std::string memory;
+        const std::optional<Value> fitting = converted(value, found->rows->columns()[number - 1].type, memory);
+        return fitting && found->rows->set(place, number, *fitting) ? 1 : failed;
     });
 }
 

@@ -39,7 +39,8 @@ uint32_t insertRow(Presentation& presentation, uint32_t before) {
 bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value) {
     if (column == 0 || column > presentation.rows->columnCount()) return false;
     std::string memory;
-    const std::optional<Value> fitting = converted(value, presentation.rows->columns()[column - 1].type, memory);
+    const std::optional<Value> fitting =
+        convertedInScript(value, presentation.rows->columns()[column - 1].type, memory);
     return fitting && presentation.rows->set(place, column, *fitting);
 }
 

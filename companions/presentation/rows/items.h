@@ -14,7 +14,7 @@ Value initialValue(const Part& part);
 // person or a script hears why.
 uint32_t insertRow(Presentation& presentation, uint32_t before);
 
-// The value is converted. False for what its column can't hold, and for no such item.
+// A script's value is converted. False for what its column can't hold, and for no such item.
 bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value);
 
 // A required item without a value: row and column are 0 for none.
