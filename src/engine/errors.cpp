@@ -341,12 +341,10 @@ void rt_report_uncaught_exception(obThis* session) {
         const BeingTold told(session, record->text);
         Marked reporting(session, &InterpreterState::reportingError, partOf<Interruption>(session).waits + 1);
         rt_set_error_object(session, record.get(), 0);
+        rtdb_abandon_unheld(session);   // colleagues don't wait until somebody has read the message
         errors::runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);
-        if (!session->halt) {
-            partOf<Interruption>(session).isOpen = false;
-            rtdb_abandon_unheld(session);
-        }
+        if (!session->halt) partOf<Interruption>(session).isOpen = false;
         return;
     }
     session->exception_reported = 1;
@@ -359,7 +357,7 @@ void rt_report_uncaught_exception(obThis* session) {
         return;
     }
     if (session->window_data) FN_RtSuspend(session, 1);
-    rtdb_rollback_all(session);   // colleagues don't wait until somebody has read the message
+    rtdb_rollback_all(session);
     upper_layers::abandonServers(session);
     errors::show(session, record.get());
     TRACE(32, "Initiating shutdown code\n");

@@ -279,13 +279,12 @@ event long Open (string commandline)
    Leave()
    post Book()
    Yield()
-   insert into orders values (2);       // nobody has it locked
-   print(sqlca.ErrorText)
-   commit;
    return 0
 end event
 event SystemError ()
-   rollback;
+   insert into orders values (2);       // nobody has it locked
+   print(sqlca.ErrorText)
+   commit;
 end event
 event Close ()
    long count
