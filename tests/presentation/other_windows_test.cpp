@@ -371,6 +371,30 @@ TEST(PersonAtARowscape, ReadsOnceThatARowCantBeWorkedOut) {
     testing_platform::showBoxes(false);
 }
 
+// As when the database was away for a moment, and later for long.
+TEST(PersonAtARowscape, ReadsAgainThatARowCantBeWorkedOutWhichCouldMeanwhile) {
+    Compiled::Sources sources =
+        windowWith(columns + " compute(name=share value='Share(state)')",
+                   "event Timer ()\n list.SetItem(3, 1, 10 - list.GetItemNumber(3, 1))\nend event\n");
+    sources.front().second += "event SystemError ()\n MessageBox(\"Error\", Error.Text)\nend event\n";
+    sources.emplace_back("share.srf",
+                         "global function long Share (string state)\n long last\n"
+                         " last = main.list.GetItemNumber(3, 1)\n return 12 / (last - 7)\nend function\n");
+    Application application(sources);
+    testing_platform::showBoxes(true);
+    Application::Steps steps;
+    for (const size_t boxes : {1, 0, 1}) {
+        steps.push_back([&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); });
+        steps.push_back([boxes] {
+            EXPECT_EQ(testing_platform::takeBoxes().size(), boxes);
+            if (boxes) typeKey(VK_RETURN);
+        });
+    }
+    steps.push_back([&] { close(application); });
+    application.run(steps);
+    testing_platform::showBoxes(false);
+}
+
 // A box or a change of the list has it painted anew, which calls the function again. It has to be
 // called again only when something else changes the rows.
 TEST(PersonAtARowscape, GetsOnWithAListWhoseFunctionDoesMoreThanGiveAValue) {

@@ -73,7 +73,7 @@ struct KeptResults {
 };
 
 // What the application's functions do that no script has called, as while a list is painted. Whatever uncovers the list paints it anew, and calls
-// them again. So the person is told once of each function that fails for the rows as they are, and never again of a call that has failed before.
+// them again. So the person is told once of each function that fails for the rows as they are, and not again of a call that goes on failing.
 // One that has shown a window or changed the list would do so for ever: its value is kept.
 class ShownCalls {
 public:
@@ -85,6 +85,10 @@ public:
     void fail(const std::string& call) {
         if (failed_.size() == most) failed_.clear();
         failed_.insert(call);
+    }
+
+    void succeed(const std::string& call) {
+        if (!failed_.empty()) failed_.erase(call);
     }
 
     // Until the rows change otherwise than by such a call. Null for none.

@@ -434,6 +434,8 @@ private:
                 shown->tell(name_, version());
             else
                 ob_clear_instance_ref(session_, &session_->exception);
+        } else {
+            shown->succeed(call);
         }
         if (wouldGoOn) shown->keep(call, value, version());
         return value;
