@@ -122,8 +122,8 @@ TEST_F(Input, WhoDoubleClicksOnWhatClosesOrOpensAWindowPressesNothingInTheOther)
         }
         return DefWindowProcA(window, message, word, value);
     };
-    // The third one is no longer the second half of a double click.
-    for (const auto& [later, expected] : {std::pair{100, "l.d."}, std::pair{600, "l.d.l."}}) {
+    // Who clicks quickly through several boxes loses none of the clicks.
+    for (const auto& [later, expected] : {std::pair{100, "l.d."}, std::pair{400, "l.d.l."}}) {
         pressed.clear();
         for (int i = 0; i < 3; ++i) {
             advanceClock(later);

@@ -60,9 +60,9 @@ uint32_t pressOf(int32_t button) {   // 1 left, 2 middle, 3 right
     return button == 1 ? WM_LBUTTONDOWN : button == 2 ? WM_MBUTTONDOWN : WM_RBUTTONDOWN;
 }
 
-bool followsLastClick(uint32_t time, POINT point) {
+bool followsLastClick(uint32_t time, POINT point, uint32_t within) {
     const Click& last = thread_state.lastClick;
-    return last.window && time - last.time <= GetDoubleClickTime() &&
+    return last.window && time - last.time <= within &&
            std::abs(point.x - last.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
            std::abs(point.y - last.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
 }
@@ -71,17 +71,20 @@ bool isDoubleClick(const MouseTarget& target, const MSG& message) {
     if (target.part == HTCLIENT && !(GetClassLongA(target.window, GCL_STYLE) & CS_DBLCLKS)) return false;
     const Click& last = thread_state.lastClick;
     const uint32_t press = message.message + (target.part == HTCLIENT ? 0 : frame_messages);
-    return last.window == message.window && last.message == press && followsLastClick(message.time, message.point);
+    return last.window == message.window && last.message == press &&
+           followsLastClick(message.time, message.point, GetDoubleClickTime());
 }
 
-// Who presses a button twice that closes its window, or opens another one, doesn't mean what lies there then.
+// Who presses a button twice that closes its window, or opens another one, doesn't mean what lies there then. Who presses later may
+// have seen it, as the next of several boxes.
 bool isMeantForLastClick(const InputEvent& event, const MouseTarget& target, POINT point) {
+    constexpr uint32_t time_to_see = 300;
     if (event.kind != InputEvent::button || target.isCaptured) return false;
     const Click& last = thread_state.lastClick;
     const uint32_t press = pressOf(event.number);
     if (!event.down) return !last.window && last.message == press;
-    return (last.message == press || last.message == press + frame_messages) && followsLastClick(event.time, point) &&
-           paneOf(target.window) != last.pane;
+    return (last.message == press || last.message == press + frame_messages) &&
+           followsLastClick(event.time, point, time_to_see) && paneOf(target.window) != last.pane;
 }
 
 MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point) {
