@@ -369,8 +369,11 @@ void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage
 SQLLEN Statement::typeOfColumn(uint32_t column) {
     if (connection_->database().columnsHoldAnything) return 0;
     SQLLEN& type = types_[column - 1];
-    if (!type)
-        SQLColAttribute(handle_, static_cast<SQLUSMALLINT>(column), SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
+    if (!type) {
+        const auto number = static_cast<SQLUSMALLINT>(column);
+        SQLColAttribute(handle_, number, SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
+        if (type == SQL_FLOAT && Statement::column(number).typeName == "money") type = type_money;
+    }
     return type;
 }
 

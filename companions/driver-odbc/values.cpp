@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cinttypes>
 #include <cmath>
 #include <cstring>
 
@@ -53,6 +54,19 @@ public:
         return length != SQL_NULL_DATA;
     }
 
+    // An amount of money without its currency, whose sign and place only the driver knows.
+    bool amountText(char* out, size_t size) const {
+        SQL_NUMERIC_STRUCT amount = {};
+        if (get(SQL_C_NUMERIC, &amount, sizeof amount) == SQL_NULL_DATA) return false;
+        uint64_t value = 0;   // the databases keep it in 64 bits
+        std::memcpy(&value, amount.val, sizeof value);
+        uint64_t unit = 1;
+        for (SQLSCHAR i = 0; i < amount.scale; ++i) unit *= 10;
+        std::snprintf(out, size, "%s%" PRIu64 ".%0*" PRIu64, amount.sign ? "" : "-", value / unit, amount.scale,
+                      value % unit);
+        return true;
+    }
+
 private:
     SQLLEN get(SQLSMALLINT type, void* out, SQLLEN size) const {
         SQLLEN length = 0;
@@ -101,9 +115,10 @@ const char* afterNumber(const char* at) {
 // A number as the database writes it. What is none is refused; blanks around it do no harm.
 class NumberText {
 public:
-    bool fetch(const Source& source) {   // false for null, and for an empty text, which stands for none
+    // False for null, and for an empty text, which stands for none.
+    bool fetch(const Source& source, bool isMoney) {
         constexpr char blanks[] = " \t\r\n";
-        if (!source.shortText(text_, sizeof text_)) return false;
+        if (!(isMoney ? source.amountText(text_, sizeof text_) : source.shortText(text_, sizeof text_))) return false;
         begin_ = text_ + std::strspn(text_, blanks);
         if (!*begin_) return false;
         const char* end = afterNumber(begin_);
@@ -252,11 +267,12 @@ bool fetchBlob(const Source& source, const Target& target, STG_CONTEXT* storage)
 }
 
 // False for null.
-bool fetchNumber(const Source& source, bool isReal, const Target& target) {
+bool fetchNumber(const Source& source, SQLLEN type, const Target& target) {
+    const bool isReal = type == SQL_REAL || type == SQL_FLOAT || type == SQL_DOUBLE;
     NumberText text;
     double real = 0;
     const bool takesReal = isReal && target.type != dbi_decimal && target.type != dbi_money;
-    if (takesReal ? !source.real(real) : !text.fetch(source)) return false;
+    if (takesReal ? !source.real(real) : !text.fetch(source, type == type_money)) return false;
     void* out = *target.data;
     const auto whole = [&] { return takesReal ? NumberText::wholeOf(real) : text.whole(); };
     switch (target.type) {
@@ -273,7 +289,6 @@ bool fetchNumber(const Source& source, bool isReal, const Target& target) {
 }
 
 bool fetch(const Source& source, SQLLEN type, const Target& target, STG_CONTEXT* storage) {
-    const bool isReal = type == SQL_REAL || type == SQL_FLOAT || type == SQL_DOUBLE;
     char text[80];
     switch (target.type) {
     case dbi_blob: return fetchBlob(source, target, storage);
@@ -295,7 +310,7 @@ bool fetch(const Source& source, SQLLEN type, const Target& target, STG_CONTEXT*
     case dbi_short:
     case dbi_small:
     case dbi_bit:
-    case dbi_ushort: return fetchNumber(source, isReal, target);
+    case dbi_ushort: return fetchNumber(source, type, target);
     case dbi_char:
     case dbi_varchar:
     case dbi_string:

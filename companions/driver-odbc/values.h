@@ -24,6 +24,7 @@ struct Target {
     DBI_TYPE_CODE type;
 };
 // `type` is the column's in ODBC, where it holds nothing else: floating-point numbers are fetched as such, and bits are 0 or 1.
+constexpr SQLLEN type_money = 0x10000;   // in place of ODBC's own: an amount that the database writes with its currency
 void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, SQLLEN type, const Target& target, STG_CONTEXT* storage);
 
 // A parameter as ODBC wants it. It must stay where it is until the statement has run.
