@@ -38,9 +38,11 @@ uint32_t insertRow(Presentation& presentation, uint32_t before) {
 
 bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value) {
     if (column == 0 || column > presentation.rows->columnCount()) return false;
+    const Type type = presentation.rows->columns()[column - 1].type;
+    // The database may keep numbers where the presentation has texts, and it reads them with a point alone.
+    const bool isForDatabase = type == Type::text && !presentation.description.table.empty();
     std::string memory;
-    const std::optional<Value> fitting =
-        convertedInScript(value, presentation.rows->columns()[column - 1].type, memory);
+    const std::optional<Value> fitting = (isForDatabase ? converted : convertedInScript)(value, type, memory);
     return fitting && presentation.rows->set(place, column, *fitting);
 }
 
