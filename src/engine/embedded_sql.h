@@ -34,7 +34,7 @@ KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_po
 KZ_API void rtdb_close_all_transactions(obThis* session);   // at the end of a run
 void rtdb_rollback_all(obThis* session);                    // what was begun and won't go on
 void rtdb_interrupt_all(obThis* session);                   // what was begun is half done
-void rtdb_abandon_unheld(obThis* session);                  // and no script can go on with it
+void rtdb_abandon_unheld(obThis* session);                  // what is half done, and no script can go on with
 
 // ---- statements
 

@@ -61,7 +61,7 @@ inline bool isReporting(const obThis* session) {
     return session->interpreter && session->interpreter->reportingError > (waiting.empty() ? 0 : waiting.back().number);
 }
 
-// Whether it runs for an error that a window of its own still tells of: then it opens no further response window.
+// Whether the SystemError event runs for an error that an open window tells of already: then it opens no further response window.
 bool isToldAgain(obThis* session);
 
 // A debugger that stops at errors is attached, and errors are its affair now.

@@ -19,8 +19,6 @@
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
-#include "toolkit/input.h"
-#include "toolkit/message.h"
 #include "toolkit/screen.h"
 
 using namespace sysfunc;

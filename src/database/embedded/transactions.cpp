@@ -147,6 +147,13 @@ void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
     entry->isBusy = false;
 }
 
+// After the end of a transaction: one is always open.
+void beginNext(obThis* session, RTDB_TRANS_ENTRY* entry) {
+    entry->isHalfDone = false;
+    closeAllCursors(session, entry);
+    if (!entry->autoCommit) DBI_StartTran(entry->block);
+}
+
 // COMMIT and ROLLBACK.
 int32_t end(obThis* session, ob_obinst* transaction, int32_t (*how)(DBI_TRANS_BLOCK*)) {
     if (!transaction) return rt_error(session, error_null_object);
@@ -154,10 +161,8 @@ int32_t end(obThis* session, ob_obinst* transaction, int32_t (*how)(DBI_TRANS_BL
     if (!entry) return 1;
     DBI_TRANS_BLOCK* block = entry->block;
     how(block);
-    entry->isHalfDone = false;
     succeeded(session, block, transaction, true);
-    closeAllCursors(session, entry);
-    if (!entry->autoCommit) DBI_StartTran(block);   // one is always open
+    beginNext(session, entry);
     return 1;
 }
 
@@ -286,9 +291,7 @@ void rtdb_abandon_unheld(obThis* session) {
     for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) {
         if (!entry->isHalfDone || isHeld(session, *entry) || entry->isBusy) continue;
         DBI_RollBack(entry->block);
-        entry->isHalfDone = false;
-        closeAllCursors(session, entry);
-        DBI_StartTran(entry->block);
+        beginNext(session, entry);
     }
 }
 
