@@ -215,16 +215,48 @@ bool hasFinally(const RT_TRY_RECORD& record) {
     return codeOf(record)[record.finallyOffset / sizeof(uint16_t)] != SM_POP_TRY;
 }
 
+bool isOfClass(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception) {
+    OB_GROUP* group = nullptr;
+    const ob_class_hndl thrown = ob_get_obinst_class_and_group(session, exception, &group);
+    return ob_find_type_ancestor(session, code.group, wanted, group, thrown) == 1;
+}
+
+// The site remembers the answer for the classes that were thrown: each with a bit above it.
+bool takes(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception,
+           interpreter::CallSite& site) {
+    const uint32_t type = baseOf(exception)->type.address(), generation = codeGeneration;
+    uint64_t* place = site.found;
+    const bool isCurrent = site.isCurrent();
+    for (uint64_t known; isCurrent && (known = interpreter::readShared(*place)); ++place) {
+        if (type && static_cast<uint32_t>(known) == type) return known >> 32;
+        if (place == std::end(site.found) - 1) break;   // for all others
+    }
+    const bool fits = isOfClass(session, code, wanted, exception);
+    if (!isCurrent)
+        for (uint64_t& old : site.found) interpreter::writeShared(old, 0);
+    interpreter::writeShared(*place, type | static_cast<uint64_t>(fits) << 32);
+    site.setCurrent(generation);
+    return fits;
+}
+
+// Of a clause in translated code. Null when a handler does its work.
+interpreter::CallSite* siteAt(const frames::RoutineCode& code, uint32_t offset) {
+    const interpreter::Instruction* clause = interpreter::instructionAt(code, offset);
+    const bool hasSite = interpreter::operationOf(code, clause) == interpreter::do_catchException;
+    return hasSite ? &clause->record<interpreter::CallSite>() : nullptr;
+}
+
 bool catches(obThis* session, const RT_TRY_RECORD& record, ob_obinst* exception) {
     const frames::RoutineCode& routine = *frames::headOf(record.registers).code;
     const uint16_t* code = codeOf(record);
     const uint16_t* clause = code + record.catchOffset / sizeof *code;
-    OB_GROUP* group = nullptr;
-    const ob_class_hndl thrown = ob_get_obinst_class_and_group(session, exception, &group);
     while (*clause == SM_PUSH_LOCAL_VAR_RP) {
         const uint16_t place = routine.registers[clause[1]];
         if (place == frames::no_register) return true;
-        if (ob_find_type_ancestor(session, routine.group, record.registers[place].type, group, thrown) == 1)
+        const ob_class_hndl wanted = record.registers[place].type;
+        const auto offset = static_cast<uint32_t>((clause - code) * sizeof *code);
+        interpreter::CallSite* site = record.begin ? siteAt(routine, offset) : nullptr;
+        if (site ? takes(session, routine, wanted, exception, *site) : isOfClass(session, routine, wanted, exception))
             return true;
         const uint16_t* jump = opcode::next(opcode::next(clause));   // to the next clause
         if (*jump != SM_JUMPFALSE) return true;
@@ -353,30 +385,6 @@ const interpreter::Instruction* interpreter::returnFromFinally(InterpreterState&
     drop(state.gosubRecords, state.unusedGosubs);
     return resume;
 }
-
-namespace {
-
-// The site remembers the answer for the classes that were thrown: each with a bit above it.
-bool takes(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception,
-           interpreter::CallSite& site) {
-    const uint32_t type = baseOf(exception)->type.address(), generation = codeGeneration;
-    uint64_t* place = site.found;
-    const bool isCurrent = site.isCurrent();
-    for (uint64_t known; isCurrent && (known = interpreter::readShared(*place)); ++place) {
-        if (type && static_cast<uint32_t>(known) == type) return known >> 32;
-        if (place == std::end(site.found) - 1) break;   // for all others
-    }
-    OB_GROUP* group = nullptr;
-    const ob_class_hndl thrown = ob_get_obinst_class_and_group(session, exception, &group);
-    const bool fits = ob_find_type_ancestor(session, code.group, wanted, group, thrown) == 1;
-    if (!isCurrent)
-        for (uint64_t& old : site.found) interpreter::writeShared(old, 0);
-    interpreter::writeShared(*place, type | static_cast<uint64_t>(fits) << 32);
-    site.setCurrent(generation);
-    return fits;
-}
-
-}   // namespace
 
 bool interpreter::catchException(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     RT_TRY_RECORD* record = session->interpreter->tryRecords;
