@@ -194,11 +194,7 @@ uint32_t beginWaiting(obThis* session) {
     return number;
 }
 void endWaiting(obThis* session, uint32_t number) {
-    std::vector<Wait>& waiting = partOf<Interruption>(session).waiting;
-    if (number)
-        std::erase_if(waiting, [=](const Wait& each) { return each.number == number; });
-    else if (!waiting.empty())   // it is when memory had run out
-        waiting.pop_back();
+    std::erase_if(partOf<Interruption>(session).waiting, [=](const Wait& each) { return each.number == number; });
 }
 
 namespace {

@@ -133,14 +133,13 @@ void ob_push_call_depth_mark(obThis* session, bool isWithinScript) {
         session->depth_capacity += 10;
     }
     session->depth_marks[session->depth_count++] = {session->active_calls, isWithinScript,
-                                                    std::chrono::steady_clock::now()};
-    beginWaiting(session);
+                                                    std::chrono::steady_clock::now(), beginWaiting(session)};
 }
 
 void ob_free_call_depth_marks(obThis* session) {
     if (!session->depth_count) return;
-    endWaiting(session);
-    if (--session->depth_count) return;
+    endWaiting(session, session->depth_marks[--session->depth_count].wait);
+    if (session->depth_count) return;
     kzstg_fee(session->heap, session->depth_marks);
     session->depth_marks = nullptr;
     session->depth_capacity = 0;

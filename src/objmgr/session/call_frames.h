@@ -31,6 +31,7 @@ struct ob_depth_mark {
     int32_t activeCalls;
     bool isWithinScript;   // a box's: the script that shows it goes on afterwards
     std::chrono::steady_clock::time_point begun;
+    uint32_t wait;   // of the scripts (interruption.h)
 };
 
 // ---- call frames

@@ -34,8 +34,8 @@ struct Interruption : OpenInterruption {
 };
 
 // The routines that run now wait, and events come. What those throw is told, and reaches no try block of the routines that wait.
-uint32_t beginWaiting(obThis* session);                  // engine/loop/exceptions.cpp. The number
-void endWaiting(obThis* session, uint32_t number = 0);   // 0: the newest
+uint32_t beginWaiting(obThis* session);   // engine/loop/exceptions.cpp. The number
+void endWaiting(obThis* session, uint32_t number);
 
 class WaitingScripts {   // for the length of a block
 public:
