@@ -231,7 +231,9 @@ void Service::endSession(obThis* session, SMIMSG* request) {
     connection_->RemoveAllObjects();
     session->halt = 0;   // of the function that the client called last
     uint8_t unused = refused;
-    const HRESULT result = accessLevel_ == refused ? S_OK : fireEvent(session, end_event, &unused);
+    // Told once, also when the client vanishes, or asks for the end itself, before this one is through.
+    const bool isServed = accessLevel_.exchange(refused) != refused;
+    const HRESULT result = isServed ? fireEvent(session, end_event, &unused) : S_OK;
     traceClient(trace_connection, trace_client_disconnects, id, outcomeOf(result), result);
     if (remote_) remote_->releaseRemotes();
     if (request && result >= 0) replyOk(request);
