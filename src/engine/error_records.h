@@ -77,9 +77,9 @@ int32_t raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClas
 RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception);
 
 // An exception that no clause takes reaches a finally block or leaves a routine, and that block and the destructors of variables may disconnect,
-// which commits. So what the session has begun in databases and with servers is taken back before, when the application surely ends. When a
-// finally block may throw another exception that is caught, or somebody is told who may let the application go on, only what ends meanwhile is
-// taken back.
+// which commits. So what the session has begun in databases and with servers is taken back before, when the application surely ends. When it may
+// go on, as somebody is told who decides, or as a finally block may throw another exception that is caught (then `isCertain` is false), only
+// what ends meanwhile is taken back.
 void interrupt(obThis* session, const void* frame, bool isCertain);
 
 // Runs the application's event for errors, also for those that a script signals. The status is that of the call. When the event halts, nothing

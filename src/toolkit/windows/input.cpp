@@ -82,7 +82,7 @@ bool isMeantForLastClick(const InputEvent& event, const MouseTarget& target, POI
     if (event.kind != InputEvent::button || target.isCaptured) return false;
     const Click& last = thread_state.lastClick;
     const uint32_t press = pressOf(event.number);
-    if (!event.down) return !last.window && last.message == press;   // its press went nowhere
+    if (!event.down) return last.wasDropped() && last.message == press;
     return (last.message == press || last.message == press + frame_messages) &&
            followsLastClick(event.time, point, time_to_see) && paneOf(target.window) != last.pane;
 }

@@ -11,9 +11,12 @@
 namespace platform::windows {
 
 struct Click {   // the last press of a button; one that follows soon at the same place is a double click
-    HWND window = 0, pane = 0;   // 0: it went nowhere, and so does its release
+    HWND window = 0, pane = 0;
     uint32_t message = 0, time = 0;
     POINT point{};
+
+    // No window got it, so none gets its release.
+    bool wasDropped() const { return message && !window; }
 };
 
 struct KeyText {   // what the last keys wrote, until `TranslateMessage` asks
