@@ -49,9 +49,14 @@ bool isComparedWithNull(char use) {
     return use == compared_with_null || use == written_and_compared_with_null;
 }
 
-// Whether the database has only dropped parts of a second, or rounded them; or a column of few digits has a measured value.
+// Whether the database has only dropped parts of a second, or rounded them; or a column of few digits or places has a longer number.
 bool sameButForDigits(const Value& kept, const Value& sent) {
     if (kept.isNull || sent.isNull || kept.type != sent.type) return false;
+    if (sent.type == Type::decimal) {
+        Value rounded = sent;
+        return kept.decimal.scale < sent.decimal.scale &&
+               RoundDecimal(&rounded.decimal, &sent.decimal, kept.decimal.scale) && sameValue(kept, rounded);
+    }
     if (sent.type == Type::real) return kept.real == static_cast<double>(static_cast<float>(sent.real));
     if (!isTime(sent.type) || !sent.time.microseconds) return false;
     const int64_t days = sent.type == Type::datetime ? shdtDiffDate(&sent.time, &kept.time) : 0;

@@ -123,6 +123,21 @@ event long Open (string commandline)
    execute immediate "update archive.papers set state = '~"other~"'";
    papers.SetItem(1, "state", "~"c~"")
    print("json " + String(papers.Update()) + sqlca.ErrorText)
+   // The table has fewer places than what is saved.
+   DataStore fees
+   fees = create DataStore
+   Run("create table fees (id integer primary key, price decimal(10,2), area decimal(8,1))")
+   fees.Create("update(table=fees) column(name=id type=long key=yes) column(name=price type=decimal) column(name=area type=decimal scale=2)", error)
+   fees.ImportString("1~t12.345~t7.25")
+   print("rounded " + error + String(fees.Update()) + sqlca.ErrorText)
+   fees.SetItem(1, "price", 13)
+   fees.SetItem(1, "area", 9)
+   print("rounded " + String(fees.Update()) + sqlca.ErrorText)
+   fees.SetItem(1, "price", 12.345)
+   fees.Update()
+   Run("update fees set price = 12.34")
+   fees.SetItem(1, "price", 14)
+   print("somebody's " + String(fees.Update()) + sqlca.ErrorText)
    disconnect;
    return 0
 end event
