@@ -10,6 +10,7 @@
 #include "controls/views/list_view_control.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/look.h"
 
 namespace list_views {
@@ -121,7 +122,9 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_CREATE:
         SetWindowLongA(window_, GWL_STYLE,
                        static_cast<intptr_t>(platform::controls::styleOf(window_) | WS_CLIPSIBLINGS | WS_CLIPCHILDREN));
+        platform::askBeforeLeaving(window_);
         return 0;
+    case platform::message_take_over: endEdit(); return 0;
     case WM_DESTROY: deleteAll(); return DefWindowProcA(window_, message, word, value);
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
 

@@ -2,6 +2,7 @@
 
 #include "controls/classes.h"
 #include "platform/text.h"
+#include "toolkit/leaving.h"
 #include "toolkit/look.h"
 
 using namespace platform;
@@ -29,7 +30,8 @@ intptr_t TreeView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (tip_) DestroyWindow(std::exchange(tip_, 0));
         removeAll();
         return DefWindowProcA(window_, message, word, value);
-    case WM_CREATE: return 0;
+    case WM_CREATE: askBeforeLeaving(window_); return 0;
+    case message_take_over: endEdit(false); return 0;
     case TVM_EXPANDALL: expandAll(static_cast<HTREEITEM>(value)); return 0;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
     default: break;
