@@ -25,6 +25,7 @@ int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isB
 
 // Makes an item of what stands in the current field (rows/entering.h). 1, also when there is nothing; -1 when it is refused.
 int32_t acceptText(Presentation& presentation);
+int32_t acceptTextOfAll(Presentation& presentation);   // also what is typed in others that have its rows
 // To the event MessageText, and to the person unless that refuses it. In a hidden window nobody has typed anything, but a window that
 // is about to open may have failed to get its rows.
 void showMessage(Presentation& presentation, const std::string& text, bool isAboutTyping);

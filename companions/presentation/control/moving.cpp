@@ -98,6 +98,17 @@ int32_t acceptText(Presentation& presentation) {
     return 1;
 }
 
+int32_t acceptTextOfAll(Presentation& presentation) {
+    const Held held = presentation.shared_from_this();
+    const std::vector<std::weak_ptr<Presentation>> others = presentation.sharedWith;   // a script may end the sharing
+    for (const std::weak_ptr<Presentation>& each : others) {
+        const Held other = each.lock();
+        if (!other || other->rows != presentation.rows || other->view.isAccepting) continue;   // its script saves
+        if (acceptTextOfAll(*other) < 0) return -1;
+    }
+    return acceptText(presentation);
+}
+
 void typeText(Presentation& presentation, const std::string& text) {
     if (const HWND field = fieldWindow(presentation)) {
         SetWindowTextA(field, text.c_str());

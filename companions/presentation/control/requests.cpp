@@ -81,7 +81,7 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
         if (value < 0 || value > rows) return -1;
         selectRow(presentation, static_cast<uint32_t>(value), word != 0);
         return 0;
-    case accept_text: return acceptText(presentation) < 0 ? refused : 0;
+    case accept_text: return acceptTextOfAll(presentation) < 0 ? refused : 0;
     case row_indicator:
         view.indicator = static_cast<uint32_t>(word);
         view.indicatorPlace = value == -1 ? POINT{} : platform::pointOf(value);

@@ -63,7 +63,7 @@ PRESENTATION_FUNCTION(RS_Update, type_long) {   // (take over what is typed, all
     const bool takesTyped = !call.hasMore() || call.flag();
     const bool resetsStates = !call.hasMore() || call.flag();
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveLong(session, takesTyped && acceptText(*call) < 0 ? -1 : update(*call, resetsStates));
+    return giveLong(session, takesTyped && acceptTextOfAll(*call) < 0 ? -1 : update(*call, resetsStates));
 }
 PRESENTATION_FUNCTION(RS_DBCancel, type_long) {   // from an event: no further row is retrieved
     databaseState(*call).isCancelled = true;

@@ -98,7 +98,7 @@ PRESENTATION_FUNCTION(RS_ScrollToRow, type_long) {   // (row): one beyond the la
 // ---- the text that is being typed
 
 PRESENTATION_FUNCTION(RS_AcceptText, type_long) {
-    return giveLong(session, acceptText(*call));
+    return giveLong(session, acceptTextOfAll(*call));
 }
 PRESENTATION_FUNCTION(RS_GetText, type_string) {
     return giveText(session, typedIn(*call));
