@@ -9,6 +9,8 @@
 // more afterwards, and so is what a new row has left to the database: the next update compares with what the table has.
 
 #include <algorithm>
+#include <charconv>
+#include <iterator>
 #include <optional>
 #include <ranges>
 #include <unordered_map>
@@ -49,6 +51,16 @@ bool isComparedWithNull(char use) {
     return use == compared_with_null || use == written_and_compared_with_null;
 }
 
+// A column of few digits gives the number itself or, on PostgreSQL, the shortest text that means it.
+bool isInFewDigits(double kept, double sent) {
+    const auto shorter = static_cast<float>(sent);
+    char text[64];
+    const auto written = std::to_chars(text, std::end(text), shorter);
+    double read = 0;
+    std::from_chars(text, written.ptr, read);
+    return kept == shorter || kept == read;
+}
+
 // Whether the database has only dropped parts of a second, or rounded them; or a column of few digits or places has a longer number.
 bool sameButForDigits(const Value& kept, const Value& sent) {
     if (kept.isNull || sent.isNull || kept.type != sent.type) return false;
@@ -57,7 +69,7 @@ bool sameButForDigits(const Value& kept, const Value& sent) {
         return kept.decimal.scale < sent.decimal.scale &&
                RoundDecimal(&rounded.decimal, &sent.decimal, kept.decimal.scale) && sameValue(kept, rounded);
     }
-    if (sent.type == Type::real) return kept.real == static_cast<double>(static_cast<float>(sent.real));
+    if (sent.type == Type::real) return isInFewDigits(kept.real, sent.real);
     if (!isTime(sent.type) || !sent.time.microseconds) return false;
     const int64_t days = sent.type == Type::datetime ? shdtDiffDate(&sent.time, &kept.time) : 0;
     const int64_t seconds = 86400 * days + shdtDiffTime(&sent.time, &kept.time);

@@ -138,6 +138,24 @@ event long Open (string commandline)
    Run("update fees set price = 12.34")
    fees.SetItem(1, "price", 14)
    print("somebody's " + String(fees.Update()) + sqlca.ErrorText)
+   // A client changes what its server has saved in a column of few digits.
+   DataStore client, server
+   blob changes
+   long i
+   Run("create table weights (id integer primary key, weight real)")
+   text = "update(table=weights) column(name=id type=long key=yes) column(name=weight type=double)"
+   client = create DataStore
+   client.Create(text, error)
+   client.ImportString("1~t1190.7142857")
+   for i = 1 to 2
+      client.GetChanges(changes)
+      server = create DataStore
+      server.Create(text, error)
+      server.SetChanges(changes)
+      print("weight " + String(server.Update()) + sqlca.ErrorText)
+      client.ResetUpdate()
+      client.SetItem(1, "weight", i)
+   end for
    disconnect;
    return 0
 end event
