@@ -63,6 +63,7 @@ global type list from Window
    string Told
 end type
 event PartnerRequest ()
+   print("counts " + String(ExecRemote("count", "shop", "prices")))   // while that waits for the name, and this for "who"
    SetDataDDE("Anna")
 end event
 event LinkData ()
@@ -107,7 +108,7 @@ for ending in close kill; do
     until [ -e open ]; do kill -0 $shop; sleep 0.05; done
     [ $ending = close ] && parameter=close || parameter=$shop
     built/buyer.exe "$parameter" </dev/null 2>errors >output
-    { printf '%s\n' -1 '1 12' 1 '1 -2' '1 free' '1000006 1' '-2 1' 1 '1 Anna' 1; [ $ending = kill ] || echo 1; echo '-1 -1'; } |
+    { printf '%s\n' -1 '1 12' 1 '1 -2' '1 free' '1000006 1' '-2 1' 'counts 1' 1 '1 Anna' 1; [ $ending = kill ] || echo 1; echo '-1 -1'; } |
         diff output - || { cat errors shop.output; exit 1; }
     { wait $shop || [ $ending = kill ]; } 2>/dev/null
 done

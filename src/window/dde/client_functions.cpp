@@ -100,9 +100,8 @@ int32_t execute(obThis* session, Partner& partner, const std::string& command) {
         GlobalFree(block);
         return partner.finish(not_done);
     }
-    const std::optional<MSG> answer = await(session, partner.own, partner.server, [](const MSG& each) {
-        return each.message == WM_DDE_ACK || each.message == WM_DDE_TERMINATE;
-    });
+    const std::optional<MSG> answer =
+        await(session, partner.own, partner.server, [=](const MSG& each) { return isReplyTo(block, each); });
     if (!answer) {
         partOf<Unanswered>(session).all.push_back({partner.own, partner.server, block, block});
         return partner.finish(refused);
@@ -165,7 +164,7 @@ int32_t send(obThis* session, Partner& partner, const std::string& item, const s
         GlobalFree(block);
         return partner.finish(not_done);
     }
-    switch (awaitReply(session, partner.own, partner.server)) {
+    switch (awaitReply(session, partner.own, partner.server, atom)) {
     case Reply::accepted: return partner.finish(1);
     case Reply::ended: return partner.confirmEnd(1);
     case Reply::refused: GlobalFree(block); break;
@@ -231,7 +230,7 @@ int32_t startHotLink(obThis* session, HWND own, const HotLink& link) {
         GlobalFree(block);
         return not_done;
     }
-    const Reply reply = awaitReply(session, own, server);
+    const Reply reply = awaitReply(session, own, server, atom);
     WindowLinks* links = linksOf(own);
     if (reply == Reply::accepted && links) {
         if (!found.isOld) std::erase(links->channels, server);
@@ -262,7 +261,7 @@ int32_t stopHotLink(obThis* session, HWND own, const HotLink& link) {
 
     const uint16_t atom = GlobalAddAtomA(link.item.c_str());
     if (!PostMessageA(server, WM_DDE_UNADVISE, own, platform::halves(0, atom))) GlobalDeleteAtom(atom);
-    const Reply reply = IsWindow(server) ? awaitReply(session, own, server) : Reply::ended;
+    const Reply reply = IsWindow(server) ? awaitReply(session, own, server, atom) : Reply::ended;
     if (reply == Reply::ended) {
         if (WindowLinks* links = linksOf(own)) links->forget(server);
         PostMessageA(server, WM_DDE_TERMINATE, own, 0);

@@ -59,6 +59,11 @@ std::optional<Message> next(Neighbour& line) {
     return Message{head[0], head[1], rest.substr(0, length), rest.substr(length)};
 }
 
+// Its answer comes back with it, since a partner may be sent another command before it has answered the first one.
+std::string nameOfCommand(HGLOBAL block) {
+    return "command " + std::to_string(block);
+}
+
 class Partner {
 public:
     Partner();
@@ -250,7 +255,7 @@ void Partner::takeFromWindow(uint32_t number, intptr_t value) {
     case WM_DDE_EXECUTE: {
         const auto block = static_cast<HGLOBAL>(value);
         fromNear_.push_back({number, 0, block});
-        send({number, 0, "", commandIn(block).value_or("")});
+        send({number, 0, nameOfCommand(block), commandIn(block).value_or("")});
         break;
     }
     case WM_DDE_ACK: sendAnswer(value); break;
@@ -315,7 +320,7 @@ void Partner::takeFromLine(const Message& message) {
     }
     case WM_DDE_EXECUTE: {
         const HGLOBAL block = newCommand(message.text);
-        fromLine_.push_back({message.number, 0, block});
+        fromLine_.push_back({message.number, GlobalAddAtomA(message.item.c_str()), block});
         PostMessageA(near_, message.number, window_, block);
         break;
     }
@@ -341,8 +346,10 @@ void Partner::postData(const Message& message) {
 }
 
 void Partner::postAnswer(const Message& message) {
-    const auto asked =
-        take(fromNear_, [&](const Pending& each) { return isSameName(nameOf(each.atom).value_or(""), message.item); });
+    const auto asked = take(fromNear_, [&](const Pending& each) {
+        if (each.number != WM_DDE_EXECUTE) return isSameName(nameOf(each.atom).value_or(""), message.item);
+        return message.item.empty() || message.item == nameOfCommand(each.block);   // older partners don't name it
+    });
     if (!asked) return;
     const bool isAccepted = message.status != 0;
     if (asked->number == WM_DDE_EXECUTE) {

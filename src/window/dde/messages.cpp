@@ -8,6 +8,7 @@
 #include "objmgr/session/session_parts.h"
 #include "platform/clock.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/dialog.h"
 #include "toolkit/held_timers.h"
 #include "toolkit/input.h"
 #include "toolkit/pictures.h"
@@ -205,17 +206,22 @@ std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::fun
     Wait wait(session, own, partner, isAnswer);
     for (MSG message; !wait.answer && limit.take(&message, 0, 0, {&partner, 1});) {
         if (noteAnswer(session, message) || timers.hold(message)) continue;
-        TranslateMessage(&message);
-        DispatchMessageA(&message);
+        platform::handOver(message);
         if (!IsWindow(own) || !session->window_data) break;
     }
     return wait.answer;
 }
 
-Reply awaitReply(obThis* session, HWND own, HWND partner) {
-    const std::optional<MSG> answer = await(session, own, partner, [](const MSG& each) {
-        return each.message == WM_DDE_ACK || each.message == WM_DDE_TERMINATE;
-    });
+bool isReplyTo(uintptr_t named, const MSG& message) {
+    uintptr_t status = 0, answered = 0;
+    return message.message == WM_DDE_TERMINATE ||
+           (message.message == WM_DDE_ACK && UnpackDDElParam(WM_DDE_ACK, message.value, &status, &answered) &&
+            answered == named);
+}
+
+Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named) {
+    const std::optional<MSG> answer =
+        await(session, own, partner, [=](const MSG& each) { return isReplyTo(named, each); });
     if (!answer) return Reply::none;
     if (answer->message == WM_DDE_TERMINATE) return Reply::ended;
     const Values values = take(WM_DDE_ACK, answer->value);
@@ -225,7 +231,7 @@ Reply awaitReply(obThis* session, HWND own, HWND partner) {
 
 bool end(obThis* session, HWND own, HWND partner) {
     if (!PostMessageA(partner, WM_DDE_TERMINATE, own, 0)) return true;
-    const Reply reply = awaitReply(session, own, partner);
+    const Reply reply = awaitReply(session, own, partner, 0);
     return reply == Reply::ended || reply == Reply::accepted || !IsWindow(partner);
 }
 

@@ -52,8 +52,12 @@ Values take(uint32_t message, intptr_t value);   // frees the pack
 std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer);
 bool noteAnswer(obThis* session, const MSG& message);   // true for what somebody waits for, who has it then
 
+// Whether it ends the conversation, or acknowledges what is named: an item's atom, a command's block, or 0. A partner may ask back before it
+// answers, and be asked again for that: then the newest question is answered first.
+bool isReplyTo(uintptr_t named, const MSG& message);
+
 enum class Reply { none, refused, accepted, ended };
-Reply awaitReply(obThis* session, HWND own, HWND partner);   // frees its atom
+Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named);   // frees its atom
 // Ends a conversation; false when the partner doesn't confirm it. One that has gone, or ended it first, needn't.
 bool end(obThis* session, HWND own, HWND partner);
 
