@@ -21,21 +21,20 @@ using namespace formats;
 
 namespace {
 
-// A regional text of the user. One that the registry lacks comes from the profile and is entered there. What a person
-// writes into the profile later holds all the same.
+// A regional text of the user: that of the profile, else that of the registry, where the usual one is entered. What the
+// profile says is not: it would hold there after a person has taken it back, while dates are read in the usual order again.
 std::string regionalText(const char* name, const char* fallback) {
-    char chosen[128], known[128];
-    const uint32_t length = GetProfileStringA("intl", name, "", chosen, sizeof chosen);
-    const std::string text = length ? chosen : fallback;
+    char text[128];
+    if (GetProfileStringA("intl", name, "", text, sizeof text)) return text;
     HKEY key;
-    if (RegCreateKeyA(HKEY_CURRENT_USER, "Control Panel\\International", &key) != ERROR_SUCCESS) return text;
-    uint32_t size = sizeof known - 1;
-    const uint32_t result = RegQueryValueExA(key, name, nullptr, known, &size);
-    known[result == ERROR_SUCCESS ? size : 0] = 0;
+    if (RegCreateKeyA(HKEY_CURRENT_USER, "Control Panel\\International", &key) != ERROR_SUCCESS) return fallback;
+    uint32_t size = sizeof text - 1;
+    const uint32_t result = RegQueryValueExA(key, name, nullptr, text, &size);
+    text[result == ERROR_SUCCESS ? size : 0] = 0;
     const bool isKnown = result != ERROR_FILE_NOT_FOUND;
-    if (!isKnown) RegSetValueExA(key, name, REG_SZ, text.c_str(), static_cast<uint32_t>(text.size() + 1));
+    if (!isKnown) RegSetValueExA(key, name, REG_SZ, fallback, static_cast<uint32_t>(std::strlen(fallback) + 1));
     RegCloseKey(key);
-    return isKnown && !length ? known : text;
+    return isKnown ? text : fallback;
 }
 
 std::string replaceQuotes(std::string text, const char* by) {

@@ -79,9 +79,11 @@ void readSettings(LocaleSettings& settings) {
     const auto grouping = [&](const char* key) { return std::atoi(text(key, "3", buffer, sizeof buffer)) ? 3 : 0; };
 
     settings.decimal = *text("sDecimal", ".", buffer, sizeof buffer);
-    if (settings.decimal <= 0) settings.decimal = '.';                                  // none, or none of ASCII
-    const std::string_view thousands = text("sThousand", ",", buffer, sizeof buffer);   // may be none
-    platform::handOutCut(thousands.substr(0, platform::characterAt(buffer).size), settings.thousands,
+    if (settings.decimal <= 0) settings.decimal = '.';                            // none, or none of ASCII
+    std::string_view thousands = text("sThousand", ",", buffer, sizeof buffer);   // may be none
+    // Who tells the comma alone means it: were it left out between thousands, too, 12,5 would be read as 125.
+    if (thousands.starts_with(settings.decimal)) thousands = settings.decimal == ',' ? "." : ",";
+    platform::handOutCut(thousands.substr(0, platform::characterAt(thousands.data()).size), settings.thousands,
                          sizeof settings.thousands);
     text("sCurrency", "$", settings.currency, sizeof settings.currency);
     settings.currencyPosition = number("iCurrency", 0);

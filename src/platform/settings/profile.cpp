@@ -217,17 +217,15 @@ uint32_t handOutSetting(const char* section, const char* key, const char* fallba
     return handOutCut(line ? std::string_view(line->value) : fallback, buffer, size);
 }
 
-// Dates are read as they are written, also where a person tells only one of the two: the order stands for a picture,
-// and the picture for an order.
-constexpr const char* pictures_by_order[] = {"mm/dd/yy", "dd/mm/yy", "yy/mm/dd"};
+// Dates are read as they are written, also where a person tells only one of the two: the order stands for the pictures,
+// and the short picture for an order.
+constexpr struct {
+    const char *shortDate, *longDate;
+} pictures_by_order[] = {
+    {}, {"dd/mm/yy", "d mmmm yyyy"}, {"yy/mm/dd", "yyyy mmmm d"}};   // months first: the caller's own
 
 bool isRegional(const char* section, const char* key, const char* name) {
     return section && key && paths::sameName(section, "intl") && paths::sameName(key, name);
-}
-
-const char* datePicture(const char* fallback) {
-    const int32_t order = GetPrivateProfileIntA("intl", "iDate", 0, nullptr);
-    return order == 1 || order == 2 ? pictures_by_order[order] : fallback;
 }
 
 int32_t dateOrder(int32_t fallback) {
@@ -237,6 +235,14 @@ int32_t dateOrder(int32_t fallback) {
     if (!first) return fallback;
     const char unit = *first | 0x20;
     return unit == 'm' ? 0 : unit == 'd' ? 1 : 2;
+}
+
+const char* datePicture(const char* section, const char* key, const char* fallback) {
+    const bool isShort = isRegional(section, key, "sShortDate");
+    if (!isShort && !isRegional(section, key, "sLongDate")) return fallback;
+    const int32_t order = GetProfileIntA("intl", "iDate", 0);
+    if (order != 1 && order != 2) return fallback;
+    return isShort ? pictures_by_order[order].shortDate : pictures_by_order[order].longDate;
 }
 
 }   // namespace
@@ -288,8 +294,7 @@ uint32_t GetProfileStringA(const char* section, const char* key, const char* fal
         const std::string known = withinMemory(std::string(), [&] { return printerSetting(section, key); });
         if (!known.empty()) return key ? handOutCut(known, buffer, size) : handOutList(known, buffer, size);
     }
-    if (isRegional(section, key, "sShortDate")) fallback = datePicture(fallback);
-    return GetPrivateProfileStringA(section, key, fallback, buffer, size, nullptr);
+    return GetPrivateProfileStringA(section, key, datePicture(section, key, fallback), buffer, size, nullptr);
 }
 
 int32_t GetProfileIntA(const char* section, const char* key, int32_t fallback) {

@@ -250,12 +250,16 @@ TEST_F(Format, TakesDatePatternsFromTheRegion) {
 TEST_F(Format, DatesAreReadAsTheyAreWrittenWhenOnlyOneOfBothIsTold) {
     constexpr SH_TIME april = {0, 126, 3, 5, 0, 0, 0};   // 2026-04-05
     const Setting none[] = {{"iDate", nullptr}, {"sShortDate", nullptr}};
+    // At last none of them is told any more.
     for (Setting told :
-         {none[0], {"iDate", "1"}, {"iDate", "2"}, {"sShortDate", "d.m.yyyy"}, {"sShortDate", "yy-mm-dd"}}) {
+         {Setting{"sShortDate", "d.m.yyyy"}, {"sShortDate", "yy-mm-dd"}, {"iDate", "1"}, {"iDate", "2"}, none[0]}) {
         set({none[0], none[1], told});
-        SH_TIME read = {};
-        EXPECT_EQ(shdtParse(&read, showDate("[SHORTDATE]", &april).c_str(), 2), 0);
-        EXPECT_EQ(showDate("yyyy-mm-dd", &read), "2026-04-05") << told.key << " " << (told.value ? told.value : "");
+        for (const char* mask : {"[SHORTDATE]", "[LONGDATE]"}) {
+            SH_TIME read = {};
+            EXPECT_EQ(shdtParse(&read, showDate(mask, &april).c_str(), 2), 0) << mask;
+            EXPECT_EQ(showDate("yyyy-mm-dd", &read), "2026-04-05")
+                << mask << " " << told.key << " " << (told.value ? told.value : "");
+        }
     }
 }
 
