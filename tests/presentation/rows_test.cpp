@@ -300,6 +300,15 @@ TEST_F(Stores, ExchangeTextsWithScriptsAsPeopleWriteThem) {
         "column(name=net type=decimal) column(name=rate type=double) column(name=day type=date) "
         "column(name=name)",
         cases);
+    // A script writes them into the text of the presentation, too.
+    expectStores("column(name=rate type=decimal edit.style=list) column(name=day type=date edit.style=list)",
+                 {{"string first\n store.SetValue(1, 1, \"half~t\" + String(0.5))\n"
+                   " store.SetValue(2, 1, \"then~t\" + String(Date(2026, 4, 5)))\n"
+                   " store.Modify(\"rate.initial_value='\" + String(12.5) + \"'\")\n store.InsertRow(0)\n"
+                   " first = store.GetItemString(1, 1)\n store.SetRow(1)\n store.SetColumn(1)\n"
+                   " store.SetText(\"half\")\n store.SetColumn(2)\n store.SetText(\"then\")\n store.AcceptText()\n"
+                   " return first + \" \" + store.GetItemString(1, 1) + \" \" + store.GetItemString(1, 2)",
+                   "12,5 0,5 2026-04-05"}});
     separate(".", ",");
 }
 

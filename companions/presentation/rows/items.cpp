@@ -18,7 +18,7 @@ Value initialValue(const Part& part) {
         std::string memory;
         return converted(Value::of(now, Type::datetime), part.type, memory).value_or(Value::null(part.type));
     }
-    return plainValue(text, part.type).value_or(Value::null(part.type));
+    return writtenValue(text, part.type).value_or(Value::null(part.type));
 }
 
 uint32_t insertRow(Presentation& presentation, uint32_t before) {
@@ -36,13 +36,15 @@ uint32_t insertRow(Presentation& presentation, uint32_t before) {
     return row;
 }
 
+Texts textsOf(const Description& description) {
+    return description.statement.empty() && description.table.empty() ? Texts::of_people : Texts::of_database;
+}
+
 bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value) {
     if (column == 0 || column > presentation.rows->columnCount()) return false;
-    const Type type = presentation.rows->columns()[column - 1].type;
-    // The database may keep numbers where the presentation has texts, and it reads them with a point alone.
-    const bool isForDatabase = type == Type::text && !presentation.description.table.empty();
     std::string memory;
-    const std::optional<Value> fitting = (isForDatabase ? converted : convertedInScript)(value, type, memory);
+    const std::optional<Value> fitting = takenFromScript(value, presentation.rows->columns()[column - 1].type,
+                                                         textsOf(presentation.description), memory);
     return fitting && presentation.rows->set(place, column, *fitting);
 }
 

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "conversion.h"
 #include "presentation.h"
 
 namespace presentation {
@@ -13,6 +14,9 @@ Value initialValue(const Part& part);
 // Its number. The new row has its initial values, and is new but not changed. When the text of the presentation couldn't be read, 0, and the
 // person or a script hears why.
 uint32_t insertRow(Presentation& presentation, uint32_t before);
+
+// The database may keep numbers where the presentation has texts.
+Texts textsOf(const Description& description);
 
 // A script's value is converted. False for what its column can't hold, and for no such item.
 bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value);
