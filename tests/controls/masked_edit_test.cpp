@@ -352,6 +352,8 @@ TEST_F(MaskedFields, NumbersMayHaveThePointOfAnotherCountry) {
         kzshr_intl();
         field("#,###,##0.00", mask_decimal);
         EXPECT_EQ(type(each.typed), each.shown);
+        field("#,###,##0.00", mask_decimal, "12.50");   // as a source has it
+        EXPECT_EQ(shown(), "|12" + std::string(each.decimal) + "50");
     }
 }
 

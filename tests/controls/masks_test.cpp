@@ -143,6 +143,9 @@ TEST_F(Masks, NumbersComeBack) {
     set({{"sDecimal", ","}, {"sThousand", "."}});
     EXPECT_EQ(format("#,##0.00", 1234.5), "1.234,50");
     EXPECT_EQ(doubleOf(numberOf(Mask("#,##0.00", mask_number), U"1.234,50")), 1234.5);
+    for (const auto& [written, own] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"12.50", "12,50"}, {"-.5", "-,5"}, {"12,5", "12,5"}, {"1.250", "1.250"}, {"kr. 1250", "kr. 1250"}})
+        EXPECT_EQ(withOwnPoint(written), own);
 }
 
 TEST_F(Masks, DatesAndTimesAreShown) {
@@ -199,6 +202,9 @@ TEST_F(Masks, WrittenTextsAreUnderstoodInSeveralForms) {
     EXPECT_EQ(parsed("HH:MM AM/PM", mask_time, "13:05"), "0000-00-00 13:05");
     EXPECT_EQ(parsed("DD/MM/YYYY", mask_date, "31/02/2001"), "0000-00-00 00:00");
     EXPECT_EQ(parsed("DD/MM/YYYY", mask_date, "nonsense"), "0000-00-00 00:00");
+    set({{"iDate", "1"}});
+    EXPECT_EQ(parsed("MM/DD/YYYY", mask_date, "05.04.2026"), "2026-04-05 00:00");   // as the country writes it
+    EXPECT_EQ(parsed("MM/DD/YYYY", mask_date, "04/05/2026"), "2026-04-05 00:00");
 }
 
 }   // namespace

@@ -228,7 +228,7 @@ void MaskedEdit::setText(const char* text, By by) {
         const SH_TIME value = parseTime(mask_, text);
         return setData(&value, by);
     }
-    std::string number = numberOf(mask_, lettersOf(text));
+    std::string number = numberOf(mask_, lettersOf(withOwnPoint(text)));
     if (mask_.isPercent() && !number.empty()) number = hundredthOf(number);
     const double value = doubleOf(number);
     const SH_DEC exact = decimalOf(number);

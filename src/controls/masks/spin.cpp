@@ -44,8 +44,8 @@ uint32_t MaskedEdit::setSpin(int32_t increment, const char* range, const char* c
     range_ = range ? range : "";
     if (!mask_.isTime()) {
         const size_t middle = std::min(range_.find('~'), range_.size());
-        lowest_ = doubleOf(range_.substr(0, middle));
-        highest_ = middle < range_.size() ? doubleOf(range_.substr(middle + 1)) : 0;
+        lowest_ = doubleOf(withOwnPoint(range_.substr(0, middle)));
+        highest_ = middle < range_.size() ? doubleOf(withOwnPoint(range_.substr(middle + 1))) : 0;
     }
     codes_ = CodeTable(codes);
     hasCodes_ = codes != nullptr;
