@@ -2,6 +2,7 @@
 //
 // A proxy also connects itself, and stands for the class in another process.
 
+#include <charconv>
 #include <cstdio>
 #include <cstring>
 #include <string>
@@ -9,7 +10,6 @@
 
 #include "development/compile.h"
 #include "foundation/files/osfile.h"
-#include "foundation/formats/display_format.h"
 #include "foundation/objects/counted.h"
 #include "foundation/process/tasks.h"
 #include "objmgr/classes/ancestry.h"
@@ -47,11 +47,10 @@ std::string quoted(std::string_view text) {
     return out + "\"";
 }
 
-std::string number(double value) {
-    char mask[300], text[80] = "";
-    if (shformatCmplNumericMask(mask, "[GENERAL]", sizeof mask)) return "0";
-    shformatDouble(text, sizeof text - 1, mask, value, format_by_value);
-    return text;
+template <class Number>
+std::string number(Number value) {   // as sources have it in each country
+    char text[80];
+    return {text, std::to_chars(text, text + sizeof text, value).ptr};
 }
 
 template <class... Values>
@@ -77,7 +76,7 @@ std::string constant(const OB_FIELD_INFO& field) {
     switch (field.type) {
     case type_integer: return format("%d", static_cast<int16_t>(field.value));
     case type_long: return format("%d", static_cast<int32_t>(field.value));
-    case type_real: return number(static_cast<double>(__builtin_bit_cast(float, field.value)));
+    case type_real: return number(__builtin_bit_cast(float, field.value));
     case type_double: return number(at(0.0));
     case type_decimal: {
         char digits[64] = "0";

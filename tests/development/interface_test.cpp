@@ -1,6 +1,8 @@
 // Interface classes: the public side of a class as a source of its own, which compiles.
 
 #include "../compiler/fixture.h"
+#include "foundation/formats/locale_settings.h"
+#include "platform/profile.h"
 
 namespace {
 
@@ -11,7 +13,8 @@ const Compiled::Sources sources = {
      "public function long Below ()\n   return 1\nend function\n"},
     {"n_shop.sru",
      "global type n_shop from n_base\n   constant string Quote = \"a~\"b~~\"\n   privatewrite long Count\n"
-     "   constant date Opened = Date(\"2024-03-09\")\n   double Prices[0 to 5, 3]\nprivate:\n   long Secret\npublic:\n"
+     "   constant date Opened = Date(\"2024-03-09\")\n   constant double Rate = 0.07\n   double Prices[0 to 5, "
+     "3]\nprivate:\n   long Secret\npublic:\n"
      "   event long Sold (long pieces)\nend type\n"
      "forward prototypes\npublic:\n   function string Find (readonly string name, ref long found[])\n"
      "   subroutine Clear ()\nprivate:\n   subroutine Hide ()\nend prototypes\n"
@@ -34,6 +37,10 @@ ob_group_class_id classOf(obThis* session, const char* name) {
 }
 
 TEST(InterfaceClassTest, ProxyDeclaresWhatIsPublic) {
+    const testing_platform::TemporaryFolder settings;
+    testing_platform::setSettingsRoot(settings.path());
+    WriteProfileStringA("intl", "sDecimal", ",");
+    kzshr_intl();
     Compiled application(sources);
     ASSERT_EQ(application.messages, "");
     obThis* session = application.session();
@@ -49,6 +56,7 @@ TEST(InterfaceClassTest, ProxyDeclaresWhatIsPublic) {
         "   Constant string quote = \"a~\"b~~\"\r\n",
         "   PrivateWrite long count\r\n",
         "   Constant date opened = Date(\"2024-3-9\")\r\n",
+        "   Constant double rate = 0.07\r\n",
         "   double prices[0 TO 5, 3]\r\n",
         "// events\r\n   event type long sold (long pieces)\r\nend type\r\n",
         "   // public scripts from the \"shop\"\r\n",
@@ -63,6 +71,8 @@ TEST(InterfaceClassTest, ProxyDeclaresWhatIsPublic) {
     EXPECT_EQ(ob_create_interface_class(session, type, "p from x", library, nullptr, nullptr), E_FAIL);
     EXPECT_EQ(ob_create_interface_class(session, type, "p_two", library, nullptr, "a\nend type"), E_FAIL);
     EXPECT_EQ(ob_create_interface_class(session, no_class_id, "p_two", library, nullptr, nullptr), E_FAIL);
+    WriteProfileStringA("intl", "sDecimal", ".");
+    kzshr_intl();
 }
 
 class Definition final : public ClassDefinitionSource, public ClassNameSource {
