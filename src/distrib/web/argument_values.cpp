@@ -1,6 +1,7 @@
 #include "distrib/web/argument_values.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstring>
 
 #include "foundation/decimals/decimal.h"
@@ -19,12 +20,15 @@ namespace {
 
 constexpr size_t longest_number = 100;
 
-// As the conversions read it; empty for what is no number.
+// As the conversions read it; empty for what is no number. An <input type=number> sends 12.5 in each country.
 std::string numberIn(const std::string& text) {
+    if (text.size() > longest_number || !shIsValidReal(text.c_str())) return "";
     char plain[longest_number + 1];
-    const bool isNumber = text.size() <= longest_number && shIsValidReal(text.c_str()) &&
-                          shNormalizeTypedReal(plain, text.c_str());   // "1,5" isn't 15
-    return isNumber ? plain : "";
+    if (shNormalizeTypedReal(plain, text.c_str())) return plain;   // "1,5" isn't 15
+    double number;
+    const char* const end = text.data() + text.size();
+    const auto [after, fault] = std::from_chars(text.data(), end, number);
+    return fault == std::errc() && after == end ? text : "";
 }
 
 struct Range {
