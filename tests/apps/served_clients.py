@@ -431,8 +431,20 @@ event 75
 
 
 def sent_away(port):
-    """A client whose call has come back to it several times connects again."""
+    """Who is refused meanwhile connects again at once, and so does a client whose call has come back to it several times."""
     server = serve(port)
+    Program(client('leaving', '''
+   ConnectionEntry list[]
+   visit(server, port, "owner")
+   server.CreateInstance(thing)
+   post thing.Wait(3000)   // its session can't end before that
+   server.GetConnectionInfo(list)
+   server.RemoteServerStopUserConnection(list[1].ConnectionName)
+   while server.GetConnectionInfo(list) > 0
+      usleep(10000)
+   end while
+   print(String(server.ErrorNumber) + ", then " + visit(server, port, "owner"))
+'''), port).end('54, then 0 \n')
     calling = Program(client('calling', '''
    caller one
    one = create caller

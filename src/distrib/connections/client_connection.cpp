@@ -240,8 +240,9 @@ private:
     HRESULT openSession(uint32_t* serverSession);
     HRESULT connectOnce(uint32_t* serverSession);
 
-    bool isUsed_ = false;    // the transport has been connected
-    bool isLocal_ = false;   // connected to nobody: objects are made in this session
+    bool isUsed_ = false;      // the transport has been connected
+    bool isRefused_ = false;   // the server takes no calls any more, and will break the connection
+    bool isLocal_ = false;     // connected to nobody: objects are made in this session
     uint8_t accessLevel_ = refused;
     bool isProbing_ = false;
     uint32_t connectedIn_ = 0;   // the interruption during which the script has connected, or 0
@@ -274,6 +275,7 @@ void ClientConnection::onSilence() {
 HRESULT ClientConnection::HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) {
     obThis* session = runtime();
     LastError error(transport_.get());
+    if (error.number == static_cast<int16_t>(errorNumberOf(smi_shutting_down))) isRefused_ = true;
     const HeldObject instance(session, scriptInstance(session));
     ErrorEvent event(session);
     if (event.run(instance, error.number, error.texts[0].c_str())) {
@@ -320,10 +322,12 @@ HRESULT ClientConnection::openSession(uint32_t* serverSession) {
 
 HRESULT ClientConnection::connectOnce(uint32_t* serverSession) {
     noticeLoss();
+    if (isRefused_) DisconnectServer(0);   // waits for its end
     if (remote_) return fail(smi_connected_already);
     if (isUsed_)
         if (const HRESULT made = makeTransport(); made < 0) return made;
     isUsed_ = true;
+    isRefused_ = false;
     isLocal_ = lstrcmpiA(transport_->GetProperty(property_driver, ""), "Local") == 0;
     const HRESULT result = transport_->Connect();
     *serverSession = no_id;
