@@ -274,7 +274,10 @@ int32_t stopHotLink(obThis* session, HWND own, const HotLink& link) {
     std::erase_if(links->conversations,
                   [&](const Conversation& each) { return each.partner == server && each.linkedItems.empty(); });
     const bool isChannel = std::ranges::find(links->channels, server) != links->channels.end();
-    return isChannel || end(session, own, server) ? 1 : not_ended;
+    if (isChannel) return 1;
+    if (!isAsked(session, own, server)) return end(session, own, server) ? 1 : not_ended;
+    links->channels.push_back(server);   // an answer is still to come by it; it ends with the window
+    return 1;
 }
 
 int32_t changeHotLink(obThis* session, Arguments& arguments, int32_t (*change)(obThis*, HWND, const HotLink&)) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -165,8 +166,8 @@ Values take(uint32_t message, intptr_t value) {
 
 namespace {
 
-// Who waits for an answer, the first one first. Events that run meanwhile may ask the same partner, or open a box whose loop gets the
-// answer.
+// Who waits for an answer. Events that run meanwhile may ask the same partner, or open a box whose loop gets the answer. Of two that wait for
+// the same, the newest gets it first: the other one can't go on before.
 struct Wait;
 struct Waits {
     std::vector<Wait*> all;
@@ -190,13 +191,20 @@ struct Wait {
 
 bool noteAnswer(obThis* session, const MSG& message) {
     if (message.message == WM_DDE_ACK && partOf<Unanswered>(session).isLate(message)) return false;
-    for (Wait* each : partOf<Waits>(session).all) {
+    bool isAwaited = false;
+    for (Wait* each : std::views::reverse(partOf<Waits>(session).all)) {
         const bool isForIt = !each->answer && message.window == each->own && message.word == each->partner;
         if (!isForIt || !each->isAnswer(message)) continue;
         each->answer = message;
-        return true;
+        isAwaited = true;
+        if (message.message != WM_DDE_TERMINATE) break;   // which ends all
     }
-    return false;
+    return isAwaited;
+}
+
+bool isAsked(obThis* session, HWND own, HWND partner) {
+    return std::ranges::any_of(partOf<Waits>(session).all,
+                               [=](const Wait* each) { return each->own == own && each->partner == partner; });
 }
 
 std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer) {

@@ -50,7 +50,8 @@ Values take(uint32_t message, intptr_t value);   // frees the pack
 // Waits for a message of the partner to the own window, as long as the application has set. Other events run meanwhile. Nothing
 // when none came, or the own window has gone.
 std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer);
-bool noteAnswer(obThis* session, const MSG& message);   // true for what somebody waits for, who has it then
+bool noteAnswer(obThis* session, const MSG& message);    // true for what somebody waits for, who has it then
+bool isAsked(obThis* session, HWND own, HWND partner);   // somebody waits for it
 
 // Whether it ends the conversation, or acknowledges what is named: an item's atom, a command's block, or 0. A partner may ask back before it
 // answers, and be asked again for that: then the newest question is answered first.
