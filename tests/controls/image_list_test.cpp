@@ -100,6 +100,22 @@ TEST_F(ImageList, TakesMorePicturesThanStandInARow) {
     EXPECT_EQ(drawn(3, ILD_TRANSPARENT), "g#yy");
 }
 
+// All pictures are copied then: a window with 3,000 photographs opened after a minute.
+TEST_F(ImageList, ALongListGrowsSeldom) {
+    const HBITMAP picture = CreateBitmap(2, 2, 1, 32, nullptr);
+    IMAGEINFO info{};
+    int32_t bitmaps = 0;
+    for (int32_t i = 0; i < 1000; ++i) {
+        const HBITMAP before = info.images;
+        KZImageList_Add(list, picture, 0);
+        KZImageList_GetImageInfo(list, i, &info);
+        bitmaps += info.images != before;
+    }
+    EXPECT_EQ(KZImageList_GetImageCount(list), 1000);
+    EXPECT_LT(bitmaps, 30);
+    DeleteObject(picture);
+}
+
 TEST_F(ImageList, MergesAtAnyDistance) {
     add(4, "rrgg/rrgg");
     KZ_BITMAPLIST* merged = KZImageList_Merge(list, 0, list, 1, -1, 1);

@@ -263,7 +263,8 @@ int32_t KZImageList_Add(KZ_BITMAPLIST* list, HBITMAP bitmap, HBITMAP mask) {
     if (!isList(list)) return -1;
     const int32_t first = list->count, added = sizeOf(bitmap).cx / list->width;
     if (!added) return -1;
-    const int32_t atOnce = std::min(list->capacity + list->grow, list->mostPictures());
+    // Each new bitmap takes over all pictures, so a long list grows by more at once.
+    const int32_t atOnce = std::min(list->capacity + std::max(list->grow, list->capacity / 2), list->mostPictures());
     if (first + added > list->capacity && !list->reserve(std::max(first + added, atOnce)) &&
         !list->reserve(first + added))
         return -1;
