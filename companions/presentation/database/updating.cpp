@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <iterator>
 #include <optional>
 #include <ranges>
@@ -51,17 +52,21 @@ bool isComparedWithNull(char use) {
     return use == compared_with_null || use == written_and_compared_with_null;
 }
 
-// A column of few digits gives the number itself or, on PostgreSQL, the shortest text that means it.
-bool isInFewDigits(double kept, double sent) {
-    const auto shorter = static_cast<float>(sent);
+// Whether a table has a measured value, though with fewer digits: SQLite gives 15 of them. A column of the type real has the nearest number that
+// it can hold, which PostgreSQL gives as the shortest text for it.
+bool sameMeasured(const Value& kept, const Value& known) {
+    if (kept.isNull || known.isNull || kept.type != Type::real || known.type != Type::real) return false;
+    constexpr double least_told = 1e-14;
+    if (std::abs(kept.real - known.real) <= least_told * std::abs(known.real)) return true;
+    const auto shorter = static_cast<float>(known.real);
     char text[64];
     const auto written = std::to_chars(text, std::end(text), shorter);
     double read = 0;
     std::from_chars(text, written.ptr, read);
-    return kept == shorter || kept == read;
+    return kept.real == shorter || kept.real == read;
 }
 
-// Whether the database has only dropped parts of a second, or rounded them; or a column of few digits or places has a longer number.
+// Whether the database has only dropped parts of a second, or rounded them; or a column of few places has a longer number.
 bool sameButForDigits(const Value& kept, const Value& sent) {
     if (kept.isNull || sent.isNull || kept.type != sent.type) return false;
     if (sent.type == Type::decimal) {
@@ -69,7 +74,6 @@ bool sameButForDigits(const Value& kept, const Value& sent) {
         return kept.decimal.scale < sent.decimal.scale &&
                RoundDecimal(&rounded.decimal, &sent.decimal, kept.decimal.scale) && sameValue(kept, rounded);
     }
-    if (sent.type == Type::real) return isInFewDigits(kept.real, sent.real);
     if (!isTime(sent.type) || !sent.time.microseconds) return false;
     const int64_t days = sent.type == Type::datetime ? shdtDiffDate(&sent.time, &kept.time) : 0;
     const int64_t seconds = 86400 * days + shdtDiffTime(&sent.time, &kept.time);
@@ -306,7 +310,8 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
         // Without places of its own a column had all that was read: further ones are somebody else's.
         const bool isRounded = rows_->columns()[column - 1].isScaleGiven;
         const Value kept = isRounded ? rows_->rounded(column, now.value(i)) : now.value(i);
-        if (!sameValue(kept, known) && !(wasSent && sameButForDigits(kept, known))) return false;
+        if (!sameValue(kept, known) && !sameMeasured(kept, known) && !(wasSent && sameButForDigits(kept, known)))
+            return false;
     }
     return true;
 }
@@ -340,7 +345,9 @@ bool UpdateWork::isSavedAlready(const Row& row, const std::string& use) {
     if (!now.read(row.place, row.number, TableRow::Purpose::before_writing)) return false;
     for (size_t i = 0; i < now.columns().size(); ++i) {
         const uint32_t column = now.columns()[i]->column;
-        if (isWritten(use[column - 1]) && !sameValue(now.value(i), rows_->item(row.place, column))) return false;
+        const Value wanted = rows_->item(row.place, column);
+        if (isWritten(use[column - 1]) && !sameValue(now.value(i), wanted) && !sameMeasured(now.value(i), wanted))
+            return false;
     }
     return true;
 }

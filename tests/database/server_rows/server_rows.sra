@@ -138,23 +138,32 @@ event long Open (string commandline)
    Run("update fees set price = 12.34")
    fees.SetItem(1, "price", 14)
    print("somebody's " + String(fees.Update()) + sqlca.ErrorText)
-   // A client changes what its server has saved in a column of few digits.
+   // A client with a database of his own changes what its server has saved, there with more digits or with fewer.
+   Transaction own
    DataStore client, server
    blob changes
    long i
-   Run("create table weights (id integer primary key, weight real)")
-   text = "update(table=weights) column(name=id type=long key=yes) column(name=weight type=double)"
+   own = create Transaction
+   own.DBMS = "ODBC"
+   own.DBParm = "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'"
+   connect using own;
+   execute immediate "create table weights (id integer primary key, weight double, share double)" using own;
+   Run("create table weights (id integer primary key, weight real, share double precision)")
+   text = "update(table=weights) column(name=id type=long key=yes) column(name=weight type=double) column(name=share type=double)"
    client = create DataStore
    client.Create(text, error)
-   client.ImportString("1~t1190.7142857")
-   for i = 1 to 2
+   client.SetTransObject(own)
+   client.ImportString("1")
+   for i = 1 to 3
+      client.SetItem(1, "weight", 8335 / 7 + i)
+      client.SetItem(1, "share", i / 7)
+      print("own " + String(client.Update(true, false)) + own.ErrorText)
       client.GetChanges(changes)
       server = create DataStore
       server.Create(text, error)
       server.SetChanges(changes)
       print("weight " + String(server.Update()) + sqlca.ErrorText)
       client.ResetUpdate()
-      client.SetItem(1, "weight", i)
    end for
    disconnect;
    return 0
