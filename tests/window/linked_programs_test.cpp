@@ -34,6 +34,7 @@ event PartnerExecute ()
  Heard += "execute " + command + " of " + application + " "
  if command = "think" then Sleep(2)
  RespondRemote(Accepts and command <> "steal")
+ if command = "tell" then SetDataDDE("ask", "shop", "prices", "price")
  if command = "quit" then Close(this)
 end event
 event PartnerRequest ()
@@ -73,6 +74,7 @@ std::string notesOf(const std::string& script, const std::string& opening = "Ope
           "public subroutine Note (any value)\n if IsNull(value) then\n  Notes += \"null \"\n else\n"
           "  Notes += String(value) + \" \"\n end if\nend subroutine\n"
           "event LinkData ()\n string value\n GetDataDDE(value)\n Note(\"told \" + value)\n"
+          " if value = \"ask\" then\n  GetRemote(\"name\", value, \"shop\", \"prices\")\n  Note(value)\n end if\n"
           " if value = \"news\" then Note(SetRemote(\"price\", \"8\", \"shop\", \"prices\"))\n"
           " if value = \"over\" then Note(StopHotLink(\"price\", \"shop\", \"prices\"))\nend event\n"
           "event Timer ()\n Note(\"in between\")\nend event\n"
@@ -124,12 +126,13 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
              "Note(StopHotLink(\"name\", \"shop\", \"prices\"))\n Note(StopHotLink(\"price\", \"shop\", \"prices\"))\n "
              "Note(stock.SetDataDDE(\"14\", \"shop\", \"prices\", \"price\"))\n Note(stock.Heard)",
          "1 1 -1 -2 1 -1 told 13 1 12 -1 1 -1 start stop  "},
-        // Who hears of a change answers by one of his own, or wants to hear no more, before the first one is acknowledged.
+        // Who hears of a change asks for more, answers by one of his own, or wants to hear no more, while an answer is still to come.
         {serve + "Note(StartHotLink(\"price\", \"shop\", \"prices\"))\n "
+                 "Note(ExecRemote(\"tell\", \"shop\", \"prices\"))\n "
                  "Note(SetRemote(\"price\", \"news\", \"shop\", \"prices\"))\n "
                  "Note(SetRemote(\"price\", \"over\", \"shop\", \"prices\"))\n "
                  "Note(GetRemote(\"price\", value, \"shop\", \"prices\"))\n Note(value)",
-         "1 1 told news 1 1 told over 1 1 1 over "},
+         "1 1 told ask Bert 1 told news 1 1 told over 1 1 1 over "},
         // A timer waits until the script has ended.
         {serve + "Post(Handle(this), " + std::to_string(WM_TIMER) +
              ", 1, 0)\n Note(GetRemote(\"price\", value, \"shop\", \"prices\"))",

@@ -128,12 +128,11 @@ std::optional<std::string> ask(obThis* session, const Partner& partner, const st
                               return each.partner == partner.server && hasName(each.linkedItems, item);
                           });
     const auto isAnswer = [&](const MSG& message) {
-        if (message.message == WM_DDE_TERMINATE) return true;
+        if (isReplyTo(atom, message)) return true;
         uintptr_t block = 0, sentItem = 0;
-        const bool isRead = (message.message == WM_DDE_DATA || message.message == WM_DDE_ACK) &&
-                            UnpackDDElParam(message.message, message.value, &block, &sentItem);
+        const bool isRead =
+            message.message == WM_DDE_DATA && UnpackDDElParam(WM_DDE_DATA, message.value, &block, &sentItem);
         if (!isRead || !isSameName(nameOf(static_cast<uint16_t>(sentItem)).value_or(item), item)) return false;
-        if (message.message == WM_DDE_ACK) return true;
         data = dataIn(static_cast<HGLOBAL>(block));
         return (data && data->flags & answers_request) || (sentItem == atom && !isLinked);
     };
