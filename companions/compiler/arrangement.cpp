@@ -47,6 +47,7 @@ constexpr Measure measures[] = {
     {"picturelist", 150, 100, 22, no_text, true},
     {"listviewcontrol", 350, 150, 22, no_text, true},
     {"treeviewcontrol", 200, 150, 22, no_text, true},
+    {"richtextcontrol", 350, 200, 22, no_text, true},
     {"tabcontrol", 400, 200, 22, no_text, true},
     {"groupframe", 250, 80, 22, no_text, false},
     {"picturebox", 64, 64, 22, no_text, false},
@@ -79,9 +80,9 @@ constexpr Looks looks[] = {
 };
 
 // Classes with a field `Accelerator`: the key that gives them the focus, together with Alt.
-constexpr std::string_view with_accelerator[] = {"textfield",       "maskedfield",     "textarea",
-                                                 "dropdownlist",    "textlist",        "picturelist",
-                                                 "listviewcontrol", "treeviewcontrol", "picturedropdownlist"};
+constexpr std::string_view with_accelerator[] = {
+    "textfield",   "maskedfield",     "textarea",        "dropdownlist",        "textlist",
+    "picturelist", "listviewcontrol", "treeviewcontrol", "picturedropdownlist", "richtextcontrol"};
 
 // The letter after "&", in lower case; 0 for none.
 int32_t keyIn(const std::string& text) {

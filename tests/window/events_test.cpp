@@ -787,6 +787,27 @@ TEST(EventsTest, NumbersAreTypedOverOthers) {
     }
 }
 
+TEST(EventsTest, ALabelsLetterLeadsToTheLetterBehindIt) {
+    Events events(R"(
+global type main from Window
+end type
+type first from TextField within main
+end type
+type mark from Label within main
+   string Text = "&Remarks"
+end type
+type remarks from RichTextControl within main
+end type
+)");
+    events.run({[&] {
+        SetFocus(events.window("first"));
+        SendMessageA(GetFocus(), WM_SYSCHAR, 'r', 0);
+        serveMessages();
+        EXPECT_EQ(events.nameOf(GetFocus()), "remarks");
+        events.close();
+    }});
+}
+
 // Alt and a letter have led to another field. From rows, the next one opens a menu at once.
 TEST(EventsTest, ALetterForAMenuIsNotTakenForTheOneBefore) {
     Events events(R"(
