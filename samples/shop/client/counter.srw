@@ -58,7 +58,9 @@ event Open ()
    Server.ApplicationName = "Sales"
    Server.UserId = "till"
    Server.Password = secret
-   if Server.ConnectToRemote() <> 0 or Server.CreateInstance(Mine) <> 0 then
+   long failure = Server.ConnectToRemote()
+   if failure = 0 then failure = Server.CreateInstance(Mine)
+   if failure <> 0 then
       MessageBox("Shop", "The shop doesn't answer. " + Server.ErrorText)
       post Close(this)
       return 0
