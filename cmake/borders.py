@@ -44,7 +44,7 @@ companions = {
     'driver-odbc': ['platform', 'foundation', 'objmgr', 'database', 'appserver'],
     'driver-trace': ['database'],
     'mail': ['platform', 'toolkit'],
-    'office': ['platform', 'ole'],
+    'office': ['platform', 'foundation', 'ole'],
     'presentation': ['platform', 'toolkit', 'foundation', 'objmgr', 'engine', 'database', 'controls', 'ole', 'window'],
     'richtext': ['platform', 'toolkit', 'foundation', 'objmgr', 'controls', 'window'],
     'web': ['platform', 'distrib'],

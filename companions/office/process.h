@@ -15,6 +15,9 @@
 
 namespace office {
 
+// Whose numbers an office reads and writes: that of the application's settings, whatever the machine speaks.
+std::string language();
+
 class Process {
 public:
     // What is started, for the profile in that folder.

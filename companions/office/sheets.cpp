@@ -17,10 +17,17 @@
 #include <com/sun/star/table/XColumnRowRange.hpp>
 
 #include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <map>
+#include <span>
 
 #include "cell_looks.h"
 #include "cells.h"
 #include "documents.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/formats/locale_settings.h"
+#include "platform/profile.h"
 #include "values.h"
 
 using namespace office;
@@ -197,6 +204,52 @@ bool putAsText(Office& office, const Any& cells, const OUString& text) {
     return true;
 }
 
+// The office takes texts for English ones, and 0,025 for 25. So the numbers and dates of the application's country become what it reads.
+OUString inEnglish(const OUString& text) {
+    constexpr sal_Int32 longest = 40;
+    const rtl::OString own = rtl::OUStringToOString(text, RTL_TEXTENCODING_UTF8);
+    if (own.getLength() > longest) return text;
+    char plain[longest + 1], signs[2];
+    if (shIsValidReal(own.getStr()) && shNormalizeTypedReal(plain, own.getStr()))
+        return OUString::createFromAscii(plain);
+    int32_t length = 0;
+    if (GetProfileIntA("intl", "iDate", 0) == 0 ||
+        std::sscanf(own.getStr(), "%*4u%c%*2u%c%*4u%n", &signs[0], &signs[1], &length) != 2 || signs[0] != signs[1] ||
+        !std::strchr("./-", signs[0]))
+        return text;
+    SH_TIME moment;
+    const char* const time = own.getStr() + length;
+    if (shdtParse(&moment, own.getStr(), *time ? parse_date_time : parse_date) != 0) return text;
+    std::snprintf(plain, sizeof plain, "%04d-%02d-%02d", moment.year + 1900, moment.month + 1, moment.day);
+    return OUString::createFromAscii(plain) + OUString::createFromAscii(time);
+}
+
+Any inEnglish(const Use& use) {
+    const auto keepsTexts = [&](const Any& cells) {
+        OUString format;
+        return (office::use(use.office, cells, "NumberFormat") >>= format) && format == "@";
+    };
+    if (OUString text; use.value >>= text) {
+        const OUString english = inEnglish(text);
+        return english == text || keepsTexts(use.self()) ? use.value : Any(english);
+    }
+    Rows rows;
+    if (!(use.value >>= rows)) return use.value;
+    std::map<sal_Int32, bool> areKept;   // by their column
+    for (uno::Sequence<Any>& row : std::span(rows.getArray(), static_cast<size_t>(rows.getLength())))
+        for (sal_Int32 i = 0; i < row.getLength(); ++i) {
+            OUString text;
+            if (!(std::as_const(row)[i] >>= text)) continue;
+            const OUString english = inEnglish(text);
+            if (english == text) continue;
+            const auto [kept, isNew] = areKept.try_emplace(i);
+            const Any number(i + 1);
+            if (isNew) kept->second = keepsTexts(office::use(use.office, use.self(), "Columns", {&number, 1}));
+            if (!kept->second) row.getArray()[i] = Any(english);
+        }
+    return Any(rows);
+}
+
 }   // namespace
 
 bool office::writeCells(const Use& use) {
@@ -212,7 +265,7 @@ bool office::writeCells(const Use& use) {
         }
     }
     if (!putNumbers(use.office, use.object, use.value)) {
-        put(use.office, use.object, use.member, use.value);
+        put(use.office, use.object, use.member, inEnglish(use));
         // The office has read formulas of a list by the machine's settings.
         Rows rows;
         use.value >>= rows;

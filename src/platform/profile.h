@@ -21,8 +21,8 @@ int32_t GetPrivateProfileIntA(const char* section, const char* key, int32_t fall
 // A null value deletes the key, a null key the section.
 int32_t WritePrivateProfileStringA(const char* section, const char* key, const char* value, const char* file);
 
-#pragma GCC visibility push(default)   // modules beside the library call this, too
+#pragma GCC visibility push(default)   // modules beside the library call these, too
 uint32_t GetProfileStringA(const char* section, const char* key, const char* fallback, char* buffer, uint32_t size);
-#pragma GCC visibility pop
 int32_t GetProfileIntA(const char* section, const char* key, int32_t fallback);
+#pragma GCC visibility pop
 int32_t WriteProfileStringA(const char* section, const char* key, const char* value);
