@@ -21,7 +21,22 @@ event SqlSending ()
    Heard += "[" + String(request = SqlForUpdate) + String(row) + " " + sqlsyntax + "] "
    if In = "SqlSending" and row = At then
       if Preview <> "" then SetSQLPreview(Preview)
-      return Answer
+      case Answer
+      when 10
+         SetItem(1, 2, "once more")
+      when 11
+         SetItem(2, 3, 5)
+      when 12
+         SetItem(InsertRow(1), 1, 9)
+      when 13
+         DeleteRow(1)
+      when 14
+         RowsMove(1, 1, BufferDeleted, this, 1, BufferMain)
+      when 15
+         return Update() + Retrieve() + ResetUpdate() + 3
+      else
+         return Answer
+      end case
    end if
    return 0
 end event
@@ -575,6 +590,24 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
                  "return String(store.Retrieve() > 0) + t.ErrorText",
              server && !isMariadb ? "false24000 The rows are gone with the transaction that has read them" : "true"},
         });
+}
+
+// Events change the rows that are being saved: the one that is sent next, and others, which wait for the next update.
+TEST_F(DatabaseRows, KeepWhatChangesWhileTheyAreSaved) {
+    std::vector<Case> cases;
+    for (const auto& [answer, left] :
+         {std::pair("10", "1"), {"11", "0"}, {"12", "1"}, {"13", "1"}, {"14", "1"}, {"15", "0"}})
+        cases.push_back(
+            {three +
+                 std::string("store.SetItem(1, 2, \"a\")\n store.SetItem(2, 2, \"b\")\n store.DeleteRow(3)\n"
+                             "store.In = \"SqlSending\"\n store.At = 2\n store.Answer = ") +
+                 answer +
+                 "\n string result\n result = String(store.Update()) + String(store.ModifiedCount() + "
+                 "store.DeletedCount())\n store.In = \"\"\n result += String(store.Update())\n"
+                 "commit using t;\n other.Retrieve()\n store.SetSort(\"id\")\n store.Sort()\n"
+                 "if All(store) <> All(other) then result += All(store) + All(other)\n return result",
+             std::string("1") + left + "1"});
+    expectRows(orders, cases);
 }
 
 TEST_F(DatabaseRows, KnowTheirConnection) {

@@ -164,6 +164,7 @@ bool Retrieval::execute(std::span<OB_DATA_NODE* const> cells, bool& isLeftOut) {
 
 int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
     if (!access_) return -1;
+    if (rows_->isBeingSaved()) return fail("These rows are being saved"), -1;
     DatabaseState& state = databaseState(it_);
     state.isCancelled = false;
     const int32_t begins = notify(it_, Event::retrieve_start);

@@ -110,11 +110,17 @@ public:
 
 private:
     std::vector<Row> changedRows() const;
+    bool isStillMeant(const Row& row);
     void freeKeysFirst(std::vector<Row>& rows) const;
     std::string useOf(const Row& row) const;
     BoundSql& statementFor(Kind kind, const std::string& use);
     void setValues(BoundSql& sql, const Row& row, const std::string& use) const;
     bool send(const Row& row);
+    bool fail(const Sending& sending, std::string message = "", const DBI_TRANS_BLOCK* failed = nullptr) {
+        saving_.reset();   // for DbError may try again
+        access_.fail(sending, std::move(message), failed);
+        return false;
+    }
     bool execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed);
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
     bool isAsRetrieved(const Row& row, const std::string& use);
@@ -138,6 +144,17 @@ private:
         int64_t value;
     };
     std::vector<NewKey> newKeys_;
+    struct Saving {
+        Rows& rows;
+        explicit Saving(Rows& saved) : rows(saved) { rows.beginSaving(); }
+        ~Saving() { rows.endSaving(); }
+        Saving(const Saving&) = delete;
+        Saving& operator=(const Saving&) = delete;
+    };
+    std::optional<Saving> saving_;
+    std::vector<bool> isKept_;                          // by place: rows that are shown or filtered
+    uint64_t keptVersion_ = 0;                          // of the rows' order then
+    int64_t counts_[4] = {};                            // by `Kind`
     size_t sent_ = 0;                                   // rows
     std::vector<std::pair<Place, uint32_t>> unknown_;   // items of which nobody knows what the table has
 };
@@ -285,12 +302,12 @@ bool UpdateWork::execute(const Row& row, const std::string& use, const Sending& 
     setValues(sql, row, use);
     const DatabaseState& state = databaseState(it_);
     if (state.isReplaced) {
-        if (!access_.run(std::string(state.preview).c_str())) return access_.fail(sending), false;
+        if (!access_.run(std::string(state.preview).c_str())) return fail(sending);
     } else if (!sql.execute()) {
         // Some types can't be compared, such as JSON in PostgreSQL: then the row is read again, as one that isn't found.
         if (hasKey_ && row.kind != Kind::insert && std::string_view(sql.block()->message).starts_with("42883"))
             return true;
-        return access_.fail(sending, "", sql.block()), false;
+        return fail(sending, "", sql.block());
     }
     DBI_Rows(sql.block(), &changed);
     return true;
@@ -388,10 +405,27 @@ void UpdateWork::readAgain(const Row& row, const std::string& use, bool isOwn) {
     }
 }
 
+// Events of rows that were sent before may have done anything to this one. Then it waits for the next update.
+bool UpdateWork::isStillMeant(const Row& row) {
+    if (keptVersion_ != rows_->versionOfOrder()) {
+        keptVersion_ = rows_->versionOfOrder();
+        isKept_.clear();
+        for (const Buffer buffer : {Buffer::main, Buffer::filtered})
+            for (const Place place : rows_->list(buffer)) {
+                if (place >= isKept_.size()) isKept_.resize(place + size_t{1});
+                isKept_[place] = true;
+            }
+    }
+    if ((row.place < isKept_.size() && isKept_[row.place]) == (row.kind == Kind::erase)) return false;
+    const State state = rows_->stateOf(row.place);
+    return row.kind == Kind::erase || state == (row.kind == Kind::insert ? State::added_and_changed : State::changed);
+}
+
 bool UpdateWork::send(const Row& row) {
+    if (!isStillMeant(row)) return true;
     std::string use = useOf(row);
-    if (row.kind == Kind::update && std::ranges::none_of(use, isWritten))
-        return true;   // only columns that aren't written
+    if (row.kind == Kind::update && std::ranges::none_of(use, isWritten))   // only columns that aren't written
+        return rows_->setSent(row.place, false), true;
     Sending sending{Request::update, row.kind, row.buffer, row.number, [&] {
                         BoundSql& sql = statementFor(row.kind, use);
                         setValues(sql, row, use);
@@ -399,17 +433,24 @@ bool UpdateWork::send(const Row& row) {
                     }};
     if (row.kind != Kind::insert &&
         std::ranges::all_of(use, [](char each) { return each == unused || each == written; }))
-        return access_.fail(sending, "This presentation has no key column, by which rows could be found again"), false;
+        return fail(sending, "This presentation has no key column, by which rows could be found again");
+    const uint64_t version = rows_->version();
     const int32_t answer = access_.announce(sending);
-    if (watcher_.wereReset) return access_.fail(sending, "A script has reset the rows while they were written"), false;
-    if (answer == leave_out) return true;
+    if (watcher_.wereReset) return fail(sending, "A script has reset the rows while they were written");
     if (answer == stop) return false;
+    if (rows_->version() != version) {   // the script has set who has changed it, or when
+        if (!isStillMeant(row)) return true;
+        use = useOf(row);
+    }
+    rows_->setSent(row.place, row.kind == Kind::erase);
+    ++counts_[static_cast<size_t>(row.kind)];
+    if (answer == leave_out) return true;
 
     int32_t changed = 0;
     const bool isOwn = databaseState(it_).isReplaced;   // the script knows what it does
     const char* const message = "Somebody else has changed or deleted this row meanwhile";
     if (row.kind == Kind::update && !isOwn && !isAsRetrieved(row, use))
-        return isSavedAlready(row, use) || (access_.fail(sending, message), false);
+        return isSavedAlready(row, use) || fail(sending, message);
     if (!execute(row, use, sending, changed)) return false;
     if (row.kind == Kind::insert) {
         takeIdentity(row, use);
@@ -432,10 +473,9 @@ bool UpdateWork::send(const Row& row) {
     for (uint32_t column = 1; column <= use.size(); ++column)
         anySent |= isComparedWithValue(use[column - 1]) && !description_.columnPart(column).key &&
                    rows_->originOf(row.place, column) == Origin::sent;
-    access_.fail(sending, changed   ? "The key columns of this presentation fit several rows of the table"
-                          : anySent ? "This row isn't in the database as it was saved. It has to be read again"
-                                    : message);
-    return false;
+    return fail(sending, changed   ? "The key columns of this presentation fit several rows of the table"
+                         : anySent ? "This row isn't in the database as it was saved. It has to be read again"
+                                   : message);
 }
 
 // The key that the database has given: to the identity column, or to the only key column, when it was left empty and counts.
@@ -454,18 +494,18 @@ void UpdateWork::takeIdentity(const Row& row, const std::string& use) {
 
 int32_t UpdateWork::run(bool resetStates) {
     if (!access_) return -1;
+    const Sending whole{Request::update, Kind::update, Buffer::main, 0, {}};
+    if (rows_->isBeingSaved()) return access_.fail(whole, "These rows are being saved"), -1;
     if (notify(it_, Event::update_start) == stop) return -1;
     const std::vector<Row> rows = changedRows();
-    int64_t counts[4] = {};
-    const Sending whole{Request::update, Kind::update, Buffer::main, 0, {}};
+    watcher_.wereReset = false;
+    saving_.emplace(*rows_);
     if (!rows.empty()) {
-        if (description_.table.empty()) return access_.fail(whole, "This presentation names no table to update"), -1;
-        if (!access_.begin()) return access_.fail(whole), -1;
-        for (const Row& row : rows) {
+        if (description_.table.empty()) return fail(whole, "This presentation names no table to update"), -1;
+        if (!access_.begin()) return fail(whole), -1;
+        for (const Row& row : rows)
             if (!send(row)) return access_.goBack(), -1;
-            ++counts[static_cast<size_t>(row.kind)];
-        }
-        if (!access_.end()) return access_.fail(whole), -1;
+        if (!access_.end()) return fail(whole), -1;
     }
     if (!watcher_.wereReset) {
         std::string memory;
@@ -486,8 +526,9 @@ int32_t UpdateWork::run(bool resetStates) {
             rows_->tell({RowsChange::item, 0, 0, column, place});
         }
     }
+    saving_.reset();
     access_.succeed(static_cast<int32_t>(rows.size()));
-    const auto countOf = [&](Kind kind) { return EventArgument::of(counts[static_cast<size_t>(kind)]); };
+    const auto countOf = [&](Kind kind) { return EventArgument::of(counts_[static_cast<size_t>(kind)]); };
     notify(it_, Event::update_end, {countOf(Kind::insert), countOf(Kind::update), countOf(Kind::erase)});
     return 1;
 }

@@ -94,6 +94,7 @@ PRESENTATION_FUNCTION(RS_Reset, type_long) {
     return giveDone(session, true);
 }
 PRESENTATION_FUNCTION(RS_ResetUpdate, type_long) {
+    if (call->rows->isBeingSaved()) return giveDone(session, false);
     call->rows->resetStates();
     return giveDone(session, true);
 }

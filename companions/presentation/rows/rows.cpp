@@ -89,8 +89,9 @@ struct Rows::Column {
     std::vector<Origin> origins;   // empty while all are read
     // Of what an update has sent that may still be taken back: `read` where the item keeps its own.
     std::vector<Origin> originsOnceSaved;
-    // What the table has where the item shows another value: its bytes, or none for a null.
-    std::unordered_map<Place, std::optional<std::string>> inTable;
+    using Known = std::unordered_map<Place, std::optional<std::string>>;   // values: their bytes, or none for a null
+    Known inTable;          // what the table has where the item shows another value
+    Known sentBeforehand;   // by an update on its way, of items that a script has changed since
 
     explicit Column(const ColumnType& column) : type(column.type), scale(column.scale), size(sizeOf(type)) {}
 
@@ -105,12 +106,21 @@ struct Rows::Column {
         const Origin origin = place < originsOnceSaved.size() ? originsOnceSaved[place] : Origin::read;
         if (origin != Origin::read || wasSent) setOrigin(place, origin == Origin::read ? Origin::sent : origin);
     }
-    std::optional<Value> valueInTable(Place place) const {
-        const auto found = inTable.find(place);
-        if (found == inTable.end()) return {};
+    std::optional<Value> valueIn(const Known& known, Place place) const {
+        const auto found = known.find(place);
+        if (found == known.end()) return {};
         if (!found->second) return Value::null(type);
         if (hasBytes(type)) return Value::of(std::string_view(*found->second), type);
         return valueOf(found->second->data());
+    }
+    void remember(Known& known, Place place, const Value& value) const {
+        std::optional<std::string>& kept = known[place];
+        if (value.isNull)
+            kept.reset();
+        else if (hasBytes(type))
+            kept = value.text();
+        else
+            kept.emplace(reinterpret_cast<const char*>(&value.whole), size);
     }
     bool changed(Place place) const { return place < isChanged.size() && isChanged[place]; }
 
@@ -192,7 +202,7 @@ Value Rows::retrievedItem(Place place, uint32_t column) const {
     if (!isPlace(place, column)) return {};
     const Column& found = columns_[column - 1];
     if (found.changed(place)) return found.valueIn(found.retrieved, place);
-    return found.valueInTable(place).value_or(found.valueIn(found.items, place));
+    return found.valueIn(found.inTable, place).value_or(found.valueIn(found.items, place));
 }
 
 void Rows::put(Column& column, Place place, const Value& value) {
@@ -220,6 +230,9 @@ void Rows::keepTextsIn(Texts& kept) {
 }
 
 void Rows::change(Column& column, Place place) {
+    if (sentOf(place) != Sent::no && !column.sentBeforehand.contains(place))
+        column.remember(column.sentBeforehand, place,
+                        column.valueIn(column.inTable, place).value_or(column.valueIn(column.items, place)));
     if (!column.changed(place)) {
         if (column.isChanged.size() < states_.size()) {
             column.isChanged.resize(states_.size());
@@ -230,7 +243,7 @@ void Rows::change(Column& column, Place place) {
         column.retrieved.hasValue[place] = column.items.hasValue[place];
         std::memcpy(column.retrieved.bytes.data() + place * column.size,
                     column.items.bytes.data() + place * column.size, column.size);
-        if (const std::optional<Value> value = column.valueInTable(place)) {
+        if (const std::optional<Value> value = column.valueIn(column.inTable, place)) {
             column.put(column.retrieved, place, *value, *texts_);
             column.inTable.erase(place);
             column.setOrigin(place, Origin::read);
@@ -296,13 +309,7 @@ void Rows::setOriginOnceSaved(Place place, uint32_t column, Origin origin) {
 void Rows::setInTable(Place place, uint32_t column, const Value& value) {
     if (!isPlace(place, column)) return;
     Column& found = columns_[column - 1];
-    std::optional<std::string>& kept = found.inTable[place];
-    if (value.isNull)
-        kept.reset();
-    else if (hasBytes(found.type))
-        kept = value.text();
-    else
-        kept.emplace(reinterpret_cast<const char*>(&value.whole), found.size);
+    found.remember(found.inTable, place, value);
 }
 
 // ---- states
@@ -347,6 +354,7 @@ bool Rows::setState(Place place, State state) {
         for (Column& column : columns_) change(column, place);   // an update is to send the whole row
     }
     states_[place] = state;
+    if (place < sent_.size()) sent_[place] = Sent::no;   // an update on its way leaves it so
     return true;
 }
 
@@ -373,18 +381,53 @@ void Rows::restoreState(Place place, State state) {
 
 void Rows::resetStates() {
     std::vector<Place> sent;
-    for (Place place = 0; place < states_.size(); ++place)
-        if (isChange(states_[place])) sent.push_back(place);
+    bool areAll = true;
+    for (Place place = 0; place < states_.size(); ++place) {
+        if (!isChange(states_[place])) continue;
+        if (isBeingSaved_ && sentOf(place) == Sent::no)
+            areAll = false;
+        else
+            sent.push_back(place);
+    }
+    std::vector<Place> changedSince;
     for (Column& column : columns_) {
-        for (const Place place : sent)
-            column.becomeSaved(place, column.changed(place) || states_[place] == State::added_and_changed);
+        for (const Place place : sent) {
+            const bool isChanged = column.changed(place);
+            const std::optional<Value> before = column.valueIn(column.sentBeforehand, place);
+            column.becomeSaved(place, isChanged || states_[place] == State::added_and_changed);
+            if (isChanged && before) {
+                column.put(column.retrieved, place, *before, *texts_);
+                changedSince.push_back(place);
+            } else if (isChanged) {
+                column.isChanged[place] = false;
+            }
+        }
         column.originsOnceSaved.clear();
+        if (!areAll || !changedSince.empty()) continue;
         column.isChanged.clear();
         column.retrieved = {};
     }
-    for (State& state : states_)
-        if (state != State::added) state = State::unchanged;   // an empty new row wasn't sent, and is still new
-    listOf(Buffer::deleted).clear();
+    for (const Place place : sent)
+        states_[place] = State::unchanged;   // an empty new row wasn't sent, and is still new
+    for (const Place place : changedSince) states_[place] = State::changed;
+    std::erase_if(listOf(Buffer::deleted), [&](Place place) {
+        return !isBeingSaved_ || sentOf(place) == Sent::erased || states_[place] == State::added ||
+               states_[place] == State::added_and_changed;
+    });
+    for (const Buffer buffer : {Buffer::main, Buffer::filtered})   // where a script has put back what is deleted by now
+        for (const Place place : list(buffer))
+            if (sentOf(place) == Sent::erased) states_[place] = State::added_and_changed;
+}
+
+void Rows::setSent(Place place, bool isErased) {
+    if (place >= sent_.size()) sent_.resize(states_.size());
+    sent_[place] = isErased ? Sent::erased : Sent::written;
+}
+
+void Rows::endSaving() {
+    isBeingSaved_ = false;
+    sent_.clear();
+    for (Column& column : columns_) column.sentBeforehand.clear();
 }
 
 uint32_t Rows::changedCount() const {
@@ -456,7 +499,8 @@ void Rows::appended(uint32_t count) {
 bool Rows::remove(uint32_t row, Buffer buffer) {
     const Place place = placeOf(row, buffer);
     if (place == no_place) return false;
-    const bool isNew = states_[place] == State::added || states_[place] == State::added_and_changed;
+    const bool isNew =
+        (states_[place] == State::added || states_[place] == State::added_and_changed) && sentOf(place) == Sent::no;
     if (!isNew && buffer != Buffer::deleted) listOf(Buffer::deleted).push_back(place);
     std::vector<Place>& places = listOf(buffer);
     places.erase(places.begin() + row - 1);
@@ -569,6 +613,7 @@ void Rows::reset() {
     *texts_ = {};
     for (std::vector<Place>& places : buffers_) places.clear();
     states_.clear();
+    sent_.clear();
     tell({RowsChange::reset});
 }
 
