@@ -436,6 +436,30 @@ TEST(PersonAtARowscape, GetsOnWithAListWhoseFunctionDoesMoreThanGiveAValue) {
     }
 }
 
+// Each has the other one painted anew, which calls the other function again.
+TEST(PersonAtARowscape, GetsOnWithListsWhoseFunctionsChangeEachOther) {
+    for (const std::string rows : {"list.ShareData(beside)", "beside.ImportString(\"1~t~t~t~n2\")"}) {
+        Compiled::Sources sources = windowWith(
+            columns + " compute(name=price value='Price(id)')",
+            "type beside from Rowscape within main\n integer Y = 1400\n integer Width = 2700\n integer Height = 500\n"
+            "end type\nevent Open ()\n beside.Create(\"" +
+                columns + " compute(name=cost value='Cost(id)')\")\n " + rows + "\nend event\n");
+        const auto function = [](const std::string& name, const std::string& changed) {
+            return "global function long " + name + " (long id)\n if Len(main.Tag) < 1000 then " + changed +
+                   ".SetItem(1, 2, String(id))\n main.Tag += \"called \"\n return id\nend function\n";
+        };
+        sources.emplace_back("price.srf", function("Price", "main.beside"));
+        sources.emplace_back("cost.srf", function("Cost", "main.list"));
+        Application application(sources);
+        application.run({[&] {
+            const std::string told = application.call("main", "Told");
+            EXPECT_NE(told, "") << rows;
+            EXPECT_LT(told.size(), 1000u) << rows;
+            close(application);
+        }});
+    }
+}
+
 // An alarm comes while a date is half typed, which its column refuses: it is seen at once, and the person types on.
 TEST(PersonAtARowscape, TypesOnWhenATimerHasOpenedAWindow) {
     for (const std::string opens : {"Open(alarm)", "post Tell()", "other.PostEvent(\"modified\")"}) {

@@ -74,7 +74,7 @@ struct KeptResults {
 
 // What the application's functions do that no script has called, as while a list is painted. Whatever uncovers the list paints it anew, and calls
 // them again. So the person is told once of each function that fails for the rows as they are, and not again of a call that goes on failing.
-// One that has shown a window or changed the list would do so for ever: its value is kept.
+// One that has shown a window or had a list painted anew, also another one, would do so for ever: its value is kept.
 class ShownCalls {
 public:
     bool isNews(const std::string& function, const std::string& call, uint64_t version) const {
@@ -109,7 +109,6 @@ public:
     }
 
     std::vector<const std::string*> running;   // calls: a window that one shows uncovers the list, too
-    uint32_t changes = 0;                      // of the description, counted
 
 private:
     static constexpr size_t most = 10000;

@@ -364,8 +364,10 @@ public:
         : session_(session), shown_(shown), errors_(std::exchange(session->error_state, 0)) {
         shown_.running.push_back(&call);
         ++session->active_calls;
+        ++Rows::callsWhilePainting;
     }
     ~OutermostCall() {
+        --Rows::callsWhilePainting;
         --session_->active_calls;
         rt_hit_level_0(session_);   // tells of an error
         session_->error_state = errors_;
@@ -412,7 +414,7 @@ public:
 private:
     Value shownResult(std::vector<OB_DATA_NODE>& cells, const std::string& call, const Rows* rows) {
         const std::shared_ptr<ShownCalls> shown = shown_;
-        const auto version = [&] { return rows ? rows->version() : 0; };
+        const auto version = [&] { return rows ? rows->versionForPainting() : 0; };
         const Value* const kept = shown->find(call, version());
         if (kept || std::ranges::any_of(shown->running, [&](const std::string* each) { return *each == call; })) {
             for (OB_DATA_NODE& cell : cells) rtDataFree(session_, &cell);
@@ -421,12 +423,11 @@ private:
             return Value::of(std::string_view(memory_));
         }
 
-        const uint64_t before = version();
-        const uint32_t changes = shown->changes, waits = ob_count_waits(session_);
-        const bool isNews = shown->isNews(name_, call, before);
+        const uint32_t repaints = View::repaints, waits = ob_count_waits(session_);
+        const bool isNews = shown->isNews(name_, call, version());
         const OutermostCall outermost(session_, *shown, call);
         Value value = result(cells, !isNews);
-        const bool wouldGoOn = version() != before || shown->changes != changes || ob_count_waits(session_) != waits;
+        const bool wouldGoOn = View::repaints != repaints || ob_count_waits(session_) != waits;
         if (session_->exception) {
             value = Value::null(type_);
             shown->fail(call);

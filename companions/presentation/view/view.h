@@ -76,8 +76,9 @@ public:
     bool isLaidOut = false;
     int32_t rowHeight = 0;
     std::vector<int32_t> ends;
-    void changed();   // lays out and paints anew
-    void repaint();   // after a change of what is current, selected or typed
+    void changed();                                     // lays out and paints anew
+    static inline thread_local uint32_t repaints = 0;   // of all windows, counted
+    void repaint();                                     // after a change of what is current, selected or typed
 
     void rowsChanged(const RowsChange& change) override;
     void follow(Rows* rows);   // from now on; null for none

@@ -23,6 +23,7 @@ void View::changed() {
 
 void View::repaint() {
     if (!window) return;
+    ++repaints;
     InvalidateRect(window, nullptr, 0);
     if (!willFollow) willFollow = PostMessageA(window, rows_changed_message, 0, 0);
 }
