@@ -25,7 +25,7 @@ event SqlSending ()
       when 10
          SetItem(1, 2, "once more")
       when 11
-         SetItem(2, 3, 5)
+         SetItem(2, 3, 5.25)
       when 12
          SetItem(InsertRow(1), 1, 9)
       when 13
@@ -50,6 +50,12 @@ event DbError ()
 end event
 event RetrieveStart ()
    Heard += "RetrieveStart "
+   if In = "RetrieveStart" and Answer = 10 then
+      SetFilter("id > 1")
+      SetSort("id desc")
+      SetSQLSelect("select id, state, total, due, at, state from orders")
+      return 0
+   end if
    if In = "RetrieveStart" then return Answer
    return 0
 end event
@@ -58,6 +64,14 @@ event RetrieveRow ()
       if Answer = 9 then DBCancel()
       if Answer = 8 then Reset()
       if Answer = 7 then rollback using Busy;
+      if Answer >= 10 then In = ""
+      if Answer = 10 then DeleteRow(1)
+      if Answer = 11 then SetItem(InsertRow(1), 1, 9)
+      if Answer = 12 then
+         SetSort("id desc")
+         Sort()
+         return 2
+      end if
       return Answer
    end if
    return 0
@@ -582,6 +596,20 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
             {ready + answering("RetrieveRow", 1, 9) + "return String(store.Retrieve()) + String(store.RowCount())",
              "11"},
             {ready + answering("RetrieveRow", 2, 8) + "return String(store.Retrieve())", "-1"},
+            // What the script chooses or changes meanwhile counts.
+            {ready + answering("RetrieveStart", 0, 10) +
+                 "store.Retrieve()\n return String(store.GetItemNumber(1, 1)) + "
+                 "store.GetItemString(2, 2) + String(store.RowCount())",
+             "3open2"},
+            {ready + answering("RetrieveRow", 2, 10) +
+                 "return String(store.Retrieve()) + String(store.GetItemNumber(1, 1)) + String(store.RowCount())",
+             "322"},
+            {ready + answering("RetrieveRow", 2, 11) +
+                 "return String(store.Retrieve()) + String(store.GetItemNumber(1, 1)) + String(store.RowCount())",
+             "394"},
+            {ready + answering("RetrieveRow", 2, 12) +
+                 "return String(store.Retrieve()) + String(store.GetItemNumber(1, 1)) + String(store.RowCount())",
+             "232"},
             // PostgreSQL keeps the rest of many rows until the transaction is undone.
             {ready + answering("RetrieveRow", 2, 7) +
                  "Run(t, \"insert into orders (id) with recursive n(i) as (select 9 union all select i + 1 from n "

@@ -117,8 +117,12 @@ void write(BoundSql& sql, const std::string& statement, const std::vector<Argume
 
 class Retrieval {
 public:
-    explicit Retrieval(Presentation& presentation)
-        : it_(presentation), access_(presentation), description_(presentation.description), rows_(presentation.rows) {}
+    Retrieval(Presentation& presentation, bool keepsRows)
+        : it_(presentation),
+          access_(presentation),
+          description_(presentation.description),
+          rows_(presentation.rows),
+          keepsRows_(keepsRows) {}
 
     int64_t run(std::span<OB_DATA_NODE* const> cells);
 
@@ -134,6 +138,7 @@ private:
     Access access_;
     const Description description_;   // scripts may change the text meanwhile
     const std::shared_ptr<Rows> rows_;
+    const bool keepsRows_;   // the new ones follow them
     std::optional<BoundSql> sql_;
     Sending sending_{Request::retrieve, Kind::select, Buffer::main, 0,
                      [this] { return sql_ ? sql_->written() : description_.statement; }};
@@ -165,10 +170,6 @@ bool Retrieval::execute(std::span<OB_DATA_NODE* const> cells, bool& isLeftOut) {
 int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
     if (!access_) return -1;
     if (rows_->isBeingSaved()) return fail("These rows are being saved"), -1;
-    DatabaseState& state = databaseState(it_);
-    state.isCancelled = false;
-    const int32_t begins = notify(it_, Event::retrieve_start);
-    if (begins == stop) return 0;
     bool isLeftOut = false;
     if (!execute(cells, isLeftOut)) return -1;
     if (isLeftOut) return 0;
@@ -179,14 +180,14 @@ int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
     Results results(access_.block(), std::move(columns));
     if (!results.mistake().empty()) return fail(results.mistake()), -1;
     if (it_.rows != rows_) return fail("A script has replaced the presentation meanwhile"), -1;
-    if (begins != leave_out) rows_->reset();   // else the new rows follow the old ones
+    if (!keepsRows_) rows_->reset();
     const int64_t count = fetch(results);
     if (count < 0) return -1;
     if (it_.rows == rows_) {
-        if (!description_.filter.empty()) filterRows(it_);
-        if (!description_.sort.empty()) sortRows(it_);
-        if (!description_.groups.empty()) groupRows(it_);
-        if (begins != leave_out) rows_->tell({RowsChange::retrieved});
+        if (!it_.description.filter.empty()) filterRows(it_);
+        if (!it_.description.sort.empty()) sortRows(it_);
+        if (!it_.description.groups.empty()) groupRows(it_);
+        if (!keepsRows_) rows_->tell({RowsChange::retrieved});
     }
     access_.succeed(static_cast<int32_t>(count));
     notify(it_, Event::retrieve_end, {EventArgument::of(count)});
@@ -197,6 +198,7 @@ int64_t Retrieval::fetch(Results& results) {
     const bool tellsRows = isHeard(it_, Event::retrieve_row);
     const DatabaseState& state = databaseState(it_);
     const uint32_t before = rows_->count();
+    const ResetWatcher watcher(rows_);
     uint32_t count = 0;
     while (!state.isCancelled && results.next()) {
         const Place place = rows_->append(1);
@@ -205,16 +207,20 @@ int64_t Retrieval::fetch(Results& results) {
         ++count;
         if (!tellsRows) continue;
         rows_->appended(1);
-        const int32_t answer = notify(it_, Event::retrieve_row, {EventArgument::of(int64_t{before} + count)});
-        if (it_.rows != rows_ || rows_->count() != before + count) {
-            return fail("A script has changed the rows while they were retrieved"), -1;
+        const int32_t answer = notify(it_, Event::retrieve_row, {EventArgument::of(int64_t{rows_->count()})});
+        if (it_.rows != rows_ || watcher.wereReset)
+            return fail("A script has reset the rows while they were retrieved"), -1;
+        if (answer == leave_out) {   // the script may have moved or deleted it
+            const uint32_t last = rows_->count(), row = rows_->placeOf(last) == place ? last : rows_->rowOf(place);
+            if (row) rows_->discard(row, row, Buffer::main);
+            --count;
         }
-        if (answer == leave_out) rows_->discard(before + count, before + count, Buffer::main), --count;
         if (answer == stop) break;
     }
     if (count && !tellsRows) rows_->appended(count);
     if (results.mistake().empty() && !access_.hasFailed()) return count;
-    if (count) rows_->discard(before + 1, before + count, Buffer::main);   // a part would look like the whole
+    if (rows_->count() > before)   // a part would look like the whole
+        rows_->discard(before + 1, rows_->count(), Buffer::main);
     return fail(results.mistake()), -1;
 }
 
@@ -222,7 +228,9 @@ int64_t Retrieval::fetch(Results& results) {
 
 int64_t retrieve(Presentation& presentation, std::span<OB_DATA_NODE* const> arguments) {
     const Held held = presentation.shared_from_this();
-    return Retrieval(presentation).run(arguments);
+    databaseState(presentation).isCancelled = false;
+    const int32_t begins = notify(presentation, Event::retrieve_start);   // it may choose what is retrieved
+    return begins == stop ? 0 : Retrieval(presentation, begins == leave_out).run(arguments);
 }
 
 std::string selectOf(Presentation& presentation) {

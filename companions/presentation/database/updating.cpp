@@ -496,9 +496,7 @@ int32_t UpdateWork::run(bool resetStates) {
     if (!access_) return -1;
     const Sending whole{Request::update, Kind::update, Buffer::main, 0, {}};
     if (rows_->isBeingSaved()) return access_.fail(whole, "These rows are being saved"), -1;
-    if (notify(it_, Event::update_start) == stop) return -1;
     const std::vector<Row> rows = changedRows();
-    watcher_.wereReset = false;
     saving_.emplace(*rows_);
     if (!rows.empty()) {
         if (description_.table.empty()) return fail(whole, "This presentation names no table to update"), -1;
@@ -537,6 +535,7 @@ int32_t UpdateWork::run(bool resetStates) {
 
 int32_t update(Presentation& presentation, bool resetStates) {
     const Held held = presentation.shared_from_this();
+    if (notify(presentation, Event::update_start) == stop) return -1;   // it may choose the table
     return UpdateWork(presentation).run(resetStates);
 }
 
