@@ -108,7 +108,8 @@ public:
         keptVersion_ = version;
     }
 
-    std::vector<const std::string*> running;   // calls: a window that one shows uncovers the list, too
+    std::vector<const std::string*> running;            // calls: a window that one shows uncovers the list, too
+    static inline thread_local uint32_t failures = 0;   // of functions of the application, counted
 
 private:
     static constexpr size_t most = 10000;

@@ -444,11 +444,12 @@ private:
 
     Value result(std::vector<OB_DATA_NODE>& cells, bool isErrorOurs) {
         const FunctionSearch found(session_, name_, types_);
-        if (found.isScript() &&
+        const bool isDone =
+            found.isScript() &&
             rtRoutineExecByName(session_, name_.c_str(), {found->groupId, found->type}, nullptr, class_function,
-                                isErrorOurs, cells.data(), static_cast<int32_t>(cells.size()), 0, 1) == call_done)
-            return takeResult(session_, memory_, type_);
-        return Value::null(type_);
+                                isErrorOurs, cells.data(), static_cast<int32_t>(cells.size()), 0, 1) == call_done;
+        if (!isDone || session_->exception) ++ShownCalls::failures;
+        return isDone ? takeResult(session_, memory_, type_) : Value::null(type_);
     }
 
     // The call frees what the cell has.

@@ -259,6 +259,7 @@ std::string filterRows(Presentation& presentation) {
         if (!condition) return mistake;
     }
     const SteadyRows rows(presentation);
+    const uint32_t failures = ShownCalls::failures;
     std::vector<Place> shown, filtered;
     shown.reserve(rows->count());
     GatheredGroups gathered(presentation, true);
@@ -275,6 +276,7 @@ std::string filterRows(Presentation& presentation) {
         }
     }
     if (rows.haveChanged()) return rows_have_changed;
+    if (ShownCalls::failures != failures) return "A function that the filter calls has failed";   // not that none fits
     rows->split(std::move(shown), std::move(filtered));
     return "";
 }
