@@ -20,6 +20,7 @@ TEST_F(Stores, DescribeAndChangeTheirText) {
              ""},
             {"store.SetFormat(3, \"0.000\")\n return store.GetFormat(\"total\")", "0.000"},
             {"store.SetValidate(\"total\", \"total > 0\")\n return store.Describe(\"total.validate\")", "total > 0"},
+            {"String(store.SetValidate(\"total\", \"total > 12,5\")) + store.GetValidate(\"total\")", "-1"},
             {"store.SetBorderStyle(1, BorderBox)\n return String(store.GetBorderStyle(1) = BorderBox) + "
              "store.Describe(\"id.border\")",
              "truebox"},

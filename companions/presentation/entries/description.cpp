@@ -10,6 +10,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/references.h"
 #include "text/paths.h"
+#include "text/scanner.h"
 #include "text/text.h"
 
 using namespace presentation;
@@ -26,12 +27,8 @@ std::string attributeOf(Call& call, uint32_t column, std::string_view name) {
 }
 
 bool setColumn(Call& call, uint32_t column, std::string_view name, std::string_view value) {
-    if (column == 0) return false;
-    Part& part = call->description.columnPart(column);
-    if (!setValue(part, *findAttribute(part, name), value).empty()) return false;
-    arrange(call->description);
-    descriptionChanged(*call);
-    return true;
+    const std::string path = "#" + std::to_string(column) + "." + std::string(name);
+    return column && changeText(*call, path + "=" + quoted(value)).empty();
 }
 
 int32_t giveAttribute(obThis* session, Call& call, std::string_view name) {   // (column)
