@@ -34,6 +34,8 @@ event SqlSending ()
          RowsMove(1, 1, BufferDeleted, this, 1, BufferMain)
       when 15
          return Update() + Retrieve() + ResetUpdate() + 3
+      when 16
+         ReselectRow(1)
       else
          return Answer
       end case
@@ -572,6 +574,11 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
                  "other.GetItemString(2, 2)",
              "02Ännchen"},
             {ready + changes + answering("SqlSending", 2, 0) +
+                 "store.Preview = \"update orders set customer = 'own' where id = 2\"\n store.Update()\n commit using "
+                 "t;\n" +
+                 result,
+             "102own"},
+            {ready + changes + answering("SqlSending", 2, 16) +
                  "store.Preview = \"update orders set customer = 'own' where id = 2\"\n store.Update()\n commit using "
                  "t;\n" +
                  result,

@@ -109,7 +109,8 @@ Access::Access(Presentation& presentation) : presentation_(presentation.shared_f
     DatabaseState& state = databaseState(presentation);
     state.code = 0;
     state.message.clear();
-    state.preview.clear();
+    if (state.isAnnouncing) outer_ = state.sent;
+    state.sent.preview.clear();
     if (!presentation.session) return;
     if (state.hasLogin)
         connectOwn(state);
@@ -186,6 +187,7 @@ void Access::connectOwn(const DatabaseState& state) {
 }
 
 Access::~Access() {
+    if (outer_) databaseState(*presentation_).sent = *outer_;
     goBack();
     cancelStatements();
     for (DBI_TRANS_BLOCK* each : working_) DBI_Disconnect(each);
@@ -203,16 +205,18 @@ obThis* Access::session() const {
 
 int32_t Access::announce(const Sending& sending) {
     DatabaseState& state = databaseState(*presentation_);
-    state.isReplaced = false;
+    state.sent.isReplaced = false;
     if (!isHeard(*presentation_, Event::sql_sending)) return go_on;
-    state.preview = sending.text ? sending.text() : "";
-    state.buffer = sending.buffer;
-    state.row = sending.row;
-    const std::string text = state.preview;   // SetSQLPreview changes the other one
-    return notify(*presentation_, Event::sql_sending,
-                  {EventArgument::of(static_cast<int64_t>(sending.request)),
-                   EventArgument::of(static_cast<int64_t>(sending.kind)), EventArgument::of(std::string_view(text)),
-                   EventArgument::of(static_cast<int64_t>(sending.buffer)), EventArgument::of(int64_t{sending.row})});
+    state.sent = {sending.text ? sending.text() : "", false, sending.buffer, sending.row};
+    const std::string text = state.sent.preview;   // SetSQLPreview changes the other one
+    const bool wasAnnouncing = std::exchange(state.isAnnouncing, true);
+    const int32_t answer =
+        notify(*presentation_, Event::sql_sending,
+               {EventArgument::of(static_cast<int64_t>(sending.request)),
+                EventArgument::of(static_cast<int64_t>(sending.kind)), EventArgument::of(std::string_view(text)),
+                EventArgument::of(static_cast<int64_t>(sending.buffer)), EventArgument::of(int64_t{sending.row})});
+    databaseState(*presentation_).isAnnouncing = wasAnnouncing;
+    return answer;
 }
 
 void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_BLOCK* failed) {
@@ -228,12 +232,12 @@ void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_B
     }
     state.message = message;
     goBack();   // before a script or a person takes time
-    if (!state.isReplaced) state.preview = sending.text ? sending.text() : "";
-    state.buffer = sending.buffer;
-    state.row = sending.row;
+    if (!state.sent.isReplaced) state.sent.preview = sending.text ? sending.text() : "";
+    state.sent.buffer = sending.buffer;
+    state.sent.row = sending.row;
     const int32_t code = state.code;
     tell(code, message, sql_code_error, 0);
-    const std::string text = state.preview;
+    const std::string text = state.sent.preview;
     const int32_t answer =
         notify(*presentation_, Event::db_error,
                {EventArgument::of(int64_t{code}), EventArgument::of(std::string_view(message)),

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "database/driver.h"
@@ -40,11 +41,13 @@ struct DatabaseState final : PresentationPart {
     int32_t code = 0;   // of the last failure
     std::string message;
 
-    // While a statement is being sent, or has failed.
-    std::string preview;
-    bool isReplaced = false;   // by SetSQLPreview
-    Buffer buffer = Buffer::main;
-    uint32_t row = 0;
+    struct Sent {   // the statement that is being sent, or has failed
+        std::string preview;
+        bool isReplaced = false;   // by SetSQLPreview
+        Buffer buffer = Buffer::main;
+        uint32_t row = 0;
+    } sent;
+    bool isAnnouncing = false;   // SqlSending runs
 
     bool isCancelled = false;
 };
@@ -108,7 +111,8 @@ private:
     void tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows);
 
     Held presentation_;
-    HeldTransaction object_;   // the transaction object; null for a connection of our own
+    std::optional<DatabaseState::Sent> outer_;   // whose SqlSending asks for more
+    HeldTransaction object_;                     // the transaction object; null for a connection of our own
     RTDB_TRANS_ENTRY* entry_ = nullptr;
     bool wasBusy_ = false;
     DBI_TRANS_BLOCK* transaction_ = nullptr;

@@ -163,7 +163,7 @@ bool Retrieval::execute(std::span<OB_DATA_NODE* const> cells, bool& isLeftOut) {
     isLeftOut = answer != go_on;
     if (isLeftOut) return true;
     const DatabaseState& state = databaseState(it_);
-    const bool works = state.isReplaced ? access_.run(std::string(state.preview).c_str()) : sql_->execute();
+    const bool works = state.sent.isReplaced ? access_.run(std::string(state.sent.preview).c_str()) : sql_->execute();
     return works || fail();
 }
 

@@ -301,8 +301,8 @@ bool UpdateWork::execute(const Row& row, const std::string& use, const Sending& 
     BoundSql& sql = statementFor(row.kind, use);
     setValues(sql, row, use);
     const DatabaseState& state = databaseState(it_);
-    if (state.isReplaced) {
-        if (!access_.run(std::string(state.preview).c_str())) return fail(sending);
+    if (state.sent.isReplaced) {
+        if (!access_.run(std::string(state.sent.preview).c_str())) return fail(sending);
     } else if (!sql.execute()) {
         // Some types can't be compared, such as JSON in PostgreSQL: then the row is read again, as one that isn't found.
         if (hasKey_ && row.kind != Kind::insert && std::string_view(sql.block()->message).starts_with("42883"))
@@ -447,7 +447,7 @@ bool UpdateWork::send(const Row& row) {
     if (answer == leave_out) return true;
 
     int32_t changed = 0;
-    const bool isOwn = databaseState(it_).isReplaced;   // the script knows what it does
+    const bool isOwn = databaseState(it_).sent.isReplaced;   // the script knows what it does
     const char* const message = "Somebody else has changed or deleted this row meanwhile";
     if (row.kind == Kind::update && !isOwn && !isAsRetrieved(row, use))
         return isSavedAlready(row, use) || fail(sending, message);

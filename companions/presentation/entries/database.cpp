@@ -91,15 +91,15 @@ PRESENTATION_FUNCTION(RS_SetSQLSelect, type_long) {   // it must give as many co
 }
 
 PRESENTATION_FUNCTION(RS_GetSQLPreview, type_string) {
-    return giveText(session, databaseState(*call).preview);
+    return giveText(session, databaseState(*call).sent.preview);
 }
 PRESENTATION_FUNCTION(RS_SetSQLPreview, type_long) {   // in SqlSending: this is sent instead
     const std::string text(call.text());
     if (call.anyNull()) return giveNull(session, type_long);
     if (!call->notification) return giveDone(session, false);
     DatabaseState& state = databaseState(*call);
-    state.preview = text;
-    state.isReplaced = true;
+    state.sent.preview = text;
+    state.sent.isReplaced = true;
     return giveDone(session, true);
 }
 PRESENTATION_FUNCTION(RS_GetUpdateStatus, type_long) {   // (ref row, ref buffer): what SqlSending or DbError is about
@@ -107,8 +107,8 @@ PRESENTATION_FUNCTION(RS_GetUpdateStatus, type_long) {   // (ref row, ref buffer
     OT_REFPAK* const buffer = call.variable();
     if (!row || !buffer) return giveDone(session, false);
     const DatabaseState& state = databaseState(*call);
-    ot_assign_ref_long(session, row, static_cast<int32_t>(state.row), 0);
-    ot_assign_ref_enum(session, buffer, static_cast<uint16_t>(state.buffer), 0, data_buffer);
+    ot_assign_ref_long(session, row, static_cast<int32_t>(state.sent.row), 0);
+    ot_assign_ref_enum(session, buffer, static_cast<uint16_t>(state.sent.buffer), 0, data_buffer);
     return giveDone(session, true);
 }
 
