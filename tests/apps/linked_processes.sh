@@ -93,7 +93,8 @@ event Open ()
       kill(Long(CommandParm()), 9)
    end if
    Sleep(1)
-   Yield()
+   Yield()    // hears that the shop has ended the channel, and confirms it
+   Sleep(1)
    print(String(GetRemote("price", value, channel)) + " " + String(OpenChannel("shop", "prices")))
    Close(this)
 end event

@@ -116,6 +116,8 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
         {serve + "Note(ExecRemote(\"quit\", \"shop\", \"prices\"))\n Note(IsValid(stock))\n "
                  "Note(ExecRemote(\"quit\", \"shop\", \"prices\"))",
          "1 1 false -1 "},
+        {serve + "stock.Accepts = false\n Note(ExecRemote(\"quit\", \"shop\", \"prices\"))\n Note(IsValid(stock))",
+         "1 -2 false "},
         {serve +
              "Note(StartHotLink(\"price\", \"shop\", \"prices\"))\n Note(StartHotLink(\"Price\", \"shop\", "
              "\"prices\"))\n "

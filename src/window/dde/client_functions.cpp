@@ -48,7 +48,8 @@ public:
     int32_t finish(int32_t result) {
         if (!isTemporary_ || staysOpen_) return result;
         WindowLinks* links = linksOf(own);
-        if (links && std::erase(links->channels, server) == 0) return result;   // the server has ended it meanwhile
+        // The server has ended it meanwhile, or the own window has with its own end.
+        if (!links || std::erase(links->channels, server) == 0) return result;
         return end(session_, own, server) || result != 1 ? result : static_cast<int32_t>(not_ended);
     }
     // The server has ended the conversation, which is confirmed.
@@ -102,12 +103,11 @@ int32_t execute(obThis* session, Partner& partner, const std::string& command) {
     }
     const std::optional<MSG> answer =
         await(session, partner.own, partner.server, [=](const MSG& each) { return isReplyTo(block, each); });
-    if (!answer) {
+    if (!answer || answer->message == WM_DDE_TERMINATE) {
         partOf<Unanswered>(session).all.push_back({partner.own, partner.server, block, block});
-        return partner.finish(refused);
+        return answer ? partner.confirmEnd(refused) : partner.finish(refused);
     }
     GlobalFree(block);
-    if (answer->message == WM_DDE_TERMINATE) return partner.confirmEnd(1);
     const bool isAccepted = static_cast<uint16_t>(take(WM_DDE_ACK, answer->value).first) != 0;
     return partner.finish(isAccepted ? 1 : refused);
 }
@@ -165,7 +165,9 @@ int32_t send(obThis* session, Partner& partner, const std::string& item, const s
     }
     switch (awaitReply(session, partner.own, partner.server, atom)) {
     case Reply::accepted: return partner.finish(1);
-    case Reply::ended: return partner.confirmEnd(1);
+    case Reply::ended:
+        partOf<Unanswered>(session).all.push_back({partner.own, partner.server, atom, block});
+        return partner.confirmEnd(refused);
     case Reply::refused: GlobalFree(block); break;
     case Reply::none: partOf<Unanswered>(session).all.push_back({partner.own, partner.server, atom, block}); break;
     }

@@ -81,21 +81,33 @@ void takeAcknowledgement(const Incoming& message) {
 
 void terminate(const Incoming& message) {
     WindowLinks* links = linksOf(message.own);
-    if (links && links->forget(message.partner)) PostMessageA(message.partner, WM_DDE_TERMINATE, message.own, 0);
+    if (!links || !links->forget(message.partner)) return;
+    acknowledgeHandled(message.session, message.own, message.partner);
+    PostMessageA(message.partner, WM_DDE_TERMINATE, message.own, 0);
 }
 
 // ---- events
 
-// Fires the event, in which scripts may ask for the message and refuse it. Whether it is accepted; nothing when the event has ended
-// the session.
-std::optional<bool> fire(const Incoming& message, uint32_t number, uint32_t token, std::optional<std::string> item,
-                         std::optional<std::string> text = {}) {
+struct Decision {
+    bool isAccepted;
+    std::optional<uintptr_t> unanswered;   // nothing when the partner knows it already
+};
+
+// Fires the event, in which scripts may ask for the message and refuse it. `named` by its acknowledgement, if there will be one. Nothing
+// when the event has ended the session.
+std::optional<Decision> fire(const Incoming& message, uint32_t number, uint32_t token, std::optional<uintptr_t> named,
+                             std::optional<std::string> item, std::optional<std::string> text = {}) {
     HandledMessage& handled = partOf<HandledMessage>(message.session);
-    HandledMessage outer =
-        std::exchange(handled, {number, message.own, message.partner, std::move(item), std::move(text), true});
+    HandledMessage outer = std::exchange(
+        handled, {number, message.own, message.partner, std::move(item), std::move(text), true, named, nullptr});
+    handled.outer = &outer;
     FN_WndEvent(message.own, 0, 0, token);
-    const bool isAccepted = std::exchange(handled, std::move(outer)).isAccepted;
-    return message.session->window_data ? std::optional(isAccepted) : std::nullopt;
+    const HandledMessage done = std::exchange(handled, std::move(outer));
+    return message.session->window_data ? std::optional(Decision{done.isAccepted, done.unanswered}) : std::nullopt;
+}
+
+void answer(const Incoming& message, const Decision& decision) {
+    if (decision.unanswered) acknowledge(message.partner, message.own, decision.isAccepted, *decision.unanswered);
 }
 
 // The item as the window has named it, if this partner may have to do with it in this format. An empty name stands for all.
@@ -132,29 +144,27 @@ void startHotLink(const Incoming& message) {
     const std::optional<std::string> item = nameOf(atom);
     if (!item) return;
     const std::optional<Data> wanted = dataIn(block);
-    bool isAccepted = false;
+    std::optional<Decision> decision = Decision{false, atom};
     if (const auto served = servedItem(message, *item, wanted ? wanted->format : 0)) {
-        const std::optional<bool> decided = fire(message, WM_DDE_ADVISE, tokenOf("ddeadvise"), served);
-        if (!decided) return;
-        isAccepted = *decided;
-        if (isAccepted) changeHotLinks(message, *item, true);
+        decision = fire(message, WM_DDE_ADVISE, tokenOf("ddeadvise"), atom, served);
+        if (!decision) return;
+        if (decision->isAccepted) changeHotLinks(message, *item, true);
     }
-    if (isAccepted) GlobalFree(block);
-    acknowledge(message.partner, message.own, isAccepted, atom);
+    if (decision->isAccepted) GlobalFree(block);
+    answer(message, *decision);
 }
 
 void stopHotLink(const Incoming& message) {
     const uint16_t atom = highHalf(message.value);   // 0 for all items
     const std::optional<std::string> item = atom ? nameOf(atom) : "";
     if (!item) return;
-    bool isAccepted = false;
+    std::optional<Decision> decision = Decision{false, atom};
     if (const auto served = servedItem(message, *item, as_text)) {
-        const std::optional<bool> decided = fire(message, WM_DDE_UNADVISE, tokenOf("ddeunadvise"), served);
-        if (!decided) return;
-        isAccepted = *decided;
-        if (isAccepted) changeHotLinks(message, *item, false);
+        decision = fire(message, WM_DDE_UNADVISE, tokenOf("ddeunadvise"), atom, served);
+        if (!decision) return;
+        if (decision->isAccepted) changeHotLinks(message, *item, false);
     }
-    acknowledge(message.partner, message.own, isAccepted, atom);
+    answer(message, *decision);
 }
 
 void request(const Incoming& message) {
@@ -162,7 +172,7 @@ void request(const Incoming& message) {
     const std::optional<std::string> item = nameOf(atom);
     if (!item) return;
     if (const auto served = servedItem(message, *item, lowHalf(message.value)))
-        fire(message, WM_DDE_REQUEST, tokenOf("dderequest"), served);   // the script sends the data
+        fire(message, WM_DDE_REQUEST, tokenOf("dderequest"), {}, served);   // the script sends the data
     else
         acknowledge(message.partner, message.own, false, atom);
 }
@@ -185,30 +195,33 @@ void takeData(const Incoming& message, uint32_t number) {
     const uint16_t flags = data ? data->flags : 0;
     const bool isLate =
         !isSent && flags & answers_request;   // who has asked waits no more, and a hot link tells nothing by it
-    const std::optional<bool> isAccepted = isLate
-                                               ? true
-                                               : fire(message, number, isSent ? tokenOf("ddepoke") : tokenOf("ddedata"),
-                                                      item, data ? std::optional(data->text) : std::nullopt);
-    if (!isAccepted) return;
     const bool isAwaited = isSent || flags & wants_acknowledgement;
-    if (flags & receiver_frees && (*isAccepted || !isAwaited)) GlobalFree(block);
+    std::optional<Decision> decision = Decision{true, isAwaited ? std::optional<uintptr_t>(atom) : std::nullopt};
+    if (!isLate)
+        decision = fire(message, number, isSent ? tokenOf("ddepoke") : tokenOf("ddedata"), decision->unanswered, item,
+                        data ? std::optional(data->text) : std::nullopt);
+    if (!decision) return;
+    if (flags & receiver_frees && (decision->isAccepted || !isAwaited)) GlobalFree(block);
     if (isAwaited)
-        acknowledge(message.partner, message.own, *isAccepted, atom);
+        answer(message, *decision);
     else
         GlobalDeleteAtom(atom);
+}
+
+// A window that closes has ended its conversations, and no script waits for commands any more.
+bool hasClosed(const Incoming& message) {
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(message.own));
+    WindowLinks* links = linksOf(message.own);
+    return state && state->isClosing && links && !links->with(message.partner);
 }
 
 void execute(const Incoming& message) {
     const auto block = static_cast<HGLOBAL>(message.value);
     std::optional<std::string> command = commandIn(block);
-    bool isAccepted = false;
-    if (command) {
-        const std::optional<bool> decided =
-            fire(message, WM_DDE_EXECUTE, tokenOf("ddeexecute"), std::nullopt, std::move(command));
-        if (!decided) return;
-        isAccepted = *decided;
-    }
-    acknowledge(message.partner, message.own, isAccepted, block);
+    std::optional<Decision> decision = Decision{false, block};
+    if (command && !hasClosed(message))
+        decision = fire(message, WM_DDE_EXECUTE, tokenOf("ddeexecute"), block, std::nullopt, std::move(command));
+    if (decision) answer(message, *decision);
 }
 
 }   // namespace

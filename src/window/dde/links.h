@@ -55,6 +55,8 @@ struct HandledMessage {
     std::optional<std::string> item;
     std::optional<std::string> text;   // of data, or a command
     bool isAccepted = true;
+    std::optional<uintptr_t> unanswered = {};   // what the acknowledgement will name
+    HandledMessage* outer = nullptr;            // during whose event this one came
 };
 
 }   // namespace dde

@@ -237,7 +237,14 @@ Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named) {
     return static_cast<uint16_t>(values.first) ? Reply::accepted : Reply::refused;
 }
 
+void acknowledgeHandled(obThis* session, HWND own, HWND partner) {
+    for (HandledMessage* each = &partOf<HandledMessage>(session); each; each = each->outer)
+        if (each->unanswered && each->own == own && each->partner == partner)
+            acknowledge(partner, own, each->isAccepted, *std::exchange(each->unanswered, std::nullopt));
+}
+
 bool end(obThis* session, HWND own, HWND partner) {
+    acknowledgeHandled(session, own, partner);
     if (!PostMessageA(partner, WM_DDE_TERMINATE, own, 0)) return true;
     const Reply reply = awaitReply(session, own, partner, 0);
     return reply == Reply::ended || reply == Reply::accepted || !IsWindow(partner);
@@ -259,6 +266,7 @@ void FN_DdeServerStop(HWND window) {
     links->service.reset();
     std::ranges::sort(partners);
     partners.erase(std::ranges::unique(partners).begin(), partners.end());
+    for (const HWND each : partners) dde::acknowledgeHandled(control->session, window, each);
     std::erase_if(partners, [=](HWND each) { return !PostMessageA(each, WM_DDE_TERMINATE, window, 0); });
     if (partners.empty()) return;
 

@@ -59,6 +59,8 @@ bool isReplyTo(uintptr_t named, const MSG& message);
 
 enum class Reply { none, refused, accepted, ended };
 Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named);   // frees its atom
+// Before a conversation ends: who has sent something whose event still runs learns by this that it has arrived. Else it hasn't.
+void acknowledgeHandled(obThis* session, HWND own, HWND partner);
 // Ends a conversation; false when the partner doesn't confirm it. One that has gone, or ended it first, needn't.
 bool end(obThis* session, HWND own, HWND partner);
 
