@@ -34,6 +34,24 @@ TEST(PersonAtARowscape, SeesAgainWhatIsTypedIntoAfterScrollingOn) {
     }});
 }
 
+// The field scrolls into sight, and another button comes under the pointer.
+TEST(PersonAtARowscape, ChoosesWhatWasUnderThePointer) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long width=100) column(name=name width=270) "
+                   "column(name=total type=decimal width=100) column(name=state width=180 edit(style=radio columns=3) "
+                   "value(show=Open data=O) value(show=Kept data=K) value(show=Back data=B))"));
+    application.run({[&] {
+        const HWND list = application.window("list");
+        POINT kept{540, 35};
+        ClientToScreen(list, &kept);
+        click(kept);
+        serveMessages();
+        EXPECT_GT(GetScrollPos(list, SB_HORZ), 60);
+        EXPECT_EQ(application.call("main", "First"), "name 3|1.5|K");
+        close(application);
+    }});
+}
+
 // The headers of groups take room between the rows: each page went on by as many as there is room for without them.
 TEST(PersonAtARowscape, SeesEachRowOnSomePage) {
     Application application(windowWith(

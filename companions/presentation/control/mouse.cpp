@@ -140,6 +140,14 @@ bool leadsElsewhere(const Presentation& presentation, const Hit& hit) {
             (hit.part->column != view.column && isEditable(presentation.description, *hit.part)));
 }
 
+// From the corner of the field that is under the pointer: it may scroll into sight before the click counts.
+POINT pointInField(Presentation& presentation, const Hit& hit, POINT point) {
+    if (!hit.row || !hit.part || !hit.part->column) return {};
+    const RECT field = placeOfField(presentation, hit.row, hit.part->column);
+    point = mirrored(presentation, point);
+    return {point.x - field.left, point.y - field.top};
+}
+
 intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
     View& view = presentation.view;
     const bool isDouble = message == WM_LBUTTONDBLCLK;
@@ -156,6 +164,7 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     }
     view.clickedRow = hit.row;
     view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
+    const POINT inField = pointInField(presentation, hit, point);
     const std::string name = hit.part ? hit.part->name : "", edge = hit.edgeOf ? hit.edgeOf->name : "";
     const bool isHeading = hit.isHeading, isOfRow = hit.band == presentation.description.bandOf(BandKind::detail);
     const uint32_t row = hit.row;
@@ -217,10 +226,9 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
         choose(presentation, plainItem(presentation, now, column) == values.on ? values.off : values.on);
     } else if (style == EditStyle::radio) {
         const std::vector<Choice> choices = choicesOf(presentation, column);
-        const RECT field = placeOfField(presentation, now, column);
+        const RECT place = placeOfField(presentation, now, column), field{0, 0, place.width(), place.height()};
         for (size_t i = 0; i < choices.size(); ++i)
-            if (placeOfRadio(presentation.description.columnPart(column), field, i, choices.size())
-                    .contains(mirrored(presentation, point))) {
+            if (placeOfRadio(presentation.description.columnPart(column), field, i, choices.size()).contains(inField)) {
                 choose(presentation, choices[i].data);
                 break;
             }
