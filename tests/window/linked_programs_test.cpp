@@ -329,4 +329,24 @@ TEST_F(LinkedProgramsTest, TalkWithPartnersOfAnotherMake) {
     UnregisterClassA("foreign partner");
 }
 
+// Serves "shop", and takes each command and value by ending the conversation.
+intptr_t endingServer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    const auto client = static_cast<HWND>(word);
+    if (message == WM_DDE_INITIATE)
+        SendMessageA(client, WM_DDE_ACK, window, platform::halves(GlobalAddAtomA("shop"), GlobalAddAtomA("prices")));
+    if (message == WM_DDE_EXECUTE || message == WM_DDE_POKE) PostMessageA(client, WM_DDE_TERMINATE, window, 0);
+    return DefWindowProcA(window, message, word, value);
+}
+
+TEST_F(LinkedProgramsTest, AServerOfAnotherMakeMayTakeACommandAndOnlyEnd) {
+    const WNDCLASSA serverClass{"ending server", endingServer};
+    RegisterClassA(&serverClass);
+    const HWND server = CreateWindowExA(0, "ending server", "", 0, 0, 0, 1, 1, 0, 0, 0, nullptr);
+    EXPECT_EQ(notesOf("Note(ExecRemote(\"quit\", \"shop\", \"prices\"))\n"
+                      " Note(SetRemote(\"price\", \"8\", \"shop\", \"prices\"))"),
+              "1 1 ");
+    DestroyWindow(server);
+    UnregisterClassA("ending server");
+}
+
 }   // namespace

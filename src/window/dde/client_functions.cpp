@@ -56,7 +56,7 @@ public:
     int32_t confirmEnd(int32_t result) {
         WindowLinks* links = linksOf(own);
         if (links) links->forget(server);
-        PostMessageA(server, WM_DDE_TERMINATE, own, 0);
+        postEnd(server, own);
         return result;
     }
 
@@ -103,11 +103,13 @@ int32_t execute(obThis* session, Partner& partner, const std::string& command) {
     }
     const std::optional<MSG> answer =
         await(session, partner.own, partner.server, [=](const MSG& each) { return isReplyTo(block, each); });
-    if (!answer || answer->message == WM_DDE_TERMINATE) {
+    const bool isEnded = answer && answer->message == WM_DDE_TERMINATE;
+    if (!answer || (isEnded && answer->value == all_acknowledged)) {
         partOf<Unanswered>(session).all.push_back({partner.own, partner.server, block, block});
-        return answer ? partner.confirmEnd(refused) : partner.finish(refused);
+        return isEnded ? partner.confirmEnd(refused) : partner.finish(refused);
     }
     GlobalFree(block);
+    if (isEnded) return partner.confirmEnd(1);
     const bool isAccepted = static_cast<uint16_t>(take(WM_DDE_ACK, answer->value).first) != 0;
     return partner.finish(isAccepted ? 1 : refused);
 }
@@ -165,7 +167,8 @@ int32_t send(obThis* session, Partner& partner, const std::string& item, const s
     }
     switch (awaitReply(session, partner.own, partner.server, atom)) {
     case Reply::accepted: return partner.finish(1);
-    case Reply::ended:
+    case Reply::ended: return partner.confirmEnd(1);
+    case Reply::ended_before:
         partOf<Unanswered>(session).all.push_back({partner.own, partner.server, atom, block});
         return partner.confirmEnd(refused);
     case Reply::refused: GlobalFree(block); break;
@@ -244,10 +247,10 @@ int32_t startHotLink(obThis* session, HWND own, const HotLink& link) {
         partOf<Unanswered>(session).all.push_back({own, server, atom, block});
     else
         GlobalFree(block);
-    if (found.isOld && reply != Reply::ended) return refused;   // other hot links, or a channel, go on
+    if (found.isOld && reply < Reply::ended) return refused;   // other hot links, or a channel, go on
     if (links) links->forget(server);
-    if (reply == Reply::ended)
-        PostMessageA(server, WM_DDE_TERMINATE, own, 0);
+    if (reply >= Reply::ended)
+        postEnd(server, own);
     else
         end(session, own, server);
     return refused;
@@ -263,9 +266,9 @@ int32_t stopHotLink(obThis* session, HWND own, const HotLink& link) {
     const uint16_t atom = GlobalAddAtomA(link.item.c_str());
     if (!PostMessageA(server, WM_DDE_UNADVISE, own, platform::halves(0, atom))) GlobalDeleteAtom(atom);
     const Reply reply = IsWindow(server) ? awaitReply(session, own, server, atom) : Reply::ended;
-    if (reply == Reply::ended) {
+    if (reply >= Reply::ended) {
         if (WindowLinks* links = linksOf(own)) links->forget(server);
-        PostMessageA(server, WM_DDE_TERMINATE, own, 0);
+        postEnd(server, own);
         return 1;
     }
     if (reply == Reply::none) partOf<Unanswered>(session).all.push_back({own, server, atom, 0});

@@ -83,7 +83,7 @@ void terminate(const Incoming& message) {
     WindowLinks* links = linksOf(message.own);
     if (!links || !links->forget(message.partner)) return;
     acknowledgeHandled(message.session, message.own, message.partner);
-    PostMessageA(message.partner, WM_DDE_TERMINATE, message.own, 0);
+    postEnd(message.partner, message.own);
 }
 
 // ---- events

@@ -223,7 +223,7 @@ void Partner::talk() {
         const uint32_t ended = MsgWaitForMultipleObjects(1, &arrival, 0, isEnding ? longest_farewell : look_around);
         if (ended == WAIT_TIMEOUT && isEnding) break;
     }
-    if (!hasHeardEnd_) PostMessageA(near_, WM_DDE_TERMINATE, window_, 0);
+    if (!hasHeardEnd_) postEnd(near_, window_);
 }
 
 // ---- from the partner in this process to the other one
@@ -241,7 +241,7 @@ void Partner::takeFromWindow(uint32_t number, intptr_t value) {
     switch (number) {
     case WM_DDE_TERMINATE:
         hasSaidEnd_ = true;
-        send({number, 0, "", ""});
+        send({number, static_cast<uint32_t>(value), "", ""});
         break;
     case WM_DDE_REQUEST:
     case WM_DDE_UNADVISE:
@@ -308,7 +308,7 @@ void Partner::takeFromLine(const Message& message) {
     switch (message.number) {
     case WM_DDE_TERMINATE:
         hasHeardEnd_ = true;
-        PostMessageA(near_, WM_DDE_TERMINATE, window_, 0);
+        PostMessageA(near_, WM_DDE_TERMINATE, window_, message.status);
         break;
     case WM_DDE_REQUEST:
     case WM_DDE_UNADVISE: {

@@ -227,11 +227,16 @@ bool isReplyTo(uintptr_t named, const MSG& message) {
             answered == named);
 }
 
+bool postEnd(HWND partner, HWND own) {
+    return PostMessageA(partner, WM_DDE_TERMINATE, own, all_acknowledged);
+}
+
 Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named) {
     const std::optional<MSG> answer =
         await(session, own, partner, [=](const MSG& each) { return isReplyTo(named, each); });
     if (!answer) return Reply::none;
-    if (answer->message == WM_DDE_TERMINATE) return Reply::ended;
+    if (answer->message == WM_DDE_TERMINATE)
+        return answer->value == all_acknowledged ? Reply::ended_before : Reply::ended;
     const Values values = take(WM_DDE_ACK, answer->value);
     GlobalDeleteAtom(static_cast<uint16_t>(values.second));
     return static_cast<uint16_t>(values.first) ? Reply::accepted : Reply::refused;
@@ -245,9 +250,9 @@ void acknowledgeHandled(obThis* session, HWND own, HWND partner) {
 
 bool end(obThis* session, HWND own, HWND partner) {
     acknowledgeHandled(session, own, partner);
-    if (!PostMessageA(partner, WM_DDE_TERMINATE, own, 0)) return true;
+    if (!postEnd(partner, own)) return true;
     const Reply reply = awaitReply(session, own, partner, 0);
-    return reply == Reply::ended || reply == Reply::accepted || !IsWindow(partner);
+    return reply >= Reply::accepted || !IsWindow(partner);
 }
 
 }   // namespace dde
@@ -267,7 +272,7 @@ void FN_DdeServerStop(HWND window) {
     std::ranges::sort(partners);
     partners.erase(std::ranges::unique(partners).begin(), partners.end());
     for (const HWND each : partners) dde::acknowledgeHandled(control->session, window, each);
-    std::erase_if(partners, [=](HWND each) { return !PostMessageA(each, WM_DDE_TERMINATE, window, 0); });
+    std::erase_if(partners, [=](HWND each) { return !dde::postEnd(each, window); });
     if (partners.empty()) return;
 
     const dde::TimeLimit limit(control->session);

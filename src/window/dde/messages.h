@@ -57,9 +57,15 @@ bool isAsked(obThis* session, HWND own, HWND partner);   // somebody waits for i
 // answers, and be asked again for that: then the newest question is answered first.
 bool isReplyTo(uintptr_t named, const MSG& message);
 
-enum class Reply { none, refused, accepted, ended };
+// The value of a message that ends a conversation: what the sender hasn't acknowledged never came to it. Partners of another make send 0, for
+// they may take a command such as "quit" and only end.
+inline constexpr intptr_t all_acknowledged = 1;
+bool postEnd(HWND partner, HWND own);   // or the confirmation
+
+// From `ended` on the conversation is over; in the last case before the partner got what was sent.
+enum class Reply { none, refused, accepted, ended, ended_before };
 Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named);   // frees its atom
-// Before a conversation ends: who has sent something whose event still runs learns by this that it has arrived. Else it hasn't.
+// Before a conversation ends: who has sent something whose event still runs learns by this that it has arrived.
 void acknowledgeHandled(obThis* session, HWND own, HWND partner);
 // Ends a conversation; false when the partner doesn't confirm it. One that has gone, or ended it first, needn't.
 bool end(obThis* session, HWND own, HWND partner);
