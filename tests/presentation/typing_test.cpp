@@ -124,12 +124,15 @@ TEST(PersonAtARowscape, LeavesARefusedTextWhoseRowHasGone) {
 }
 
 // Of thousands of choices an open list has those that a script has left for what is typed, also when the rows have come anew from a server.
+// There a list that had no presentation of its own finds that of its choices, too.
 TEST(PersonAtARowscape, SearchesInAnOpenListByTyping) {
     const std::string name = "name=name type=string ";
     std::string searched = columns;
     searched.insert(columns.find(name) + name.size(), "edit.editable=yes list(object=people show=name data=id) ");
     Application application(windowWith("rowscape(processing=grid) " + searched,
-                                       R"(event Open ()
+                                       R"(type bare from Rowscape within main
+end type
+event Open ()
    RowscapeChild people
    list.GetChild("name", people)
    people.ImportString("1~tAnna~n2~tCem~n3~tEmma")
@@ -137,6 +140,10 @@ TEST(PersonAtARowscape, SearchesInAnOpenListByTyping) {
    list.GetFullState(rows)
    list.SetSort("name")
    list.SetFullState(rows)
+   bare.SetFullState(rows)
+   bare.GetChild("name", people)
+   people.ImportString("1~tAnna")
+   Tag = people.GetItemString(1, "name")
 end event
 event list.EditChange ()
    RowscapeChild people
@@ -150,6 +157,7 @@ end event
     ASSERT_EQ(engine.rsSaveLibrary(people, application.library().c_str(), "people.rso"), 1);
     engine.rsFree(people);
     application.run({[&] {
+        EXPECT_EQ(application.call("main", "Told"), "Anna");
         SetFocus(application.window("list"));
         serveMessages();
         const HWND field = GetParent(GetFocus());
