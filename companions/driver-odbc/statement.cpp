@@ -160,6 +160,7 @@ void Statement::run() {
         std::ranges::for_each(parameters_, &Parameter::leaveBooleanOpen);
     for (size_t i = 0; i < bound_.size(); ++i) parameters_[bound_[i]].bind(handle_, static_cast<SQLUSMALLINT>(i + 1));
     connection_->checkUnchanged(text_);
+    if (text_.starts_with("savepoint")) connection_->checkWhole();   // else what follows it would be written in vain
     const SQLRETURN result = SQLExecute(handle_);
     rows_ = 0;
     try {

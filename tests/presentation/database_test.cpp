@@ -404,6 +404,14 @@ TEST_F(DatabaseRows, StayAsTheyWereWhenAnUpdateFails) {
              "String(store.ModifiedCount())",
              "-11"},
         });
+    if (server) return;
+    // The database has taken back the whole transaction, and would do the same with what is written now. That is told once.
+    expectRows(orders, {{work +
+                             "store.SetItem(2, 6, \"paid\")\n Run(t, \"insert into orders (id) values (9)\")\n"
+                             "Run(t, \"insert or rollback into orders (id) values (9)\")\n string all\n"
+                             "all = String(store.Update()) + " +
+                             states + "\n return all + String(store.Update())",
+                         "-1121"}});
 }
 
 TEST_F(DatabaseRows, ComeByArguments) {

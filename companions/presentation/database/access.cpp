@@ -293,6 +293,12 @@ bool Access::begin() {
     } else {
         isWhole_ = answerOf(transaction_, DBI_REQUEST::may_begin_anew) != 0;
         hasSavepoint_ = !isWhole_ && run(savepoint);   // without one, the way back is the script's rollback
+        constexpr std::string_view is_lost = "40000";
+        if (!isWhole_ && !hasSavepoint_ && std::string_view(block()->message).starts_with(is_lost)) {
+            DBI_RollBack(transaction_);   // it is told now, and the next try counts
+            DBI_StartTran(transaction_);
+            return false;
+        }
     }
     isOpen_ = true;
     return true;
