@@ -329,6 +329,7 @@ void show(obThis* session, RT_ERROR_STRUCT* record) {
 
 void rt_report_uncaught_exception(obThis* session) {
     if (!session->exception) return;
+    abandonLeft(session);   // colleagues don't wait until somebody has read the message
     bool debugged = errors::stopsInDebugger(session), callerHandles = session->error_state;
     errors::Record record(session, errors::recordOf(session, session->exception));
     ob_clear_instance_ref(session, &session->exception);
@@ -341,7 +342,6 @@ void rt_report_uncaught_exception(obThis* session) {
         const BeingTold told(session, record->text);
         Marked reporting(session, &InterpreterState::reportingError, partOf<Interruption>(session).waits + 1);
         rt_set_error_object(session, record.get(), 0);
-        rtdb_abandon_unheld(session);   // colleagues don't wait until somebody has read the message
         errors::runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);
         if (!session->halt) partOf<Interruption>(session).isOpen = false;

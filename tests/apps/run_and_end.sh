@@ -259,7 +259,7 @@ done
 "$kz" run ../half whole >../output 2>&1
 grep -q '^2 orders' ../output
 
-# When the application goes on, the changes on a connection that only the script had are taken back at once. Those that another script has left
+# When the application goes on, the changes on a connection that only the failed script had are taken back at once. Those that another script has left
 # there are none of the error's.
 mkdir ../alone
 cat >../alone/alone.sra <<'END'
@@ -277,6 +277,12 @@ event long Open (string commandline)
    execute immediate "create table orders (id integer)";
    commit;
    Leave()
+   try
+      Book()
+   catch (RuntimeError problem)
+      insert into orders values (8);    // nobody has it locked
+      commit;
+   end try
    post Book()
    Yield()
    return 0
@@ -316,7 +322,7 @@ end subroutine
 END
 for run in 1 2; do
     "$kz" run ../alone >../output 2>&1
-    grep -q "^$((2 * run)) booked" ../output
+    grep -q "^$((10 * run)) booked" ../output
     grep -q "^$((run - 1)) left" ../output
 done
 

@@ -17,7 +17,8 @@ struct RTDB_TRANS_ENTRY {
     bool isHosts;   // the block came from a host, which also disconnects it
     // An error has broken off what was begun. Commits and rollbacks begin anew; `disconnect` doesn't commit while the session is interrupted.
     bool isHalfDone;
-    bool isBusy;   // a pipeline or a presentation works with it: it can't be disconnected
+    bool wasHeld;   // by more than its connection, when the last error left its first routine
+    bool isBusy;    // a pipeline or a presentation works with it: it can't be disconnected
     // What the driver has answered.
     bool updatesAtCursor, updatesOnCursorConnection, describesAtFetch, preparesFirst;
     int32_t bindingStyle;   // 0 literals, 1 ":n", else "?"

@@ -287,9 +287,13 @@ void rtdb_interrupt_all(obThis* session) {
     }
 }
 
+void rtdb_note_held(obThis* session) {
+    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) entry->wasHeld = isHeld(session, *entry);
+}
+
 void rtdb_abandon_unheld(obThis* session) {
     for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) {
-        if (!entry->isHalfDone || isHeld(session, *entry) || entry->isBusy) continue;
+        if (!entry->wasHeld || isHeld(session, *entry) || entry->isBusy || !hasOpenWork(*entry)) continue;
         DBI_RollBack(entry->block);
         beginNext(session, entry);
     }

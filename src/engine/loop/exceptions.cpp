@@ -2,8 +2,10 @@
 
 #include "engine/loop/exceptions.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "engine/embedded_sql.h"
 #include "engine/error_records.h"
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"
@@ -284,8 +286,21 @@ void exceptions::beginFinally(obThis* session, RT_TRY_RECORD& record) {
     if (record.exception) interruptUnlessCaught(session, record.exception, record.outer, true);
 }
 
+// An error leaves a routine, and that its connections. Nobody else can go on with what was begun there, nor take it back.
+static void noteLeft(obThis* session) {
+    Interruption& interruption = partOf<Interruption>(session);
+    const void* const frame = session->interpreter->registers;
+    if (!interruption.left) rtdb_note_held(session);
+    interruption.left = interruption.left ? std::min(interruption.left, frame) : frame;
+}
+
+void abandonLeft(obThis* session) {
+    if (std::exchange(partOf<Interruption>(session).left, nullptr)) rtdb_abandon_unheld(session);
+}
+
 void exceptions::noteCaught(obThis* session, const RT_TRY_RECORD& record) {
     Interruption& interruption = partOf<Interruption>(session);
+    if (record.registers < interruption.left) abandonLeft(session);
     if (!interruption.isOpen || record.registers > interruption.frame) return;
     for (const RT_TRY_RECORD* outer = record.outer; outer; outer = outer->outer)
         if (outer->exception) return;   // it waits for the end of a finally block
@@ -295,6 +310,7 @@ void exceptions::noteCaught(obThis* session, const RT_TRY_RECORD& record) {
 KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     RT_TRY_RECORD* record = rt_top_try_record(session);
     if (!record) {
+        noteLeft(session);
         interruptUnlessCaught(session, session->exception, session->interpreter->tryRecords, false);
         interpreter::abandonEntries(session, 0);
         ot_set_null_return_val(session, type_any);

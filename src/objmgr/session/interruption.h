@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "objmgr/session/session_parts.h"
@@ -20,8 +21,9 @@ struct Wait {
 };
 
 struct Interruption : OpenInterruption {
-    uint32_t count = 0;       // of all so far: what began in this one isn't half done
-    bool hasHalted = false;   // SystemError: then it also holds for the shared objects, whose sessions end later
+    uint32_t count = 0;           // of all so far: what began in this one isn't half done
+    bool hasHalted = false;       // SystemError: then it also holds for the shared objects, whose sessions end later
+    const void* left = nullptr;   // the outermost routine that an error has left, until it is caught or told
     std::vector<Wait> waiting;
     uint32_t waits = 0;   // of all so far
 
@@ -36,6 +38,9 @@ struct Interruption : OpenInterruption {
 // The routines that run now wait, and events come. What those throw is told, and reaches no try block of the routines that wait.
 uint32_t beginWaiting(obThis* session);   // engine/loop/exceptions.cpp. The number
 void endWaiting(obThis* session, uint32_t number);
+
+// Rolls back what routines have begun on their own connections that an error has ended.
+void abandonLeft(obThis* session);   // engine/loop/exceptions.cpp
 
 class WaitingScripts {   // for the length of a block
 public:
@@ -53,12 +58,21 @@ private:
 class InterruptionWithin {
 public:
     explicit InterruptionWithin(obThis* session)
-        : interruption_(partOf<Interruption>(session)), before_(interruption_) {}
-    ~InterruptionWithin() { interruption_.restore(before_); }
+        : session_(session),
+          interruption_(partOf<Interruption>(session)),
+          before_(interruption_),
+          left_(std::exchange(interruption_.left, nullptr)) {}
+    ~InterruptionWithin() {
+        abandonLeft(session_);
+        interruption_.left = left_;
+        interruption_.restore(before_);
+    }
     InterruptionWithin(const InterruptionWithin&) = delete;
     InterruptionWithin& operator=(const InterruptionWithin&) = delete;
 
 private:
+    obThis* session_;
     Interruption& interruption_;
     OpenInterruption before_;
+    const void* left_;
 };
