@@ -21,7 +21,14 @@ event SqlSending ()
    Heard += "[" + String(request = SqlForUpdate) + String(row) + " " + sqlsyntax + "] "
    if In = "SqlSending" and row = At then
       if Preview <> "" then SetSQLPreview(Preview)
+      long none[2]
       case Answer
+      when 7
+         rollback using Busy;
+      when 8
+         commit using Busy;
+      when 9
+         none[3] = 1
       when 10
          SetItem(1, 2, "once more")
       when 11
@@ -412,6 +419,27 @@ TEST_F(DatabaseRows, StayAsTheyWereWhenAnUpdateFails) {
                              "all = String(store.Update()) + " +
                              states + "\n return all + String(store.Update())",
                          "-1121"}});
+}
+
+TEST_F(DatabaseRows, KnowWhatTheirEventsHaveDoneToTheTransaction) {
+    // Something before, two changes and a new row; the event comes before the second change. Then all is tried once more.
+    const auto after = [](int deed, const std::string& change = "") {
+        return three +
+               std::string(
+                   "Run(t, \"insert into orders (id) values (9)\")\n store.SetItem(1, 2, \"a\")\n "
+                   "store.SetItem(2, 2, \"b\")\n store.InsertRow(0)\n store.SetItem(4, 1, 4)\n ") +
+               change +
+               "\n store.Busy = t\n store.In = \"SqlSending\"\n store.At = 2\n store.Answer = " + std::to_string(deed) +
+               "\n string all\n try\n all = String(store.Update())\n catch (RuntimeError problem)\n all = \"thrown\"\n "
+               "end try\n all += \", \" + String(store.ModifiedCount())\n store.In = \"\"\n store.SetItem(2, 6, "
+               "\"paid\")\n"
+               "all += \", \" + String(store.Update())\n commit using t;\n"
+               "return all + \", \" + String(other.Retrieve()) + other.GetItemString(1, 2) + other.GetItemString(2, 2)";
+    };
+    expectRows(orders, {{after(7), "-1, 3, 1, 4ab"},                                // rolled back
+                        {after(8), "1, 0, 1, 5ab"},                                 // committed
+                        {after(8, "store.SetItem(2, 6, \"\")"), "-1, 2, 1, 5ab"},   // and the second one is refused
+                        {after(9), "thrown, 3, 1, 5ab"}});
 }
 
 TEST_F(DatabaseRows, ComeByArguments) {

@@ -6,7 +6,6 @@
 #include "control/control.h"
 #include "database/connection.h"
 #include "database/database.h"
-#include "database/embedded/transaction_object.h"
 #include "database/statements.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/classes/variables.h"
@@ -32,6 +31,10 @@ HeldTransaction hold(obThis* session, ob_obinst* transaction) {
 DatabaseState& databaseState(Presentation& presentation) {
     if (!presentation.database) presentation.database = std::make_unique<DatabaseState>();
     return static_cast<DatabaseState&>(*presentation.database);
+}
+
+bool hasThrown(const Presentation& presentation) {
+    return presentation.session && presentation.session->exception;
 }
 
 namespace {
@@ -301,6 +304,7 @@ bool Access::begin() {
         }
     }
     isOpen_ = true;
+    if (entry_) outerEnd_ = std::exchange(entry_->end, TransactionEnd::none);
     return true;
 }
 
@@ -312,19 +316,34 @@ bool Access::end() {
     } else if (hasSavepoint_ && !run(release)) {
         return false;
     }
-    isOpen_ = false;
+    close(commitsItself_ ? TransactionEnd::committed : TransactionEnd::none);
     return true;
 }
 
 void Access::goBack() {
-    if (!std::exchange(isOpen_, false)) return;
-    if (commitsItself_ || isWhole_) {   // behind a savepoint, some databases would keep their locks
+    if (!isOpen_) return;
+    const bool endsAll = commitsItself_ || isWhole_;   // behind a savepoint, some databases would keep their locks
+    close(endsAll ? TransactionEnd::rolled_back : TransactionEnd::none);
+    if (endsAll) {
         cancelStatements();
         DBI_RollBack(transaction_);
         if (isWhole_) DBI_StartTran(transaction_);
     } else if (hasSavepoint_ && run(way_back)) {
         run(release);
     }
+}
+
+void Access::close(TransactionEnd end) {
+    isOpen_ = false;
+    if (entry_) entry_->end = outerEnd_ == TransactionEnd::none ? end : outerEnd_;
+}
+
+TransactionEnd Access::endedByScript() {
+    const TransactionEnd end = isOpen_ && entry_ ? entry_->end : TransactionEnd::none;
+    if (end == TransactionEnd::none) return end;
+    close(end);
+    commitsItself_ = entry_->autoCommit;
+    return end;
 }
 
 }   // namespace presentation

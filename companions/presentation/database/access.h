@@ -14,11 +14,10 @@
 #include <string>
 
 #include "database/driver.h"
+#include "database/embedded/transaction_object.h"
 #include "events.h"
 #include "objmgr/instances/holders.h"
 #include "presentation.h"
-
-struct RTDB_TRANS_ENTRY;
 
 namespace presentation {
 
@@ -52,6 +51,7 @@ struct DatabaseState final : PresentationPart {
     bool isCancelled = false;
 };
 DatabaseState& databaseState(Presentation& presentation);
+bool hasThrown(const Presentation& presentation);   // the script of an event
 // Null for `sqlca`. Children follow.
 void setTransaction(Presentation& presentation, ob_obinst* transaction);
 void setLogin(Presentation& presentation, ob_obinst* transaction);    // its values alone
@@ -103,11 +103,14 @@ public:
     bool begin();
     bool end();      // false when the commit fails, and then nothing has changed
     void goBack();   // as it was at `begin`
+    // What a script has made of it in an event: all since `begin` is saved for good, or gone. `begin` begins the next one.
+    TransactionEnd endedByScript();
 
 private:
     void findConnection();
     void connectOwn(const DatabaseState& state);
     void cancelStatements();
+    void close(TransactionEnd end);
     void tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows);
 
     Held presentation_;
@@ -122,6 +125,7 @@ private:
     std::string_view exactText_ = "$", rowLock_, defaultRow_ = "default values";
     bool commitsItself_ = false, isOpen_ = false;
     bool isWhole_ = false, hasSavepoint_ = false;   // `begin` began the script's transaction; or is in the middle of it
+    TransactionEnd outerEnd_ = TransactionEnd::none;   // what one hears that runs the event in which this one works
 };
 
 }   // namespace presentation

@@ -15,6 +15,7 @@
 #include <optional>
 #include <ranges>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "conversion.h"
 #include "database/access.h"
@@ -117,6 +118,7 @@ private:
     void setValues(BoundSql& sql, const Row& row, const std::string& use) const;
     bool send(const Row& row);
     bool fail(const Sending& sending, std::string message = "", const DBI_TRANS_BLOCK* failed = nullptr) {
+        settle(false, true);
         saving_.reset();   // for DbError may try again
         access_.fail(sending, std::move(message), failed);
         return false;
@@ -127,6 +129,12 @@ private:
     bool isSavedAlready(const Row& row, const std::string& use);
     void readAgain(const Row& row, const std::string& use, bool isOwn);
     void takeIdentity(const Row& row, const std::string& use);
+    bool takeUpTransaction(const Sending& sending);
+    void setSent(const Row& row) {
+        rows_->setSent(row.place, row.kind == Kind::erase);
+        written_.push_back(row.place);
+    }
+    void settle(bool resetStates, bool hasFailed = false);
 
     Presentation& it_;
     const Description description_;   // scripts may change the text meanwhile
@@ -156,6 +164,7 @@ private:
     uint64_t keptVersion_ = 0;                          // of the rows' order then
     int64_t counts_[4] = {};                            // by `Kind`
     size_t sent_ = 0;                                   // rows
+    std::vector<Place> written_, committed_;            // a script may commit in an event: these can't be taken back
     std::vector<std::pair<Place, uint32_t>> unknown_;   // items of which nobody knows what the table has
 };
 
@@ -421,11 +430,23 @@ bool UpdateWork::isStillMeant(const Row& row) {
     return row.kind == Kind::erase || state == (row.kind == Kind::insert ? State::added_and_changed : State::changed);
 }
 
+// False when the script of an event has failed, or taken back what was written before.
+bool UpdateWork::takeUpTransaction(const Sending& sending) {
+    if (const TransactionEnd end = access_.endedByScript(); end != TransactionEnd::none) {
+        if (end == TransactionEnd::rolled_back && !written_.empty())
+            return fail(sending, "A script has rolled back while rows were written");
+        committed_.insert(committed_.end(), written_.begin(), written_.end());
+        written_.clear();
+        if (!access_.begin()) return fail(sending);
+    }
+    return !hasThrown(it_);
+}
+
 bool UpdateWork::send(const Row& row) {
     if (!isStillMeant(row)) return true;
     std::string use = useOf(row);
     if (row.kind == Kind::update && std::ranges::none_of(use, isWritten))   // only columns that aren't written
-        return rows_->setSent(row.place, false), true;
+        return setSent(row), true;
     Sending sending{Request::update, row.kind, row.buffer, row.number, [&] {
                         BoundSql& sql = statementFor(row.kind, use);
                         setValues(sql, row, use);
@@ -437,12 +458,12 @@ bool UpdateWork::send(const Row& row) {
     const uint64_t version = rows_->version();
     const int32_t answer = access_.announce(sending);
     if (watcher_.wereReset) return fail(sending, "A script has reset the rows while they were written");
-    if (answer == stop) return false;
+    if (!takeUpTransaction(sending) || answer == stop) return false;
     if (rows_->version() != version) {   // the script has set who has changed it, or when
         if (!isStillMeant(row)) return true;
         use = useOf(row);
     }
-    rows_->setSent(row.place, row.kind == Kind::erase);
+    setSent(row);
     ++counts_[static_cast<size_t>(row.kind)];
     if (answer == leave_out) return true;
 
@@ -492,6 +513,38 @@ void UpdateWork::takeIdentity(const Row& row, const std::string& use) {
     if (value) newKeys_.push_back({row.place, wanted, value});
 }
 
+// While the states stay, a rollback may follow, and the next try compares with what the rows had before. After a failure only those rows are
+// settled that the table has nevertheless.
+void UpdateWork::settle(bool resetStates, bool hasFailed) {
+    if (watcher_.wereReset) return;
+    std::string memory;
+    if (!resetStates)
+        for (const Place place : written_) rows_->setUnsent(place);
+    if (resetStates || !committed_.empty()) rows_->resetStates();
+    const std::unordered_set<Place> committed(committed_.begin(), committed_.end());
+    for (const auto& [place, column] : unknown_) {
+        if (resetStates || committed.contains(place))
+            rows_->setOrigin(place, column, Origin::unknown);
+        else if (!hasFailed)
+            rows_->setOriginOnceSaved(place, column, Origin::unknown);
+    }
+    for (const auto& [place, column, number] : newKeys_) {
+        const bool isForGood = resetStates || committed.contains(place);
+        if (!isForGood && hasFailed) continue;
+        const Type type = description_.columnPart(column).type;
+        rows_->setInitial(place, column, converted(Value::of(number), type, memory).value_or(Value::null(type)));
+        if (!isForGood) {   // it isn't what somebody has entered, even if that was null
+            const State state = rows_->stateOf(place);
+            rows_->setState(place, column, State::unchanged);
+            rows_->restoreState(place, state);
+            rows_->setOrigin(place, column, Origin::unknown);
+        }
+        rows_->tell({RowsChange::item, 0, 0, column, place});
+    }
+    written_.clear();
+    committed_.clear();
+}
+
 int32_t UpdateWork::run(bool resetStates) {
     if (!access_) return -1;
     const Sending whole{Request::update, Kind::update, Buffer::main, 0, {}};
@@ -502,28 +555,10 @@ int32_t UpdateWork::run(bool resetStates) {
         if (description_.table.empty()) return fail(whole, "This presentation names no table to update"), -1;
         if (!access_.begin()) return fail(whole), -1;
         for (const Row& row : rows)
-            if (!send(row)) return access_.goBack(), -1;
+            if (!send(row)) return access_.goBack(), settle(false, true), -1;
         if (!access_.end()) return fail(whole), -1;
     }
-    if (!watcher_.wereReset) {
-        std::string memory;
-        if (resetStates) rows_->resetStates();
-        // While the states stay, a rollback may follow, and the next try compares with what the rows had before.
-        for (const auto& [place, column] : unknown_)
-            resetStates ? rows_->setOrigin(place, column, Origin::unknown)
-                        : rows_->setOriginOnceSaved(place, column, Origin::unknown);
-        for (const auto& [place, column, number] : newKeys_) {
-            const Type type = description_.columnPart(column).type;
-            rows_->setInitial(place, column, converted(Value::of(number), type, memory).value_or(Value::null(type)));
-            if (!resetStates) {   // it isn't what somebody has entered, even if that was null
-                const State state = rows_->stateOf(place);
-                rows_->setState(place, column, State::unchanged);
-                rows_->restoreState(place, state);
-                rows_->setOrigin(place, column, Origin::unknown);
-            }
-            rows_->tell({RowsChange::item, 0, 0, column, place});
-        }
-    }
+    settle(resetStates);
     saving_.reset();
     access_.succeed(static_cast<int32_t>(rows.size()));
     const auto countOf = [&](Kind kind) { return EventArgument::of(counts_[static_cast<size_t>(kind)]); };
@@ -535,7 +570,8 @@ int32_t UpdateWork::run(bool resetStates) {
 
 int32_t update(Presentation& presentation, bool resetStates) {
     const Held held = presentation.shared_from_this();
-    if (notify(presentation, Event::update_start) == stop) return -1;   // it may choose the table
+    if (notify(presentation, Event::update_start) == stop || hasThrown(presentation))
+        return -1;   // it may choose the table
     return UpdateWork(presentation).run(resetStates);
 }
 

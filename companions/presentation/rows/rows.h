@@ -118,6 +118,7 @@ public:
     void beginSaving() { isBeingSaved_ = true; }
     void endSaving();
     bool isBeingSaved() const { return isBeingSaved_; }
+    void setUnsent(Place place) { sent_[place] = Sent::no; }      // it was taken back
     void setSent(Place place, bool isErased);                     // written or left out; or deleted in the table
     uint64_t versionOfOrder() const { return versionOfOrder_; }   // another one when rows have come, gone or moved
 

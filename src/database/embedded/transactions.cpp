@@ -147,22 +147,27 @@ void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
     entry->isBusy = false;
 }
 
+void tellEnd(RTDB_TRANS_ENTRY* entry, TransactionEnd end) {
+    if (entry->end == TransactionEnd::none && !entry->block->databaseCode) entry->end = end;
+}
+
 // After the end of a transaction: one is always open.
-void beginNext(obThis* session, RTDB_TRANS_ENTRY* entry) {
+void beginNext(obThis* session, RTDB_TRANS_ENTRY* entry, TransactionEnd end) {
     entry->isHalfDone = false;
+    tellEnd(entry, end);
     closeAllCursors(session, entry);
     if (!entry->autoCommit) DBI_StartTran(entry->block);
 }
 
 // COMMIT and ROLLBACK.
-int32_t end(obThis* session, ob_obinst* transaction, int32_t (*how)(DBI_TRANS_BLOCK*)) {
+int32_t end(obThis* session, ob_obinst* transaction, TransactionEnd how) {
     if (!transaction) return rt_error(session, error_null_object);
     RTDB_TRANS_ENTRY* entry = connected(session, transaction);
     if (!entry) return 1;
     DBI_TRANS_BLOCK* block = entry->block;
-    how(block);
+    how == TransactionEnd::committed ? DBI_Commit(block) : DBI_RollBack(block);
     succeeded(session, block, transaction, true);
-    beginNext(session, entry);
+    beginNext(session, entry, how);
     return 1;
 }
 
@@ -269,10 +274,10 @@ int32_t rtdb_stop(obThis* session, ob_obinst* transaction) {
 }
 
 int32_t rtdb_commit(obThis* session, ob_obinst* transaction) {
-    return end(session, transaction, DBI_Commit);
+    return end(session, transaction, TransactionEnd::committed);
 }
 int32_t rtdb_rollback(obThis* session, ob_obinst* transaction) {
-    return end(session, transaction, DBI_RollBack);
+    return end(session, transaction, TransactionEnd::rolled_back);
 }
 
 void rtdb_rollback_all(obThis* session) {
@@ -295,7 +300,7 @@ void rtdb_abandon_unheld(obThis* session) {
     for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session))) {
         if (!entry->wasHeld || isHeld(session, *entry) || entry->isBusy || !hasOpenWork(*entry)) continue;
         DBI_RollBack(entry->block);
-        beginNext(session, entry);
+        beginNext(session, entry, TransactionEnd::rolled_back);
     }
 }
 
@@ -318,6 +323,7 @@ KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, i
     entry->autoCommit = autoCommit != 0;
     if (!autoCommit) return DBI_StartTran(entry->block), 1;
     DBI_Commit(entry->block);
+    tellEnd(entry, TransactionEnd::committed);
     const bool isDone = succeeded(session, entry->block, entry->object, false);
     closeAllCursors(session, entry);
     if (isDone) return 1;
