@@ -139,13 +139,16 @@ struct DP_GRID {
     bool isTold = false;   // by a notification
 };
 
+enum class TransactionEnd : uint8_t;
+
 struct DP_INFO {
     obThis* session = nullptr;
     DBI_TRANS_BLOCK *source = nullptr, *destination = nullptr;   // the caller's
     bool sourceAutoCommit = false, destinationAutoCommit = false;
-    const DP_ARGVALUES* arguments = nullptr;   // the caller's
-    std::optional<DP_GRID_PLACE> gridPlace;    // nothing: refused rows are only counted
-    std::optional<DP_GRID> grid;               // since the first refused row
+    TransactionEnd* endOfDestination = nullptr;   // the caller's: a script has ended its transaction
+    const DP_ARGVALUES* arguments = nullptr;      // the caller's
+    std::optional<DP_GRID_PLACE> gridPlace;       // nothing: refused rows are only counted
+    std::optional<DP_GRID> grid;                  // since the first refused row
     void* notifyContext = nullptr;
     DP_NOTIFY notify = {};
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "database/connection.h"
+#include "database/embedded/transaction_object.h"
 #include "database/pipeline/row_writer.h"
 #include "database/request.h"
 #include "database/statements.h"
@@ -24,8 +25,12 @@ constexpr uint32_t text_too_many_errors = 206;
 class Transaction {
 public:
     Transaction(const DP_INFO& info, bool controls)
-        : block_(info.destination), controls_(controls), ownsIt_(controls && info.destinationAutoCommit) {
+        : block_(info.destination),
+          end_(info.endOfDestination),
+          controls_(controls),
+          ownsIt_(controls && info.destinationAutoCommit) {
         if (ownsIt_) DBI_StartTran(block_);
+        if (end_) *end_ = TransactionEnd::none;
     }
     ~Transaction() {
         if (ownsIt_) DBI_RollBack(block_);   // there is nothing in it
@@ -34,7 +39,16 @@ public:
     Transaction& operator=(const Transaction&) = delete;
 
     bool controls() const { return controls_; }
+    void hasWritten() { hasWork_ = true; }
+    // False when a script of an event has taken back what was written since the last commit.
+    bool isWhole() {
+        const TransactionEnd end = end_ ? std::exchange(*end_, TransactionEnd::none) : TransactionEnd::none;
+        if (end == TransactionEnd::none) return true;
+        if (ownsIt_) next();
+        return !std::exchange(hasWork_, false) || end == TransactionEnd::committed;
+    }
     bool commit() {
+        hasWork_ = false;
         if (!controls_) return true;
         DBI_Commit(block_);
         return !failed(block_) && next();
@@ -51,7 +65,8 @@ private:
         return !failed(block_);
     }
     DBI_TRANS_BLOCK* block_;
-    bool controls_, ownsIt_;
+    TransactionEnd* const end_;
+    bool controls_, ownsIt_, hasWork_ = false;
 };
 
 // Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
@@ -64,6 +79,11 @@ bool controlsTransaction(const DP_INFO& info) {
     const bool eachRowCommits =
         info.destinationAutoCommit && info.commit == 1 && query(info.destination, DBI_REQUEST::commits_each_row) != 0;
     return !eachRowCommits && info.commit != -1;
+}
+
+void checkWhole(DP_INFO& info, Transaction& transaction) {
+    if (!transaction.isWhole())
+        info.fail(database_code_of_run_time, Origin::destination, "A script has rolled back while rows were written");
 }
 
 bool hasFailed(const DBI_TRANS_BLOCK* block) {
@@ -151,9 +171,11 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
         counts.rowsRead += static_cast<int32_t>(count);
         notify(info, notify_progress, progress_read);
         deliverMessages(info);
+        checkWhole(info, transaction);
         if (ErrorGrid(info).wasClosed()) info.fail(pipeline_grid_closed, Origin::none);
         if (info.status || info.isCancelled) return false;
         if (count) {
+            transaction.hasWritten();
             counts.rowsWritten += static_cast<int32_t>(writer.write(rows, count));
             counts.rowsInError = writer.failedRows();
             ErrorGrid(info).tell();
@@ -165,6 +187,7 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
                 info.fail(info.destination);
             notify(info, notify_progress, progress_written);
             deliverMessages(info);
+            checkWhole(info, transaction);
             if (info.status) return false;
         }
         const bool isDue = interval && counts.rowsWritten / interval > commits;
@@ -190,6 +213,7 @@ void copy(DP_INFO& info, Transaction& transaction) {
         notify(info, notify_end, ended_early);
     } else {
         const BlobConnections beside(info);
+        if (info.type != Transfer::append && info.type != Transfer::update) transaction.hasWritten();
         notify(info, notify_start, 1);
         if (!copyRows(info, transaction, writer)) transaction.rollBack();
         notify(info, notify_end, info.isCancelled ? ended_early : ended);
@@ -273,6 +297,7 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
         notify(info, notify_progress, progress_read);
         if (writeCorrected(writer, info, *corrected)) {
             ++counts.rowsWritten;
+            transaction.hasWritten();
             uncommitted.push_back(*corrected);
         }
         if (info.source && hasFailed(info.source)) info.fail(info.source);
@@ -283,6 +308,7 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
             writer.prepareAgain();
         }
         deliverMessages(info);
+        checkWhole(info, transaction);
         if (grid.wasClosed()) info.fail(pipeline_grid_closed, Origin::none);
     }
     // Nothing else has the corrections: without the grid they are kept in the table, else they go back for the next repair.

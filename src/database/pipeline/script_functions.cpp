@@ -232,11 +232,13 @@ public:
         context_.objects = &objects_;
         pipe->source = source ? source->block : nullptr;
         pipe->destination = destination->block;
+        pipe->endOfDestination = &destination->end;
         setBusy(true);
     }
     ~Work() {
         setBusy(false);
         pipe_->source = pipe_->destination = nullptr;
+        pipe_->endOfDestination = nullptr;
         context_.objects = nullptr;
         if (objects_.pipeline) return;
         partOf<Records>(context_.session).addresses.erase(nearAddress(pipe_));   // its object couldn't close it yet

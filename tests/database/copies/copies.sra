@@ -8,6 +8,7 @@ external prototypes
 end prototypes
 forward prototypes
    subroutine Copy (string kind, string source, Transaction destination)
+   subroutine TakeBack (string kind, Transaction destination)
    subroutine Photos ()
    subroutine Cents ()
 end prototypes
@@ -27,6 +28,28 @@ public subroutine Copy (string kind, string source, Transaction destination)
    error = sqlca.ErrorText
    select count(*) into :rows from goods using destination;
    print(kind + " from " + source + ": " + String(result) + ", " + String(rows) + " rows " + error)
+   commit using destination;
+   commit;
+end subroutine
+// What a script has taken back isn't told as copied.
+public subroutine TakeBack (string kind, Transaction destination)
+   constant string columns = "COLUMN(type=long,name=id,dbtype=integer,nulls_allowed=yes))"
+   Watched copying
+   DataStore refused
+   string line
+   long rows
+   copying = create Watched
+   copying.Destination = destination
+   copying.TakesBack = true
+   refused = create DataStore
+   copying.Syntax = "PIPELINE(type=" + kind + ",commit=0)SOURCE(name=source," + columns + &
+      "RETRIEVE(statement=~"select id from stock~")DESTINATION(name=taken," + columns
+   line = String(copying.Start(sqlca, destination, refused)) + " " + destination.ErrorText
+   copying.TakesBack = false
+   select count(*) into :rows from taken using destination;
+   line += ", " + String(rows) + " rows, again " + String(copying.Start(sqlca, destination, refused))
+   select count(*) into :rows from taken using destination;
+   print(kind + " taken back " + line + ", " + String(rows))
    commit using destination;
    commit;
 end subroutine
@@ -103,6 +126,12 @@ event long Open (string commandline)
    other.DBParm = sqlca.DBParm
    other.UserId = sqlca.UserId
    connect using other;
+   execute immediate "create table taken (id integer)";
+   insert into taken values (1);
+   commit;
+   TakeBack("append", other)
+   TakeBack("refresh", other)
+   TakeBack("append", sqlca)
    for i = 1 to 2
       Copy("replace", "stock", other)
       Copy("append", "stock", other)
