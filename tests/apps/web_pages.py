@@ -234,12 +234,13 @@ same(ask('goods', 'asked', [('a', 'b')], cut=-6), [('F2', False, "Error reading 
 
 # Two visitors change rows of the guide's form.
 with sqlite3.connect(folder / 'shop.db') as shop:
-    shop.executescript("create table goods (id integer primary key, name, price decimal); insert into goods values (1, 'Müller & \"Co\"', 1.5), (2, 'nut', 2)")
+    shop.executescript("create table goods (id integer primary key, name, price decimal); insert into goods values (1, 'Müller & \"Co\"', 1.5), (2, 'nut', 2);"
+                       "create table sent (token varchar(40) not null primary key)")
 
 
 def form(fields=None):
     page = get('Prices/Save' if fields else 'Prices/List', fields and urllib.parse.urlencode(fields).encode())[1]
-    return {name: unescape(value) for name, value in re.findall('<input[^>]* name="([^"]*)"[^>]* value="([^"]*)"', page)}
+    return {name: unescape(value) for name, value in re.findall('<input[^>]* name="?([^" ]*)"?[^>]* value="([^"]*)"', page)}
 
 
 def save(fields):
@@ -247,7 +248,7 @@ def save(fields):
     return re.findall('class="message">(.*?)</span>', page), shop.execute('select name, price from goods').fetchall()
 
 
-first = second = form()
+first, second = form(), form()
 rows = [('Müller & "Co"', 1.5), ('nut', 3.75)]
 same(save({**first, '2.price': '3.75'}), ([], rows))   # sent on to the list
 same(save({**second, '2.price': '9'}), (['Somebody else has changed this row.'], rows))
@@ -256,6 +257,7 @@ same(save({**second, '1.price': '2.5'}), ([], rows))   # nobody else has changed
 same(save({**form(), '1.name': 'x' * (8 << 20)}), (['This was too much at once.'], rows))
 new = {**form({**form(), 'action': 'InsertRow'}), '3.name': 'bolt', '3.price': '4'}
 same(save(new), ([], [*rows, ('bolt', 4)]))
+same(save(new), ([], [*rows, ('bolt', 4)]))   # by a second click, or after going back
 same(save({**form(), 'action': '3.DeleteRow'}), ([], rows))
 get('Prices/Save?2.price=9')
 same(get('Goods/Half?n=0'), 500)   # and nothing of it stays
@@ -311,7 +313,7 @@ same(get('Goods/Plain'), 500)
 started[0].send_signal(signal.SIGTERM)
 same(started[0].wait(60), 0)
 output = (folder / 'output0').read_text()
-same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (44, 36, False))
+same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (46, 38, False))
 same('in connectionbegin event of object shop' in output, True)
 same(get('Goods/Plain'), 500)   # nobody listens
 for name, complaint in {'none.web': f"the settings file {folder}/none.web can't be read", 'shop.web': 'no class and function'}.items():
