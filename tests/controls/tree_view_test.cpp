@@ -115,6 +115,20 @@ TEST_F(TreeItems, TellOfTheirEndChildrenFirst) {
     EXPECT_EQ(take(), "delete:b delete:a");
 }
 
+// The place of the first one is free then, and was taken for an item wherever there is none: below the last row, or when nothing is selected.
+TEST_F(TreeItems, AreNotFoundWhereThereIsNone) {
+    makeTree();
+    fill({"a", "b"});
+    send(TVM_DELETEITEM, 0, named("a"));
+    EXPECT_EQ(labelOf(0), "-");
+    select("b");
+    EXPECT_EQ(send(TVM_SELECTITEM, TVGN_CARET), 1);
+    serveMessages();   // which paint it
+    add(0, "new");     // lies there
+    EXPECT_EQ(stateOf("new"), 0u);
+    EXPECT_GT(placeOf("new").width(), 10);
+}
+
 // While its end is told, an item still says where it stood; nothing can be done with it any more.
 TEST_F(TreeItems, CanBeAskedUntilTheirEndIsTold) {
     makeTree();

@@ -6,7 +6,7 @@ TreeItem* TreeItems::find(HTREEITEM handle) const {
     const uint32_t place = handle & (places - 1);
     if (place >= used_) return nullptr;
     TreeItem& item = blocks_[place / block_size][place % block_size];
-    return item.handle == handle ? &item : nullptr;
+    return handle && item.handle == handle ? &item : nullptr;   // that of a free place is 0
 }
 
 TreeItem* TreeItems::add() {
