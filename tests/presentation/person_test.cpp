@@ -240,6 +240,39 @@ TEST(PersonAtARowscape, DragsAllSelectedRowsAndKeepsThoseOfAScript) {
     }});
 }
 
+// The row that a click has selected looks like the current one. So when a search, deleting or the keys lead to another row, a button that
+// works with what is selected means that one, and Shift begins there.
+TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "public function string Selected ()\n string rows\n long row = list.GetSelectedRow(0)\n while row > 0\n"
+        "  rows += Right(list.GetItemString(row, 2), 1)\n  row = list.GetSelectedRow(row)\n end while\n"
+        " return rows + \" at \" + String(list.GetRow()) + \";\"\nend function\n"
+        "public function string Search (string condition)\n"
+        " list.SetFilter(condition)\n list.Filter()\n list.Sort()\n return Selected()\nend function\n"
+        "public function string Searches ()\n list.SetSort(\"id\")\n"
+        " return Search(\"id <> 1\") + Search(\"\") + Search(\"id > 5\") + Search(\"\")\nend function\n"
+        "public function string Deletes ()\n list.DeleteRow(0)\n return Selected()\nend function\n"));
+    const auto clickAt = [&](int32_t y) {
+        POINT place{130, y};
+        ClientToScreen(application.window("list"), &place);
+        click(place);
+        serveMessages();
+    };
+    application.run({[&] {
+        clickAt(35);
+        EXPECT_EQ(application.call("main", "Searches"), "2 at 1;2 at 2; at 0;3 at 1;");
+        press({VK_DOWN});
+        pressKey(VK_SHIFT);
+        clickAt(75);
+        releaseKey(VK_SHIFT);
+        EXPECT_EQ(application.call("main", "Selected"), "21 at 3;");
+        clickAt(35);
+        EXPECT_EQ(application.call("main", "Deletes"), "2 at 1;");
+        close(application);
+    }});
+}
+
 // A script that asks which part was meant gets an answer wherever the mouse is.
 TEST(PersonAtARowscape, MayMissAllParts) {
     Application application(

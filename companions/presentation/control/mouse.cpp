@@ -99,11 +99,12 @@ void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
     View& view = presentation.view;
     const Place place = presentation.rows->placeOf(row);
     if (keys & MK_CONTROL) return selectRow(presentation, row, !view.isSelected(place));
-    const uint32_t from = keys & MK_SHIFT && view.selectedFrom ? view.selectedFrom : row;
+    const uint32_t before = keys & MK_SHIFT ? presentation.rows->rowOf(view.selectedFrom) : 0;
+    const uint32_t from = before ? before : row;
     view.selectNone();
     for (uint32_t each = std::min(from, row); each <= std::max(from, row); ++each)
         view.select(presentation.rows->placeOf(each), true);
-    view.selectedFrom = from;
+    view.selectedFrom = presentation.rows->placeOf(from);
     view.repaint();
 }
 

@@ -170,6 +170,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, bool
     if (!isByMouse && presentation.description.selected_mouse && view.selectedCount() == 1 && view.isSelected(before)) {
         view.select(before, false);
         view.select(place, true);
+        view.selectedFrom = place;
     }
     view.row = row;
     view.isRowChosen = true;

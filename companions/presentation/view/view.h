@@ -61,7 +61,8 @@ public:
     std::vector<std::string> waitingMessages;   // for the end of the script
 
     bool isSelected(Place place) const { return place < selected_.size() && selected_[place]; }
-    uint32_t selectedFrom = 0;   // the row with which the last selection by mouse began
+    // The row with which the last selection by mouse began. Alone, it goes with the current one.
+    Place selectedFrom = no_place;
     void select(Place place, bool selected);
     void selectNone() {
         selected_.clear();
@@ -91,6 +92,7 @@ public:
 private:
     bool isRowSeen() const;   // as it was laid out last
     void followRow(const RowsChange& change);
+    void selectCurrentInstead();
 
     Rows* rows_ = nullptr;
     Place current_ = no_place;   // the row that `row` was when the order last changed

@@ -60,9 +60,10 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::item:
     case RowsChange::resetting: return;
     case RowsChange::inserted:
-        if (row == 0)
+        if (row == 0) {
             row = 1;   // there has to be a current one
-        else if (row >= change.row)
+            selectCurrentInstead();
+        } else if (row >= change.row)
             row += change.count;
         return;
     case RowsChange::removed:
@@ -71,6 +72,7 @@ void View::followRow(const RowsChange& change) {
         else if (row >= change.row) {
             row = std::min(change.row, rows_->count());
             forgetTyped();
+            if (!rows_->rowOf(selectedFrom)) selectCurrentInstead();
         }
         return;
     case RowsChange::reordering: current_ = rows_->placeOf(row); return;
@@ -78,6 +80,7 @@ void View::followRow(const RowsChange& change) {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
         if (!now) forgetTyped();
         row = now ? now : std::min(std::max(row, 1u), rows_->count());
+        if (!now && (current_ == no_place || !rows_->rowOf(selectedFrom))) selectCurrentInstead();
         return;
     }
     case RowsChange::retrieved:
@@ -93,8 +96,17 @@ void View::followRow(const RowsChange& change) {
         toldRow = no_place;
         forgetTyped();
         selectNone();
+        selectedFrom = no_place;
         heights.clear();
     }
+}
+
+// Where the row that a click has selected was the current one and has gone, or none was left.
+void View::selectCurrentInstead() {
+    if (!row || selectedCount_ != 1 || !isSelected(selectedFrom)) return;
+    select(selectedFrom, false);
+    selectedFrom = rows_->placeOf(row);
+    select(selectedFrom, true);
 }
 
 }   // namespace presentation
