@@ -290,22 +290,19 @@ constexpr char savepoint[] = "savepoint presentation_update", release[] = "relea
 }   // namespace
 
 bool Access::begin() {
+    bool isLost = false;
     if (commitsItself_) {
         DBI_StartTran(transaction_);
         if (transaction_->databaseCode) return false;
     } else {
         isWhole_ = answerOf(transaction_, DBI_REQUEST::may_begin_anew) != 0;
         hasSavepoint_ = !isWhole_ && run(savepoint);   // without one, the way back is the script's rollback
-        constexpr std::string_view is_lost = "40000";
-        if (!isWhole_ && !hasSavepoint_ && std::string_view(block()->message).starts_with(is_lost)) {
-            DBI_RollBack(transaction_);   // it is told now, and the next try counts
-            DBI_StartTran(transaction_);
-            return false;
-        }
+        isLost = !isWhole_ && !hasSavepoint_ && std::string_view(block()->message).starts_with("40000");
+        isWhole_ |= isLost;   // the way back ends it: it is told now, and the next try counts
     }
     isOpen_ = true;
     if (entry_) outerEnd_ = std::exchange(entry_->end, TransactionEnd::none);
-    return true;
+    return !isLost;
 }
 
 bool Access::end() {

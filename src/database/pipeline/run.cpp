@@ -21,29 +21,36 @@ namespace {
 constexpr uint32_t text_too_many_errors = 206;
 
 // The destination's transaction, where the pipeline has the word over it. A connection that commits by itself has one only while
-// rows are written, so the first rows don't stand alone.
+// rows are written, so the first rows don't stand alone. A script of an event may end it, also by an update or another pipeline that
+// writes there: then all that are writing hear what has become of their rows.
 class Transaction {
 public:
     Transaction(const DP_INFO& info, bool controls)
         : block_(info.destination),
           end_(info.endOfDestination),
           controls_(controls),
-          ownsIt_(controls && info.destinationAutoCommit) {
+          ownsIt_(controls && info.destinationAutoCommit),
+          canBeTakenBack_(controls || !info.destinationAutoCommit) {
         if (ownsIt_) DBI_StartTran(block_);
-        if (end_) *end_ = TransactionEnd::none;
+        if (end_) outerEnd_ = std::exchange(*end_, TransactionEnd::none);
     }
     ~Transaction() {
-        if (ownsIt_) DBI_RollBack(block_);   // there is nothing in it
+        if (ownsIt_) {   // there is nothing of this one in it
+            DBI_RollBack(block_);
+            note(TransactionEnd::rolled_back);
+        }
+        if (end_) *end_ = outerEnd_;
     }
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
 
     bool controls() const { return controls_; }
-    void hasWritten() { hasWork_ = true; }
+    void hasWritten() { hasWork_ = canBeTakenBack_; }
     // False when a script of an event has taken back what was written since the last commit.
     bool isWhole() {
         const TransactionEnd end = end_ ? std::exchange(*end_, TransactionEnd::none) : TransactionEnd::none;
         if (end == TransactionEnd::none) return true;
+        note(end);
         if (ownsIt_) next();
         return !std::exchange(hasWork_, false) || end == TransactionEnd::committed;
     }
@@ -51,11 +58,14 @@ public:
         hasWork_ = false;
         if (!controls_) return true;
         DBI_Commit(block_);
-        return !failed(block_) && next();
+        if (failed(block_)) return false;
+        note(TransactionEnd::committed);
+        return next();
     }
     void rollBack() {
         if (!controls_) return;
         DBI_RollBack(block_);
+        note(TransactionEnd::rolled_back);
         next();
     }
 
@@ -64,9 +74,14 @@ private:
         DBI_StartTran(block_);
         return !failed(block_);
     }
+    void note(TransactionEnd end) {
+        if (outerEnd_ == TransactionEnd::none) outerEnd_ = end;
+    }
     DBI_TRANS_BLOCK* block_;
     TransactionEnd* const end_;
-    bool controls_, ownsIt_, hasWork_ = false;
+    TransactionEnd outerEnd_ =
+        TransactionEnd::none;   // the first one: what became of the rows that were written before
+    bool controls_, ownsIt_, canBeTakenBack_, hasWork_ = false;
 };
 
 // Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
@@ -303,12 +318,13 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
         if (info.source && hasFailed(info.source)) info.fail(info.source);
         counts.rowsInError = writer.failedRows();
         notify(info, notify_progress, progress_written);
-        if (info.commit > 0 && counts.rowsWritten && counts.rowsWritten % info.commit == 0 && transaction.commit()) {
+        deliverMessages(info);
+        checkWhole(info, transaction);
+        const bool isDue = info.commit > 0 && counts.rowsWritten && counts.rowsWritten % info.commit == 0;
+        if (isDue && !info.status && transaction.commit()) {
             uncommitted.clear();
             writer.prepareAgain();
         }
-        deliverMessages(info);
-        checkWhole(info, transaction);
         if (grid.wasClosed()) info.fail(pipeline_grid_closed, Origin::none);
     }
     // Nothing else has the corrections: without the grid they are kept in the table, else they go back for the next repair.

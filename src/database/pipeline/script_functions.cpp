@@ -225,6 +225,7 @@ public:
           context_(*static_cast<RunContext*>(pipe->notifyContext)),
           source_(source),
           destination_(destination),
+          wasBusy_{source && source->isBusy, destination->isBusy},
           objects_{{session, pipeline},
                    {session, source ? source->object : nullptr},
                    {session, destination->object},
@@ -233,10 +234,10 @@ public:
         pipe->source = source ? source->block : nullptr;
         pipe->destination = destination->block;
         pipe->endOfDestination = &destination->end;
-        setBusy(true);
+        setBusy(true, true);
     }
     ~Work() {
-        setBusy(false);
+        setBusy(wasBusy_[0], wasBusy_[1]);   // another pipeline may have this one in its event
         pipe_->source = pipe_->destination = nullptr;
         pipe_->endOfDestination = nullptr;
         context_.objects = nullptr;
@@ -248,14 +249,15 @@ public:
     Work& operator=(const Work&) = delete;
 
 private:
-    void setBusy(bool isBusy) {
-        if (source_) source_->isBusy = isBusy;
-        destination_->isBusy = isBusy;
+    void setBusy(bool source, bool destination) {
+        if (source_) source_->isBusy = source;
+        destination_->isBusy = destination;
     }
 
     DP_INFO* pipe_;
     RunContext& context_;
     RTDB_TRANS_ENTRY *source_, *destination_;
+    const bool wasBusy_[2];
     const RunContext::Objects objects_;
 };
 

@@ -1,13 +1,20 @@
-// Asks both connections while rows are copied, as a timer may. Or takes back what was written there.
+// Asks both connections while rows are copied, as a timer may. Or takes back what was written there, or has another pipeline do that.
 global type Watched from Pipeline
 public:
    Transaction Destination
    boolean TakesBack
+   Watched Other
 end type
 
 event PipeMeter ()
    long rows
    if TakesBack and RowsWritten > 0 then rollback using Destination;
+   if IsValid(Other) and RowsWritten > 0 then
+      DataStore refused
+      refused = create DataStore
+      Other.Start(sqlca, Destination, refused)
+      disconnect using Destination;   // is refused
+   end if
    select count(*) into :rows from stock;
    select count(*) into :rows from stock using Destination;
 end event

@@ -8,7 +8,7 @@ external prototypes
 end prototypes
 forward prototypes
    subroutine Copy (string kind, string source, Transaction destination)
-   subroutine TakeBack (string kind, Transaction destination)
+   subroutine TakeBack (string kind, Transaction destination, integer interval, boolean byOther)
    subroutine Photos ()
    subroutine Cents ()
 end prototypes
@@ -32,20 +32,28 @@ public subroutine Copy (string kind, string source, Transaction destination)
    commit;
 end subroutine
 // What a script has taken back isn't told as copied.
-public subroutine TakeBack (string kind, Transaction destination)
+public subroutine TakeBack (string kind, Transaction destination, integer interval, boolean byOther)
    constant string columns = "COLUMN(type=long,name=id,dbtype=integer,nulls_allowed=yes))"
-   Watched copying
+   Watched copying, other
    DataStore refused
    string line
    long rows
-   copying = create Watched
-   copying.Destination = destination
-   copying.TakesBack = true
+   other = create Watched
+   other.Destination = destination
+   other.TakesBack = true
    refused = create DataStore
-   copying.Syntax = "PIPELINE(type=" + kind + ",commit=0)SOURCE(name=source," + columns + &
+   other.Syntax = "PIPELINE(type=" + kind + ",commit=" + String(interval) + ")SOURCE(name=source," + columns + &
       "RETRIEVE(statement=~"select id from stock~")DESTINATION(name=taken," + columns
+   copying = other
+   if byOther then
+      copying = create Watched
+      copying.Destination = destination
+      copying.Syntax = other.Syntax
+      copying.Other = other
+   end if
    line = String(copying.Start(sqlca, destination, refused)) + " " + destination.ErrorText
    copying.TakesBack = false
+   SetNull(copying.Other)
    select count(*) into :rows from taken using destination;
    line += ", " + String(rows) + " rows, again " + String(copying.Start(sqlca, destination, refused))
    select count(*) into :rows from taken using destination;
@@ -129,9 +137,13 @@ event long Open (string commandline)
    execute immediate "create table taken (id integer)";
    insert into taken values (1);
    commit;
-   TakeBack("append", other)
-   TakeBack("refresh", other)
-   TakeBack("append", sqlca)
+   TakeBack("append", other, 0, false)
+   TakeBack("refresh", other, 0, false)
+   TakeBack("append", sqlca, 0, false)
+   TakeBack("append", other, 0, true)
+   other.AutoCommit = true
+   TakeBack("refresh", other, 1, false)   // each row is there for good
+   other.AutoCommit = false
    for i = 1 to 2
       Copy("replace", "stock", other)
       Copy("append", "stock", other)
