@@ -431,20 +431,28 @@ event 75
 
 
 def sent_away(port):
-    """Who is refused meanwhile connects again at once, and so does a client whose call has come back to it several times."""
+    """Who is refused connects again at once, or once the connection has gone. So does a client whose call has come back to it several times."""
     server = serve(port)
     Program(client('leaving', '''
    ConnectionEntry list[]
    visit(server, port, "owner")
-   server.CreateInstance(thing)
-   post thing.Wait(3000)   // its session can't end before that
-   server.GetConnectionInfo(list)
-   server.RemoteServerStopUserConnection(list[1].ConnectionName)
-   while server.GetConnectionInfo(list) > 0
-      usleep(10000)
-   end while
-   print(String(server.ErrorNumber) + ", then " + visit(server, port, "owner"))
-'''), port).end('54, then 0 \n')
+   for i = 1 to 2
+      server.CreateInstance(thing)
+      post thing.Wait(3000 / i)   // its session can't end before that
+      server.GetConnectionInfo(list)
+      server.RemoteServerStopUserConnection(list[1].ConnectionName)
+      while server.GetConnectionInfo(list) > 0
+         usleep(10000)
+      end while
+      if i = 2 then Sleep(2)
+      print(String(server.ErrorNumber) + ", then " + visit(server, port, "owner"))
+   end for
+''', 'link'), port).end('''event 54
+54, then 0 
+event 54
+event 75
+54, then 0 
+''')
     calling = Program(client('calling', '''
    caller one
    one = create caller

@@ -322,7 +322,7 @@ HRESULT ClientConnection::openSession(uint32_t* serverSession) {
 
 HRESULT ClientConnection::connectOnce(uint32_t* serverSession) {
     noticeLoss();
-    if (isRefused_) DisconnectServer(0);   // waits for its end
+    if (isRefused_ && remote_) DisconnectServer(0);   // waits for its end
     if (remote_) return fail(smi_connected_already);
     if (isUsed_)
         if (const HRESULT made = makeTransport(); made < 0) return made;
