@@ -34,8 +34,10 @@ KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_po
 KZ_API void rtdb_close_all_transactions(obThis* session);   // at the end of a run
 void rtdb_rollback_all(obThis* session);                    // what was begun and won't go on
 void rtdb_interrupt_all(obThis* session);                   // what was begun is half done
-void rtdb_note_held(obThis* session);                       // by scripts
-void rtdb_abandon_unheld(obThis* session);   // what was begun on connections that no script has since then
+// When an error leaves a routine, its variables go, and with them connections that nobody else has. The first function notes which connections
+// scripts have, the second one rolls back what was begun on those that no script has any more.
+void rtdb_note_held(obThis* session);
+void rtdb_abandon_unheld(obThis* session);
 
 // ---- statements
 

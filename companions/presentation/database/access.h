@@ -125,7 +125,7 @@ private:
     std::string_view exactText_ = "$", rowLock_, defaultRow_ = "default values";
     bool commitsItself_ = false, isOpen_ = false;
     bool isWhole_ = false, hasSavepoint_ = false;   // `begin` began the script's transaction; or is in the middle of it
-    TransactionEnd outerEnd_ = TransactionEnd::none;   // what one hears that runs the event in which this one works
+    TransactionEnd outerEnd_ = TransactionEnd::none;   // left for the one in whose event this one works
 };
 
 }   // namespace presentation

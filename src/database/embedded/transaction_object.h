@@ -21,9 +21,10 @@ struct RTDB_TRANS_ENTRY {
     bool isHosts;   // the block came from a host, which also disconnects it
     // An error has broken off what was begun. Commits and rollbacks begin anew; `disconnect` doesn't commit while the session is interrupted.
     bool isHalfDone;
-    bool wasHeld;         // by more than its connection, when the last error left its first routine
-    TransactionEnd end;   // the first one since a presentation has begun to write: what became of its rows
-    bool isBusy;          // a pipeline or a presentation works with it: it can't be disconnected
+    bool wasHeld;   // by more than its connection, when the last error left its first routine
+    // The first one since a pipeline or a presentation has begun to write: what became of its rows.
+    TransactionEnd end;
+    bool isBusy;   // a pipeline or a presentation works with it: it can't be disconnected
     // What the driver has answered.
     bool updatesAtCursor, updatesOnCursorConnection, describesAtFetch, preparesFirst;
     int32_t bindingStyle;   // 0 literals, 1 ":n", else "?"

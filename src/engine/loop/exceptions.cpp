@@ -286,7 +286,7 @@ void exceptions::beginFinally(obThis* session, RT_TRY_RECORD& record) {
     if (record.exception) interruptUnlessCaught(session, record.exception, record.outer, true);
 }
 
-// An error leaves a routine, and that its connections. Nobody else can go on with what was begun there, nor take it back.
+// An error leaves a routine, whose variables go. If only they had a connection, nobody can go on with what was begun there, nor take it back.
 static void noteLeft(obThis* session) {
     Interruption& interruption = partOf<Interruption>(session);
     const void* const frame = session->interpreter->registers;
