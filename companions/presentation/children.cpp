@@ -52,7 +52,9 @@ Found readText(LMI_LIBRARY* library, obThis* session, const std::string& path, c
 
 }   // namespace
 
-std::vector<std::string> librariesOf(obThis* session) {
+std::vector<std::string> librariesFor(const Presentation& presentation) {
+    if (!presentation.libraries.empty()) return presentation.libraries;
+    obThis* const session = presentation.session;
     int32_t count = 0;
     char** const names = session ? ob_get_liblist(session, &count) : nullptr;
     std::vector<std::string> libraries(names, names + count);
@@ -104,7 +106,7 @@ Held childOf(Presentation& presentation, uint32_t column) {
     if (part.list.object.empty()) return {};
     for (const Presentation::Child& child : presentation.children)
         if (child.column == part.name) return child.presentation;
-    Held made = loadPresentation(part.list.object, presentation.libraries, presentation.session);
+    Held made = loadPresentation(part.list.object, librariesFor(presentation), presentation.session);
     if (!made) return {};
     handles::add(made);
     shareConnection(presentation, *made);

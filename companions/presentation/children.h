@@ -13,7 +13,8 @@ namespace presentation {
 Held loadPresentation(const std::string& name, const std::vector<std::string>& libraries, obThis* session);
 // "library(object)", as a window of class "kzrs80" may have it for its text. Empty for other texts.
 Held presentationNamed(std::string_view name);
-std::vector<std::string> librariesOf(obThis* session);   // none without one
+// Where others are looked up that it names: where it comes from itself, else in those of the application, as for rows from a server or a file.
+std::vector<std::string> librariesFor(const Presentation& presentation);
 bool savePresentation(const Presentation& presentation, const char* library, const char* entry);
 
 // That of `list.object`, made when it is first asked for, with a number of its own. Empty for a column without one.

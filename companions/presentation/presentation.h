@@ -63,7 +63,7 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     std::vector<std::weak_ptr<Presentation>> sharedWith;   // those that have these rows (rows/items.h)
     bool hasRowsOfOther = false;
 
-    std::vector<std::string> libraries;   // where other presentations are looked up
+    std::vector<std::string> libraries;   // where it comes from; none for a text of a script, or from a file
     struct Child {
         std::string column;
         Held presentation;

@@ -124,7 +124,7 @@ TEST(PersonAtARowscape, LeavesARefusedTextWhoseRowHasGone) {
 }
 
 // Of thousands of choices an open list has those that a script has left for what is typed, also when the rows have come anew from a server.
-// There a list that had no presentation of its own finds that of its choices, too.
+// There a list that had no presentation of its own finds that of its choices, too, and so does a saved report.
 TEST(PersonAtARowscape, SearchesInAnOpenListByTyping) {
     const std::string name = "name=name type=string ";
     std::string searched = columns;
@@ -144,6 +144,12 @@ event Open ()
    bare.GetChild("name", people)
    people.ImportString("1~tAnna")
    Tag = people.GetItemString(1, "name")
+   list.SaveAs("people.kwr", SaveReport, true)
+   bare.ObjectName = "people.kwr"
+   bare.GetChild("name", people)
+   people.ImportString("1~tBert")
+   Tag += people.GetItemString(1, "name")
+   FileDelete("people.kwr")
 end event
 event list.EditChange ()
    RowscapeChild people
@@ -157,7 +163,7 @@ end event
     ASSERT_EQ(engine.rsSaveLibrary(people, application.library().c_str(), "people.rso"), 1);
     engine.rsFree(people);
     application.run({[&] {
-        EXPECT_EQ(application.call("main", "Told"), "Anna");
+        EXPECT_EQ(application.call("main", "Told"), "AnnaBert");
         SetFocus(application.window("list"));
         serveMessages();
         const HWND field = GetParent(GetFocus());

@@ -50,10 +50,7 @@ uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t) {
     return withinMemory<uint32_t>(0, [&]() -> uint32_t {
         std::string mistake;
         const Held made = makePresentation(text ? text : "", session, mistake);
-        if (made && error) {   // it works without them
-            made->libraries = librariesOf(session);
-            mistake = checkPictures(*made);
-        }
+        if (made && error) mistake = checkPictures(*made);   // it works without them
         copyCut(error, error_size, mistake);
         return made ? handles::add(made) : 0;
     });

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "children.h"
 #include "control/documents.h"
 #include "conversion.h"
 #include "graph/graph.h"
@@ -124,8 +125,9 @@ OS_PICTURE* Painting::picture(const Part& part) {
     if (!memory_) memory_ = std::make_unique<ShortMemory>();
     if (!memory_->get()) return nullptr;
     const RECT place = placeOf(presentation_.description, part);
+    const std::vector<std::string> names = librariesFor(presentation_);
     std::vector<const char*> libraries;
-    for (const std::string& library : presentation_.libraries) libraries.push_back(library.c_str());
+    for (const std::string& library : names) libraries.push_back(library.c_str());
     libraries.push_back(nullptr);
     OS_PICTURE_SOURCE source{};
     source.context = memory_->get();
