@@ -9,6 +9,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/groups/link.h"
 #include "objmgr/session/session.h"
 
 using namespace classes;
@@ -221,7 +222,7 @@ int32_t ob_check_class_valid(obThis* session, OB_GROUP* group, ob_class_hndl typ
     if (fault.kind == ancestor_conflicting)
         _rt_formatted_error(session, error_conflicting_ancestor, fault.className, fault.group, fault.otherGroup);
     else if (text::compareTextNoCase(fault.group, fault.otherGroup) == 0)
-        _rt_formatted_error(session, error_missing_ancestor, fault.className);
+        raiseMissing(session, error_missing_ancestor, fault.className);
     else
         _rt_formatted_error(session, error_missing_ancestor_in, fault.className, fault.otherGroup);
     session->last_status = static_cast<int32_t>(fault.kind);   // last, since raising an error looks for classes
