@@ -267,6 +267,14 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         clickAt(75);
         releaseKey(VK_SHIFT);
         EXPECT_EQ(application.call("main", "Selected"), "21 at 3;");
+        clickAt(75);
+        pressKey(VK_CONTROL);
+        clickAt(35);
+        releaseKey(VK_CONTROL);
+        pressKey(VK_SHIFT);
+        clickAt(55);
+        releaseKey(VK_SHIFT);
+        EXPECT_EQ(application.call("main", "Selected"), "32 at 2;");
         clickAt(35);
         EXPECT_EQ(application.call("main", "Deletes"), "2 at 1;");
         close(application);

@@ -98,7 +98,10 @@ void moveColumn(Presentation& presentation, POINT point) {
 void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
     View& view = presentation.view;
     const Place place = presentation.rows->placeOf(row);
-    if (keys & MK_CONTROL) return selectRow(presentation, row, !view.isSelected(place));
+    if (keys & MK_CONTROL) {
+        view.selectedFrom = place;   // Shift goes on from here
+        return selectRow(presentation, row, !view.isSelected(place));
+    }
     const uint32_t before = keys & MK_SHIFT ? presentation.rows->rowOf(view.selectedFrom) : 0;
     const uint32_t from = before ? before : row;
     view.selectNone();
