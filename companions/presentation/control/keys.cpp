@@ -31,6 +31,14 @@ bool isOpen(const Presentation& presentation, uint32_t column) {
     return column && column <= description.columnCount() && isEditable(description, description.columnPart(column));
 }
 
+// What a key has taken over is finished. Where it leads nowhere, as in the last row, the next value replaces this one.
+bool finishText(Presentation& presentation) {
+    const bool isTyped = presentation.view.typed.has_value();
+    if (acceptText(presentation) < 0) return false;
+    if (isTyped && presentation.window) fieldOf(presentation).offer();
+    return true;
+}
+
 // The field that was to be reached; 0 behind the last one.
 uint32_t stepToField(Presentation& presentation, bool isBackwards) {
     const View& view = presentation.view;
@@ -71,7 +79,7 @@ bool goUpOrDown(Presentation& presentation, bool isUp) {
 }
 
 bool pressEnter(Presentation& presentation) {
-    if (acceptText(presentation) < 0) return true;
+    if (!finishText(presentation)) return true;
     const int32_t answer = notify(presentation, Event::process_enter);
     if (answer == stop) return true;     // the script has done something else
     if (answer != go_on) return false;   // the default button's
@@ -135,7 +143,7 @@ bool pressKey(Presentation& presentation, uint32_t key) {
     // First the script of what was typed: it may open or close the next fields, and bring, take or move rows.
     const bool leadsOn =
         key == VK_TAB ? !isControl : key >= VK_PRIOR && key <= VK_DOWN && key != VK_LEFT && key != VK_RIGHT;
-    if (leadsOn && acceptText(presentation) < 0) return true;
+    if (leadsOn && !finishText(presentation)) return true;
     if (!presentation.window) return true;
     const HWND window = presentation.window;
     const Field& field = fieldOf(presentation);
