@@ -260,6 +260,7 @@ void Statement::describe(DBI_SELECT_ITEM* items, uint32_t count) {
         const Description described = column(static_cast<SQLUSMALLINT>(i + 1));
         items[i].length = usualLength(described.size);
         items[i].type = typeOf(described.type, described.typeName);
+        items[i].scale = connection_->database().columnsHoldAnything ? INT16_MAX : described.digits;
         std::snprintf(items[i].name, sizeof items[i].name, "%s", described.name.c_str());
     }
 }

@@ -328,6 +328,7 @@ struct DBI_SELECT_ITEM {
     DBI_TYPE_CODE type;
     char name[130];
     bool holdsNumbers;   // as described; the type becomes that of the variable
+    int32_t scale;       // as described: the places to which the column rounds decimals
 };
 
 // A value that is bound to a marker in a statement.

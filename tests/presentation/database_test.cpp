@@ -298,6 +298,11 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                  "all = String(other.Update())\n store.SetItem(1, 2, \"third\")\n"
                  "return all + String(store.Update()) + t.ErrorText",
              "-11"},
+            // The table may round what is saved, and so may a colleague.
+            {three + std::string("store.SetItem(2, 3, 12.25)\n store.Update()\n commit using t;\n"
+                                 "Run(u, \"update orders set total = 12 where id = 2\")\n commit using u;\n"
+                                 "store.SetItem(2, 3, 20)\n return store.Update()"),
+             "-1"},
             // Changes of other columns don't disturb each other.
             {three +
                  std::string(

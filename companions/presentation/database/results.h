@@ -24,6 +24,7 @@ public:
     bool next();   // false at the end and after a failure, which the block tells
     // Of the current row. A text is good until the next one.
     const Value& value(size_t column) const { return values_[column]; }
+    int32_t scale(size_t column) const { return items_[column].scale; }   // to which the table rounds decimals
 
 private:
     bool take(size_t column);

@@ -55,11 +55,13 @@ bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::funct
                     : access_.hasFailed()      ? ""
                                                : "The row isn't there any more");
     values_.clear();
+    scales_.clear();
     texts_.clear();
     for (size_t i = 0; i < columns_.size(); ++i) {
         Value value = results.value(i);
         if (hasBytes(value.type) && !value.isNull) value = Value::of(texts_.emplace_back(value.text()), value.type);
         values_.push_back(value);
+        scales_.push_back(results.scale(i));
     }
     return true;
 }

@@ -35,6 +35,7 @@ public:
 
     const std::vector<const Part*>& columns() const { return columns_; }
     const Value& value(size_t column) const { return values_[column]; }
+    int32_t scale(size_t column) const { return scales_[column]; }   // to which the table rounds decimals
 
 private:
     Access& access_;
@@ -43,6 +44,7 @@ private:
     Request request_;
     std::vector<const Part*> columns_;
     std::vector<Value> values_;
+    std::vector<int32_t> scales_;
     std::deque<std::string> texts_;
 };
 

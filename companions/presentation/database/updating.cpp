@@ -67,13 +67,13 @@ bool sameMeasured(const Value& kept, const Value& known) {
     return kept.real == shorter || kept.real == read;
 }
 
-// Whether the database has only dropped parts of a second, or rounded them; or a column of few places has a longer number.
-bool sameButForDigits(const Value& kept, const Value& sent) {
+// Whether the database has only dropped parts of a second, or rounded them; or a decimal, to the places that its column has.
+bool sameButForDigits(const Value& kept, const Value& sent, int32_t scale) {
     if (kept.isNull || sent.isNull || kept.type != sent.type) return false;
     if (sent.type == Type::decimal) {
         Value rounded = sent;
-        return kept.decimal.scale < sent.decimal.scale &&
-               RoundDecimal(&rounded.decimal, &sent.decimal, kept.decimal.scale) && sameValue(kept, rounded);
+        return scale < sent.decimal.scale &&
+               RoundDecimal(&rounded.decimal, &sent.decimal, static_cast<int16_t>(scale)) && sameValue(kept, rounded);
     }
     if (!isTime(sent.type) || !sent.time.microseconds) return false;
     const int64_t days = sent.type == Type::datetime ? shdtDiffDate(&sent.time, &kept.time) : 0;
@@ -336,7 +336,8 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
         // Without places of its own a column had all that was read: further ones are somebody else's.
         const bool isRounded = rows_->columns()[column - 1].isScaleGiven;
         const Value kept = isRounded ? rows_->rounded(column, now.value(i)) : now.value(i);
-        if (!sameValue(kept, known) && !sameMeasured(kept, known) && !(wasSent && sameButForDigits(kept, known)))
+        if (!sameValue(kept, known) && !sameMeasured(kept, known) &&
+            !(wasSent && sameButForDigits(kept, known, now.scale(i))))
             return false;
     }
     return true;

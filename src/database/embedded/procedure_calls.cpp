@@ -79,7 +79,7 @@ public:
                 takeItemsBack(*record, *references::target(session_, argument->reference)->array);
             } else if (record->byReference) {
                 int32_t indicator = record->indicator;
-                DBI_SELECT_ITEM item = {record->data, &indicator, record->length, record->type, {}, true};
+                DBI_SELECT_ITEM item = {record->data, &indicator, record->length, record->type, {}, true, 0};
                 const uint16_t flags = 0;
                 OB_DATA_NODE target = *argument;
                 target.type = references::target(session_, argument->reference)->type;
@@ -185,7 +185,8 @@ private:
                                     record.length,
                                     record.type,
                                     {},
-                                    true};
+                                    true,
+                                    0};
             OB_DATA_NODE target = {};
             target.type = array.type.handle;
             target.reference = ot_build_simple_refpak(session_, array.cellAt(i), no_group);
