@@ -43,6 +43,8 @@ event SqlSending ()
          return Update() + Retrieve() + ResetUpdate() + 3
       when 16
          ReselectRow(1)
+      when 17
+         SetItemStatus(row, 0, BufferMain, StatusUnchanged)
       else
          return Answer
       end case
@@ -614,6 +616,15 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
                  "store.Update()\n commit using t;\n return String(store.ModifiedCount()) + String(other.Retrieve()) + "
                  "other.GetItemString(2, 2)",
              "02Ännchen"},
+            {ready + changes + answering("SqlSending", 2, 17) +
+                 "store.Update()\n commit using t;\n return String(store.ModifiedCount()) + String(other.Retrieve()) + "
+                 "other.GetItemString(2, 2)",
+             "02Ännchen"},
+            {ready + changes + answering("SqlSending", 2, 17) +
+                 "store.Preview = \"update orders set customer = 'own' where id = 2\"\n store.Update()\n commit using "
+                 "t;\n return String(store.ModifiedCount()) + String(other.Retrieve()) + "
+                 "other.GetItemString(2, 2)",
+             "02own"},
             {ready + changes + answering("SqlSending", 2, 0) +
                  "store.Preview = \"update orders set customer = 'own' where id = 2\"\n store.Update()\n commit using "
                  "t;\n" +

@@ -114,6 +114,7 @@ private:
     bool isStillMeant(const Row& row);
     void freeKeysFirst(std::vector<Row>& rows) const;
     std::string useOf(const Row& row) const;
+    std::string useNow(const Row& row);
     BoundSql& statementFor(Kind kind, const std::string& use);
     void setValues(BoundSql& sql, const Row& row, const std::string& use) const;
     bool send(const Row& row);
@@ -160,8 +161,8 @@ private:
         Saving& operator=(const Saving&) = delete;
     };
     std::optional<Saving> saving_;
-    std::vector<bool> isKept_;                          // by place: rows that are shown or filtered
-    uint64_t keptVersion_ = 0;                          // of the rows' order then
+    std::vector<bool> isThere_[2];                      // by place: rows that are shown or filtered, and deleted ones
+    uint64_t thereVersion_ = 0;                         // of the rows' order then
     int64_t counts_[4] = {};                            // by `Kind`
     size_t sent_ = 0;                                   // rows
     std::vector<Place> written_, committed_;            // a script may commit in an event: these can't be taken back
@@ -415,18 +416,21 @@ void UpdateWork::readAgain(const Row& row, const std::string& use, bool isOwn) {
     }
 }
 
-// Events of rows that were sent before may have done anything to this one. Then it waits for the next update.
+// Whether the row is still to be changed, deleted or inserted, whatever scripts have done to it since.
 bool UpdateWork::isStillMeant(const Row& row) {
-    if (keptVersion_ != rows_->versionOfOrder()) {
-        keptVersion_ = rows_->versionOfOrder();
-        isKept_.clear();
-        for (const Buffer buffer : {Buffer::main, Buffer::filtered})
+    if (thereVersion_ != rows_->versionOfOrder()) {
+        thereVersion_ = rows_->versionOfOrder();
+        for (std::vector<bool>& each : isThere_) each.clear();
+        for (const Buffer buffer : {Buffer::main, Buffer::filtered, Buffer::deleted}) {
+            std::vector<bool>& isThere = isThere_[buffer == Buffer::deleted];
             for (const Place place : rows_->list(buffer)) {
-                if (place >= isKept_.size()) isKept_.resize(place + size_t{1});
-                isKept_[place] = true;
+                if (place >= isThere.size()) isThere.resize(place + size_t{1});
+                isThere[place] = true;
             }
+        }
     }
-    if ((row.place < isKept_.size() && isKept_[row.place]) == (row.kind == Kind::erase)) return false;
+    const std::vector<bool>& isThere = isThere_[row.kind == Kind::erase];
+    if (row.place >= isThere.size() || !isThere[row.place]) return false;
     const State state = rows_->stateOf(row.place);
     return row.kind == Kind::erase || state == (row.kind == Kind::insert ? State::added_and_changed : State::changed);
 }
@@ -443,11 +447,19 @@ bool UpdateWork::takeUpTransaction(const Sending& sending) {
     return !hasThrown(it_);
 }
 
-bool UpdateWork::send(const Row& row) {
-    if (!isStillMeant(row)) return true;
+// What is sent of the row as it is now. "" for nothing: a script has done something else to it, which waits for the next update, or only
+// columns have changed that aren't written.
+std::string UpdateWork::useNow(const Row& row) {
+    if (!isStillMeant(row)) return "";
     std::string use = useOf(row);
-    if (row.kind == Kind::update && std::ranges::none_of(use, isWritten))   // only columns that aren't written
-        return setSent(row), true;
+    if (row.kind != Kind::update || std::ranges::any_of(use, isWritten)) return use;
+    setSent(row);
+    return "";
+}
+
+bool UpdateWork::send(const Row& row) {
+    std::string use = useNow(row);
+    if (use.empty()) return true;
     Sending sending{Request::update, row.kind, row.buffer, row.number, [&] {
                         BoundSql& sql = statementFor(row.kind, use);
                         setValues(sql, row, use);
@@ -456,20 +468,20 @@ bool UpdateWork::send(const Row& row) {
     if (row.kind != Kind::insert &&
         std::ranges::all_of(use, [](char each) { return each == unused || each == written; }))
         return fail(sending, "This presentation has no key column, by which rows could be found again");
-    const uint64_t version = rows_->version();
     const int32_t answer = access_.announce(sending);
     if (watcher_.wereReset) return fail(sending, "A script has reset the rows while they were written");
     if (!takeUpTransaction(sending) || answer == stop) return false;
-    if (rows_->version() != version) {   // the script has set who has changed it, or when
-        if (!isStillMeant(row)) return true;
-        use = useOf(row);
+    const bool isOwn = databaseState(it_).sent.isReplaced;   // the script knows what it does
+    if (isHeard(it_, Event::sql_sending)) {   // it may have set who has changed the row, or that it stays as it is
+        std::string now = useNow(row);
+        if (now.empty() && !isOwn) return true;
+        if (!now.empty()) use = std::move(now);
     }
     setSent(row);
     ++counts_[static_cast<size_t>(row.kind)];
     if (answer == leave_out) return true;
 
     int32_t changed = 0;
-    const bool isOwn = databaseState(it_).sent.isReplaced;   // the script knows what it does
     const char* const message = "Somebody else has changed or deleted this row meanwhile";
     if (row.kind == Kind::update && !isOwn && !isAsRetrieved(row, use))
         return isSavedAlready(row, use) || fail(sending, message);

@@ -90,8 +90,8 @@ struct Rows::Column {
     // Of what an update has sent that may still be taken back: `read` where the item keeps its own.
     std::vector<Origin> originsOnceSaved;
     using Known = std::unordered_map<Place, std::optional<std::string>>;   // values: their bytes, or none for a null
-    Known inTable;          // what the table has where the item shows another value
-    Known sentBeforehand;   // by an update on its way, of items that a script has changed since
+    Known inTable;      // what the table has where the item shows another value
+    Known sentValues;   // by an update on its way, of items that a script has changed since
 
     explicit Column(const ColumnType& column) : type(column.type), scale(column.scale), size(sizeOf(type)) {}
 
@@ -230,8 +230,8 @@ void Rows::keepTextsIn(Texts& kept) {
 }
 
 void Rows::change(Column& column, Place place) {
-    if (sentOf(place) != Sent::no && !column.sentBeforehand.contains(place))
-        column.remember(column.sentBeforehand, place,
+    if (sentOf(place) != Sent::no && !column.sentValues.contains(place))
+        column.remember(column.sentValues, place,
                         column.valueIn(column.inTable, place).value_or(column.valueIn(column.items, place)));
     if (!column.changed(place)) {
         if (column.isChanged.size() < states_.size()) {
@@ -380,38 +380,40 @@ void Rows::restoreState(Place place, State state) {
 }
 
 void Rows::resetStates() {
-    std::vector<Place> sent;
+    std::vector<Place> saved;
     bool areAll = true;
     for (Place place = 0; place < states_.size(); ++place) {
         if (!isChange(states_[place])) continue;
-        if (isBeingSaved_ && sentOf(place) == Sent::no)
-            areAll = false;
-        else
-            sent.push_back(place);
+        const bool isSaved = !isBeingSaved_ || sentOf(place) != Sent::no;
+        if (isSaved) saved.push_back(place);
+        areAll &= isSaved;
     }
     std::vector<Place> changedSince;
     for (Column& column : columns_) {
-        for (const Place place : sent) {
+        for (const Place place : saved) {
             const bool isChanged = column.changed(place);
-            const std::optional<Value> before = column.valueIn(column.sentBeforehand, place);
             column.becomeSaved(place, isChanged || states_[place] == State::added_and_changed);
-            if (isChanged && before) {
-                column.put(column.retrieved, place, *before, *texts_);
-                changedSince.push_back(place);
-            } else if (isChanged) {
-                column.isChanged[place] = false;
-            }
+            if (!isChanged) continue;
+            const std::optional<Value> sent = column.valueIn(column.sentValues, place);
+            column.isChanged[place] = sent.has_value();
+            if (!sent) continue;
+            column.put(column.retrieved, place, *sent, *texts_);   // with which the next update compares
+            changedSince.push_back(place);
         }
         column.originsOnceSaved.clear();
         if (!areAll || !changedSince.empty()) continue;
         column.isChanged.clear();
         column.retrieved = {};
     }
-    for (const Place place : sent)
+    for (const Place place : saved)
         states_[place] = State::unchanged;   // an empty new row wasn't sent, and is still new
     for (const Place place : changedSince) states_[place] = State::changed;
+    if (!isBeingSaved_) {
+        listOf(Buffer::deleted).clear();
+        return;
+    }
     std::erase_if(listOf(Buffer::deleted), [&](Place place) {
-        return !isBeingSaved_ || sentOf(place) == Sent::erased || states_[place] == State::added ||
+        return sentOf(place) == Sent::erased || states_[place] == State::added ||
                states_[place] == State::added_and_changed;
     });
     for (const Buffer buffer : {Buffer::main, Buffer::filtered})   // where a script has put back what is deleted by now
@@ -427,7 +429,7 @@ void Rows::setSent(Place place, bool isErased) {
 void Rows::endSaving() {
     isBeingSaved_ = false;
     sent_.clear();
-    for (Column& column : columns_) column.sentBeforehand.clear();
+    for (Column& column : columns_) column.sentValues.clear();
 }
 
 uint32_t Rows::changedCount() const {
