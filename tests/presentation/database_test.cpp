@@ -66,6 +66,9 @@ event RetrieveStart ()
       SetSort("id desc")
       SetSQLSelect("select id, state, total, due, at, state from orders")
       return 0
+   elseif In = "RetrieveStart" and Answer = 13 then
+      In = "RetrieveRow"
+      return 2
    end if
    if In = "RetrieveStart" then return Answer
    return 0
@@ -78,10 +81,10 @@ event RetrieveRow ()
       if Answer >= 10 then In = ""
       if Answer = 10 then DeleteRow(1)
       if Answer = 11 then SetItem(InsertRow(1), 1, 9)
-      if Answer = 12 then
+      if Answer >= 12 then
          SetSort("id desc")
          Sort()
-         return 2
+         if Answer = 12 then return 2 else return 0
       end if
       return Answer
    end if
@@ -669,6 +672,14 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
             {ready + answering("RetrieveRow", 2, 12) +
                  "return String(store.Retrieve()) + String(store.GetItemNumber(1, 1)) + String(store.RowCount())",
              "232"},
+            // New rows follow the old ones. After a failure they go, wherever a script has sorted them.
+            {ready + answering("RetrieveStart", 4, 13) +
+                 "store.SetItem(1, 2, \"mine\")\n store.SetSQLSelect(\"select case id when 3 then 'x' else '7' end, "
+                 "customer, total, due, at, state from orders order by id\")\n"
+                 "return String(store.Retrieve()) + String(store.RowCount()) + String(store.Find(\"customer = "
+                 "'mine'\", "
+                 "1, 9))",
+             "-133"},
             // PostgreSQL keeps the rest of many rows until the transaction is undone.
             {ready + answering("RetrieveRow", 2, 7) +
                  "Run(t, \"insert into orders (id) with recursive n(i) as (select 9 union all select i + 1 from n "

@@ -197,11 +197,12 @@ int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
 int64_t Retrieval::fetch(Results& results) {
     const bool tellsRows = isHeard(it_, Event::retrieve_row);
     const DatabaseState& state = databaseState(it_);
-    const uint32_t before = rows_->count();
     const ResetWatcher watcher(rows_);
+    Place first = no_place;
     uint32_t count = 0;
     while (!state.isCancelled && results.next()) {
         const Place place = rows_->append(1);
+        first = std::min(first, place);
         for (uint32_t column = 1; column <= rows_->columnCount(); ++column)
             rows_->setInitial(place, column, results.value(column - 1));
         ++count;
@@ -219,8 +220,7 @@ int64_t Retrieval::fetch(Results& results) {
     }
     if (count && !tellsRows) rows_->appended(count);
     if (results.mistake().empty() && !access_.hasFailed()) return count;
-    if (rows_->count() > before)   // a part would look like the whole
-        rows_->discard(before + 1, rows_->count(), Buffer::main);
+    rows_->discardSince(first);   // a part would look like the whole
     return fail(results.mistake()), -1;
 }
 

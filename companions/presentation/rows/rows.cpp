@@ -518,6 +518,12 @@ bool Rows::discard(uint32_t first, uint32_t last, Buffer buffer) {
     return true;
 }
 
+void Rows::discardSince(Place first) {
+    tell({RowsChange::reordering});
+    for (std::vector<Place>& places : buffers_) std::erase_if(places, [&](Place each) { return each >= first; });
+    tell({RowsChange::reordered});
+}
+
 void Rows::copyRow(Place from, Rows& to, Place place, bool withStates) const {
     const uint32_t count = std::min(columnCount(), to.columnCount());
     std::string memory, old;

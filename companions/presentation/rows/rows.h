@@ -131,6 +131,7 @@ public:
     void appended(uint32_t count);
     bool remove(uint32_t row, Buffer buffer = Buffer::main);      // to the deleted ones; a new row goes for good
     bool discard(uint32_t first, uint32_t last, Buffer buffer);   // for good
+    void discardSince(Place first);                               // that one and all that came later, wherever they are
     // Before the row of that buffer, as `insert`. Copies are new and changed.
     bool move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer);
     bool copy(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer);
