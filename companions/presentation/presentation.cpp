@@ -81,7 +81,7 @@ void describeAnew(Presentation& presentation, Description description) {
     if (const auto documents = presentation.documents) documents->end();
     presentation.documents.reset();
     useRows(presentation, std::move(rows));
-    presentation.hasRowsOfOther = false;
+    presentation.rowsOf.reset();
 }
 
 Held makePresentation(std::string_view text, obThis* session, std::string& mistake, bool comesFromFile) {

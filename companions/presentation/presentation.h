@@ -20,6 +20,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -61,7 +62,7 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     Notification* notification = nullptr;       // the innermost one
 
     std::vector<std::weak_ptr<Presentation>> sharedWith;   // those that have these rows (rows/items.h)
-    bool hasRowsOfOther = false;
+    std::optional<std::weak_ptr<Presentation>> rowsOf;     // the one that has given it these
 
     std::vector<std::string> libraries;   // where it comes from; none for a text of a script, or from a file
     struct Child {

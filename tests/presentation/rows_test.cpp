@@ -390,10 +390,11 @@ TEST_F(Stores, ShareTheirRows) {
              "String(store.RowCount())",
              "44"},
             {"other.Create(\"column(name=id)\")\n return store.ShareData(other)", "-1"},
-            // Who types into a form beside the list and chooses Save in the menu has left no field.
+            // Who types into a form beside the list, or into the list, and chooses Save in the menu has left no field.
             {"store.ShareData(other)\n other.SetRow(1)\n other.SetColumn(2)\n other.SetText(\"half typed\")\n"
-             " store.AcceptText()\n return store.GetItemString(1, 2)",
-             "half typed"},
+             " store.AcceptText()\n store.SetRow(2)\n store.SetColumn(2)\n store.SetText(\"there too\")\n"
+             " other.AcceptText()\n return store.GetItemString(1, 2) + \" \" + store.GetItemString(2, 2)",
+             "half typed there too"},
             // A list gets its rows from a server: a form beside it shows them, too, whichever of both gets them.
             {"blob state\n DataStore server\n string all\n server = create DataStore\n store.ShareData(other)\n"
              " store.GetFullState(state)\n server.SetFullState(state)\n server.SetItem(1, 2, \"new\")\n"

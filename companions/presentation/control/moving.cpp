@@ -99,14 +99,23 @@ int32_t acceptText(Presentation& presentation) {
 }
 
 int32_t acceptTextOfAll(Presentation& presentation) {
-    const Held held = presentation.shared_from_this();
-    const std::vector<std::weak_ptr<Presentation>> others = presentation.sharedWith;   // a script may end the sharing
-    for (const std::weak_ptr<Presentation>& each : others) {
+    std::vector<Held> all = {presentation.shared_from_this()};   // a script may end the sharing
+    const auto add = [&](const std::weak_ptr<Presentation>& each) {
         const Held other = each.lock();
-        if (!other || other->rows != presentation.rows || other->view.isAccepting) continue;   // its script saves
-        if (acceptTextOfAll(*other) < 0) return -1;
+        if (other && other->rows == presentation.rows && std::ranges::find(all, other) == all.end())
+            all.push_back(other);
+    };
+    for (size_t i = 0; i < all.size(); ++i) {
+        const Held each = all[i];
+        std::ranges::for_each(each->sharedWith, add);
+        if (each->rowsOf) add(*each->rowsOf);
     }
-    return acceptText(presentation);
+    for (size_t i = all.size(); i-- > 0;) {
+        const bool isOther = i > 0;
+        if (isOther && (all[i]->rows != presentation.rows || all[i]->view.isAccepting)) continue;   // its script saves
+        if (acceptText(*all[i]) < 0) return -1;
+    }
+    return 1;
 }
 
 void typeText(Presentation& presentation, const std::string& text) {

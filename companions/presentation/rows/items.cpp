@@ -73,7 +73,7 @@ bool shareRows(const Held& from, const Held& with) {
     endSharing(*with);
     useRows(*with, from->rows);
     from->sharedWith.push_back(with);
-    with->hasRowsOfOther = true;
+    with->rowsOf = from;
     return true;
 }
 
@@ -81,12 +81,12 @@ void endSharing(Presentation& presentation) {
     for (const std::weak_ptr<Presentation>& each : presentation.sharedWith)
         if (const Held other = each.lock(); other && other->rows == presentation.rows) {
             useRows(*other, rowsFor(other->description));
-            other->hasRowsOfOther = false;
+            other->rowsOf.reset();
         }
     presentation.sharedWith.clear();
-    if (!presentation.hasRowsOfOther) return;
+    if (!presentation.rowsOf) return;
     useRows(presentation, rowsFor(presentation.description));
-    presentation.hasRowsOfOther = false;
+    presentation.rowsOf.reset();
 }
 
 }   // namespace presentation

@@ -247,14 +247,14 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         readBuffers(reader, head, *rows, allColumns(*rows));
         // Others that show the same rows go on doing so.
         const std::shared_ptr<Rows> before = presentation.rows;
-        const bool hasRowsOfOther = presentation.hasRowsOfOther;
+        const auto rowsOf = presentation.rowsOf;
         if (head.text != written(presentation.description)) {
             // A list whose columns somebody has made wider goes on to call what it has always called.
             presentation.comesFromFile |= !callsNoMoreThan(description, presentation);
             describeForRows(presentation, std::move(description));
-            if ((hasRowsOfOther || !presentation.sharedWith.empty()) && head.suits(*before)) {
+            if ((rowsOf || !presentation.sharedWith.empty()) && head.suits(*before)) {
                 useRows(presentation, before);
-                presentation.hasRowsOfOther = hasRowsOfOther;
+                presentation.rowsOf = rowsOf;
             }
         }
         presentation.rows->take(*rows);
