@@ -99,6 +99,13 @@ bool FieldMask::shows(const SH_TIME* time) const {
     return isSame;
 }
 
+std::string FieldMask::input() const {
+    void* const data = KZE_FmtGetData(field_);
+    const std::string input = data ? static_cast<const char*>(data) : "";
+    kzstg_fee(memory_.get(), data);
+    return input;
+}
+
 std::string FieldMask::text(const char* data) const {
     std::string text = data ? data : "";
     if (hasLiterals_ && text.find(' ') == text.npos) return windowText(field_);
@@ -186,7 +193,10 @@ bool FieldMask::isEmptied() const {
 bool FieldMask::hasLostKeys(const View::Typed& kept) const {
     const auto [alone, extent] = keys();
     const int32_t type = KZE_FmtGetDataType(field_);
-    if (type == mask_string) return signsOf(alone, takesLetters()) != signsOf(kept.text, takesLetters());
+    if (type == mask_string) {   // the signs that only stand there may have been typed, too
+        const std::string typed = signsOf(alone, takesLetters());
+        return typed != signsOf(input(), takesLetters()) && typed != signsOf(kept.shown, takesLetters());
+    }
     if (type != mask_number && type != mask_decimal) return extent == typed_too_much;
     const bool isTypedByPlace =
         mask_.starts_with("00") && signsOf(kept.shown) == alone;   // 12345 is 123.45 under 000.00

@@ -37,6 +37,7 @@ private:
     KZE_TYPED keys() const;
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
+    std::string input() const;   // of a text, without the signs that only stand there
     std::string text(const char* data) const;
     bool shows(const SH_TIME* time) const;
     bool takesLetters() const;

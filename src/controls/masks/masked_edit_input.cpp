@@ -64,6 +64,19 @@ std::optional<std::string> fittingText(const Mask& mask, const std::string& past
     return bytesOf(fitting);
 }
 
+// What was typed into a text, once it has filled each place: a letter between the digits was heard to be refused. Nothing where the letters
+// that only stand there may have been typed as well, and have taken the places of others.
+std::optional<Letters> allPlaces(const Mask& mask, const Letters& text) {
+    if (!mask.isText() || text.size() < mask.places().size()) return std::nullopt;
+    Letters all;
+    for (size_t place = 0; place < mask.places().size(); ++place) {
+        const bool isInput = mask.inputAt(place) != Input::literal;
+        if (isInput ? text[place] == ' ' : isLetter(text[place])) return std::nullopt;
+        if (isInput) all += text[place];
+    }
+    return all;
+}
+
 }   // namespace
 
 bool MaskedEdit::pressKey(int32_t key) {
@@ -201,6 +214,8 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         next.extent = isWhole ? typed_whole : typed_in_part;
     if (next.alone && (!mask_.isNumber() || isDigit(character) || Letters(U".,-").find(character) != Letters::npos))
         *next.alone += bytesOf(Letters(1, character));
+    if (next.alone && edited.outcome == Edited::filled)
+        if (const auto all = allPlaces(mask_, edited.text)) *next.alone = bytesOf(*all);
     if (isRefused && !isChanged && !isTooMuch) {   // what was selected stays, too
         if (isGoingOn) typed_.back().alone = next.alone;
     } else {
