@@ -283,7 +283,9 @@ void interruptUnlessCaught(obThis* session, ob_obinst* exception, const RT_TRY_R
 
 void exceptions::beginFinally(obThis* session, RT_TRY_RECORD& record) {
     record.state = in_finally;
-    if (record.exception) interruptUnlessCaught(session, record.exception, record.outer, true);
+    if (!record.exception) return;
+    if (record.registers < partOf<Interruption>(session).left) abandonLeft(session);   // the block may write there, too
+    interruptUnlessCaught(session, record.exception, record.outer, true);
 }
 
 // An error leaves a routine, whose variables go. If only they had a connection, nobody can go on with what was begun there, nor take it back.

@@ -23,7 +23,7 @@ struct Wait {
 struct Interruption : OpenInterruption {
     uint32_t count = 0;           // of all so far: what began in this one isn't half done
     bool hasHalted = false;       // SystemError: then it also holds for the shared objects, whose sessions end later
-    const void* left = nullptr;   // the outermost routine that an error has left, until it is caught or told
+    const void* left = nullptr;   // the outermost routine that an error has left, until a script goes on or it is told
     std::vector<Wait> waiting;
     uint32_t waits = 0;   // of all so far
 
