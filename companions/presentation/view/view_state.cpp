@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/within_memory.h"
 #include "toolkit/window.h"
 #include "view/view.h"
 
@@ -104,9 +105,12 @@ void View::followRow(const RowsChange& change) {
 // Where the row that a click has selected was the current one and has gone, or none was left.
 void View::selectCurrentInstead() {
     if (!row || selectedCount_ != 1 || !isSelected(selectedFrom)) return;
-    select(selectedFrom, false);
-    selectedFrom = rows_->placeOf(row);
-    select(selectedFrom, true);
+    withinMemory(false, [&] {
+        select(selectedFrom, false);
+        selectedFrom = rows_->placeOf(row);
+        select(selectedFrom, true);
+        return true;
+    });
 }
 
 }   // namespace presentation
