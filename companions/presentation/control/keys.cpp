@@ -31,14 +31,6 @@ bool isOpen(const Presentation& presentation, uint32_t column) {
     return column && column <= description.columnCount() && isEditable(description, description.columnPart(column));
 }
 
-// What a key has taken over is finished. Where it leads nowhere, as in the last row, the next value replaces this one.
-bool finishText(Presentation& presentation) {
-    const bool isTyped = presentation.view.typed.has_value();
-    if (acceptText(presentation) < 0) return false;
-    if (isTyped && presentation.window) fieldOf(presentation).offer();
-    return true;
-}
-
 // The field that was to be reached; 0 behind the last one.
 uint32_t stepToField(Presentation& presentation, bool isBackwards) {
     const View& view = presentation.view;

@@ -160,7 +160,7 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
     // The script of the click finds what was typed. It may also keep that row back, or people out of its fields.
     if (leadsElsewhere(presentation, hit)) {
         const Place clicked = presentation.rows->placeOf(hit.row);
-        if (acceptText(presentation) < 0 || !presentation.window) return stop;
+        if (!finishText(presentation) || !presentation.window) return stop;
         const uint32_t row = presentation.rows->rowOf(clicked);
         if (hit.row && !row) return go_on;
         hit = hitAt(presentation, point);
@@ -300,7 +300,7 @@ void sortBy(Presentation& presentation, const Part& part) {
     if (part.kind != PartKind::column && part.kind != PartKind::compute) return;
     const std::string name = part.name;
     const Held held = presentation.shared_from_this();
-    if (acceptText(presentation) < 0) return;
+    if (!finishText(presentation)) return;
     if (!setAttribute(presentation.description, "sort.by", sortByColumn(presentation.description, name))) return;
     presentation.view.sortedByHeading = presentation.description.sort;
     sortRows(presentation);
@@ -311,7 +311,7 @@ void sortBy(Presentation& presentation, const Part& part) {
 bool press(Presentation& presentation, const Part& button, uint32_t row) {
     const Held held = presentation.shared_from_this();
     const std::string name = button.name, action = button.action;
-    if (acceptText(presentation) < 0) return false;
+    if (!finishText(presentation)) return false;
     if (notify(presentation, Event::button_clicking, {EventArgument::of(int64_t{row}), EventArgument::ofPart(name)}) !=
         go_on)
         return false;

@@ -98,6 +98,14 @@ int32_t acceptText(Presentation& presentation) {
     return 1;
 }
 
+bool finishText(Presentation& presentation) {
+    const Held held = presentation.shared_from_this();
+    const bool isTyped = presentation.view.typed.has_value();
+    if (acceptText(presentation) < 0) return false;
+    if (isTyped && presentation.window) fieldOf(presentation).offer();
+    return true;
+}
+
 int32_t acceptTextOfAll(Presentation& presentation) {
     std::vector<Held> all = {presentation.shared_from_this()};   // a script may end the sharing
     const auto add = [&](const std::weak_ptr<Presentation>& each) {

@@ -108,7 +108,10 @@ Field& fieldOf(Presentation& presentation);
 
 void showWaiting(Presentation& presentation);     // messages, also when the window closes
 bool hasKeys(const Presentation& presentation);   // the window or the control in it has the focus
-void tellRow(Presentation& presentation);         // RowChanged, when another one has become the current one
+// As `acceptText`, for a key or a click that leads out of the field. Who stays there all the same, as in the last row, replaces the value by
+// the next one.
+bool finishText(Presentation& presentation);
+void tellRow(Presentation& presentation);   // RowChanged, when another one has become the current one
 // Next and previous fields in the order of `tab`; 0 after the last one. From 0: the first or last.
 uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBackwards);
 std::string plainItem(const Presentation& presentation, uint32_t row, uint32_t column);
