@@ -126,6 +126,7 @@ TEST(PersonAtARowscape, LeavesARefusedTextWhoseRowHasGone) {
 // Of thousands of choices an open list has those that a script has left for what is typed, also when the rows have come anew from a server.
 // There a list that had no presentation of its own finds that of its choices, too, and so does a saved report.
 TEST(PersonAtARowscape, SearchesInAnOpenListByTyping) {
+    const testing_platform::TemporaryFolder folder;
     const std::string name = "name=name type=string ";
     std::string searched = columns;
     searched.insert(columns.find(name) + name.size(), "edit.editable=yes list(object=people show=name data=id) ");
@@ -144,12 +145,12 @@ event Open ()
    bare.GetChild("name", people)
    people.ImportString("1~tAnna")
    Tag = people.GetItemString(1, "name")
-   list.SaveAs("people.kwr", SaveReport, true)
-   bare.ObjectName = "people.kwr"
+   string report = ")" + folder.path() + R"(/people.kwr"
+   list.SaveAs(report, SaveReport, true)
+   bare.ObjectName = report
    bare.GetChild("name", people)
    people.ImportString("1~tBert")
    Tag += people.GetItemString(1, "name")
-   FileDelete("people.kwr")
 end event
 event list.EditChange ()
    RowscapeChild people
