@@ -44,12 +44,60 @@ TEST(PersonAtARowscape, ChoosesWhatWasUnderThePointer) {
         const HWND list = application.window("list");
         POINT kept{540, 35};
         ClientToScreen(list, &kept);
-        click(kept);
-        serveMessages();
-        EXPECT_GT(GetScrollPos(list, SB_HORZ), 60);
-        EXPECT_EQ(application.call("main", "First"), "name 3|1.5|K");
+        for (const char* time : {"once", "twice"}) {
+            SCOPED_TRACE(time);
+            click(kept);
+            serveMessages();
+            EXPECT_GT(GetScrollPos(list, SB_HORZ), 60);
+            EXPECT_EQ(application.call("main", "First"), "name 3|1.5|K");
+        }
         close(application);
     }});
+}
+
+// Each of these scripts runs by the press, and brings another row or field below the pointer, or the person elsewhere.
+TEST(PersonAtARowscape, ChangesNoOtherRowThanTheOneThatWasPressed) {
+    enum : int32_t { check_box = 290, button = 350 };
+    const std::string sorts = " list.SetSort(\"id desc\")\n list.Sort()\n";
+    const struct {
+        std::string event, does;
+        int32_t x;
+        const char* changed;
+    } cases[] = {
+        {"other.FocusLost", sorts, check_box, "2"},
+        {"other.FocusLost", " list.DeleteRow(2)\n", check_box, ""},
+        {"list.ItemChanged", " list.Modify(\"id.width=110\")\n", check_box, "2"},
+        {"list.RowChanged", " if currentrow = 2 then list.SetRow(1)\n", check_box, ""},
+        {"list.RowChanged", " if currentrow = 2 then list.SetRow(1)\n", button, ""},
+        {"list.ButtonClicking", " list.InsertRow(1)\n", button, "2"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.event + each.does);
+        Application application(windowWith(
+            "rowscape(processing=grid) column(name=id type=long width=40 edit.displayonly=yes) column(name=name "
+            "width=100) "
+            "column(name=total type=decimal width=60) column(name=state width=60) "
+            "column(name=sent type=long width=60 edit.style=check) button(text=Send width=60)",
+            "event " + each.event + " ()\n" + each.does +
+                "end event\nevent list.ButtonClicked ()\n list.SetItem(row, \"sent\", 1)\nend event\n"
+                "public function string Sent ()\n long row\n string sent\n for row = 1 to list.RowCount()\n"
+                "  if list.GetItemNumber(row, \"sent\") = 1 then sent += String(list.GetItemNumber(row, \"id\"))\n"
+                " end for\n return sent\nend function\n"));
+        application.run({[&] {
+            const HWND list = application.window("list");
+            SetFocus(list);
+            serveMessages();
+            type("x");
+            if (each.event.starts_with("other")) SetFocus(application.window("other"));
+            serveMessages();
+            POINT second{each.x, 52};
+            ClientToScreen(list, &second);
+            click(second);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Sent"), each.changed);
+            close(application);
+        }});
+    }
 }
 
 // The headers of groups take room between the rows: each page went on by as many as there is room for without them.

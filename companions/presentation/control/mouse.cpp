@@ -19,6 +19,22 @@ namespace {
 
 constexpr int32_t drag_begins = 5;   // pixels
 
+// What was under the pointer when the button went down. Scripts that hear of the press, and the field that scrolls into sight by it, may
+// bring something else there: the press is still for this, or for nothing.
+struct Target {
+    struct Named {
+        size_t index = SIZE_MAX;   // for those without a name, such as buttons
+        std::string name;
+    };
+    HWND window = 0;
+    POINT point;   // in it
+    Hit hit;       // good until a script runs; `findAgain` renews it
+    Place row = no_place;
+    Named part = {}, edge = {};
+    POINT inField = {}, onScreen = {};   // the first from the corner of the field
+};
+thread_local Target firstPress;   // a double click is for the same
+
 // What is dragged: the right edge of a heading, a whole heading, the line below a row, or several selected rows by a script. Who lets go
 // without having moved has clicked there.
 struct Drag {
@@ -32,6 +48,7 @@ struct Drag {
     uintptr_t keys = 0;
     uint32_t press = 0;
     Place row = no_place;
+    Target target = {};   // the row above the line
 };
 thread_local Drag drag;
 
@@ -144,75 +161,101 @@ bool leadsElsewhere(const Presentation& presentation, const Hit& hit) {
             (hit.part->column != view.column && isEditable(presentation.description, *hit.part)));
 }
 
-// From the corner of the field that is under the pointer: it may scroll into sight before the click counts.
-POINT pointInField(Presentation& presentation, const Hit& hit, POINT point) {
-    if (!hit.row || !hit.part || !hit.part->column) return {};
-    const RECT field = placeOfField(presentation, hit.row, hit.part->column);
-    point = mirrored(presentation, point);
-    return {point.x - field.left, point.y - field.top};
+Target targetAt(Presentation& presentation, POINT point) {
+    Target target{.window = presentation.window, .point = point, .hit = hitAt(presentation, point)};
+    if (target.hit.isRowEdge) {   // who moves nothing has meant the row above the line
+        target.point.y = point.y -= row_edge;
+        target.hit = hitAt(presentation, point);
+        target.hit.isRowEdge = true;
+    }
+    target.onScreen = point;
+    ClientToScreen(presentation.window, &target.onScreen);
+    const Hit& hit = target.hit;
+    const std::vector<Part>& parts = presentation.description.parts;
+    const auto named = [&](const Part* part) {
+        return part ? Target::Named{static_cast<size_t>(part - parts.data()), part->name} : Target::Named{};
+    };
+    target.row = presentation.rows->placeOf(hit.row);
+    target.part = named(hit.part);
+    target.edge = named(hit.edgeOf);
+    if (hit.row && hit.part && hit.part->column) {
+        const RECT field = placeOfField(presentation, hit.row, hit.part->column);
+        const POINT at = mirrored(presentation, point);
+        target.inField = {at.x - field.left, at.y - field.top};
+    }
+    return target;
 }
 
-intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
+// False when it has gone.
+bool findAgain(const Presentation& presentation, Target& target) {
+    const Description& description = presentation.description;
+    const auto find = [&](const Target::Named& part) -> const Part* {
+        if (!part.name.empty()) return description.findPart(part.name);
+        const bool isThere = part.index < description.parts.size() && description.parts[part.index].name.empty();
+        return isThere ? &description.parts[part.index] : nullptr;
+    };
+    const bool hadRow = target.hit.row, hadPart = target.hit.part;
+    target.hit.row = hadRow ? presentation.rows->rowOf(target.row) : 0;
+    target.hit.part = find(target.part);
+    target.hit.edgeOf = find(target.edge);
+    return presentation.window && (!hadRow || target.hit.row) && (!hadPart || target.hit.part);
+}
+
+void clickInField(Presentation& presentation, const Target& target, uint32_t message) {
+    const View& view = presentation.view;
+    const EditStyle style = presentation.description.columnPart(view.column).edit.style;
+    const RECT field = placeOfField(presentation, view.row, view.column);
+    const POINT now = mirrored(presentation, POINT{field.left + target.inField.x, field.top + target.inField.y});
+    if (style == EditStyle::list && !isOnArrow(presentation, view.row, view.column, now)) return;
+    fieldOf(presentation).clickAt(now, message);
+    // The pointer is elsewhere in the text now: the least move would select all between.
+    const bool hasMoved = now.x != target.point.x || now.y != target.point.y;
+    if (hasMoved && style != EditStyle::list && presentation.window) fieldOf(presentation).clickAt(now, WM_LBUTTONUP);
+}
+
+intptr_t pressOn(Presentation& presentation, uintptr_t keys, Target target, uint32_t message) {
     View& view = presentation.view;
     const bool isDouble = message == WM_LBUTTONDBLCLK;
-    notePress(view, isDouble, point);   // before a script that waits: that changes the time of the message
-    Hit hit = hitAt(presentation, point);
+    const Hit& hit = target.hit;
+    const POINT point = target.point;
     // The script of the click finds what was typed. It may also keep that row back, or people out of its fields.
     if (leadsElsewhere(presentation, hit)) {
-        const Place clicked = presentation.rows->placeOf(hit.row);
         if (!finishText(presentation) || !presentation.window) return stop;
-        const uint32_t row = presentation.rows->rowOf(clicked);
-        if (hit.row && !row) return go_on;
-        hit = hitAt(presentation, point);
-        hit.row = row;
+        if (!findAgain(presentation, target)) return go_on;
     }
     view.clickedRow = hit.row;
     view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
-    const POINT inField = pointInField(presentation, hit, point);
-    const std::string name = hit.part ? hit.part->name : "", edge = hit.edgeOf ? hit.edgeOf->name : "";
-    const bool isHeading = hit.isHeading, isOfRow = hit.band == presentation.description.bandOf(BandKind::detail);
-    const uint32_t row = hit.row;
-    const Place place = presentation.rows->placeOf(row);
-    if (hit.isRowEdge) {
-        const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
-        drag = {presentation.window, Drag::rows, "", height - point.y, false, point, keys, message};
-        SetCapture(presentation.window);
-        return go_on;
-    }
-    if (edge.empty() && tellMouse(presentation, isDouble ? Event::double_clicked : Event::clicked, point, hit) == stop)
+    const bool isOfRow = hit.band == presentation.description.bandOf(BandKind::detail);
+    if (!hit.edgeOf && tellMouse(presentation, isDouble ? Event::double_clicked : Event::clicked, point, hit) == stop)
         return stop;
-    if (!presentation.window) return stop;
-    if (isHeading) {
-        const bool isMove = edge.empty();
-        if (isMove && (name.empty() || !presentation.description.findPart(name))) return go_on;
-        const std::string column = isMove ? name : edge;
-        const RECT box = placeOf(presentation.description, *presentation.description.findPart(column));
+    if (!findAgain(presentation, target)) return presentation.window ? go_on : stop;
+    if (hit.isHeading) {
+        const Part* const column = hit.edgeOf ? hit.edgeOf : hit.part;
+        if (!column || column->name.empty()) return go_on;
         drag = {presentation.window,
-                isMove ? Drag::heading : Drag::edge,
-                column,
-                box.right - view.left - mirrored(presentation, point).x,
+                hit.edgeOf ? Drag::edge : Drag::heading,
+                column->name,
+                placeOf(presentation.description, *column).right - view.left - mirrored(presentation, point).x,
                 false,
                 point};
         SetCapture(presentation.window);
         return go_on;
     }
-    // A script may have changed the text meanwhile. A button may have no name.
-    const Part* const part = name.empty() ? hitAt(presentation, point).part : presentation.description.findPart(name);
-    if (part && part->kind == PartKind::button) {
-        const Part button = *part;
-        if (isOfRow && goToRow(presentation, presentation.rows->rowOf(place)) < 0) return stop;   // the one to delete
-        press(presentation, button, isOfRow ? view.row : row);
+    const auto isThere = [&] { return view.row && view.row == presentation.rows->rowOf(target.row); };
+    if (hit.part && hit.part->kind == PartKind::button) {
+        const Part button = *hit.part;
+        if (isOfRow && (goToRow(presentation, hit.row) < 0 || !isThere())) return stop;   // the one to delete
+        press(presentation, button, presentation.rows->rowOf(target.row));
         return go_on;
     }
-    const uint32_t now = presentation.rows->rowOf(place);
-    if (!now) return go_on;
-    const auto fieldOfPart = [&](const Part* pressed) {
-        return pressed && isEditable(presentation.description, *pressed) ? pressed->column : 0;
+    if (!hit.row) return go_on;
+    const auto fieldOfPart = [&] {
+        return hit.part && isEditable(presentation.description, *hit.part) ? hit.part->column : 0;
     };
-    uint32_t column = fieldOfPart(part);
-    int32_t answer = column ? goTo(presentation, now, column, true) : goToRow(presentation, now, true);
-    if (answer > 0 && !column && !name.empty() && presentation.window) {
-        column = fieldOfPart(presentation.description.findPart(name));   // the script of this row may let people in
+    uint32_t column = fieldOfPart();
+    int32_t answer = column ? goTo(presentation, hit.row, column, true) : goToRow(presentation, hit.row, true);
+    if (answer > 0 && !column && findAgain(presentation, target) && isThere()) {
+        column = fieldOfPart();   // the script of this row may let people in
         if (column) answer = goToColumn(presentation, column);
     }
     if (answer < 0) {
@@ -220,35 +263,56 @@ intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint
         if (presentation.window && GetCapture() == presentation.window) ReleaseCapture();
         return stop;
     }
-    if (!presentation.window) return stop;
-    selectByPress(presentation, presentation.rows->rowOf(place), keys, point);
-    // The script of the click drags the rows.
-    if (!column || column > presentation.description.columnCount() || GetCapture() == presentation.window) return go_on;
-    const EditStyle style = presentation.description.columnPart(column).edit.style;
-    if (style == EditStyle::check) {
-        const CheckValues values = checkValuesOf(presentation.description.columnPart(column));
-        choose(presentation, plainItem(presentation, now, column) == values.on ? values.off : values.on);
-    } else if (style == EditStyle::radio) {
+    if (!findAgain(presentation, target)) return presentation.window ? go_on : stop;
+    selectByPress(presentation, hit.row, keys, point);
+    // The script of the click drags the rows, or that of the row has led the person elsewhere.
+    if (!column || GetCapture() == presentation.window || !isThere() || view.column != column) return go_on;
+    const Part& field = presentation.description.columnPart(column);
+    if (field.edit.style == EditStyle::check) {
+        const CheckValues values = checkValuesOf(field);
+        choose(presentation, plainItem(presentation, view.row, column) == values.on ? values.off : values.on);
+    } else if (field.edit.style == EditStyle::radio) {
         const std::vector<Choice> choices = choicesOf(presentation, column);
-        const RECT place = placeOfField(presentation, now, column), field{0, 0, place.width(), place.height()};
+        const RECT place = placeOfField(presentation, view.row, column), inside{0, 0, place.width(), place.height()};
         for (size_t i = 0; i < choices.size(); ++i)
-            if (placeOfRadio(presentation.description.columnPart(column), field, i, choices.size()).contains(inField)) {
+            if (placeOfRadio(field, inside, i, choices.size()).contains(target.inField)) {
                 choose(presentation, choices[i].data);
                 break;
             }
-    } else if (style == EditStyle::document) {
-        if (isDouble) activateDocument(presentation, now, column, 0);
-    } else if (style != EditStyle::list || isOnArrow(presentation, now, column, point)) {
-        fieldOf(presentation).clickAt(point, message);
+    } else if (field.edit.style == EditStyle::document) {
+        if (isDouble) activateDocument(presentation, view.row, column, 0);
+    } else {
+        clickInField(presentation, target, message);
     }
+    return go_on;
+}
+
+bool isNear(const Target& target, HWND window, POINT point) {
+    ClientToScreen(window, &point);   // a script may have moved the window
+    return target.window == window && std::abs(point.x - target.onScreen.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
+           std::abs(point.y - target.onScreen.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
+}
+
+intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
+    const bool isDouble = message == WM_LBUTTONDBLCLK;
+    notePress(presentation.view, isDouble, point);   // before a script that waits: that changes the time of the message
+    if (!isDouble || !isNear(firstPress, presentation.window, point)) firstPress = targetAt(presentation, point);
+    Target target = firstPress;
+    if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return stop;
+    if (!findAgain(presentation, target)) return go_on;
+    if (!target.hit.isRowEdge) return pressOn(presentation, keys, target, message);
+    const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
+    drag = {presentation.window, Drag::rows, "", height - point.y, false, point, keys, message, no_place, target};
+    SetCapture(presentation.window);
     return go_on;
 }
 
 // Who presses on the line below a row and moves nothing has meant the row.
 void clickAboveLine(Presentation& presentation, const Drag& pressed) {
     const HWND window = presentation.window;
-    const POINT point{pressed.from.x, pressed.from.y - row_edge};
-    pressLeft(presentation, pressed.keys, point, pressed.press);
+    const POINT point = pressed.target.point;
+    Target target = pressed.target;
+    if (findAgain(presentation, target)) pressOn(presentation, pressed.keys, target, pressed.press);
     const HWND holding = GetCapture();   // the button is up already
     if (!window || !holding || (holding != window && !IsChild(window, holding))) return;
     POINT inside = point;
@@ -311,9 +375,12 @@ void sortBy(Presentation& presentation, const Part& part) {
 bool press(Presentation& presentation, const Part& button, uint32_t row) {
     const Held held = presentation.shared_from_this();
     const std::string name = button.name, action = button.action;
-    if (!finishText(presentation)) return false;
+    const Place place = presentation.rows->placeOf(row);
+    const auto isGone = [&] { return row && !(row = presentation.rows->rowOf(place)); };   // else it may have moved
+    if (!finishText(presentation) || isGone()) return false;
     if (notify(presentation, Event::button_clicking, {EventArgument::of(int64_t{row}), EventArgument::ofPart(name)}) !=
-        go_on)
+            go_on ||
+        isGone())
         return false;
     const int32_t answer = action.empty() ? 0 : runAction(presentation, action);
     notify(presentation, Event::button_clicked,

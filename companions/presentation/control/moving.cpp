@@ -164,9 +164,10 @@ void tellField(Presentation& presentation) {
     notify(presentation, Event::item_change_focus, {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(name)});
 }
 
-// `isGoingOn`: to another field of that row, which scripts hear of then.
-int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, bool isGoingOn) {
+// `next` is the field there to which the person goes on: scripts hear of it then. 0 for none.
+int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint32_t next) {
     View& view = presentation.view;
+    const bool isGoingOn = next && next != view.column;
     if (row == 0 || row > presentation.rows->count()) return -1;
     const Held held = presentation.shared_from_this();
     if (row == view.row) {
@@ -199,7 +200,8 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, bool
     }
     if (!isGoingOn) tellField(presentation);
     if (presentation.view.window && !followRichText(presentation)) {
-        ensureVisible(presentation, view.row, view.column);
+        // Not the field before, from which the row would scroll away below the pointer.
+        ensureVisible(presentation, view.row, isByMouse || isGoingOn ? next : view.column);
         fieldOf(presentation).follow();
     }
     return 1;
@@ -208,7 +210,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, bool
 }   // namespace
 
 int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
-    return changeRow(presentation, row, isByMouse, false);
+    return changeRow(presentation, row, isByMouse, 0);
 }
 
 int32_t goToColumn(Presentation& presentation, uint32_t column) {
@@ -229,8 +231,7 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
 }
 
 int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isByMouse) {
-    const bool isGoingOn = column != presentation.view.column;
-    return changeRow(presentation, row, isByMouse, isGoingOn) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
+    return changeRow(presentation, row, isByMouse, column) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
 }
 
 namespace {
