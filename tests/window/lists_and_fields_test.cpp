@@ -67,6 +67,48 @@ TEST(ListTest, ScriptsFillSearchAndSelect) {
             {"c.SetState(0, TRUE) + c.TotalSelected()", "3"}});
 }
 
+// The script of the field that is left brings another item below the pointer.
+TEST(ListTest, AClickIsForTheItemThatWasThere) {
+    const struct {
+        const char *type, *does, *chosen;
+    } cases[] = {
+        {"TextList", "c.DeleteItem(1)", "-1"},
+        {"TextList", "c.SetTop(9)", "2"},
+        {"TextList", "c.Reset()\n Fill()", "2"},
+        {"ListViewControl", "c.DeleteItem(1)", "-1"},
+        {"ListViewControl", "c.DeleteItems()\n Fill()", "2"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.type) + ": " + each.does);
+        const bool isView = each.type[0] == 'L';
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              std::string("global type main from Window\n integer Width = 2000\n integer Height = 1500\nend type\n"
+                          "type field from TextField within main\n integer Y = 1000\n integer Width = 400\n"
+                          " integer Height = 90\n integer TabOrder = 10\nend type\ntype c from ") +
+                  each.type + " within main\n integer Width = 600\n integer Height = 400\n" +
+                  (isView ? " ListLook Look = LookList\n" : "") +
+                  " integer TabOrder = 20\nend type\n"
+                  "event c.Constructor ()\n Fill()\nend event\nevent field.FocusLost ()\n " +
+                  each.does +
+                  "\nend event\npublic subroutine Fill ()\n integer i\n for i = 1 to 20\n  c.AddItem(\"item \" + "
+                  "String(i)" +
+                  (isView ? ", 0" : "") +
+                  ")\n end for\nend subroutine\n"
+                  "public function string Chosen ()\n return String(c.SelectedIndex())\nend function\n"}});
+        application.run({[&] {
+            const HWND list = application.window("c");
+            POINT second{20, 24};
+            ClientToScreen(list, &second);
+            click(second);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Chosen"), each.chosen);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 TEST(ListTest, LongItemsCanBeScrolledTo) {
     const std::string add = "c.AddItem(Fill(\"long \", 400))";
     for (const auto& [type, message] :

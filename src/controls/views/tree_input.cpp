@@ -191,12 +191,13 @@ bool TreeView::isOnItem(uint32_t flags) const {
 }
 
 void TreeView::press(POINT point) {
+    TVHITTESTINFO test{point};
+    hit(test);   // before scripts that hear of it scroll or fill the tree
     if (!mayLeaveFor(window_)) return;
     clickIsDone_ = editor_ != 0;   // it ends the editing, and doesn't begin another
     endEdit(false);
     endSearch();
-    TVHITTESTINFO test{point};
-    hit(test);
+    if (test.item && !itemOf(test.item)) return takeFocus();
     if (test.flags & TVHT_ONITEMBUTTON) {
         takeFocus();
         expand(test.item, TVE_TOGGLE);

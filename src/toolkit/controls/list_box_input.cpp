@@ -106,9 +106,11 @@ bool ListBox::leavesPress(POINT onScreen) {
 }
 
 void ListBox::press(POINT point, bool twice) {
-    if (!showsFocus() && !takeFocus(control())) return;
     const int32_t index = itemAt(point);
-    if (index < 0) return;
+    const std::string text = isItem(index) && hasTexts() ? item(index).text() : "";
+    if (!showsFocus() && !takeFocus(control())) return;
+    // A script that has heard of it may have scrolled or filled the list: the press is for the item that was there.
+    if (!isItem(index) || (hasTexts() && text != item(index).text())) return;
     if (twice) {
         if (selectsMany() || selected_ == index) notify(LBN_DBLCLK);
         return;
