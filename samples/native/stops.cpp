@@ -1,9 +1,11 @@
 // Runs an application, stops whenever a line of a class is reached, and prints what all variables hold there.
 //
-//    g++ -std=c++20 -I include samples/native/stops.cpp rari80.dll -o stops
-//    stops bank Account 41 bank.kzd accounts.kzd
+//    build/release/bin/kz build samples/bank -o build/bank/bank
+//    g++ -std=c++20 -I include samples/native/stops.cpp build/bank/rari80.dll -Wl,-rpath,'$ORIGIN' -o build/bank/stops
+//    cd build/bank
+//    ./stops bank Account 41 bank.kzd accounts.kzd
 //
-// The libraries are those that `kz build` delivers; the first one has the application.
+// The first library has the application.
 
 #include <cstdio>
 #include <cstdlib>

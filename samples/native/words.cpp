@@ -1,7 +1,7 @@
 // A module for scripts: takes a text apart and tells an object of each word. `words/` has an application that uses it.
 //
-//    g++ -std=c++20 -shared -fPIC -I include words.cpp bin/rari80.dll -o words/words.so
-//    bin/kz run words
+//    g++ -std=c++20 -shared -fPIC -I include samples/native/words.cpp build/release/bin/rari80.dll -o samples/native/words/words.so
+//    build/release/bin/kz run samples/native/words
 
 #include <cctype>
 #include <memory>

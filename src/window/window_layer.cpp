@@ -91,7 +91,10 @@ void window_layer::prepareForWindows(obThis* session) {
     if (platform::presenting::isModuleUnusable()) platform::endWithoutLibrary();   // nobody would see the window
     static const bool isTold =
         platform::presenting::isNobodyThere() &&
-        MessageBoxA(0, "There is no display: nobody can see or close the windows.", "Open", MB_ICONWARNING);
+        MessageBoxA(0,
+                    "There is no display: nobody can see or close the windows. The variable DISPLAY must name one. "
+                    "Ctrl+C ends the application.",
+                    "Open", MB_ICONWARNING);
     static_cast<void>(isTold);
     FN_RUNTIME_DATA& data = *session->window_data;
     offerControls(session);
