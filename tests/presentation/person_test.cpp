@@ -248,11 +248,20 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         "public function string Selected ()\n string rows\n long row = list.GetSelectedRow(0)\n while row > 0\n"
         "  rows += Right(list.GetItemString(row, 2), 1)\n  row = list.GetSelectedRow(row)\n end while\n"
         " return rows + \" at \" + String(list.GetRow()) + \";\"\nend function\n"
-        "public function string Search (string condition)\n"
-        " list.SetFilter(condition)\n list.Filter()\n list.Sort()\n return Selected()\nend function\n"
-        "public function string Searches ()\n list.SetSort(\"id\")\n"
-        " return Search(\"id <> 1\") + Search(\"\") + Search(\"id > 5\") + Search(\"\")\nend function\n"
-        "public function string Deletes ()\n list.DeleteRow(0)\n return Selected()\nend function\n"));
+        "public function string Search (string condition)\n list.SetFilter(condition)\n list.Filter()\n"
+        " list.SetSort(\"id\")\n list.Sort()\n return \"\"\nend function\n"
+        "public function string Clicked ()\n return String(list.GetClickedRow())\nend function\n"
+        "public function string SearchOthers ()\n return Search(\"id <> 1\")\nend function\n"
+        "public function string SearchNone ()\n return Search(\"id > 5\")\nend function\n"
+        "public function string SearchAll ()\n return Search(\"\")\nend function\n"
+        "public function string DeleteFirst ()\n list.DeleteRow(1)\n return \"\"\nend function\n"
+        "public function string DeleteSelected ()\n long row = list.GetSelectedRow(0)\n while row > 0\n"
+        "  list.DeleteRow(row)\n  row = list.GetSelectedRow(0)\n end while\n return \"\"\nend function\n"));
+    const auto selectedAfter = [&](const char* function) {
+        application.call("main", function);
+        serveMessages();
+        return application.call("main", "Selected");
+    };
     const auto clickAt = [&](int32_t y) {
         POINT place{130, y};
         ClientToScreen(application.window("list"), &place);
@@ -261,7 +270,10 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
     };
     application.run({[&] {
         clickAt(35);
-        EXPECT_EQ(application.call("main", "Searches"), "2 at 1;2 at 2; at 0;3 at 1;");
+        EXPECT_EQ(selectedAfter("SearchOthers"), "2 at 1;");
+        EXPECT_EQ(selectedAfter("SearchAll"), "2 at 2;");
+        EXPECT_EQ(selectedAfter("SearchNone"), " at 0;");
+        EXPECT_EQ(selectedAfter("SearchAll"), "3 at 1;");
         press({VK_DOWN});
         pressKey(VK_SHIFT);
         clickAt(75);
@@ -275,8 +287,20 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         clickAt(55);
         releaseKey(VK_SHIFT);
         EXPECT_EQ(application.call("main", "Selected"), "32 at 2;");
+        press({VK_DOWN});
+        clickAt(75);   // into the field that is open there
+        EXPECT_EQ(application.call("main", "Clicked"), "3");
+        selectedAfter("SearchOthers");
+        EXPECT_EQ(application.call("main", "Clicked"), "2");
+        selectedAfter("SearchAll");
         clickAt(35);
-        EXPECT_EQ(application.call("main", "Deletes"), "2 at 1;");
+        pressKey(VK_CONTROL);
+        clickAt(55);
+        releaseKey(VK_CONTROL);
+        EXPECT_EQ(selectedAfter("DeleteFirst"), "2 at 1;");
+        press({VK_DOWN});
+        EXPECT_EQ(application.call("main", "Selected"), "1 at 2;");
+        EXPECT_EQ(selectedAfter("DeleteSelected"), "2 at 1;");   // and no other one
         close(application);
     }});
 }

@@ -185,11 +185,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     if (!row) return -1;
     // What the mouse has selected goes with the keys.
     const Place before = presentation.rows->placeOf(view.row);
-    if (!isByMouse && presentation.description.selected_mouse && view.selectedCount() == 1 && view.isSelected(before)) {
-        view.select(before, false);
-        view.select(place, true);
-        view.selectedFrom = place;
-    }
+    if (!isByMouse && presentation.description.selected_mouse && view.isOnlySelected(before)) view.selectOnly(place);
     view.row = row;
     view.isRowChosen = true;
     view.repaint();

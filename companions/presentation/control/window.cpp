@@ -135,6 +135,7 @@ void followRows(Presentation& presentation) {
         view.column = first ? first : 1;
         InvalidateRect(view.window, nullptr, 0);
     }
+    if (view.selectCurrentInstead()) InvalidateRect(view.window, nullptr, 0);
     updateBars(presentation);
     scrollTo(presentation, view.left, view.top);
     if (std::exchange(view.bringsRow, false)) ensureVisible(presentation, view.row, 0);

@@ -64,11 +64,15 @@ public:
     // The row with which the last selection by mouse began. Alone, it goes with the current one.
     Place selectedFrom = no_place;
     void select(Place place, bool selected);
+    void selectOnly(Place place);   // and the next selection by mouse begins there
+    bool isOnlySelected(
+        Place place) const;        // of the rows that are shown: others were deleted, or are kept back by a filter
+    bool selectCurrentInstead();   // where the row that was selected and current has gone: whether it had
     void selectNone() {
         selected_.clear();
         selectedCount_ = 0;
     }
-    uint32_t selectedCount() const { return selectedCount_; }
+    uint32_t selectedCount() const { return selectedCount_; }   // also of those that aren't shown
 
     std::vector<int32_t>
         heights;   // of detail bands that SetDetailHeight has changed, by place; below 0 and beyond: the usual one
@@ -92,10 +96,13 @@ public:
 private:
     bool isRowSeen() const;   // as it was laid out last
     void followRow(const RowsChange& change);
-    void selectCurrentInstead();
+    void followClicked(const RowsChange& change);
+    void noteSelectedGone();
 
     Rows* rows_ = nullptr;
-    Place current_ = no_place;   // the row that `row` was when the order last changed
+    Place current_ = no_place,
+          clicked_ = no_place;      // the rows that `row` and `clickedRow` were when the order last changed
+    bool isSelectedGone_ = false;   // the only selected row was the current one, and is no more
     std::vector<bool> selected_;
     uint32_t selectedCount_ = 0;
 };

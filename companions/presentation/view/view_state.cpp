@@ -1,6 +1,7 @@
 // What is current and selected, while rows change under it.
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/within_memory.h"
 #include "toolkit/window.h"
@@ -37,6 +38,18 @@ void View::select(Place place, bool selected) {
     selected ? ++selectedCount_ : --selectedCount_;
 }
 
+void View::selectOnly(Place place) {
+    selectNone();
+    select(place, true);
+    selectedFrom = place;
+}
+
+bool View::isOnlySelected(Place place) const {
+    return isSelected(place) &&
+           (selectedCount_ == 1 || std::ranges::none_of(rows_->list(Buffer::main),
+                                                        [&](Place each) { return each != place && isSelected(each); }));
+}
+
 bool View::isRowSeen() const {
     if (!window || !row || (ends.empty() ? !rowHeight : row > ends.size())) return false;
     RECT client{};
@@ -52,6 +65,7 @@ void View::rowsChanged(const RowsChange& change) {
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
     if (change.kind != RowsChange::reordering && change.kind != RowsChange::resetting) changed();
     followRow(change);
+    followClicked(change);
     bringsRow |= wasSeen && row != before;
 }
 
@@ -63,7 +77,7 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::inserted:
         if (row == 0) {
             row = 1;   // there has to be a current one
-            selectCurrentInstead();
+            noteSelectedGone();
         } else if (row >= change.row)
             row += change.count;
         return;
@@ -73,7 +87,7 @@ void View::followRow(const RowsChange& change) {
         else if (row >= change.row) {
             row = std::min(change.row, rows_->count());
             forgetTyped();
-            if (!rows_->rowOf(selectedFrom)) selectCurrentInstead();
+            if (!rows_->rowOf(selectedFrom)) noteSelectedGone();
         }
         return;
     case RowsChange::reordering: current_ = rows_->placeOf(row); return;
@@ -81,7 +95,7 @@ void View::followRow(const RowsChange& change) {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
         if (!now) forgetTyped();
         row = now ? now : std::min(std::max(row, 1u), rows_->count());
-        if (!now && (current_ == no_place || !rows_->rowOf(selectedFrom))) selectCurrentInstead();
+        if (!now && (current_ == no_place || !rows_->rowOf(selectedFrom))) noteSelectedGone();
         return;
     }
     case RowsChange::retrieved:
@@ -98,17 +112,43 @@ void View::followRow(const RowsChange& change) {
         forgetTyped();
         selectNone();
         selectedFrom = no_place;
+        isSelectedGone_ = false;
         heights.clear();
     }
 }
 
-// Where the row that a click has selected was the current one and has gone, or none was left.
-void View::selectCurrentInstead() {
-    if (!row || selectedCount_ != 1 || !isSelected(selectedFrom)) return;
-    withinMemory(false, [&] {
-        select(selectedFrom, false);
-        selectedFrom = rows_->placeOf(row);
-        select(selectedFrom, true);
+// A menu works with the row that was clicked, whatever a timer has done to the others meanwhile.
+void View::followClicked(const RowsChange& change) {
+    if (!clickedRow) return;
+    switch (change.kind) {
+    case RowsChange::inserted:
+        if (clickedRow >= change.row) clickedRow += change.count;
+        return;
+    case RowsChange::removed:
+        if (clickedRow >= change.row + change.count)
+            clickedRow -= change.count;
+        else if (clickedRow >= change.row)
+            clickedRow = 0;
+        return;
+    case RowsChange::reordering: clicked_ = rows_->placeOf(clickedRow); return;
+    case RowsChange::reordered: clickedRow = clicked_ == no_place ? 0 : rows_->rowOf(clicked_); return;
+    case RowsChange::item:
+    case RowsChange::resetting:
+    case RowsChange::retrieved:
+    case RowsChange::reset: return;
+    }
+}
+
+// The current row is selected in its place when the script has ended: one that deletes what is selected, row by row, would never be through.
+void View::noteSelectedGone() {
+    isSelectedGone_ |= selectedCount_ == 1 && isSelected(selectedFrom);
+}
+
+bool View::selectCurrentInstead() {
+    if (!row || !std::exchange(isSelectedGone_, false) || selectedCount_ != 1 || !isSelected(selectedFrom))
+        return false;
+    return withinMemory(false, [&] {
+        selectOnly(rows_->placeOf(row));
         return true;
     });
 }
