@@ -255,12 +255,21 @@ int32_t usualLength(SQLULEN size) {
 
 }   // namespace
 
+int32_t Statement::scaleOf(const Description& column) const {
+    if (connection_->database().columnsHoldAnything) return INT16_MAX;
+    switch (typeOf(column.type, column.typeName)) {
+    case dbi_real: return scale_of_short_floats;
+    case dbi_double: return INT16_MAX;   // ODBC tells no places
+    default: return column.digits;
+    }
+}
+
 void Statement::describe(DBI_SELECT_ITEM* items, uint32_t count) {
     for (uint32_t i = 0; i < std::min(count, columnCount()); ++i) {
         const Description described = column(static_cast<SQLUSMALLINT>(i + 1));
         items[i].length = usualLength(described.size);
         items[i].type = typeOf(described.type, described.typeName);
-        items[i].scale = connection_->database().columnsHoldAnything ? INT16_MAX : described.digits;
+        items[i].scale = scaleOf(described);
         std::snprintf(items[i].name, sizeof items[i].name, "%s", described.name.c_str());
     }
 }

@@ -64,6 +64,7 @@ private:
         SQLULEN size;
     };
     Description column(SQLUSMALLINT number);
+    int32_t scaleOf(const Description& column) const;
     void findNumbers(std::vector<Description>& columns) const;
     SQLLEN typeOfColumn(uint32_t column);   // 0 where a column holds anything
     bool hasRows() const { return executed_ && columns_; }

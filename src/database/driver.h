@@ -328,8 +328,9 @@ struct DBI_SELECT_ITEM {
     DBI_TYPE_CODE type;
     char name[130];
     bool holdsNumbers;   // as described; the type becomes that of the variable
-    int32_t scale;       // as described: the places to which the column rounds decimals
+    int32_t scale;       // as described: the places to which the column rounds decimals, or `scale_of_short_floats`
 };
+inline constexpr int32_t scale_of_short_floats = -1;   // the column keeps the first digits, wherever the point is
 
 // A value that is bound to a marker in a statement.
 struct DBI_PARAMETER_VALUE {

@@ -279,6 +279,23 @@ TEST_F(DatabaseRows, ChangeWhatTheyShowRounded) {
           "1-1Somebody else has changed or deleted this row meanwhile"}});
 }
 
+// A short floating-point column keeps 7 digits, and has no places to which it rounds. Others' changes are noticed there, too.
+TEST_F(DatabaseRows, SaveDecimalsAgainThatTheTableMeasures) {
+    const std::string made =
+        "Run(t, \"drop table if exists weights\")\nRun(t, \"create table weights (id integer primary key, grams "
+        "float(24))\")\ncommit using t;\nstore.InsertRow(0)\nstore.SetItem(1, 1, 1)\nstore.SetItem(1, 2, ";
+    const std::string saved = ")\nstring all = String(store.Update())\ncommit using t;\n",
+                      again = "store.SetItem(1, 2, 2)\nreturn all + String(store.Update())",
+                      other = "Run(u, \"update weights set grams = 12\")\ncommit using u;\n";
+    expectRows(
+        "retrieve(statement=\"select id, grams from weights\") update(table=weights)"
+        " column(name=id type=long key=yes) column(name=grams type=decimal scale=3)",
+        {{made + "0.1" + saved + again, "11"},
+         {made + "1234.567" + saved + again, "11"},
+         {made + "123456.789" + saved + again, "11"},
+         {made + "12.25" + saved + other + again, "1-1"}});
+}
+
 TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
     expectRows(
         orders,

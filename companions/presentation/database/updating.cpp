@@ -67,9 +67,16 @@ bool sameMeasured(const Value& kept, const Value& known) {
     return kept.real == shorter || kept.real == read;
 }
 
-// Whether the database has only dropped parts of a second, or rounded them; or a decimal, to the places that its column has.
+// Whether the database has only dropped parts of a second, or rounded them; or a decimal, to the places or digits that its column has.
 bool sameButForDigits(const Value& kept, const Value& sent, int32_t scale) {
     if (kept.isNull || sent.isNull || kept.type != sent.type) return false;
+    if (sent.type == Type::decimal && scale == scale_of_short_floats) {
+        constexpr double least_told = 1e-5;   // MariaDB gives 6 digits
+        std::string memory;
+        const std::optional<Value> there = converted(kept, Type::real, memory),
+                                   known = converted(sent, Type::real, memory);
+        return there && known && std::abs(there->real - known->real) <= least_told * std::abs(known->real);
+    }
     if (sent.type == Type::decimal) {
         Value rounded = sent;
         return scale < sent.decimal.scale &&
