@@ -625,6 +625,21 @@ TEST(PersonAtARowscape, TypesOverWhatWasTakenOver) {
     }});
 }
 
+// What is refused in a hidden form can't be mended there, and nobody is told: saving through the list did nothing.
+TEST(PersonAtARowscape, SavesBesideAHiddenFormWithAWrongText) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "type form from Rowscape within main\n integer Y = 1400\n integer Width = 900\n integer Height = 400\nend "
+        "type\n"
+        "public function string Saves ()\n form.Create(list.Describe(\"rowscape.syntax\"))\n list.ShareData(form)\n"
+        " form.SetColumn(3)\n form.SetText(\"abc\")\n form.Visible = false\n list.SetColumn(2)\n"
+        " list.SetText(\"new\")\n return String(list.AcceptText()) + list.GetItemString(1, 2)\nend function\n"));
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Saves"), "1new");
+        close(application);
+    }});
+}
+
 // What is no number of the column, or was meant as another one.
 TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
     Application application(windowWith("rowscape(processing=grid) " + columns));

@@ -121,7 +121,10 @@ int32_t acceptTextOfAll(Presentation& presentation) {
     for (size_t i = all.size(); i-- > 0;) {
         const bool isOther = i > 0;
         if (isOther && (all[i]->rows != presentation.rows || all[i]->view.isAccepting)) continue;   // its script saves
-        if (acceptText(*all[i]) < 0) return -1;
+        const HWND window = all[i]->view.window;
+        const bool canBeMended =
+            !isOther || !window || IsWindowVisible(window);   // else nobody would learn why nothing is saved
+        if (acceptText(*all[i]) < 0 && canBeMended) return -1;
     }
     return 1;
 }
