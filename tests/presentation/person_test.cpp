@@ -255,8 +255,11 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         "public function string SearchNone ()\n return Search(\"id > 5\")\nend function\n"
         "public function string SearchAll ()\n return Search(\"\")\nend function\n"
         "public function string DeleteFirst ()\n list.DeleteRow(1)\n return \"\"\nend function\n"
-        "public function string DeleteSelected ()\n long row = list.GetSelectedRow(0)\n while row > 0\n"
-        "  list.DeleteRow(row)\n  row = list.GetSelectedRow(0)\n end while\n return \"\"\nend function\n"));
+        "public function string Delete (boolean asks)\n long row = list.GetSelectedRow(0)\n while row > 0\n"
+        "  list.DeleteRow(row)\n  if asks then Yield()\n  row = list.GetSelectedRow(0)\n end while\n return \"\"\n"
+        "end function\n"
+        "public function string DeleteSelected ()\n return Delete(false)\nend function\n"
+        "public function string DeleteAsking ()\n list.InsertRow(0)\n return Delete(true)\nend function\n"));
     const auto selectedAfter = [&](const char* function) {
         application.call("main", function);
         serveMessages();
@@ -301,6 +304,7 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         press({VK_DOWN});
         EXPECT_EQ(application.call("main", "Selected"), "1 at 2;");
         EXPECT_EQ(selectedAfter("DeleteSelected"), "2 at 1;");   // and no other one
+        EXPECT_EQ(selectedAfter("DeleteAsking"), " at 1;");
         close(application);
     }});
 }

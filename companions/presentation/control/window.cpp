@@ -14,6 +14,7 @@
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
 #include "handles.h"
+#include "objmgr/session/call_frames.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
 #include "text/attributes.h"
@@ -135,7 +136,9 @@ void followRows(Presentation& presentation) {
         view.column = first ? first : 1;
         InvalidateRect(view.window, nullptr, 0);
     }
-    if (view.selectCurrentInstead()) InvalidateRect(view.window, nullptr, 0);
+    // A script that deletes what is selected, row by row, may show a box or yield in between.
+    const bool isWithinScript = presentation.session && markWithinScript(presentation.session);
+    if (!isWithinScript && view.selectCurrentInstead()) InvalidateRect(view.window, nullptr, 0);
     updateBars(presentation);
     scrollTo(presentation, view.left, view.top);
     if (std::exchange(view.bringsRow, false)) ensureVisible(presentation, view.row, 0);
