@@ -19,5 +19,6 @@ bool startProgram(const std::vector<std::string>& words);
 // When the machine or a person at the terminal asks this program to end (SIGTERM, Ctrl+C), the function is called, on a thread of its
 // own, and the program ends itself. Ctrl+C for the second time ends it at once.
 void whenAskedToEnd(void (*act)());
+void endWhenAsked();   // at once, as before that call
 
 }   // namespace platform

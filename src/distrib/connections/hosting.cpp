@@ -8,6 +8,7 @@
 #include "engine/calls/routine_execution.h"
 #include "objmgr/errors.h"
 #include "objmgr/session/session.h"
+#include "platform/process.h"
 #include "platform/user.h"
 
 using namespace hosting;
@@ -60,8 +61,9 @@ bool start(obThis* session, Listeners* out) {
         const bool isOpen = !hasProperty(listener.get(), property_location) && !asksClients(session);
         if (isOpen) listener->SetProperty(property_local_only, "1");
         if (listener->StartListening() < 0) {
-            reportFailure(session, listener.get());
             stop(*out);
+            platform::endWhenAsked();   // nobody is served, and a box may tell of it for long
+            reportFailure(session, listener.get());
             return false;
         }
         if (isOpen && !std::exchange(isSaid, true)) platform::tellPerson(open_door);

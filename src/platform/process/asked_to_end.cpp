@@ -57,3 +57,11 @@ void platform::whenAskedToEnd(void (*act)()) {
     CloseHandle(thread);
     for (const int number : {SIGTERM, SIGINT}) catchSignal(number);
 }
+
+void platform::endWhenAsked() {
+    for (const int number : {SIGTERM, SIGINT}) {
+        struct sigaction current;
+        sigaction(number, nullptr, &current);
+        if (current.sa_handler == onSignal) std::signal(number, SIG_DFL);
+    }
+}
