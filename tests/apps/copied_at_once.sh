@@ -22,8 +22,7 @@ event Open ()
       if Mod(i, 3) = 0 then Clipboard("text")
       if Clipboard() <> "text" then missing++
    end for
-   puts(String(missing) + " missing")
-   post Close(this)
+   Title = String(missing) + " missing"
 end event
 event later.Clicked ()
    parent.Title = "Waits"
@@ -51,7 +50,12 @@ clipboard_is 'from the script' || fail "others paste an older text"
 printf 'from elsewhere' | xclip -i -selection clipboard
 wait $running
 running=
+diff "$folder/program" <(echo pasted)
+# Both stay until the end: what a program has copied goes with it.
+"$kz" run "$folder/copies" at once >"$folder/program" 2>&1 &
 "$kz" run "$folder/copies" at once >>"$folder/program" 2>&1 &
-"$kz" run "$folder/copies" at once >>"$folder/program" 2>&1
-wait $!
-diff "$folder/program" <(printf 'pasted\n0 missing\n0 missing\n')
+running=$!
+ends() { xdotool search --name "^$1 missing$"; }
+both_are_through() { [ "$(ends '[0-9]+' | wc -l)" = 2 ]; }
+await both_are_through
+[ "$(ends 0 | wc -l)" = 2 ] || fail "somebody found the clipboard empty"
