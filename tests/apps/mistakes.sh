@@ -112,3 +112,10 @@ for round in 1 2 3; do
     wait
     for i in 1 2 3 4 5; do diff output.$i - <<<sold; done
 done
+
+# What has no room on the disk is told with the cause, wherever the building stops.
+for kilobytes in 1 4 10 16 64; do
+    rm -rf shop/build built
+    if (trap '' XFSZ && ulimit -f $kilobytes && "$kz" build shop -o built/shop) >output 2>&1; then exit 1; fi
+    grep -qE '^kz: .*(: there is no room left on the disk|: File too large)\.$' output || { cat output; exit 1; }
+done

@@ -149,7 +149,7 @@ bool copyAtOnce(const fs::path& source, const fs::path& target) {
     return isCopied && isWritten && !failure;
 }
 
-// The run time, and all that it loads by name or starts. Programs that run keep the file that they have opened.
+// The run time, and all that it loads by name or starts. False after saying why. Programs that run keep the file that they have opened.
 bool copyRunTime(const fs::path& folder) {
     std::error_code failure;
     const fs::path here = project::programFolder();
@@ -164,7 +164,7 @@ bool copyRunTime(const fs::path& folder) {
             fs::last_write_time(target, failure) == fs::last_write_time(source, failure))
             continue;
         const NewFile copy(target);
-        if (!copyAtOnce(source, copy.made()) || !copy.keep()) return false;
+        if (!copyAtOnce(source, copy.made()) || !copy.keep()) return cannotWrite(inQuotes(target)) == 0;
     }
     constexpr std::string_view leftOut = LEFT_OUT;   // with the packages that were missing
     if (!leftOut.empty())
@@ -235,10 +235,10 @@ int build(const project::Project& application, const fs::path& target) {
     ob_set_default_appl(session.session, libraries[0].c_str(), application.name.c_str());
     for (const project::Library& library : application.libraries)
         if (!buildLibrary(library, session.session, folder))
-            return failed("The library " + inQuotes(library.file.stem()) + " cannot be built.");
-    if (!buildExecutable(session.session, libraries, target)) return failed(inQuotes(target) + " cannot be built.");
-    if (!copyRunTime(folder)) return failed("The run time cannot be copied to " + inQuotes(folder) + ".");
-    return 0;
+            return failedOnDisk("The library " + inQuotes(library.file.stem()) + " cannot be built");
+    if (!buildExecutable(session.session, libraries, target))
+        return failedOnDisk(inQuotes(target) + " cannot be built");
+    return !copyRunTime(folder);
 }
 
 }   // namespace

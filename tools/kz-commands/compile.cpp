@@ -50,6 +50,10 @@ bool refuse(const std::string& what) {
     failed(what);
     return false;
 }
+bool refuseFile(const std::string& file, const char* what) {
+    failedOnDisk(inQuotes(file) + what);
+    return false;
+}
 
 // ---- what was compiled before
 
@@ -96,7 +100,7 @@ bool changeLibrary(const std::string& file, const std::function<bool(LMI_LIBRARY
     LMI_LIBRARY* library = LMI_OpenLibrary(memory(), file.c_str(), lmi_read_write, 0);
     const bool isDone = library && LMI_BeginChanges(library) == 0 && change(library) && LMI_EndChanges(library, 1) == 0;
     if (library) LMI_CloseLibrary(library);
-    return isDone || refuse(inQuotes(file) + " cannot be written.");
+    return isDone || refuseFile(file, " cannot be written");
 }
 
 bool storeEntry(LMI_LIBRARY* library, std::string name, std::string_view bytes) {
@@ -110,7 +114,7 @@ using Entries = std::map<std::string, std::string>;   // the bytes of a library'
 // A new library with these.
 bool storeEntries(const Entries& entries, const std::string& file) {
     std::remove(file.c_str());
-    if (LMI_CreateLibrary(memory(), file.c_str(), "") != 0) return refuse(inQuotes(file) + " cannot be written.");
+    if (LMI_CreateLibrary(memory(), file.c_str(), "") != 0) return refuseFile(file, " cannot be written");
     return changeLibrary(file, [&](LMI_LIBRARY* target) {
         return std::ranges::all_of(entries,
                                    [&](const auto& entry) { return storeEntry(target, entry.first, entry.second); });
@@ -133,7 +137,7 @@ bool readEntries(const std::string& file, Entries& out, bool all = false) {
                                    LMI_CloseEntry(source) >= 0;
                         });
     if (source) LMI_CloseLibrary(source);
-    return isDone || refuse(inQuotes(file) + " cannot be read.");
+    return isDone || refuseFile(file, " cannot be read");
 }
 
 // Groups tell when their source changed and when they were compiled. All of an application get the same time, since they fit each
@@ -560,11 +564,13 @@ bool compileStale(const Project& project, std::vector<Part>& parts) {
     bool isWhole = true;
     for (size_t i = 0; i < made.size(); ++i)
         isDone = isDone && finishLibrary(temporary[i], made[i], parts, i, time, isWhole);
-    std::error_code failure;
+    std::error_code failure, none;
     for (size_t i = 0; i < made.size(); ++i) {
         if (isDone) fs::rename(made[i], project.libraries[i].file, failure);
-        fs::remove(made[i], failure);
-        fs::remove(temporary[i], failure);
+        if (isDone && failure)
+            isDone = refuse(inQuotes(project.libraries[i].file) + " cannot be replaced: " + failure.message() + ".");
+        fs::remove(made[i], none);
+        fs::remove(temporary[i], none);
     }
     if (isDone && !(isWhole && rememberParts(project, parts))) forgetParts();
     return isDone;
@@ -609,7 +615,7 @@ bool compile(const Project& project) {
     if (isStale && !compileStale(project, parts)) return false;
     tellOfUnused(parts);
     // Where nothing is stale, the next run only looks again.
-    return writeRecord(project, parts) || !isStale || refuse(inQuotes(made::file_name) + " cannot be written.");
+    return writeRecord(project, parts) || !isStale || cannotWrite(inQuotes(made::file_name)) == 0;
 }
 
 }   // namespace project

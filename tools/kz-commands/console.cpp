@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "foundation/text/storage_text.h"
+#include "platform/types.h"
 
 // ---- telling
 
@@ -17,6 +18,10 @@ int failed(const std::string& what) {
 // Whoever reads the output may have seen enough and close it, as `head` does. That is no news to anyone.
 int cannotWrite(const std::string& title) {
     return errno == EPIPE ? 1 : failed(title + " cannot be written: " + std::strerror(errno) + ".");
+}
+
+int failedOnDisk(const std::string& what) {
+    return failed(what + (GetLastError() == ERROR_DISK_FULL ? ": there is no room left on the disk." : "."));
 }
 
 std::string inQuotes(const std::string& name) {

@@ -12,6 +12,8 @@
 // Say on the standard error stream what went wrong, and return the exit status 1.
 int failed(const std::string& what);
 int cannotWrite(const std::string& title);   // with the cause that `errno` has
+int failedOnDisk(
+    const std::string& what);   // a sentence without its full stop: it ends with the cause when the disk is full
 std::string inQuotes(const std::string& name);
 
 inline bool isHelp(const char* argument) {
