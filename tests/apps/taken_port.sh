@@ -19,6 +19,8 @@ event Open ()
    door.ApplicationName = "$(cat "$folder/port")"
 end event
 END
+DISPLAY= "$kz" run "$folder/store" >"$folder/program" 2>&1 || true
+grep -q "Port $(cat "$folder/port") is taken" "$folder/program" || fail "it doesn't say why"
 "$kz" run "$folder/store" >"$folder/program" 2>&1 &
 running=$!
 await has_focus "Velmorandine Application Execution Error (R0052)"

@@ -1,6 +1,7 @@
 #include "distrib/connections/hosting.h"
 
 #include <algorithm>
+#include <string>
 
 #include "distrib/connections/script_objects.h"
 #include "distrib/connections/server_session.h"
@@ -39,7 +40,14 @@ void reportFailure(obThis* session, DKZ_LISTENER* listener) {
     int32_t number = 0;
     listener->GetErrorText(&text);
     listener->GetErrorNumber(&number);
-    rt_show_error_message(session, text ? text : "", number, 0);
+    std::string shown = text ? text : "";
+    if (shown.find("WSAEADDRINUSE") != shown.npos) {
+        const char* port = nullptr;
+        listener->GetProperty(property_application, &port);
+        shown += "\n\nPort " + std::string(port ? port : "") +
+                 " is taken: another program listens there, or this application runs already.";
+    }
+    rt_show_error_message(session, shown.c_str(), number, 0);
 }
 
 }   // namespace
