@@ -259,7 +259,8 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         "  list.DeleteRow(row)\n  if asks then Yield()\n  row = list.GetSelectedRow(0)\n end while\n return \"\"\n"
         "end function\n"
         "public function string DeleteSelected ()\n return Delete(false)\nend function\n"
-        "public function string DeleteAsking ()\n list.InsertRow(0)\n return Delete(true)\nend function\n"));
+        "public function string DeleteAsking ()\n list.SetItem(list.InsertRow(0), 2, \"4\")\n return Delete(true)\nend "
+        "function\n"));
     const auto selectedAfter = [&](const char* function) {
         application.call("main", function);
         serveMessages();
@@ -304,7 +305,7 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         press({VK_DOWN});
         EXPECT_EQ(application.call("main", "Selected"), "1 at 2;");
         EXPECT_EQ(selectedAfter("DeleteSelected"), "2 at 1;");   // and no other one
-        EXPECT_EQ(selectedAfter("DeleteAsking"), " at 1;");
+        EXPECT_EQ(selectedAfter("DeleteAsking"), "4 at 1;");
         close(application);
     }});
 }

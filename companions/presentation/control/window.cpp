@@ -14,6 +14,7 @@
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
 #include "handles.h"
+#include "objmgr/session/after_scripts.h"
 #include "objmgr/session/call_frames.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
@@ -137,8 +138,10 @@ void followRows(Presentation& presentation) {
         InvalidateRect(view.window, nullptr, 0);
     }
     // A script that deletes what is selected, row by row, may show a box or yield in between.
-    const bool isWithinScript = presentation.session && markWithinScript(presentation.session);
-    if (!isWithinScript && view.selectCurrentInstead()) InvalidateRect(view.window, nullptr, 0);
+    if (presentation.session && markWithinScript(presentation.session))
+        after_scripts::post(presentation.session, view.window, rows_changed_message);
+    else if (view.selectCurrentInstead())
+        InvalidateRect(view.window, nullptr, 0);
     updateBars(presentation);
     scrollTo(presentation, view.left, view.top);
     if (std::exchange(view.bringsRow, false)) ensureVisible(presentation, view.row, 0);

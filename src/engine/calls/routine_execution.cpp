@@ -13,6 +13,7 @@
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/after_scripts.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/distant_changes.h"
 #include "objmgr/upper_layers.h"
@@ -135,6 +136,7 @@ void rt_hit_level_0(obThis* session) {
         return;
     }
     distant_changes::send(session);
+    after_scripts::hasEnded(session);
     rtdb_end_reading(session);
     if (session->exception) {
         if (session->halt) {

@@ -1,0 +1,14 @@
+// Messages for the end of the outermost script. One that is posted comes earlier, when the script shows a box or yields.
+
+#pragma once
+
+#include "objmgr/session/session.h"
+#include "toolkit/message.h"
+
+namespace after_scripts {
+
+// A script runs, and waits now (`markWithinScript`). For each window the same message comes once.
+KZ_API void post(obThis* session, HWND window, uint32_t message);
+void hasEnded(obThis* session);   // the outermost one
+
+}   // namespace after_scripts
