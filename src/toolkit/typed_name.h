@@ -3,7 +3,7 @@
 // Whoever types the whole name of an item gets that one, whichever was chosen before: Star, though Star cluster comes next, and A, not AB.
 // Until then it is the next item that begins so. A letter with which no item goes on begins a new name; the same letter again and again goes
 // through the items that begin with it. What is typed counts as one name until the control sees a pause, and clears it, or until somebody
-// goes to another control.
+// goes to another control or presses a key such as Escape or Enter.
 
 #pragma once
 

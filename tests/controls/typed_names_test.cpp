@@ -237,6 +237,22 @@ TEST_F(TypedNames, BeginAnewWhenAnotherItemIsChosen) {
     EXPECT_EQ(send(CB_GETCURSEL), 1);
 }
 
+// Also when it has chosen nothing: Escape takes nothing back where A was chosen before, and A, Escape, B isn't AB.
+TEST_F(TypedNames, BeginAnewAfterAKeyThatEndsThem) {
+    for (const Kind kind : {Kind::list, Kind::closed, Kind::view, Kind::tree})
+        for (const int32_t key : {VK_ESCAPE, VK_RETURN, VK_DELETE}) {
+            fill(kind);
+            choose(kind, std::ranges::find(names, std::string("A")) - std::begin(names));
+            typeText("a");
+            press({key});
+            typeText("b");
+            serveMessages();
+            EXPECT_STREQ(names[chosen(kind)], "B") << static_cast<int>(kind) << ", " << key;
+            handles.clear();
+            DestroyWindow(control);
+        }
+}
+
 // A blank switches an item or its box, but not within a name.
 TEST_F(TypedNames, MayHaveBlanks) {
     make("listbox", LBS_NOTIFY | LBS_MULTIPLESEL);

@@ -69,6 +69,12 @@ const KeyText* keptText(int32_t key, uint32_t time) {   // the newest one, since
     return nullptr;
 }
 
+// After these nobody goes on with the name of an item, also where they have changed nothing.
+bool endsName(int32_t key) {
+    return key == VK_RETURN || key == VK_ESCAPE || key == VK_DELETE || (key >= VK_PRIOR && key <= VK_DOWN) ||
+           (key >= VK_F1 && key <= VK_F24);
+}
+
 }   // namespace
 
 void setHeldNow(int32_t key, bool down) {
@@ -117,6 +123,7 @@ void noteKey(const InputEvent& event) {
     if (event.down && (event.number == VK_CAPITAL || event.number == VK_NUMLOCK))
         thread_state.keys.set(event.number, on, !thread_state.keys.is(event.number, on));
     if (!event.down) return;
+    if (endsName(event.number)) ++thread_state.departures;
     thread_state.altAlone = false;                // until a window says that it was Alt
     for (KeyText& earlier : thread_state.texts)   // the same key again, within a millisecond
         if (earlier.key == event.number && earlier.time == event.time) earlier.key = 0;

@@ -58,7 +58,7 @@ struct ThreadState {
     uint32_t modifiers = 0;           // as the last event had them
     std::array<KeyText, 4> texts{};   // a ring
     uint8_t nextText = 0;
-    uint8_t departures = 0;   // of the focus, by a key or a click
+    uint8_t departures = 0;   // from a control or a name that was typed there, by a key or a click
 
     POINT messagePoint;   // of the last message that was taken
     uint32_t messageTime = 0;
