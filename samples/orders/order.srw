@@ -226,12 +226,15 @@ event Keep ()
    for row = 1 to tabs.goods.list.RowCount()
       if isNew or IsNull(tabs.goods.list.GetItemNumber(row, "id")) then tabs.goods.list.SetItem(row, "id", Id)
    end for
-   if tabs.goods.list.Update() = 1 then
-      commit;
+   long saved = tabs.goods.list.Update(true, false)
+   if saved = 1 then commit;
+   if saved = 1 and sqlca.StatusCode = 0 then
+      tabs.goods.list.ResetUpdate()
       Title = "Order " + String(Id) + " – " + name
       number.Text = String(Id)
       if IsValid(order_list) then order_list.list.Retrieve()
    else
+      if saved = 1 then MessageBox(Title, sqlca.ErrorText, IconExclamation)   // such as a full disk
       rollback;
       if isNew then Id = 0               // the next try begins anew
    end if
