@@ -413,6 +413,11 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         press({VK_HOME, VK_DELETE, VK_DELETE, VK_DELETE, VK_DELETE, VK_DELETE});
         type("0:00");
         EXPECT_EQ(application.call("main", "Ring"), "00:00");
+        SendMessageA(GetFocus(), EM_SETSEL, 0, -1);
+        SendMessageA(GetFocus(), WM_CUT, 0, 0);
+        EXPECT_EQ(application.call("main", "Ring"), "");
+        SendMessageA(GetFocus(), WM_PASTE, 0, 0);
+        EXPECT_EQ(application.call("main", "Ring"), "00:00");
         close(application);
     }});
 }

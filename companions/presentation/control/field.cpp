@@ -106,6 +106,7 @@ intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t val
     case WM_CHAR:
         if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !isMultiline(window))) return 0;
         return fieldOf(*presentation).passKey(own, window, key, value);
+    case WM_PASTE: return fieldOf(*presentation).passPaste(own, window);
     case WM_CUT:
     case WM_CLEAR: return fieldOf(*presentation).passErasing(own, window, message, word, value);
     case WM_SYSKEYDOWN:
@@ -422,6 +423,14 @@ intptr_t Field::passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t v
     if (!mask_ || !mask_->hasKeys()) return answer;
     // A mask tells of no change when it has no place for a digit, nor of a 0 that stands there for null.
     if (const View::Typed now = typed(); known || !now.text.empty()) known = now;
+    return answer;
+}
+
+// Midnight and 0 look as before in a mask that has shown null.
+intptr_t Field::passPaste(WNDPROC procedure, HWND window) {
+    SendMessageA(window, EM_SETMODIFY, 0, 0);
+    const intptr_t answer = CallWindowProcA(procedure, window, WM_PASTE, 0, 0);
+    if (IsWindow(window) && mask_ && SendMessageA(window, EM_GETMODIFY, 0, 0)) presentation_.view.typed = typed();
     return answer;
 }
 

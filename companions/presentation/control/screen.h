@@ -68,6 +68,7 @@ public:
     void clickAt(POINT point, uint32_t message);        // in the presentation's window
     bool isPassingOn() const { return isPassingOn_; }   // a click that scripts have heard of
     intptr_t passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t value);
+    intptr_t passPaste(WNDPROC procedure, HWND window);
     intptr_t passErasing(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value);
 
     void keysGoTo(HWND other);

@@ -254,6 +254,7 @@ Edited MaskedEdit::withoutSelection(const Content& before) const {
 void MaskedEdit::eraseSelection() {
     const Content before = content();
     if (!before.isSelected()) return;
+    if (before.from == 0 && before.to == before.text.size()) typed_.clear();   // a 0 or midnight looks as before
     const Edited next = withoutSelection(before);
     change(before, next.text, next.caret);
 }
