@@ -116,7 +116,7 @@ SIZES = ['small', 'medium', 'large']
 PRESSED = {
     'sent': turned('1', '0'), 'paid': turned('true', 'false'), 'undecided': turned('false', 'true', 'third'),
     'size': ([key('Left'), key('Right')], lambda item, pressed: SIZES[(SIZES.index(item) + STEPS[pressed[0]]) % 3]), 'level': (list(STEPS), slid),
-    'country': by_letter('Austria', 'Belgium', 'Chile', 'Denmark'), 'colour': by_letter('amber', 'blue', 'crimson', 'dun', 'ecru', 'fawn')
+    'country': by_letter('Austria', 'Belgium', 'Chile', 'Denmark'), 'colour': by_letter('amber', 'blue', 'crimson', 'dun', 'emerald', 'ivory')
 }
 OTHERS = [*BESIDE, *list(PRESSED)[1:]]
 
@@ -124,7 +124,7 @@ OTHERS = [*BESIDE, *list(PRESSED)[1:]]
 def same(item, wanted):
     if item == wanted or {item, wanted} <= {'', '<null>'}: return True
     try:
-        return Decimal(item) == Decimal(wanted)
+        return Decimal(item.replace(',', '.')) == Decimal(wanted.replace(',', '.'))   # texts of numbers are the country's
     except InvalidOperation:
         return re.sub('[ -]', '', item) == re.sub('[ -]', '', wanted)
 
@@ -137,6 +137,7 @@ class Window:
         dice = self.dice = random.Random(seed)
         self.seed, self.country, self.tables = seed, dice.choice(list(COUNTRIES)), ''
         self.is_shared = dice.random() < .25
+        self.has_details = not self.is_shared and dice.random() < .4
         events = ''
         self.columns = {}
         for name in 'ab':
@@ -155,7 +156,9 @@ class Window:
     def events(self, name, columns):
         dice, rules = self.dice, ''
         text = f'rowscape(processing={dice.choice(["grid", "grid", "form"])})'
-        text += f' retrieve(statement="select id, {", ".join(columns)} from {name}") update(table={name})'
+        belongs = name == 'b' and self.has_details
+        condition = ' where :owner in (owner, 0)" arg(name=owner type=number))' if belongs else '")'
+        text += f' retrieve(statement="select id, {", ".join(columns)} from {name}{condition} update(table={name})'
         text += ' column(name=id type=long key=yes width=30 edit.displayonly=yes)'
         for column in columns:
             text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]})'
@@ -164,25 +167,26 @@ class Window:
                 'MessageBox("Changed", data)', 'parent.Hear("moved")\n      text.SetFocus()', 'post Forgive()\n      Open(question)',
                 'parent.Hear("gone")\n      post DeleteRow(row)', f'SetItem(row, "{column}", data)\n      answer = 2'
             ] + [''] * 14)
-            if rule.startswith('SetItem') and KINDS[column][0] != 'string': rule = ''
+            if rule.startswith('SetItem') and KINDS[column][0] != 'string' or belongs and 'gone' in rule: rule = ''
             if rule: rules += f'   if rso.name = "{column}" then\n      {rule}\n   end if\n'
         text += dice.choice([' sort(by=id)', f' sort(by="{columns[0]} desc")', ' footer(compute(value="Count(id)"))', '', ''])
         if name == 'a' or not self.is_shared:
-            self.tables += f'   execute immediate "create table {name} (id integer primary key, {", ".join(columns)})";\n'
+            self.tables += f'   execute immediate "create table {name} (id integer primary key, {", ".join(columns + ["owner"] * belongs)})";\n'
             for row in range(1, dice.choice([2, 4, 30])):
-                values = ', '.join('null' if dice.random() < .25 else repr(KINDS[column][2]) for column in columns)
+                values = ', '.join(['null' if dice.random() < .25 else repr(KINDS[column][2]) for column in columns] + [str(dice.randint(1, 3))] * belongs)
                 self.tables += f'   execute immediate "insert into {name} values ({row}, {values})";\n'
         text = text.replace('"', '~"')
         return f'''event {name}.Constructor ()
    string mistake
    Create("{text}", mistake)
    if mistake <> "" then parent.Hear("mistake|" + mistake)
-   {'main.a.ShareData(this)' if name == 'b' and self.is_shared else 'Retrieve()'}
-   IsReadApart = {not self.is_shared}
+   {'main.a.ShareData(this)' if name == 'b' and self.is_shared else 'ReadDetails()' if belongs else 'Retrieve()'}
+   IsReadApart = {not self.is_shared and not self.has_details}
+   HasDetails = {self.has_details}
 end event
 event {name}.ItemChanged ()
    long answer
-{rules}   parent.Hear("changed|{name}|" + String(GetRowId(row)) + "|" + rso.name + "|" + String(answer))
+{rules}   parent.Hear("changed|{name}|" + String(GetItemNumber(row, "id")) + "|" + rso.name + "|" + String(answer))
    return answer
 end event
 '''
@@ -195,7 +199,7 @@ class Gone(Exception):
 class State:
     """All that stands in the window, and what its events have heard."""
     def __init__(self, desk):
-        answers = desk.ask('call State', 'boxes', 'focus')
+        answers = desk.ask('call State', 'boxes', 'focus', 'call Details')
         parts = answers[0].split('\x03')
         if len(parts) != 5 + len(OTHERS): raise Gone(answers[0])
         self.boxes, (self.focus, self.text) = answers[1], answers[2].split(' ', 1)
@@ -203,6 +207,7 @@ class State:
         self.at = {name: at.split('|', 2) for name, at in zip('ab', parts[1:3])}   # the row's number, the column, what was typed
         self.rows = {name: {line.split('\x01')[0]: line.split('\x01')[1:] for line in rows.split('\x02')[:-1]} for name, rows in zip('ab', parts[3:5])}
         self.beside = dict(zip(OTHERS, parts[5:]))
+        if answers[3]: self.rows['b'] = {**{line.split('\x01')[0]: line.split('\x01')[:-1] for line in answers[3].split('\x02')[:-1]}, **self.rows['b']}
         if self.focus in SIZES: self.focus, self.button = 'size', self.focus
 
 
@@ -297,6 +302,7 @@ class Clerk:
     def work(self, count, steps=None):
         """These steps, or new ones: what is wrong after the last one, or None."""
         now = State(self.desk)
+        if not now.rows['a']: raise Gone('nothing was read')
         self.changes(now, now)
         for i in range(len(steps) if steps else count):
             commands, entered = steps[i] if steps else self.choose(now)

@@ -10,6 +10,7 @@ global type desk_window from Window
    long Last = 100
    boolean IsFiltered
    boolean IsReadApart
+   boolean HasDetails       // the second list shows what belongs to the first one's row
 end type
 
 type a from Rowscape within desk_window
@@ -140,13 +141,15 @@ type colour from TextList within desk_window
    integer X = 3600
    integer Width = 400
    integer Height = 250
-   string Items[] = {"amber", "blue", "crimson", "dun", "ecru", "fawn"}
+   string Items[] = {"amber", "blue", "crimson", "dun", "emerald", "ivory"}
 end type
 
 forward prototypes
 public:
    subroutine Hear (string what)
    subroutine Keep ()
+   function boolean KeepDetails ()
+   subroutine ReadDetails ()
    subroutine Forgive ()
    function string Tell ()
    function string TellAndGoBack ()
@@ -166,23 +169,29 @@ public:
    function string Size ()
    function string State ()
    function string Saved ()
+   function string Details ()
+   function string Stored (Rowscape list)
 end prototypes
 
 public subroutine Hear (string what)
    Heard += what + "~004"
 end subroutine
 
+event a.RowChanging ()
+   if not KeepDetails() then return 1
+end event
 event a.RowChanged ()
    parent.Hear("row|a")
+   ReadDetails()
 end event
 event b.RowChanged ()
    parent.Hear("row|b")
 end event
 event a.ItemValidationError ()
-   parent.Hear("wrong|a|" + String(GetRowId(row)) + "|" + rso.name)
+   parent.Hear("wrong|a|" + String(GetItemNumber(row, "id")) + "|" + rso.name)
 end event
 event b.ItemValidationError ()
-   parent.Hear("wrong|b|" + String(GetRowId(row)) + "|" + rso.name)
+   parent.Hear("wrong|b|" + String(GetItemNumber(row, "id")) + "|" + rso.name)
 end event
 
 event text.Modified ()
@@ -249,12 +258,14 @@ end event
 
 event insert_it.Clicked ()
    long row
+   if not KeepDetails() then return
    row = a.InsertRow(a.GetRow())
    Last += 1
    a.SetItem(row, "id", Last)
    a.SetRow(row)
 end event
 event delete_it.Clicked ()
+   if not KeepDetails() then return
    parent.Hear("gone")
    a.DeleteRow(0)
 end event
@@ -263,6 +274,7 @@ event sort_it.Clicked ()
    a.Sort()
 end event
 event filter_it.Clicked ()
+   if not KeepDetails() then return
    parent.Hear("gone")
    IsFiltered = not IsFiltered
    if IsFiltered then a.SetFilter("Mod(id, 2) = 1") else a.SetFilter("")
@@ -273,6 +285,7 @@ event accept_it.Clicked ()
    b.AcceptText()
 end event
 event read_it.Clicked ()
+   if not KeepDetails() then return
    parent.Hear("read|a")
    a.Retrieve()
 end event
@@ -294,6 +307,24 @@ public subroutine Keep ()
    else
       rollback;
    end if
+end subroutine
+
+// Before another row of the first list becomes the current one.
+public function boolean KeepDetails ()
+   if not HasDetails then return true
+   if b.Update() = 1 then
+      commit;
+      return true
+   end if
+   rollback;
+   return false
+end function
+
+public subroutine ReadDetails ()
+   if not HasDetails then return
+   b.Update(false)      // the other row may just have gone
+   commit;
+   if a.GetRow() > 0 then b.Retrieve(a.GetItemNumber(a.GetRow(), "id")) else b.Reset()
 end subroutine
 
 public subroutine Forgive ()
@@ -341,6 +372,7 @@ public function string SortAll ()
 end function
 
 public function string Arrive ()
+   if HasDetails and a.RowCount() = 0 then return ""
    Last += 1
    Hear("arrived")
    a.SetItem(a.InsertRow(1), "id", Last)
@@ -379,7 +411,7 @@ end function
 
 public function string At (Rowscape list)
    long id
-   if list.GetRow() > 0 then id = list.GetRowId(list.GetRow())
+   if list.GetRow() > 0 then id = list.GetItemNumber(list.GetRow(), "id")
    return String(id) + "|" + String(list.GetColumn()) + "|" + Shown(list.GetText())
 end function
 
@@ -388,7 +420,7 @@ public function string Rows (Rowscape list)
    long row, column, columns
    columns = Long(list.Describe("rowscape.columns"))
    for row = 1 to list.RowCount()
-      all += String(list.GetRowId(row))
+      all += String(list.GetItemNumber(row, "id"))
       for column = 1 to columns
          all += "~001" + Shown(list.GetItemString(row, column))
       end for
@@ -434,13 +466,23 @@ end function
 
 // The rows of the first list as they are in the database.
 public function string Saved ()
+   return Stored(a)
+end function
+
+// Those of the second list, also of other rows of the first one.
+public function string Details ()
+   if HasDetails then return Stored(b)
+   return ""
+end function
+
+private function string Stored (Rowscape list)
    DataStore store
    string all
    long row, column, columns
    store = create DataStore
-   store.Create(a.Describe("rowscape.syntax"))
+   store.Create(list.Describe("rowscape.syntax"))
    store.SetFilter("")
-   store.Retrieve()
+   if list = b and HasDetails then store.Retrieve(0) else store.Retrieve()
    columns = Long(store.Describe("rowscape.columns"))
    for row = 1 to store.RowCount()
       for column = 1 to columns
