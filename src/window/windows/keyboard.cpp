@@ -93,8 +93,7 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
 }   // namespace
 
 void application::selectValue(HWND field) {
-    const int32_t type = KZE_FmtGetDataType(field);
-    if (type && type != mask_string) SendMessageA(field, EM_SETSEL, 0, -1);
+    if (KZE_FmtGetDataType(field)) SendMessageA(field, EM_SETSEL, 0, -1);
 }
 
 HWND application::FN_WndNextTabStop(const FN_CTLDATA& from) {
