@@ -327,6 +327,42 @@ TEST(PersonAtARowscape, ChangesPartOfAValue) {
     }});
 }
 
+// The text to edit has no unit and no thousands, so its digits lie elsewhere than those that were seen. The column beside it has the same as a
+// text, which stays where it is.
+TEST(PersonAtARowscape, CorrectsTheDigitThatWasPressed) {
+    Application application(windowWith(
+        "rowscape(processing=grid) column(name=id type=long width=50) column(name=text width=150 alignment=right)"
+        " column(name=total type=decimal scale=2 width=150 format=~\"#,##0.00 kg~\") column(name=other)",
+        "event Open ()\n list.SetItem(1, 2, \"1,234,567.89 kg\")\n list.SetItem(1, 3, 1234567.89)\nend event\n"));
+    application.run({[&] {
+        // The digits before both ends of what is selected by the mouse.
+        const auto drag = [&](int32_t from, int32_t to) {
+            POINT away{20, 75}, begin{from, 35}, end{to, 35};
+            for (POINT* point : {&away, &begin, &end}) ClientToScreen(application.window("list"), point);
+            click(away);
+            serveMessages();
+            testing_platform::rest();
+            pressButton(begin);
+            serveMessages();
+            moveMouse(end);
+            usleep(60'000);   // the field looks where the pointer is
+            serveMessages();
+            releaseButton(end);
+            serveMessages();
+            uint32_t first = 0, last = 0;
+            SendMessageA(GetFocus(), EM_GETSEL, reinterpret_cast<uintptr_t>(&first), reinterpret_cast<intptr_t>(&last));
+            const std::string text = Application::textOf(GetFocus());
+            const auto digits = [&](uint32_t place) {
+                return std::count_if(text.begin(), text.begin() + place, [](char c) { return c >= '0' && c <= '9'; });
+            };
+            return std::pair{digits(first), digits(last)};
+        };
+        for (const int32_t x : {110, 125, 140, 155, 170}) EXPECT_EQ(drag(x + 150, x + 150), drag(x, x)) << x;
+        EXPECT_EQ(drag(290, 298), drag(140, 148));
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
     Application application(windowWith(columns + " column(name=memo edit.multiline=yes)",
                                        "event list.EditChange ()\n SetText(Upper(data))\nend event\n"

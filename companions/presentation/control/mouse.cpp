@@ -32,6 +32,7 @@ struct Target {
     Place row = no_place;
     Named part = {}, edge = {};
     POINT inField = {}, onScreen = {};   // the first from the corner of the field
+    std::string text = {};               // that was seen in it
 };
 thread_local Target firstPress;   // a double click is for the same
 
@@ -187,6 +188,7 @@ Target targetAt(Presentation& presentation, POINT point) {
         const RECT field = placeOfField(presentation, hit.row, hit.part->column);
         const POINT at = mirrored(presentation, point);
         target.inField = {at.x - field.left, at.y - field.top};
+        target.text = fieldOf(presentation).textSeen(hit.row, hit.part->column);
     }
     return target;
 }
@@ -212,10 +214,11 @@ void clickInField(Presentation& presentation, const Target& target, uint32_t mes
     const RECT field = placeOfField(presentation, view.row, view.column);
     const POINT now = mirrored(presentation, POINT{field.left + target.inField.x, field.top + target.inField.y});
     if (style == EditStyle::list && !isOnArrow(presentation, view.row, view.column, now)) return;
-    fieldOf(presentation).clickAt(now, message);
+    fieldOf(presentation).clickAt(now, message, target.text);
     // The pointer is elsewhere in the text now: the least move would select all between.
     const bool hasMoved = now.x != target.point.x || now.y != target.point.y;
-    if (hasMoved && style != EditStyle::list && presentation.window) fieldOf(presentation).clickAt(now, WM_LBUTTONUP);
+    if (hasMoved && style != EditStyle::list && presentation.window)
+        fieldOf(presentation).clickAt(now, WM_LBUTTONUP, target.text);
 }
 
 intptr_t pressOn(Presentation& presentation, uintptr_t keys, Target target, uint32_t message) {
