@@ -119,3 +119,10 @@ for kilobytes in 1 4 10 16 64; do
     if (trap '' XFSZ && ulimit -f $kilobytes && "$kz" build shop -o built/shop) >output 2>&1; then exit 1; fi
     grep -qE '^kz: .*(: there is no room left on the disk|: File too large)\.$' output || { cat output; exit 1; }
 done
+
+# What a build that was killed has left isn't delivered.
+ended=$(sh -c 'echo $$')
+mkdir -p built
+touch built/shop."$ended".new{.kzd,.exe,.exe.new.exe}
+"$kz" build shop -o built/shop >output
+if ls built | grep new; then exit 1; fi

@@ -61,12 +61,14 @@ private:
     fs::path file_, made_;
 };
 
-// The process that writes a file of `NewFile`; 0 for others.
+// The process that writes a file of `NewFile`; 0 for others. What is made on the way has further endings.
 pid_t writerOf(fs::path file) {
-    if (file.extension() != ".new") file = file.stem();   // before the last name's end
-    const std::string number = file.extension() == ".new" ? file.stem().extension().string() : "";
-    const bool isNumber = number.size() > 1 && number.find_first_not_of("0123456789", 1) == std::string::npos;
-    return isNumber ? std::atoi(&number[1]) : 0;
+    for (; file.has_extension(); file = file.stem()) {
+        const std::string number = file.extension() == ".new" ? file.stem().extension().string() : "";
+        if (number.size() > 1 && number.find_first_not_of("0123456789", 1) == std::string::npos)
+            return std::atoi(&number[1]);
+    }
+    return 0;
 }
 
 // What an interrupted build has left would be delivered, too. Others may be at work.
