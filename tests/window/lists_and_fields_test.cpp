@@ -75,7 +75,7 @@ TEST(ListTest, AClickIsForTheItemThatWasThere) {
         {"TextList", "c.DeleteItem(1)", "-1"},
         {"TextList", "c.SetTop(9)", "2"},
         {"TextList", "c.Reset()\n Fill()", "2"},
-        {"ListViewControl", "c.DeleteItem(1)", "-1"},
+        {"ListViewControl", "c.DeleteItem(1)", "1"},
         {"ListViewControl", "c.DeleteItems()\n Fill()", "2"},
     };
     for (const auto& each : cases) {
@@ -104,6 +104,53 @@ TEST(ListTest, AClickIsForTheItemThatWasThere) {
             click(second);
             serveMessages();
             EXPECT_EQ(application.call("main", "Chosen"), each.chosen);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
+// The same item for both clicks of a double click.
+TEST(ListTest, AClickTellsWhatWasThere) {
+    const std::string pages =
+        "type one from UserObject within c\n string Text = \"1\"\nend type\n"
+        "type two from UserObject within c\n string Text = \"2\"\nend type\n";
+    const auto filledBy = [](const std::string& add) {
+        return "event c.Constructor ()\n integer i\n for i = 1 to 9\n  " + add + "\n end for\nend event\n";
+    };
+    const struct {
+        std::string type, more, tells, does, told;
+    } cases[] = {
+        {"ListViewControl", filledBy("c.AddItem(\"item \" + String(i), 0)"),
+         "string text\n c.GetItem(index, 1, text)\n main.Tag += Right(text, 1)", "c.InsertItem(1, \"new\", 0)", "22"},
+        {"TreeViewControl", filledBy("c.InsertItemLast(0, \"item \" + String(i), 0)"),
+         "TreeViewEntry entry\n c.GetItem(handle, entry)\n main.Tag += Right(entry.Label, 1)",
+         "c.InsertItemFirst(0, \"new\", 0)", "222"},
+        {"TabControl", pages, "main.Tag += String(index)", "c.one.Text = \"a long text\"", "222"},
+        {"PushButton", "", "main.Tag += \"2\"", "c.X = c.X + 700", "2"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.type);
+        const bool isTab = each.type == "TabControl", isView = each.type == "ListViewControl";
+        const std::string told = " ()\n " + each.tells + "\nend event\n";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n integer Width = 4000\n integer Height = 1500\nend type\n"
+              "type field from TextField within main\n integer Y = 1000\n integer TabOrder = 10\nend type\n"
+              "type c from " +
+                  each.type + " within main\n" + (isView ? " ListLook Look = LookList\n" : "") +
+                  " integer Width = 600\n integer Height = 400\n integer TabOrder = 20\nend type\n" + each.more +
+                  "event field.FocusLost ()\n " + each.does + "\nend event\nevent c.Clicked" + told +
+                  (each.type != "PushButton" ? "event c.DoubleClicked" + told : "") +
+                  "public function string Told ()\n return Tag\nend function\n"}});
+        application.run({[&] {
+            POINT second = isTab ? POINT{35, 8} : POINT{24, 24};
+            ClientToScreen(application.window("c"), &second);
+            for (int32_t i = 0; i < 2; ++i) {
+                click(second);
+                serveMessages();
+            }
+            EXPECT_EQ(application.call("main", "Told"), each.told);
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         }});
     }

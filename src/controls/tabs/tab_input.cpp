@@ -22,6 +22,29 @@ void TabControl::takeFocus() const {
     if (GetFocus() != window_) SetFocus(window_);
 }
 
+void TabControl::noteClicked(POINT point) {
+    const int32_t index = hitTab(point);
+    ClientToScreen(window_, &point);
+    clicked_ = {index, isTab(index) ? tab(index).value : 0, point};
+}
+
+int32_t TabControl::clickedNow() const {
+    const auto isIt = [&](int32_t index) { return isTab(index) && tab(index).value == clicked_.value; };
+    if (isIt(clicked_.index)) return clicked_.index;
+    for (int32_t index = 0; clicked_.value && index < count(); ++index)
+        if (isIt(index)) return index;
+    return -1;
+}
+
+void TabControl::tellClick(int32_t code, POINT point) const {
+    POINT onScreen = point;
+    ClientToScreen(window_, &onScreen);
+    const bool hasMoved = std::abs(onScreen.x - clicked_.onScreen.x) > GetSystemMetrics(SM_CXDOUBLECLK) ||
+                          std::abs(onScreen.y - clicked_.onScreen.y) > GetSystemMetrics(SM_CYDOUBLECLK);
+    NMTCSELCHANGE told{{}, -1, hasMoved ? hitTab(point) : clickedNow()};
+    tell(told.header, code);
+}
+
 void TabControl::press(POINT point) {
     if (!mayLeaveFor(window_)) return;
     if (has(TCS_FOCUSONBUTTONDOWN) && !has(TCS_FOCUSNEVER)) takeFocus();
@@ -34,7 +57,7 @@ void TabControl::press(POINT point) {
         redrawArrows();
         return;
     }
-    const int32_t hit = hitTab(point);
+    const int32_t hit = clickedNow();
     if (hit < 0) return;
     if (hit == selected_ && !has(TCS_FOCUSNEVER))
         takeFocus();

@@ -113,15 +113,22 @@ intptr_t TabControl::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_TIMER: repeat(word); return 0;
     case WM_MOUSEMOVE: move(pointOf(value)); return 0;
     case WM_MOUSELEAVE: setHot(-1, 0); return 0;
-    case WM_LBUTTONDBLCLK: tell(NM_DBLCLK); [[fallthrough]];
-    case WM_LBUTTONDOWN: press(pointOf(value)); return 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+        if (message == WM_LBUTTONDOWN) noteClicked(pointOf(value));
+        if (message == WM_LBUTTONDBLCLK) tellClick(NM_DBLCLK, pointOf(value));
+        press(pointOf(value));
+        return 0;
     case WM_LBUTTONUP:
-        tell(NM_CLICK);
+        tellClick(NM_CLICK, pointOf(value));
         release(pointOf(value));
         return 0;
-    case WM_RBUTTONDOWN: endPress(true); return 0;
-    case WM_RBUTTONDBLCLK: tell(NM_RDBLCLK); return 0;
-    case WM_RBUTTONUP: tell(NM_RCLICK); break;   // and the system asks for a menu
+    case WM_RBUTTONDOWN:
+        noteClicked(pointOf(value));
+        endPress(true);
+        return 0;
+    case WM_RBUTTONDBLCLK: tellClick(NM_RDBLCLK, pointOf(value)); return 0;
+    case WM_RBUTTONUP: tellClick(NM_RCLICK, pointOf(value)); break;   // and the system asks for a menu
     case WM_CAPTURECHANGED: endPress(false); return 0;
     default:
         if (message >= TCM_GETBKCOLOR && message <= TCM_SETFULLSTYLE)

@@ -120,6 +120,9 @@ class TabControl : public platform::controls::Recorded<TabControl> {
     void drawArrows(HDC context) const;
 
     // ---- tab_input.cpp ----
+    void noteClicked(POINT point);
+    int32_t clickedNow() const;   // -1 when it has gone
+    void tellClick(int32_t code, POINT point) const;
     void press(POINT point);
     void release(POINT point);
     void move(POINT point);
@@ -160,6 +163,13 @@ class TabControl : public platform::controls::Recorded<TabControl> {
 
     uint32_t pressed_ = 0;   // TCHT_ONNEXTARROW or TCHT_ONPREVARROW
     bool isOverPressed_ = false, skipsTick_ = false;
+    // The tab on which a button went down. Scripts that hear of it may add tabs or write on them: the click, and the second one of a double
+    // click, are still for this one.
+    struct Clicked {
+        int32_t index = -1;
+        intptr_t value = 0;
+        POINT onScreen;
+    } clicked_;
     int32_t hotTab_ = -1;   // under the pointer
     uint32_t hotArrow_ = 0;
 };

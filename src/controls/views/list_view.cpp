@@ -178,7 +178,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_LBUTTONUP:
     case WM_RBUTTONUP: releaseButton(point, message == WM_RBUTTONUP); return 0;
     case WM_LBUTTONDBLCLK:
-    case WM_RBUTTONDBLCLK: doubleClick(point, message == WM_RBUTTONDBLCLK); return 0;
+    case WM_RBUTTONDBLCLK: doubleClick(message == WM_RBUTTONDBLCLK); return 0;
     case WM_MOUSEMOVE: moveMouse(point, word); return 0;
     case WM_MOUSELEAVE: repaint(std::exchange(hot_, -1)); return 0;
     case WM_CAPTURECHANGED: letGo(); return 0;

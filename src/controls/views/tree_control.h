@@ -137,6 +137,7 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     void endSearch();
     void press(POINT point);
     void release(POINT point, bool left);
+    HTREEITEM clickedNow(POINT point);   // 0 when it has gone
     void pressTwice(POINT point, bool left);
     void move(POINT point, uintptr_t buttons);
     bool isOnItem(uint32_t flags) const;
@@ -207,6 +208,11 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     HWND editor_ = 0;
     HTREEITEM edited_ = 0, hot_ = 0, pressed_ = 0;   // `pressed_`: may be dragged away
     POINT pressPoint_, editedAt_;
+    // What was under the pointer when a button went down. Scripts that hear of it may sort, fill or scroll the tree: the click, and the second
+    // one of a double click, are still for this item.
+    TVHITTESTINFO clicked_{};
+    std::string clickedLabel_;
+    POINT clickedAt_;           // on the screen
     bool clickIsDone_ = true;   // the click has changed focus or selection, so no editing follows
     bool isEditWaiting_ = false, isSearching_ = false;
     bool isEditInterrupted_ = false;   // a timer's window came over it: the person types on afterwards

@@ -192,7 +192,11 @@ bool TreeView::isOnItem(uint32_t flags) const {
 
 void TreeView::press(POINT point) {
     TVHITTESTINFO test{point};
-    hit(test);   // before scripts that hear of it scroll or fill the tree
+    const TreeItem* const item = hit(test);
+    clicked_ = test;
+    clickedLabel_ = item ? labelOf(*item) : "";
+    clickedAt_ = point;
+    ClientToScreen(window_, &clickedAt_);
     if (!mayLeaveFor(window_)) return;
     clickIsDone_ = editor_ != 0;   // it ends the editing, and doesn't begin another
     endEdit(false);
@@ -223,14 +227,26 @@ void TreeView::press(POINT point) {
     takeFocus();
 }
 
+HTREEITEM TreeView::clickedNow(POINT point) {
+    if (!clicked_.item || itemOf(clicked_.item)) return clicked_.item;
+    TVHITTESTINFO test{point};
+    const TreeItem* const item = hit(test);   // the tree may have been filled with the same again
+    return item && labelOf(*item) == clickedLabel_ ? test.item : 0;
+}
+
 void TreeView::release(POINT point, bool left) {
     const HTREEITEM pressed = std::exchange(pressed_, 0);   // a box that the parent shows takes the mouse
-    notify(left ? NM_CLICK : NM_RCLICK);
+    POINT onScreen = point;
+    ClientToScreen(window_, &onScreen);
     TVHITTESTINFO test{point};
     hit(test);
+    const bool hasMoved =
+        std::abs(onScreen.x - clickedAt_.x) > drag_distance || std::abs(onScreen.y - clickedAt_.y) > drag_distance;
+    const HTREEITEM clicked = hasMoved ? test.item : clickedNow(point);
+    tell(left ? NM_CLICK : NM_RCLICK, 0, {}, recordOf(itemOf(clicked), 0));
     if (pressed) {
         ReleaseCapture();
-        if (pressed == test.item && handleOf(dropTarget_) == pressed) {
+        if (pressed == clicked && handleOf(dropTarget_) == pressed) {
             takeFocus();
             highlight(0, false);
             if (pressed != handleOf(selected_)) {
@@ -239,6 +255,7 @@ void TreeView::release(POINT point, bool left) {
             }
         }
     }
+    hit(test);
     const bool isLabel = test.flags & TVHT_ONITEMLABEL && test.item == handleOf(selected_);
     if (!left || !isLabel || clickIsDone_ || !has(TVS_EDITLABELS)) return;
     isEditWaiting_ = true;
@@ -248,11 +265,10 @@ void TreeView::release(POINT point, bool left) {
 void TreeView::pressTwice(POINT point, bool left) {
     endEdit(false);
     clickIsDone_ = true;
-    if (notify(left ? NM_DBLCLK : NM_RDBLCLK)) return;
-    TVHITTESTINFO test{point};
-    hit(test);
-    if (test.flags & TVHT_ONITEMSTATEICON && has(TVS_CHECKBOXES) && check(test.item)) return;
-    if (isOnItem(test.flags) || test.flags & TVHT_ONITEMBUTTON) expand(test.item, TVE_TOGGLE);
+    const HTREEITEM item = clickedNow(point);
+    if (tell(left ? NM_DBLCLK : NM_RDBLCLK, 0, {}, recordOf(itemOf(item), 0)) || !itemOf(item)) return;
+    if (clicked_.flags & TVHT_ONITEMSTATEICON && has(TVS_CHECKBOXES) && check(item)) return;
+    if (isOnItem(clicked_.flags) || clicked_.flags & TVHT_ONITEMBUTTON) expand(item, TVE_TOGGLE);
 }
 
 void TreeView::move(POINT point, uintptr_t buttons) {

@@ -202,13 +202,26 @@ void click(HWND window) {
     if (IsWindow(window)) notifyParent(window, BN_CLICKED);
 }
 
+// Where the button stood when the mouse went down on it.
+thread_local POINT pressed_corner;
+
+POINT cornerOf(HWND window) {
+    POINT corner{};
+    ClientToScreen(window, &corner);
+    return corner;
+}
+
+// A script that hears of the press may move the button: who keeps the mouse where it was is still on it.
 bool isWithin(HWND window, POINT point) {
+    const POINT corner = cornerOf(window);
     RECT inside;
     GetClientRect(window, &inside);
-    return inside.contains(point);
+    return inside.contains(point) ||
+           inside.contains({point.x + corner.x - pressed_corner.x, point.y + corner.y - pressed_corner.y});
 }
 
 void press(HWND window) {
+    pressed_corner = cornerOf(window);
     if (!mayLeaveFor(window)) return;
     SetCapture(window);
     if (GetFocus() != window) SetFocus(window);

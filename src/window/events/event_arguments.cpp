@@ -184,10 +184,11 @@ void EventArguments::addOfListView() {
         return;
     }
     const auto* changed = record<NMLISTVIEW>();
-    const bool isOfPointer = token_ == tokenOf("lvnclicked") || token_ == tokenOf("lvndoubleclicked") ||
-                             token_ == tokenOf("lvnrclicked") || token_ == tokenOf("lvnrdoubleclicked") ||
-                             token_ == tokenOf("lvnitemactivate");
-    if (isOfPointer) return add(FN_ListViewItemAtPointer(session_, instance_));
+    const bool isOfClick = token_ == tokenOf("lvnclicked") || token_ == tokenOf("lvndoubleclicked") ||
+                           token_ == tokenOf("lvnrclicked") || token_ == tokenOf("lvnrdoubleclicked") ||
+                           token_ == tokenOf("lvnitemactivate");
+    // Scripts may have moved the items since. Those that fire the event have no record.
+    if (isOfClick) return add(changed ? fromOne(changed->item) : FN_ListViewItemAtPointer(session_, instance_));
     if (!changed) return;
     const auto* labelled = record<NMLVDISPINFO>();
     switch (token_) {
@@ -220,13 +221,14 @@ void EventArguments::addOfListView() {
 
 void EventArguments::addOfTree() {
     const auto* changed = record<NMTREEVIEWA>();
-    const bool isOfPointer = token_ == tokenOf("tvnclicked") || token_ == tokenOf("tvndoubleclicked") ||
-                             token_ == tokenOf("tvnrclicked") || token_ == tokenOf("tvnrdoubleclicked");
-    if (isOfPointer) return add(FN_TreeViewItemAtPointer(session_, instance_));
-    if (!changed) return;
-    const auto* labelled = record<NMTVDISPINFOA>();
+    const bool isOfClick = token_ == tokenOf("tvnclicked") || token_ == tokenOf("tvndoubleclicked") ||
+                           token_ == tokenOf("tvnrclicked") || token_ == tokenOf("tvnrdoubleclicked");
     FN_CTLDATA* tree = FN_CtlFromInst(session_, instance_);
     const auto addItem = [&](HTREEITEM item) { add(FN_TreeViewItemHandle(session_, tree, item)); };
+    if (isOfClick && !changed) return add(FN_TreeViewItemAtPointer(session_, instance_));
+    if (isOfClick) return addItem(changed->newItem.item);
+    if (!changed) return;
+    const auto* labelled = record<NMTVDISPINFOA>();
     switch (token_) {
     case tokenOf("tvnbegindrag"):
     case tokenOf("tvnbeginrightdrag"):
@@ -257,7 +259,11 @@ void EventArguments::addOfTab() {
     case tokenOf("tcnclicked"):
     case tokenOf("tcndoubleclicked"):
     case tokenOf("tcnrclicked"):
-    case tokenOf("tcnrdoubleclicked"): add(FN_TabHitTest(session_, instance_)); break;
+    case tokenOf("tcnrdoubleclicked"): {
+        const auto* clicked = record<NMTCSELCHANGE>();
+        add(clicked ? fromOne(clicked->after) : FN_TabHitTest(session_, instance_));
+        break;
+    }
     case tokenOf("tcnkeydown"):
         if (const auto* pressed = record<NMTCKEYDOWN>()) addKey(pressed->key);
         break;
