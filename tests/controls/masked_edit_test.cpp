@@ -320,6 +320,22 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
     EXPECT_EQ(type("7"), "0.7|6") << "one place is corrected";
 }
 
+// The zeros behind the selection would be leading ones for a moment: 1,000 became 2.
+TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
+    for (const auto& [mask, old, from, to, typed, expected] :
+         {std::tuple{"#,##0.00", "1050", 0u, 1u, "2", "2,|050.00"},
+          {"#,##0.00", "1000", 0u, 1u, "2", "2,|000.00"},
+          {"#,##0.00", "-1000", 0u, 2u, "2", "2,|000.00"},
+          {"#,###,##0.00", "1006749.95", 0u, 3u, "7", "7|06,749.95"},
+          {"#,##0.00", "1234", 3u, 5u, "0", "120|.00"},
+          {"#,##0.00", "1230", 4u, 5u, "45", "1,234.5|0"},
+
+          {"00000", "10500", 0u, 1u, "2", "2|0500"}}) {
+        field(mask, mask_decimal, old);
+        EXPECT_EQ(type(typed, from, to), expected) << mask << ": " << old;
+    }
+}
+
 TEST_F(MaskedFields, AHeldDeleteKeyLeavesAnEmptyFieldAtItsFirstPlace) {
     for (const auto& [mask, type, old, typed] :
          {std::tuple{"### ### ## ##", mask_string, "0791234567", "044 111 22 33"},

@@ -199,9 +199,13 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (beginsAnew(before, empty)) found.alone.emplace();
     if (isGoingOn) found = typed_.back();
     Typed next = found;
-    const Edited edited = mask_.isNumber() ? typeNumber(mask_, now, character, next.thousand)
-                          : mask_.isTime() ? typeTime(mask_, now, character, next.keys)
-                                           : typeText(mask_, now, character);
+    const bool isPart = before.isSelected() && before.to - before.from < before.text.size();
+    const auto over = mask_.isNumber() && isPart ? typeOver(mask_, before.text, before.from, before.to, character)
+                                                 : std::optional<Edited>();
+    const Edited edited = over               ? *over
+                          : mask_.isNumber() ? typeNumber(mask_, now, character, next.thousand)
+                          : mask_.isTime()   ? typeTime(mask_, now, character, next.keys)
+                                             : typeText(mask_, now, character);
     const bool isRefused = edited.outcome == Edited::refused, isChanged = edited.text != now.text;
     if (isRefused) MessageBeep(MB_OK);
     // A date may also be taken away by a year of another century.

@@ -79,6 +79,19 @@ Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCare
     return next;
 }
 
+// Behind a digit that was typed before the point: a full integer part leads on.
+Edited leadingOn(const Mask& mask, Edited next) {
+    const Parts parts = partsOfNumber(mask, next.text);
+    if (!isFull(mask, parts)) return next;
+    while (next.caret < parts.point && isNumberLiteral(next.text, next.caret)) ++next.caret;
+    if (next.caret < parts.point) return next;
+    if (parts.hasPoint)
+        next.caret = parts.point + 1;
+    else
+        next.outcome = Edited::filled;
+    return next;
+}
+
 Edited refuse(const Edited& now) {
     return {now.text, now.caret, Edited::refused};
 }
@@ -191,16 +204,18 @@ Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::opti
         next.text[next.caret++] = typed;
     }
 
-    // A full integer part leads on.
-    const Parts after = partsOfNumber(mask, next.text);
-    if (!isFull(mask, after)) return next;
-    while (next.caret < after.point && isNumberLiteral(next.text, next.caret)) ++next.caret;
-    if (next.caret < after.point) return next;
-    if (after.hasPoint)
-        next.caret = after.point + 1;
-    else
-        next.outcome = Edited::filled;
-    return next;
+    return leadingOn(mask, std::move(next));
+}
+
+std::optional<Edited> typeOver(const Mask& mask, const Letters& text, size_t from, size_t to, char32_t digit) {
+    const Parts parts = partsOfNumber(mask, text);
+    from = std::max(from, parts.start);
+    if (!isDigit(digit) || from >= to || to > parts.point || isPattern(mask, parts)) return {};
+    if (std::none_of(text.begin() + static_cast<ptrdiff_t>(from), text.begin() + static_cast<ptrdiff_t>(to), isDigit))
+        return {};   // such as a separator: the digit needs room of its own
+    Letters next = text;
+    next.replace(from, to - from, 1, digit);
+    return leadingOn(mask, formattedAsTyped(mask, next, text.size() - to));
 }
 
 Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to) {

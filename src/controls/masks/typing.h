@@ -30,6 +30,9 @@ Edited typeTime(const Mask& mask, const Edited& now, char32_t typed, TimeKeys& k
 // `thousand` has what was typed behind a separator of thousands. It stands behind the point until it has three digits: people also type the
 // point of another country, as in 12.5 in Germany.
 Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::optional<Letters>& thousand);
+// Over selected digits before the point: the zeros behind them keep their places, so that 1,050 becomes 2,050. Nothing where it is as if they
+// had been erased first.
+std::optional<Edited> typeOver(const Mask& mask, const Letters& text, size_t from, size_t to, char32_t digit);
 Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to);
 Edited eraseBefore(const Mask& mask, const Edited& now);
 Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn);   // on: from the beginning to the last place
