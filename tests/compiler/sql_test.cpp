@@ -42,6 +42,7 @@ close newest;
 selectblob photo into :photo from customer where id = :id;
 updateblob customer set photo = :photo where id = :id;
 execute immediate :name;
+execute immediate "update customer set name = 'a~"b;'";
 prepare sqlsa from :name;
 describe sqlsa into sqlda;
 execute sqlsa using :id;
