@@ -150,8 +150,21 @@ class Window:
         openings = dice.choice([('Open(main)', 'Open(news)'), (sheet, 'Open(news)'), (sheet, 'OpenSheet(news, frame)')])
         for name, opening in zip(('open_main', 'open_news'), openings):
             self.files[name + '.srf'] = f'global subroutine {name} ()\n   {opening}\nend subroutine\n'
-        self.files['main.srw'] = f'global type main from desk_window\nend type\n{events}'
+        self.files['main.srw'] = f'global type main from desk_window\nend type\n{events}{self.colleague()}'
         self.files['intl'] = COUNTRIES[self.country]
+
+    def colleague(self):
+        """Functions of timers, by which somebody else changes an item in the database."""
+        self.others, functions = {}, ''
+        for column in self.columns['a'][1:3]:
+            if not KINDS[column][3]: continue
+            item, row = KINDS[column][3](self.dice, self.country)[1], self.dice.choice([1, 1, 2])
+            value = item if KINDS[column][0] in ('long', 'decimal') else "'" + item.replace("'", "''").replace('"', '~"') + "'"
+            name = f'Colleague{len(self.others)}'
+            self.others['timer ' + name] = str(row), column, item
+            functions += f'public function string {name} ()\n   execute immediate "update a set {column} = {value} where id = {row}";\n'
+            functions += '   commit;\n   return ""\nend function\n'
+        return functions
 
     def events(self, name, columns):
         dice, rules = self.dice, ''
@@ -161,7 +174,8 @@ class Window:
         text += f' retrieve(statement="select id, {", ".join(columns)} from {name}{condition} update(table={name})'
         text += ' column(name=id type=long key=yes width=30 edit.displayonly=yes)'
         for column in columns:
-            text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]})'
+            rule = dice.choice(['edit.required=yes', 'nulls_allowed=no', f'validate="Len(String({column})) <> 4" message="Not these"'] + [''] * 17)
+            text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]} {rule})'
             rule = dice.choice([
                 'if Mod(Len(data), 4) = 3 then answer = 1', 'if Mod(Len(data), 4) = 2 then answer = 2', 'post Sort()', 'AcceptText()', 'SetRow(1)',
                 'MessageBox("Changed", data)', 'parent.Hear("moved")\n      text.SetFocus()', 'post Forgive()\n      Open(question)',
@@ -169,7 +183,7 @@ class Window:
             ] + [''] * 14)
             if rule.startswith('SetItem') and KINDS[column][0] != 'string' or belongs and 'gone' in rule: rule = ''
             if rule: rules += f'   if rso.name = "{column}" then\n      {rule}\n   end if\n'
-        text += dice.choice([' sort(by=id)', f' sort(by="{columns[0]} desc")', ' footer(compute(value="Count(id)"))', '', ''])
+        text += dice.choice([f' sort(by={columns[0]}) group(by={columns[0]} header(height=20 compute(value="Count(id)")) footer(height=8))', ' sort(by=id)', f' sort(by="{columns[0]} desc")', ' footer(compute(value="Count(id)"))', '', ''])
         if name == 'a' or not self.is_shared:
             self.tables += f'   execute immediate "create table {name} (id integer primary key, {", ".join(columns + ["owner"] * belongs)})";\n'
             for row in range(1, dice.choice([2, 4, 30])):
@@ -255,6 +269,7 @@ class Clerk:
         self.entered = None   # where something whole was typed in the last step, and the item that it means
         self.isSelected = False   # the text of the field, which was entered by a key or refused
         self.told = {}        # the values of the other fields
+        self.written = {}     # what somebody else has made of rows of the first list in the database, since it was read
         self.steps = []       # the commands of each, and what was entered
 
     def choose(self, now):
@@ -276,7 +291,7 @@ class Clerk:
             commands = whole + ['type ' + typed[:at] + wrong] + [key('Back')] * len(wrong) + ['type ' + typed[at:]]
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
-                commands[at:at] = [each for command in dice.choice(self.MEANWHILE) for each in ('serve', command, 'serve')]
+                commands[at:at] = [each for command in dice.choice(self.MEANWHILE + [[each] for each in self.window.others]) for each in ('serve', command, 'serve')]
             return commands, entered
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
         if what < .6: return [key(dice.choice(['Back', 'Delete', 'Home', 'End', 'Left', 'Right'])) for _ in range(dice.randint(1, 3))], None
@@ -285,6 +300,7 @@ class Clerk:
         if what < .7: return [key('F4'), key('Down'), key(dice.choice(['Return', 'Escape', 'Tab']))], None
         if what < .72: return [key('S', 'Control')], None
         if what < .88: return [dice.choice(self.LEAVING + [key('PageUp'), key('PageDown')])], None
+        if what < .89: return [f'drag {dice.choice("ab")} {dice.randint(95, 700)} {dice.choice([8, dice.randint(2, 160)])} {dice.randint(-90, 90)} {dice.randint(-9, 9)}'], None
         if what < .94: return [f'click {dice.choice("ab")} {dice.randint(5, 700)} {dice.randint(2, 160)}'] * dice.choice([1, 1, 2]), None
         if what < .96: return [f'click {dice.choice([each for each in OTHERS if each != "size"] + list(SIZES))} {dice.randint(3, 80)} 8'], None
         return [f'click {dice.choice(["insert", "delete", "sort", "filter", "keep", "accept", "read", "ask"])}_it 20 8'], None
@@ -302,13 +318,19 @@ class Clerk:
     def work(self, count, steps=None):
         """These steps, or new ones: what is wrong after the last one, or None."""
         now = State(self.desk)
-        if not now.rows['a']: raise Gone('nothing was read')
+        if not now.rows['a']: raise Gone(f'nothing was read: {now.heard}')
         self.changes(now, now)
         for i in range(len(steps) if steps else count):
             commands, entered = steps[i] if steps else self.choose(now)
             self.steps.append((commands, entered))
-            for command in commands: self.desk.do(command, 'serve')
+            written = {}
+            for command in commands:
+                other = self.window.others.get(command)
+                if other and not same(self.stored().get(other[0], {}).get(other[1], other[2]), other[2]): written[other[:2]] = other[2]
+                self.desk.do(command, 'serve')
             before, now = now, State(self.desk)
+            if self.was_read('a', now): self.written, written = {}, dict.fromkeys(written)   # before that, or after
+            self.written.update(written)
             if entered and entered[1] is None:
                 place = entered[0]
                 if self.place(before) != place: entered = None   # with fewer steps
@@ -340,11 +362,19 @@ class Clerk:
 
     def was_read(self, name, now): return ['read', 'a' if self.window.is_shared else name] in now.heard
 
+    def stored(self):
+        """The rows of the first list as the database has them."""
+        rows = [line.split('\x01') for line in self.desk.ask('call Saved')[0].split('\x02')[:-1]]
+        return {row[0]: dict(zip(self.window.columns['a'], row)) for row in rows}
+
     def saved(self, now):
         if ['kept'] not in now.heard or ['arrived'] in now.heard: return None
-        saved = {line.split('\x01')[0]: line.split('\x01') for line in self.desk.ask('call Saved')[0].split('\x02')[:-1]}
-        for row in now.rows['a'].values():
-            if not all(map(same, saved.get(row[0], []), row)) or row[0] not in saved: return f'{row} was saved as {saved.get(row[0])}'
+        stored = self.stored()
+        for id, row in now.rows['a'].items():
+            if id not in stored: return f'{row} was not saved'
+            for column, item in zip(self.window.columns['a'], row):
+                wanted = self.written.get((id, column), item)
+                if wanted is not None and not same(stored[id][column], wanted): return f'{column} {id}: {stored[id][column]!r} was saved, not {wanted!r}'
 
     def pressed(self, now, entered):
         """What was chosen by a key is there at once, but for a list that is open."""

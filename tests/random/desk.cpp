@@ -5,7 +5,7 @@
 // Each line that comes in is a command. Those that ask get a line back, which begins with "=".
 //
 //     type TEXT                 key NUMBER [HELD …]             click CONTROL X Y        clip TEXT     another program has copied this
-//     letter TEXT               with Alt                        wheel CONTROL LINES
+//     letter TEXT               with Alt                        wheel CONTROL LINES       drag CONTROL X Y DX DY
 //     serve                     what waits is taken now; without it the next key or click follows at once
 //     rest                      the application's own loop goes on for a moment, with its timers
 //     leave, return             another program comes to the front, and the person goes back
@@ -112,16 +112,20 @@ bool carryOut(Application& application, const std::string& line) {
         int32_t lines = 0;
         words >> name >> lines;
         turnWheel(middleOf(application.window(name)), lines);
-    } else if (command == "click") {
-        POINT place{};
-        words >> name >> place.x >> place.y;
+    } else if (command == "click" || command == "drag") {
+        POINT place{}, way{};
+        words >> name >> place.x >> place.y >> way.x >> way.y;
         const HWND control = application.window(name);
         ClientToScreen(control, &place);
         // A question may lie over it; without pauses it isn't there yet. An open list has the mouse in both cases.
         const HWND there = WindowFromPoint(place);
         char kind[20] = "";
         GetClassNameA(there, kind, sizeof kind);
-        if (there == control || IsChild(control, there) || kind == std::string("ComboLBox")) click(place);
+        if (there != control && !IsChild(control, there) && kind != std::string("ComboLBox")) return true;
+        if (command == "click") return click(place), true;
+        pressButton(place);
+        moveMouse({place.x + way.x, place.y + way.y});
+        releaseButton({place.x + way.x, place.y + way.y});
     } else if (command == "clip") {
         serve(application);
         copyElsewhere(text);
@@ -163,6 +167,7 @@ public:
         ob_end_run(session);
         FN_Init(session, session->heap, 0, 0);
         testing_platform::showBoxes(false);
+        rest();   // the next click isn't the second one of somebody who closed the last window
         const uint32_t timer = SetTimer(0, 0, 1, [](HWND, uint32_t, uint32_t, uint32_t) { current_->read(); });
         int32_t exitCode = 0, succeeded = 0;
         FN_RunApplicationChecked(session, application_.library().c_str(), "test", "", &exitCode, &succeeded);
