@@ -25,6 +25,14 @@ uint64_t timeOfThread();
 
 uint32_t ticksLately();        // as `GetTickCount`, up to some milliseconds ago, and had for a fraction of its time
 uint32_t secondsSince1970();   // as stored in files
+
+// Whether input from that tick is older than something that came at the other one. It never waits for an hour, but what it is compared
+// with may stand for weeks, until the difference looks like that of an earlier one.
+inline bool isInputBefore(uint32_t time, uint32_t moment) {
+    constexpr uint32_t an_hour = 3600 * 1000;
+    return time != moment && moment - time < an_hour;
+}
+
 void localTimeOf(uint32_t seconds, SYSTEMTIME* out);   // the local calendar time of such a stamp
 
 // How many milliseconds the kernel has to wait until those ticks: INFINITE while a test has stopped the clock.

@@ -8,6 +8,7 @@
 #include "platform/testing.h"
 #include "platform/thread.h"
 #include "toolkit/controls.h"
+#include "toolkit/dialog.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
@@ -210,6 +211,22 @@ TEST_F(Buttons, AnswerMessageBoxes) {
         EXPECT_TRUE(IsWindowEnabled(window));
         EXPECT_EQ(GetActiveWindow(), window);
     }
+    showBoxes(false);
+}
+
+// A timer has shown it on the last evening before the holidays.
+TEST_F(Buttons, AnswerAWarningThatStandsForAMonth) {
+    showBoxes(true);
+    static uint32_t last;   // else the test would wait for ever
+    SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+        KillTimer(0, timer);
+        testing_platform::advanceClock(30u * 24 * 3600 * 1000);
+        typeKey(VK_RETURN);
+        testing_platform::releaseClock();
+        last = SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t, uint32_t) { EndDialog(GetActiveWindow(), IDNO); });
+    });
+    EXPECT_EQ(MessageBoxA(window, "The server is gone. Try again?", "Caption", MB_YESNO | MB_ICONHAND), IDYES);
+    KillTimer(0, last);
     showBoxes(false);
 }
 

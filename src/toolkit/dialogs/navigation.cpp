@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/clock.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls/control.h"
@@ -125,8 +126,7 @@ bool goToLetter(HWND dialog, HWND control, uint32_t letter) {
 // Somebody types a text, and a message comes: the blank between two words must not close it unseen. Enter and letters may be typed ahead.
 bool belongsToText(HWND dialog, const MSG& message, intptr_t code) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
-    return noticed && code & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON) &&
-           static_cast<int32_t>(message.time - noticed) < 0;
+    return noticed && code & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON) && isInputBefore(message.time, noticed);
 }
 
 bool handleKeyDown(HWND dialog, const MSG& message) {
@@ -162,8 +162,7 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
 // Who presses Enter twice to save would never read why it has failed.
 bool isFromBeforeWarning(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
-    return noticed && GetWindowLongA(dialog, warning_word) &&
-           static_cast<int32_t>(message.time - (noticed - time_to_notice)) < 0;
+    return noticed && GetWindowLongA(dialog, warning_word) && isInputBefore(message.time, noticed - time_to_notice);
 }
 
 bool handleKey(HWND dialog, const MSG& message) {

@@ -144,7 +144,7 @@ HWND minimisedWithDialog() {
     return 0;
 }
 
-constexpr int32_t patience = 500;   // milliseconds for a window manager, which may also refuse
+constexpr uint32_t patience = 500;   // milliseconds for a window manager, which may also refuse
 
 const char* handedOverAt() {   // a property: when another window became active by what the person has done
     static const char* const name = platform::quickName("Has handed the keys over");
@@ -204,13 +204,12 @@ bool activate(HWND window, ActivatedBy by) {
 
 bool hasPassedKeysOn(HWND window) {
     const PassedOn& passed = thread_state.passed;
-    return window == passed.window && thread_state.active == passed.to &&
-           static_cast<int32_t>(GetTickCount() - passed.time) < patience;
+    return window == passed.window && thread_state.active == passed.to && GetTickCount() - passed.time < patience;
 }
 
 bool hadHandedKeysOver(HWND window, uint32_t time) {
     const auto at = static_cast<uint32_t>(GetPropA(window, handedOverAt()));
-    return at && static_cast<int32_t>(time - at) < patience;
+    return at && (isInputBefore(time, at) || time - at < patience);
 }
 
 void followDisplay(HWND window) {
