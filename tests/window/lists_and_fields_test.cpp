@@ -2,7 +2,9 @@
 
 #include "controls/masks/edit_mask.h"
 #include "fixture.h"
+#include "platform/clock.h"
 #include "platform/file.h"
+#include "platform/testing.h"
 #include "toolkit/bars.h"
 #include "toolkit/list_controls.h"
 #include "window/lists/lists.h"
@@ -151,6 +153,37 @@ TEST(ListTest, AClickTellsWhatWasThere) {
                 serveMessages();
             }
             EXPECT_EQ(application.call("main", "Told"), each.told);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
+// The button comes up over the box, or over the window that waits for it.
+TEST(ListTest, APressEndsWithTheBoxThatItsScriptShows) {
+    for (const char* const type : {"HorizontalScrollBar", "HorizontalTrackBar"}) {
+        SCOPED_TRACE(type);
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"box.srw",
+              "global type box from Window\n integer Y = 1000\n integer Width = 500\n integer Height = 300\n"
+              " WindowType WindowType = WindowResponse\nend type\n"
+              "event Open ()\n Timer(0.05, box)\nend event\nevent Timer ()\n Close(box)\nend event\n"},
+             {"main.srw", std::string("global type main from Window\n integer Width = 2000\n integer Height = 1500\n"
+                                      "end type\ntype c from ") +
+                              type +
+                              " within main\n integer Width = 1000\n integer Height = 90\nend type\n"
+                              "event c.PageDown ()\n main.Tag += \"x\"\n Open(box)\nend event\n"
+                              "public function string Told ()\n return Tag\nend function\n"}});
+        application.run({[&] {
+            POINT place{180, 12};
+            ClientToScreen(application.window("c"), &place);
+            click(place);
+            serveMessages();
+            testing_platform::setTicks(GetTickCount());
+            testing_platform::advanceClock(1000);
+            serveMessages();
+            testing_platform::releaseClock();
+            EXPECT_EQ(application.call("main", "Told"), "x");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         }});
     }

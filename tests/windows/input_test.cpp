@@ -290,6 +290,13 @@ TEST_F(Input, KeyStateIsThatOfTheLastMessageAndCanBeChanged) {
     serveMessages();
     EXPECT_EQ(GetKeyState(VK_CAPITAL), 1);
     releaseKey(VK_SHIFT);
+    pressButton(in_top);
+    serveMessages();
+    EXPECT_LT(GetKeyState(VK_LBUTTON), 0);
+    EnableWindow(top, 0);   // as by a box that the press has opened
+    releaseButton(in_top);
+    serveMessages();
+    EXPECT_GE(GetKeyState(VK_LBUTTON), 0);
 }
 
 }   // namespace

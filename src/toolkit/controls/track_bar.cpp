@@ -39,7 +39,8 @@ class Bar : public Recorded<Bar> {
     void pressKey(uintptr_t key);
     void press(POINT point);
     void drag(POINT point);
-    void page();   // towards the mouse
+    void page();                   // towards the mouse
+    void pageOn(uint32_t pause);   // and again after that, while the button is down
     void release();
 
     int32_t length() const;                    // of the client area, along the bar
@@ -90,10 +91,7 @@ intptr_t Bar::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_MOUSELEAVE:
         if (std::exchange(isUnderPointer_, false)) redraw(window_);
         return 0;
-    case WM_TIMER:
-        page();
-        SetTimer(window_, repeat_timer, next_repeats, nullptr);
-        return 0;
+    case WM_TIMER: pageOn(next_repeats); return 0;
     case WM_LBUTTONUP:
         if (GetCapture() == window_) ReleaseCapture();
         return 0;
@@ -207,8 +205,12 @@ void Bar::press(POINT point) {
         return;
     }
     pagesTowards_ = place < middle ? -1 : 1;
+    pageOn(first_repeat);
+}
+
+void Bar::pageOn(uint32_t pause) {
     page();
-    SetTimer(window_, repeat_timer, first_repeat, nullptr);
+    if (pagesTowards_) SetTimer(window_, repeat_timer, pause, nullptr);   // else a script has taken the mouse away
 }
 
 void Bar::page() {

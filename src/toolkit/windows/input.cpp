@@ -150,6 +150,8 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     const MouseTarget target = targetAt(isThere ? event.window : 0, point);
     if (!target.window || target.part == HTERROR) {
         dropInput(event.serial);
+        setModifiers(
+            heldAfter(event));   // a control whose script shows a box over its window learns that the button is up
         noteLeaving(target);
         if (event.kind == InputEvent::button && event.down && target.window) explainVainPress(event.window);
         return Outcome::used_up;

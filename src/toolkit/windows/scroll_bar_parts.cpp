@@ -6,6 +6,7 @@
 #include "platform/within_memory.h"
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
+#include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/input.h"
@@ -73,8 +74,10 @@ public:
         if (part_ == BarPart::none) return;
         setState(window_, bar_, part_, position_);
         paintScrollBar(window_, bar_);
+        SetCapture(window_);
         if (part_ != BarPart::thumb) {
             scroll();
+            if (GetCapture() != window_) return finish();   // a box that a script has shown got the release
             SetTimer(window_, repeat_timer, first_repeat, nullptr);
         }
         withMouse(window_, [&](const MSG& message, POINT pointer) {
