@@ -228,6 +228,8 @@ public:
         Locked locked(lock_);
         return !hasPendingLocked(wait_call_chain) && !isReplyReadyLocked();
     }
+    bool isShared() const { return isShared_; }
+    void setShared() { isShared_ = true; }
     // From any thread: the request of another chain is executed during the wait. False when it isn't there.
     bool takeIntoChain(uint32_t sequenceNumber);
 
@@ -253,6 +255,7 @@ private:
     GUID chainId_ = {};     // of the call that is being executed
     std::vector<ReplyWait> replyWaits_;
     bool isShuttingDown_ = false, isClosed_ = false, isNotifyPosted_ = false;
+    bool isShared_ = false;   // set before the session waits for the first time
     int32_t isLoopRunning_ = 0;
     HANDLE event_;   // something was added, or the waits were ended
     HANDLE shutdownDone_ = 0;
@@ -375,7 +378,8 @@ const Waiting* waitingRecordOf(const void* sessionObject, const Waiting& newest)
 }
 
 // When the newest one closes a circle, one of the calls in it hasn't begun yet, since each of the others was sent from within
-// the one before. Its session takes it into its chain.
+// the one before. Its session takes it into its chain. A shared object does so only where no other session can: its scripts
+// count on being through before somebody else's call begins.
 void breakCircle(const Waiting& newest) {
     constexpr int longest_circle = 10000;
     const Waiting* at = &newest;
@@ -384,11 +388,13 @@ void breakCircle(const Waiting& newest) {
         at = waitingRecordOf(at->answerer, newest);
         if (!at || !at->queue->isStuck() || ++length > longest_circle) return;
     } while (at != &newest);
-    do {
-        const Waiting* answerer = waitingRecordOf(at->answerer, newest);
-        if (answerer->queue->takeIntoChain(at->sequenceNumber)) return;
-        at = answerer;
-    } while (at != &newest);
+    for (const bool ofShared : {false, true}) {
+        do {
+            const Waiting* answerer = waitingRecordOf(at->answerer, newest);
+            if (answerer->queue->isShared() == ofShared && answerer->queue->takeIntoChain(at->sequenceNumber)) return;
+            at = answerer;
+        } while (at != &newest);
+    }
 }
 
 bool Queue::takeIntoChain(uint32_t sequenceNumber) {
@@ -532,6 +538,10 @@ sessions::Source sessions::receiveFrom(obThis* session, Source source) {
 
 void sessions::nameAnswerer(obThis* session, const void* sessionObject) {
     static_cast<Queue*>(session->request_queue)->nameAnswerer(sessionObject);
+}
+
+void sessions::setShared(obThis* session) {
+    static_cast<Queue*>(session->request_queue)->setShared();
 }
 
 sessions::TurnOfOthers::TurnOfOthers(obThis* session)

@@ -44,4 +44,6 @@ struct Source {
 };
 Source receiveFrom(obThis* session, Source source);   // on that thread; the source before
 
+void setShared(obThis* session);   // by its own thread, before it waits: it belongs to a shared object
+
 }   // namespace sessions

@@ -103,6 +103,7 @@ public:
     ~CreateRequest() override { caller_->Release(); }
 
     HRESULT execute(obThis* session) override {
+        sessions::setShared(session);
         const session_calls::ErrorsReturned returned(session);   // the sender's result tells of the failure
         ++session->active_calls;                                 // so that an exception of the constructor stays
         ob_obinst* instance = nullptr;

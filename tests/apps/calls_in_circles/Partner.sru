@@ -4,6 +4,7 @@ public:
    long Asked
    long Answers
    long Reports
+   long Written
 end type
 forward prototypes
 public:
@@ -20,6 +21,8 @@ public subroutine Ask ()
    Answers++
 end subroutine
 public subroutine Report (Inbox box)
-   box.Last = Reports + 1
-   Reports++
+   long number = Reports + 1
+   box.Last = number
+   Reports = number               // right as long as nobody else's call has come in between
+   Written++
 end subroutine

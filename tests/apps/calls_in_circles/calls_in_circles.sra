@@ -1,5 +1,6 @@
 // Sessions that wait for each other: two that call each other at once, three in a ring, and one whose posted call sets a field
-// of the session that waits for it. Whoever waits carries out the call that would close the circle.
+// of the session that waits for it. Whoever waits carries out the call that would close the circle. That is a shared object only
+// where all of them are: others' calls wait until it is through.
 
 global type calls_in_circles from Application
    event long Open (string commandline)
@@ -41,11 +42,11 @@ event long Open (string commandline)
    box = create Inbox
    for i = 1 to 3000
       post a.Report(box)
-      a.Answer()
+      a.Report(box)
    end for
-   while a.Reports < 3000
+   while a.Written < 6000
       Sleep(0)
    end while
-   print(String(box.Last))
+   print(String(a.Reports))
    return 0
 end event
