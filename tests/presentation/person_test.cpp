@@ -243,7 +243,7 @@ TEST(PersonAtARowscape, DragsAllSelectedRowsAndKeepsThoseOfAScript) {
 // The row that a click has selected looks like the current one. So when a search, deleting or the keys lead to another row, a button that
 // works with what is selected means that one, and Shift begins there.
 TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
-    Application application(windowWith(
+    Compiled::Sources sources = windowWith(
         "rowscape(processing=grid) " + columns,
         "public function string Selected ()\n string rows\n long row = list.GetSelectedRow(0)\n while row > 0\n"
         "  rows += Right(list.GetItemString(row, 2), 1)\n  row = list.GetSelectedRow(row)\n end while\n"
@@ -256,11 +256,15 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         "public function string SearchAll ()\n return Search(\"\")\nend function\n"
         "public function string DeleteFirst ()\n list.DeleteRow(1)\n return \"\"\nend function\n"
         "public function string Delete (boolean asks)\n long row = list.GetSelectedRow(0)\n while row > 0\n"
-        "  list.DeleteRow(row)\n  if asks then Yield()\n  row = list.GetSelectedRow(0)\n end while\n return \"\"\n"
-        "end function\n"
+        "  list.DeleteRow(row)\n  if asks then Open(ask)\n  if asks then Yield()\n"
+        "  row = list.GetSelectedRow(0)\n end while\n return \"\"\nend function\n"
         "public function string DeleteSelected ()\n return Delete(false)\nend function\n"
         "public function string DeleteAsking ()\n list.SetItem(list.InsertRow(0), 2, \"4\")\n return Delete(true)\nend "
-        "function\n"));
+        "function\n");
+    sources.emplace_back("ask.srw",
+                         "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+                         "event Open ()\n Timer(0.02, ask)\nend event\nevent Timer ()\n Close(ask)\nend event\n");
+    Application application(sources);
     const auto selectedAfter = [&](const char* function) {
         application.call("main", function);
         serveMessages();

@@ -15,7 +15,6 @@
 #include "graph/graph.h"
 #include "handles.h"
 #include "objmgr/session/after_scripts.h"
-#include "objmgr/session/call_frames.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
 #include "text/attributes.h"
@@ -138,7 +137,8 @@ void followRows(Presentation& presentation) {
         InvalidateRect(view.window, nullptr, 0);
     }
     // A script that deletes what is selected, row by row, may show a box or yield in between.
-    if (presentation.session && markWithinScript(presentation.session))
+    const int32_t waits = presentation.session ? presentation.session->depth_count : 0;
+    if (view.selectedGoneWithin && waits > *view.selectedGoneWithin)
         after_scripts::post(presentation.session, view.window, rows_changed_message);
     else if (view.selectCurrentInstead())
         InvalidateRect(view.window, nullptr, 0);

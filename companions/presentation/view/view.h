@@ -66,8 +66,10 @@ public:
     void select(Place place, bool selected);
     void selectOnly(Place place);   // and the next selection by mouse begins there
     bool isOnlySelected(
-        Place place) const;        // of the rows that are shown: others were deleted, or are kept back by a filter
-    bool selectCurrentInstead();   // where the row that was selected and current has gone: whether it had
+        Place place) const;   // of the rows that are shown: others were deleted, or are kept back by a filter
+    // The only selected row was the current one, and has gone: within how many waits, such as for boxes and response windows, that was.
+    std::optional<int32_t> selectedGoneWithin;
+    bool selectCurrentInstead();   // then; whether it has
     void selectNone() {
         selected_.clear();
         selectedCount_ = 0;
@@ -101,8 +103,7 @@ private:
 
     Rows* rows_ = nullptr;
     Place current_ = no_place,
-          clicked_ = no_place;      // the rows that `row` and `clickedRow` were when the order last changed
-    bool isSelectedGone_ = false;   // the only selected row was the current one, and is no more
+          clicked_ = no_place;   // the rows that `row` and `clickedRow` were when the order last changed
     std::vector<bool> selected_;
     uint32_t selectedCount_ = 0;
 };

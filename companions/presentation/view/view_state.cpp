@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/process/tasks.h"
+#include "objmgr/session/session.h"
 #include "platform/within_memory.h"
 #include "toolkit/window.h"
 #include "view/view.h"
@@ -112,7 +114,7 @@ void View::followRow(const RowsChange& change) {
         forgetTyped();
         selectNone();
         selectedFrom = no_place;
-        isSelectedGone_ = false;
+        selectedGoneWithin.reset();
         heights.clear();
     }
 }
@@ -141,12 +143,15 @@ void View::followClicked(const RowsChange& change) {
 
 // The current row is selected in its place when the script has ended: one that deletes what is selected, row by row, would never be through.
 void View::noteSelectedGone() {
-    isSelectedGone_ |= selectedCount_ == 1 && isSelected(selectedFrom);
+    if (selectedCount_ != 1 || !isSelected(selectedFrom)) return;
+    const obThis* const session = rt_get_current_this();
+    const int32_t waits = session ? session->depth_count : 0;
+    selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
 }
 
 bool View::selectCurrentInstead() {
-    if (!row || !std::exchange(isSelectedGone_, false) || selectedCount_ != 1 || !isSelected(selectedFrom))
-        return false;
+    const bool isGone = std::exchange(selectedGoneWithin, std::nullopt).has_value();
+    if (!row || !isGone || selectedCount_ != 1 || !isSelected(selectedFrom)) return false;
     return withinMemory(false, [&] {
         selectOnly(rows_->placeOf(row));
         return true;
