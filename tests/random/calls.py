@@ -286,6 +286,7 @@ def is_possible(choice):
         or way == 'ref ' and (has_no_name or conversion)
         or way == 'readonly ' and action in ('change', 'change part', 'change behind', 'destroy', 'fail')
         or conversion and holds_any
+        or source == 'constant' and conversion == 'to any' and str(kind) == 'Color'   # the file may name its type nowhere else
         or conversion == 'wider' and (kind not in WIDER or choice['sample'] == 2)
         or way == 'ref ' and is_dynamic and isinstance(kind, Any)   # a call by name goes by what is in it
         or action == 'read part' and kind.is_array and (choice['sample'] == 3 or conversion)
