@@ -57,6 +57,7 @@ public:
 
     std::string text;
     std::vector<uint32_t> commands;   // from its menu
+    int32_t clicks = 0;               // presses and releases
     bool refuses = false;             // to leave
     bool cannotSave = false;
     bool isUiActive = false, isPrinted = false;
@@ -223,6 +224,7 @@ private:
             if (const auto seen = self->view) seen->OnViewChange(DVASPECT_CONTENT, -1);
             return 0;
         }
+        if (message == WM_LBUTTONDOWN || message == WM_LBUTTONUP) ++self->clicks;
         if (message == WM_COMMAND) self->commands.push_back(static_cast<uint32_t>(word));
         return DefWindowProcA(window, message, word, value);
     }

@@ -10,6 +10,7 @@
 #include "ole/controls/control.h"
 #include "ole/dialogs/insert_object.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/sheets.h"
 #include "window/embedding/ole_controls.h"
 #include "window/windows/window_data.h"
@@ -332,6 +333,44 @@ TEST_F(ObjectsInPlace, TabGoesThroughControls) {
         },
         [&] {
             EXPECT_EQ(story(), "-knob ");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+// A calendar beside a list would show another day, and its script read the list again, over the date that was refused.
+TEST_F(ObjectsInPlace, AClickCountsWhenWhatIsTypedElsewhereWasTaken) {
+    Application application({{"test.sra", application_source},
+                             {"bar.srm", bar},
+                             {"main.srw", window + "event knob.Clicked ()\n story += \"clicked \"\nend event\n"}});
+    static bool isRefused;
+    isRefused = true;
+    application.run({
+        [&] {
+            insertKnob(application);
+            static WNDPROC before;
+            const HWND field = application.window("before");
+            before = reinterpret_cast<WNDPROC>(
+                SetWindowLongA(field, GWL_WNDPROC,
+                               reinterpret_cast<intptr_t>(
+                                   +[](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+                                       if (message == platform::message_take_over) return isRefused;
+                                       return CallWindowProcA(before, window, message, word, value);
+                                   })));
+            platform::askBeforeLeaving(field);
+            SetFocus(field);
+            clickOn(Knob::newest->window);
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Story"), "");
+            EXPECT_EQ(Knob::newest->clicks, 0);
+            EXPECT_EQ(GetFocus(), application.window("before"));
+            isRefused = false;
+            clickOn(Knob::newest->window);
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Story"), "+knob clicked ");
+            EXPECT_EQ(Knob::newest->clicks, 2);
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });

@@ -6,6 +6,7 @@
 #include "ole/controls/control.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
@@ -94,19 +95,22 @@ bool pressesButton(const MSG& message, const FN_CTLDATA& control) {
 }
 
 // A click beside the object: it leaves. Tools and the frame of a document are its own, though they lie in the application's window.
-void pressed(const MSG& message, FN_CTLDATA& clicked, obThis* session) {
+// False when the click isn't to arrive: it met a control, and what is typed in another one was refused.
+bool pressed(const MSG& message, FN_CTLDATA& clicked, obThis* session) {
     const HWND window = clicked.window, around = clicked.type() == class_window ? window : clicked.parent;
     const bool isForeign = clicked.type() == class_window && message.window != window;
-    if (isForeign) return;
+    if (isForeign) return true;
     const HWND focus = GetFocus();
     const FN_CTLDATA* focused = controlAround(focus);
     const HWND left = focused && focused->window != window && isActiveX(focused) ? focused->window : 0;
     const bool getsFocus = isActiveX(&clicked) && message.window != window && !hasFocus(window);
+    if (getsFocus && !platform::mayLeaveFor(message.window)) return false;
     if (left) leaveControl(left, session);
     if (IsWindow(around)) FN_OleInPlaceDeactivate(session, around, false, 0);
-    if (!getsFocus || !IsWindow(message.window)) return;
+    if (!getsFocus || !IsWindow(message.window)) return true;
     SetFocus(message.window);
     if (IsWindow(window)) FN_CtlNotifyParent(window, button_focused);
+    return true;
 }
 
 uint32_t eventOf(uint32_t message) {
@@ -148,8 +152,13 @@ bool FN_OleTranslateAccelerator(const MSG& message) {
         if (message.word == VK_TAB) return control->type() != class_window && goToNext(message, *control);
         return isWithin && (message.word == VK_RETURN || message.word == VK_ESCAPE) && pressesButton(message, *control);
     case WM_SYSCHAR: return isWithin && FN_CtlMnemonic(window, static_cast<uint32_t>(message.word));
-    case WM_LBUTTONDOWN: pressed(message, *control, session); return !IsWindow(message.window);
+    case WM_LBUTTONDOWN:
+        partOf<SessionObjects>(session).isPressUnheard = false;
+        if (pressed(message, *control, session)) return !IsWindow(message.window);
+        return partOf<SessionObjects>(session).isPressUnheard = true;
     default:
+        if (message.message == WM_LBUTTONUP && std::exchange(partOf<SessionObjects>(session).isPressUnheard, false))
+            return true;
         if (const uint32_t token = isWithin ? eventOf(message.message) : no_event) {
             FN_InstEvent(session, control->instance, message.word, message.value, token);
             FN_IdleTouch(message.window);

@@ -36,6 +36,8 @@ struct SessionObjects {
     int32_t count = 0;   // of open controls that may hold something: without one nothing is to be done for any message
     HWND inPlace = 0;    // the control whose document is edited in place
     HWND presentation = 0;   // the one that has such a document
+    bool isPressUnheard =
+        false;   // what is typed elsewhere was refused: the control doesn't hear of the button's release either
     StoredObjects stored;
     HICON pointer = 0;   // while something is dragged
 };
