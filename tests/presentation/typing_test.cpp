@@ -364,17 +364,23 @@ TEST(PersonAtARowscape, CorrectsTheDigitThatWasPressed) {
 }
 
 TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
-    Application application(windowWith(columns + " column(name=memo edit.multiline=yes)",
-                                       "event list.EditChange ()\n SetText(Upper(data))\nend event\n"
-                                       "public function string Memo ()\n list.AcceptText()\n return "
-                                       "list.GetItemString(1, 6)\nend function\n"
-                                       "event Open ()\n list.SetColumn(6)\nend event\n"));
+    Application application(
+        windowWith(columns + " column(name=memo edit.multiline=yes)",
+                   "event list.EditChange ()\n parent.Tag = data\n SetText(Upper(data))\nend event\n"
+                   "public function string Memo ()\n list.AcceptText()\n return "
+                   "list.GetItemString(1, 6)\nend function\n"
+                   "event Open ()\n list.SetColumn(6)\nend event\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
         type("anna");
         EXPECT_EQ(application.call("main", "Memo"), "ANNA");
         press({VK_TAB});
+        type("b");
+        press({VK_ESCAPE});
+        EXPECT_EQ(application.call("main", "Told"), "name 2") << "a sum that follows what is typed is right again";
+        application.call("main", "Memo");
+        EXPECT_EQ(application.call("main", "Second"), "name 2|3.0|O") << "and nothing is changed";
         type("bea");
         press({VK_TAB});
         EXPECT_EQ(application.call("main", "Second"), "BEA|3.0|O");

@@ -83,14 +83,11 @@ bool pressEnter(Presentation& presentation) {
 }
 
 bool takeBack(Presentation& presentation) {
-    View& view = presentation.view;
-    if (!view.typed) {   // or it was taken over meanwhile
+    if (!presentation.view.typed) {   // or it was taken over meanwhile
         fieldOf(presentation).offer();
         return false;
     }
-    view.forgetTyped();
-    view.repaint();
-    fieldOf(presentation).showAnew();
+    fieldOf(presentation).takeBack();
     return true;
 }
 
