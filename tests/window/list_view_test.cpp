@@ -165,4 +165,36 @@ TEST_F(ListViewTest, BeginsWithTheItemsOfItsSource) {
     expect({}, " string Items[] = {\"b\", \"a\"}\n SortOrder SortOrder = SortAscending\n");
 }
 
+// The first label's field is about to hear that it has lost the keys, and the second one isn't meant.
+TEST(LabelsOfViews, AreEditedByScriptsOneAfterTheOther) {
+    for (const bool isTree : {false, true}) {
+        const std::string type = isTree ? "TreeViewControl" : "ListViewControl";
+        const std::string add = isTree ? " InsertItemLast(0, \"one\", 1)\n InsertItemLast(0, \"two\", 1)\n"
+                                       : " AddItem(\"one\", 1)\n AddItem(\"two\", 1)\n";
+        const std::string second = isTree ? "c.FindItem(NodeNext, c.FindItem(NodeRoot, 0))" : "2";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw", "global type main from Window\n string Names\n integer Width = 2000\nend type\ntype c from " +
+                              type + " within main\n integer Width = 900\n integer Height = 600\n" +
+                              " boolean EditLabels = true\nend type\nevent c.Constructor ()\n" + add +
+                              "end event\nevent c.EndLabelEdit ()\n Names += " + (isTree ? "newtext" : "newlabel") +
+                              " + \";\"\nend event\npublic function string First ()\n return String(c.EditLabel(" +
+                              (isTree ? "c.FindItem(NodeRoot, 0)" : "1") +
+                              "))\nend function\npublic function string Second ()\n return String(c.EditLabel(" +
+                              second +
+                              "))\nend function\npublic function string Told ()\n return Names\nend function\n"}});
+        application.run({[&] {
+            for (const char* one : {"First", "Second", "First"}) {
+                EXPECT_EQ(application.call("main", one), "1");
+                serveMessages();
+                typeText(one);
+                serveMessages();
+            }
+            EXPECT_EQ(Application::textOf(GetFocus()), "First") << type;
+            EXPECT_EQ(application.call("main", "Told"), "First;Second;") << type;
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 }   // namespace

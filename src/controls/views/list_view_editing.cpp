@@ -139,7 +139,7 @@ intptr_t ListView::answerCommand(uintptr_t word, intptr_t value) {
     if (edit_ && static_cast<HWND>(value) == edit_) {
         if (notification == EN_KILLFOCUS) {
             isEditInterrupted_ = platform::isInterrupted(edit_, GetFocus());
-            if (!isEditInterrupted_) PostMessageA(window_, WM_CANCELMODE, 0, 0);
+            if (!isEditInterrupted_) PostMessageA(window_, WM_CANCELMODE, 0, value);   // another one may be open then
             return 0;
         }
         if (notification == EN_UPDATE) fitEditor();

@@ -81,7 +81,9 @@ intptr_t TreeView::answerTree(uint32_t message, uintptr_t word, intptr_t value) 
     case TVM_EXPAND: return expand(handle, word);
     case TVM_EDITLABELA: return edit(handle);
     case TVM_GETEDITCONTROL: return editor_;
-    case TVM_ENDEDITLABELNOW: endEdit(word != 0); return 1;
+    case TVM_ENDEDITLABELNOW:
+        if (!value || static_cast<HWND>(value) == editor_) endEdit(word != 0);   // another one may be open since
+        return 1;
     case TVM_GETISEARCHSTRINGA:
         if (!isSearching_) return 0;
         if (value) *std::ranges::copy(typed_.text(), reinterpret_cast<char*>(value)).out = '\0';

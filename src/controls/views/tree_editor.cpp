@@ -103,7 +103,7 @@ intptr_t TreeView::answerCommand(uintptr_t word, intptr_t value) {
         if (highHalf(both) == EN_KILLFOCUS) {
             if (!editor_ || static_cast<HWND>(value) != editor_) return 0;
             isEditInterrupted_ = isInterrupted(editor_, GetFocus());
-            if (!isEditInterrupted_) PostMessageA(window_, TVM_ENDEDITLABELNOW, 0, 0);
+            if (!isEditInterrupted_) PostMessageA(window_, TVM_ENDEDITLABELNOW, 0, value);
             return 0;
         }
         if (highHalf(both) == EN_UPDATE) fitEditor();

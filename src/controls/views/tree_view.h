@@ -95,7 +95,7 @@ inline constexpr uint32_t TVM_INSERTITEMA = 0x1100,   // value: TVINSERTSTRUCTA.
     TVM_SORTCHILDREN = 0x1113,        // value: the parent. By label; refused (0) with a word
     TVM_ENSUREVISIBLE = 0x1114,       // value: an item. Expands what it lies in
     TVM_SORTCHILDRENCB = 0x1115,      // value: TVSORTCB
-    TVM_ENDEDITLABELNOW = 0x1116,     // word: whether to cancel
+    TVM_ENDEDITLABELNOW = 0x1116,     // word: whether to cancel; value: the one editor that is meant
     TVM_GETISEARCHSTRINGA = 0x1117,   // value: a buffer or null. The length of what was typed to find an item
     TVM_SETBKCOLOR = 0x111D, TVM_SETTEXTCOLOR = 0x111E;   // value: a colour, or -1 for the usual one. The one before
 
