@@ -91,7 +91,8 @@ KINDS = {   # the type of a column, its other attributes, a value in the databas
     'radio': ('string', 'width=130 edit(style=radio columns=2) value(show=Yes data=Y) value(show=No data=N)', 'Y', None),
 }
 BESIDE = {'text': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN_FULL), 'amount': number(2, 10000, 100),
-          'town': one_of(('Uelzen', 'Uelzen'), ('Oslo', 'Oslo')), 'pieces': number(0, 100)}   # other fields
+          'town': one_of(('Uelzen', 'Uelzen'), ('Oslo', 'Oslo')), 'pieces': number(0, 100), 'node': words, 'entry': words}   # other fields
+LABELS = 'node', 'entry'     # items that are renamed
 CHOSEN = 'state', 'buyer'   # by a letter
 
 
@@ -283,6 +284,7 @@ class Clerk:
             typed, item = kind(dice, self.window.country)
             entered = place, item
             if place[2] in CHOSEN: return ['type ' + typed], entered
+            if place[0] in LABELS: return ['serve', 'timer Rename', key('Home'), key('End', 'Shift'), 'type ' + typed], entered
             whole = [key('A', 'Control')] if place[2] == 'lines' else [key('Home'), key('End', 'Shift')]
             if self.isSelected and place[1] and place[2] != 'lines': whole = []
             if dice.random() < .1: return whole + ['clip ' + typed, key('V', 'Control')], entered

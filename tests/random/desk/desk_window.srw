@@ -5,7 +5,7 @@ global type desk_window from Window
    string Title = "Desk"
    string MenuName = "desk_menu"
    integer Width = 4200
-   integer Height = 2400
+   integer Height = 2600
    string Heard
    long Last = 100
    boolean IsFiltered
@@ -143,6 +143,19 @@ type colour from TextList within desk_window
    integer Height = 250
    string Items[] = {"amber", "blue", "crimson", "dun", "emerald", "ivory"}
 end type
+type node from TreeViewControl within desk_window
+   integer Y = 2000
+   integer Width = 900
+   integer Height = 250
+   boolean EditLabels = true
+end type
+type entry from ListViewControl within desk_window
+   integer X = 1000
+   integer Width = 900
+   integer Height = 250
+   ListLook Look = LookList
+   boolean EditLabels = true
+end type
 
 forward prototypes
 public:
@@ -161,12 +174,14 @@ public:
    function string Arrive ()
    function string Depart ()
    function string Adjust ()
+   function string Rename ()
    function string Shown (string text)
    function string At (Rowscape list)
    function string Rows (Rowscape list)
    function long Count ()
    function string Third ()
    function string Size ()
+   function string Labels ()
    function string State ()
    function string Saved ()
    function string Details ()
@@ -254,6 +269,20 @@ event country.SelChanged ()
 end event
 event colour.SelChanged ()
    parent.Hear("modified|colour")
+end event
+
+event node.Constructor ()
+   InsertItemLast(0, "Root", 1)
+   SelectItem(FindItem(NodeRoot, 0))
+end event
+event entry.Constructor ()
+   AddItem("Entry", 1)
+end event
+event node.EndLabelEdit ()
+   if not IsNull(newtext) then parent.Hear("modified|node")
+end event
+event entry.EndLabelEdit ()
+   if not IsNull(newlabel) then parent.Hear("modified|entry")
 end event
 
 event insert_it.Clicked ()
@@ -404,6 +433,12 @@ public function string Adjust ()
    return ""
 end function
 
+public function string Rename ()
+   if ClassName(GetFocus()) = "node" then node.EditLabel(node.FindItem(NodeRoot, 0))
+   if ClassName(GetFocus()) = "entry" then entry.EditLabel(1)
+   return ""
+end function
+
 public function string Shown (string text)
    if IsNull(text) then return "<null>"
    return text
@@ -448,6 +483,14 @@ public function string Size ()
    return all
 end function
 
+public function string Labels ()
+   TreeViewEntry root
+   ListViewEntry first
+   node.GetItem(node.FindItem(NodeRoot, 0), root)
+   entry.GetItem(1, first)
+   return root.Label + "~003" + first.Label
+end function
+
 public function string State ()
    string all
    date d
@@ -458,7 +501,7 @@ public function string State ()
    amount.GetData(n)
    all = Heard + "~003" + At(a) + "~003" + At(b) + "~003" + Rows(a) + "~003" + Rows(b)
    all += "~003" + text.Text + "~003" + c + "~003" + String(d, "yyyy-mm-dd") + "~003" + String(n * 100, "0") + "~003" + town.Text
-   all += "~003" + String(Count()) + "~003" + String(paid.Checked) + "~003" + Third() + "~003" + Size() + "~003" + String(level.Position)
+   all += "~003" + String(Count()) + "~003" + Labels() + "~003" + String(paid.Checked) + "~003" + Third() + "~003" + Size() + "~003" + String(level.Position)
    all += "~003" + country.Text + "~003" + colour.SelectedItem()
    Heard = ""
    return all
