@@ -116,7 +116,7 @@ int32_t KZE_SpinDateRange(HWND window, SH_TIME* out, const char* text) {
         *out = no_value;
         if (!text || !edit.mask().isTime()) return true;
         *out = parseTime(edit.mask(), text);
-        return out->year == no_date && out->hour == no_time;
+        return isNone(*out);
     });
 }
 

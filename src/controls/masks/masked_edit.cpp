@@ -267,7 +267,7 @@ void* MaskedEdit::data() const {
         if (shown.empty()) return nullptr;
         if (code) {
             const SH_TIME value = parseTime(mask_, code->data);
-            return value.year == no_date && value.hour == no_time ? nullptr : handOutTime(*this, value);
+            return isNone(value) ? nullptr : handOutTime(*this, value);
         }
         const std::optional<SH_TIME> value = timeOf(mask_, shown);
         return value ? handOutTime(*this, *value) : nullptr;
@@ -286,8 +286,7 @@ void* MaskedEdit::dataOf(const char* text) const {
     const Letters letters = lettersOf(text);
     if (mask_.isTime()) {
         SH_TIME value = parseTime(mask_, text);
-        const bool isNull = value.year == no_date && value.hour == no_time;
-        if (isNull && letters.size() > mask_.length())   // something stands behind it, such as the end of a line
+        if (isNone(value) && letters.size() > mask_.length())   // something stands behind it, such as the end of a line
             value = parseTime(mask_, bytesOf(letters.substr(0, mask_.length())));
         return handOutTime(*this, value);
     }

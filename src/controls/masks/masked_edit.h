@@ -112,6 +112,7 @@ private:
     void snapCaret() const;
     void copy() const;
     void paste();
+    bool emptiesTime(const std::string& pasted) const;
 
     // ---- spin.cpp ----
     void spin(bool up);

@@ -267,7 +267,7 @@ bool MaskedEdit::spinTime(bool up) {
     const size_t middle = std::min(range_.find('~'), range_.size());
     const auto bound = [&](const std::string& text) -> std::optional<SH_TIME> {
         const SH_TIME value = text.empty() ? no_value : parseTime(mask_, text);
-        return value.year == no_date && value.hour == no_time ? std::nullopt : std::optional(value);
+        return isNone(value) ? std::nullopt : std::optional(value);
     };
     std::optional<SH_TIME> lowest = bound(range_.substr(0, middle)),
                            highest = bound(middle < range_.size() ? range_.substr(middle + 1) : "");

@@ -12,6 +12,9 @@ namespace masks {
 
 inline constexpr SH_TIME no_value{
     .microseconds = 0, .year = no_date, .month = 0, .day = 0, .hour = no_time, .minute = 0, .second = 0};
+inline bool isNone(const SH_TIME& value) {
+    return value.year == no_date && value.hour == no_time;
+}
 
 struct Shown {
     Letters text;
