@@ -349,7 +349,27 @@ TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
           {"00000", "10500", 0u, 1u, "2", "2|0500"}}) {
         field(mask, mask_decimal, old);
         EXPECT_EQ(type(typed, from, to), expected) << mask << ": " << old;
+        for (const int32_t eraser : {VK_DELETE, VK_BACK}) {
+            field(mask, mask_decimal, old);
+            send(EM_SETSEL, from, to);
+            key(eraser);
+            EXPECT_EQ(type(typed), expected) << mask << ": " << old << ", erased first";
+        }
     }
+    for (const auto& [eraser, place] : {std::pair{VK_BACK, 1u}, {VK_DELETE, 0u}}) {
+        field("#,##0", mask_decimal, "1050");
+        key(eraser, place);
+        EXPECT_EQ(type("2"), "2,|050") << "corrected by one key";
+        field("#,##0", mask_decimal, "1000");
+        key(eraser, place);
+        EXPECT_EQ(type("2"), "2,|000");
+        KZE_TYPED keys;
+        KZE_GetTyped(control, &keys);
+        EXPECT_EQ(keys.alone, nullptr) << "2 alone isn't the value";
+    }
+    field("#,##0", mask_decimal, "1000");
+    for (int32_t i = 0; i < 4; ++i) key(VK_DELETE, 0);
+    EXPECT_EQ(type("2"), "2|") << "into an empty field";
 }
 
 TEST_F(MaskedFields, AHeldDeleteKeyLeavesAnEmptyFieldAtItsFirstPlace) {

@@ -80,9 +80,9 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         makeRoomForSpin();
         return answer;
     }
+    case WM_KILLFOCUS: erased_.reset(); [[fallthrough]];
     case WM_ENABLE:
     case WM_SETFOCUS:
-    case WM_KILLFOCUS:
         if (spin_) InvalidateRect(spin_, nullptr, 1);
         break;
     case WM_WININICHANGE: kzshr_intl(); break;
@@ -206,6 +206,7 @@ Shown MaskedEdit::format(const void* value) const {
 void MaskedEdit::setData(const void* value, By by) {
     showsCode_ = false;
     typed_.clear();
+    erased_.reset();
     if (mask_.isText()) mask_ = usesCodes_ || !value ? asked_ : maskFor(static_cast<const char*>(value), asked_);
     const Shown shown = masks::show(mask_, value);
     if (usesCodes_) {

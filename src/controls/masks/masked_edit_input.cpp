@@ -192,6 +192,16 @@ bool MaskedEdit::beginsAnew(const Content& now, const Shown& empty) const {
     return now.from <= empty.caret + isPlaceHeld;
 }
 
+// Over digits of a number that are selected, or have just been erased: the zeros behind them aren't lost.
+std::optional<Edited> MaskedEdit::typedOver(const Content& now, char32_t character) const {
+    if (!mask_.isNumber()) return {};
+    const bool isErased =
+        erased_ && !now.isSelected() && now.text == erased_->left.text && now.from == erased_->left.caret;
+    const Content& over = isErased ? erased_->before : now;
+    if (!over.isSelected() || over.to - over.from >= over.text.size()) return {};
+    return typeOver(mask_, over.text, over.from, over.to, character);
+}
+
 void MaskedEdit::typeIntoMask(char32_t character) {
     const Content before = content();
     const Shown empty = masks::show(mask_, nullptr);
@@ -205,12 +215,10 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
 
     Typed found{.text = now.text, .caret = now.caret, .keys = {.isWhole = before.isSelected()}};
-    if (beginsAnew(before, empty)) found.alone.emplace();
+    const std::optional<Edited> over = typedOver(before, character);
+    if (!over && beginsAnew(before, empty)) found.alone.emplace();
     if (isGoingOn) found = typed_.back();
     Typed next = found;
-    const bool isPart = before.isSelected() && before.to - before.from < before.text.size();
-    const auto over = mask_.isNumber() && isPart ? typeOver(mask_, before.text, before.from, before.to, character)
-                                                 : std::optional<Edited>();
     const Edited edited = over               ? *over
                           : mask_.isNumber() ? typeNumber(mask_, now, character, next.thousand)
                           : mask_.isTime()   ? typeTime(mask_, now, character, next.keys)
@@ -269,6 +277,7 @@ void MaskedEdit::eraseSelection() {
     if (!before.isSelected()) return;
     if (before.from == 0 && before.to == before.text.size()) typed_.clear();   // a 0 or midnight looks as before
     const Edited next = withoutSelection(before);
+    erased_ = {before, next};
     change(before, next.text, next.caret);
 }
 
@@ -293,6 +302,8 @@ void MaskedEdit::erase(bool back) {
     if (mask_.isNumber()) {
         const Edited now{before.text, before.from};
         const Edited next = back ? eraseBefore(mask_, now) : deleteFrom(now);
+        const size_t from = now.caret - (back && now.caret > 0);
+        erased_ = {{now.text, from, std::min(from + 1, now.text.size())}, next};
         return change(before, next.text, next.caret);
     }
     Letters text = before.text;
@@ -382,6 +393,11 @@ void MaskedEdit::copy() const {
     if (!now.isSelected()) select(now.from, now.from);
 }
 
+// What was copied from an empty field, or the code for nothing.
+bool MaskedEdit::emptiesTime(const std::string& pasted) const {
+    return isBlank(mask_, lettersOf(pasted)) || (usesCodes_ && codes_.withDisplay(pasted));
+}
+
 void MaskedEdit::paste() {
     if (!OpenClipboard(window_)) return;
     const std::string pasted = platform::takeClipboardText();
@@ -393,15 +409,13 @@ void MaskedEdit::paste() {
     if (!value) return;
     if (mask_.isNumber()) {
         const std::string number = static_cast<const char*>(value);
-// What was copied from an empty field, or the code for nothing.
-bool MaskedEdit::emptiesTime(const std::string& pasted) const {
-    return isBlank(mask_, lettersOf(pasted)) || (usesCodes_ && codes_.withDisplay(pasted));
-}
-
         kzstg_fee(context_, value);
         if (number.empty() || number.size() > mask_.length() || !shIsValidReal(number.c_str()))
             return MessageBeep(MB_OK);
         setText(number.c_str(), By::person);
+    } else if (mask_.isTime() && isNone(*static_cast<SH_TIME*>(value)) && !emptiesTime(pasted)) {
+        kzstg_fee(context_, value);
+        return MessageBeep(MB_OK);   // the value that stands here isn't lost
     } else {
         setData(value, By::person);
         kzstg_fee(context_, value);
@@ -412,6 +426,3 @@ bool MaskedEdit::emptiesTime(const std::string& pasted) const {
 }
 
 }   // namespace masks
-    } else if (mask_.isTime() && isNone(*static_cast<SH_TIME*>(value)) && !emptiesTime(pasted)) {
-        kzstg_fee(context_, value);
-        return MessageBeep(MB_OK);   // the value that stands here isn't lost
