@@ -123,7 +123,9 @@ TEST(ListTest, AClickTellsWhatWasThere) {
         std::string type, more, tells, does, told;
     } cases[] = {
         {"ListViewControl", filledBy("c.AddItem(\"item \" + String(i), 0)"),
-         "string text\n c.GetItem(index, 1, text)\n main.Tag += Right(text, 1)", "c.InsertItem(1, \"new\", 0)", "22"},
+         "string text\n c.GetItem(index, 1, text)\n main.Tag += Right(text, 1)\n"
+         " c.SetItem(index, 1, \"read \" + text)",
+         "c.InsertItem(1, \"new\", 0)", "22"},
         {"TreeViewControl", filledBy("c.InsertItemLast(0, \"item \" + String(i), 0)"),
          "TreeViewEntry entry\n c.GetItem(handle, entry)\n main.Tag += Right(entry.Label, 1)",
          "c.InsertItemFirst(0, \"new\", 0)", "222"},

@@ -143,8 +143,8 @@ class ListView : public platform::controls::Recorded<ListView> {
     // The item that was under the pointer when a button went down. Scripts that hear of it may sort, fill or scroll the list: the click, and
     // the second one of a double click, are still for this item.
     struct Clicked {
-        const Item* item = nullptr;   // null for none; perhaps gone
-        int32_t index = -1;
+        const Item* item = nullptr;   // null for none, and when it has gone
+        int32_t index = -1;           // where it was, and its text then: the list may be filled with the same again
         std::string text;
     };
     void noteClicked(int32_t index);

@@ -216,6 +216,7 @@ bool ListView::deleteItem(int32_t index) {
     countState(leaving->state, -1);
     widestIsOld_ |= leaving->label.cx >= widest_;
     if (asking_) return true;   // the window ends while a text of it is wanted: the items go with the record
+    if (clicked_.item == leaving) clicked_.item = nullptr;
     items_.erase(items_.begin() + index);
     ++generation_;
     if (anchor_ == index) anchor_ = -1;

@@ -25,11 +25,9 @@ void ListView::noteClicked(int32_t index) {
 }
 
 int32_t ListView::clickedNow() const {
-    const auto hasText = [&](int32_t index) { return isItem(index) && textOf(index, 0) == clicked_.text; };
-    if (!clicked_.item) return -1;
-    for (int32_t index = 0; index < count(); ++index)
-        if (&item(index) == clicked_.item && hasText(index)) return index;
-    return hasText(clicked_.index) ? clicked_.index : -1;   // the list was filled with the same again
+    const auto found = std::ranges::find(items_, clicked_.item, &std::unique_ptr<Item>::get);
+    if (found != items_.end()) return static_cast<int32_t>(found - items_.begin());
+    return isItem(clicked_.index) && textOf(clicked_.index, 0) == clicked_.text ? clicked_.index : -1;
 }
 
 void ListView::pressButton(POINT point, uintptr_t keys, bool right) {
@@ -44,7 +42,7 @@ void ListView::pressButton(POINT point, uintptr_t keys, bool right) {
         mayEdit_ = false;
     }
     const int32_t index = clickedNow();
-    if (index < 0 && clicked_.item) return;
+    if (index < 0 && clicked_.index >= 0) return;
     if (index < 0) {
         if (hit.flags == LVHT_NOWHERE && !is(LVS_SINGLESEL)) {
             clearSelection();
