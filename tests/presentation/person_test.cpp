@@ -316,23 +316,28 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
 
 // A button that deletes the selected row would take another one than that where the person is.
 TEST(PersonAtARowscape, SelectsTheRowToWhichTheScriptOfAClickHasLed) {
-    for (const auto& [does, selected] : {std::pair("DeleteRow(0)", "1 at 2"), std::pair("SetRow(3)", "1 at 3"),
-                                         std::pair("blob all\n GetFullState(all)\n SetFullState(all)", "3 at 1")}) {
+    for (const auto& [does, key, selected] :
+         {std::tuple("DeleteRow(0)", 0, "1 at 2"), std::tuple("SetRow(3)", 0, "1 at 3"),
+          std::tuple("SetRow(3)", VK_CONTROL, "32 at 3"),   // what is chosen one by one stays so
+          std::tuple("blob all\n GetFullState(all)\n SetFullState(all)", 0, "3 at 1")}) {
         SCOPED_TRACE(does);
         Application application(windowWith(
             "rowscape(processing=grid) " + columns,
             std::string("event list.RowChanged ()\n if currentrow <> 2 or main.Tag <> \"\" then return\n"
                         " main.Tag = \"led\"\n ") +
                 does +
-                "\nend event\npublic function string Selected ()\n long row = list.GetSelectedRow(0)\n"
-                " return Right(list.GetItemString(row, 2), 1) + \" at \" + String(list.GetRow())\nend function\n"));
+                "\nend event\npublic function string Selected ()\n string rows\n long row = list.GetSelectedRow(0)\n"
+                " while row > 0\n  rows += Right(list.GetItemString(row, 2), 1)\n  row = list.GetSelectedRow(row)\n"
+                " end while\n return rows + \" at \" + String(list.GetRow())\nend function\n"));
         application.run({[&] {
+            if (key) pressKey(key);
             for (const int32_t y : {35, 55}) {
                 POINT place{130, y};
                 ClientToScreen(application.window("list"), &place);
                 click(place);
                 serveMessages();
             }
+            if (key) releaseKey(key);
             EXPECT_EQ(application.call("main", "Selected"), selected);
             close(application);
         }});

@@ -129,13 +129,13 @@ void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
     view.repaint();
 }
 
-// Where a click doesn't select, the rows that a script has selected stay so. One that has led the person elsewhere has chosen that row.
+// Where a click doesn't select, the rows that a script has selected stay so. One that has led the person elsewhere has chosen that row, but
+// Ctrl and Shift are for the row that was pressed.
 void selectByPress(Presentation& presentation, Place place, uintptr_t keys, POINT point) {
     if (!presentation.description.selected_mouse) return;
     const View& view = presentation.view;
     const bool isAlone = !(keys & (MK_CONTROL | MK_SHIFT));
-    uint32_t row = presentation.rows->rowOf(place);
-    if (row != view.row) row = isAlone ? view.row : 0;
+    const uint32_t row = isAlone ? view.row : presentation.rows->rowOf(place);
     if (!row) return;
     place = presentation.rows->placeOf(row);
     if (isAlone && GetCapture() == presentation.window && view.selectedCount() > 1 && view.isSelected(place))
