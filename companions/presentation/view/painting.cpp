@@ -269,6 +269,8 @@ private:
         const PartLook& look = painting_.look(part);
         RECT place = look.place.movedBy(canvas_.place.x, canvas_.place.y);
         if (look.isCell) place.bottom += more_;
+        const bool isCut = look.place.right > canvas_.edge && place.width() <= canvas_.edge - canvas_.from;
+        if (isCut && part.kind == PartKind::graph) place.right = canvas_.place.x + canvas_.edge;
         return place;
     }
     COLORREF textColor(const Part& part) const {

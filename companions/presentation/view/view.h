@@ -115,6 +115,7 @@ struct Canvas {
     int32_t width;   // of the ground that is filled
     bool isPrinted = false;
     int32_t from = 0, to = INT32_MAX;          // only parts that begin there, in the band, belong on this page
+    int32_t edge = INT32_MAX;                  // of the paper, in the band
     bool hasFocus = false, isEnabled = true;   // of a window
     bool isEdited = false;                     // a control stands over the current field
     int32_t mirroredIn = 0;                    // the width of a window that reads from the right; else 0
