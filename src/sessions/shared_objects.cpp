@@ -30,6 +30,7 @@
 #include "sessions/request_queue.h"
 #include "sessions/session_calls.h"
 #include "sessions/session_object.h"
+#include "sessions/timers.h"
 
 namespace {
 
@@ -164,9 +165,11 @@ public:
     ~ReleaseRequest() override {
         if (handle_) handle_->Release();   // the session ended first, and with it the object
     }
-    HRESULT execute(obThis*) override {
+    HRESULT execute(obThis* session) override {
         handle_->destroyInstance();
         std::exchange(handle_, nullptr)->Release();
+        sessions::endUnheldTimers(
+            session);   // its session stays while others have proxies: their events would miss the object
         return S_OK;
     }
     int32_t isSynchronous() override { return 0; }

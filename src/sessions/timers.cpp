@@ -68,6 +68,14 @@ void sessions::forgetTimers(obThis* session) {
         manager.remove(entry);
 }
 
+void sessions::endUnheldTimers(obThis* session) {
+    auto& manager = platform::lasting<ob_timer_object_mgr>();
+    while (Running* entry = manager.find([&](const Running& entry) {
+        return entry.session == session && entry.object && ob_object_reference_count(session, entry.object) == 1;
+    }))
+        manager.remove(entry);
+}
+
 void obTimerProc(HWND, uint32_t, uint32_t timer, uint32_t) {
     auto& manager = platform::lasting<ob_timer_object_mgr>();
     Running* entry = manager.find([&](const Running& entry) { return entry.timer == timer; });

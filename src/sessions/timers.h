@@ -23,6 +23,7 @@ KZ_API void obTimerProc(HWND window, uint32_t message, uint32_t timer, uint32_t 
 
 inline namespace sessions {
 
-void forgetTimers(obThis* session);   // which ends: its thread dispatches no more messages
+void forgetTimers(obThis* session);      // which ends: its thread dispatches no more messages
+void endUnheldTimers(obThis* session);   // those that only tick: nobody else holds them
 
 }   // namespace sessions

@@ -1,6 +1,7 @@
 global type Clock from NonVisualObject
 public:
    Ticker Inner
+   long Heard
 end type
 forward prototypes
 public:
@@ -9,8 +10,10 @@ public:
 end prototypes
 public subroutine Begin ()
    Inner = create Ticker
+   Inner.Owner = this
+   Inner.IsOwned = true
    Inner.Start(0.01)
 end subroutine
 public function long Ticks ()
-   return Inner.Ticks
+   return Heard
 end function

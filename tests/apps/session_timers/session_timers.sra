@@ -1,4 +1,5 @@
 // Timers tick in a loop around Yield, all that are due in one call, and in the session of a shared object while it has nothing else to do.
+// They end with it.
 
 global type session_timers from Application
    event long Open (string commandline)
@@ -31,5 +32,8 @@ event long Open (string commandline)
       Sleep(0)
    end while
    print("there")
+   SharedObjectUnregister("clock")
+   Sleep(1)   // a tick would miss its owner now
+   print("over")
    return 0
 end event
