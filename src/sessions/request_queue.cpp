@@ -64,6 +64,9 @@ struct ReplyWait {
 
 class Queue;
 
+// Whose script a call comes into the midst of, from the one that minds least.
+enum class Disturbed { application, object_beside_shared, shared_object };
+
 struct Waiting {   // a session whose thread waits for a reply
     const void* sessionObject;
     Queue* queue;
@@ -228,10 +231,13 @@ public:
         Locked locked(lock_);
         return !hasPendingLocked(wait_call_chain) && !isReplyReadyLocked();
     }
-    bool isShared() const { return isShared_; }
-    void setShared() { isShared_ = true; }
-    // From any thread: the request of another chain is executed during the wait. False when it isn't there.
-    bool takeIntoChain(uint32_t sequenceNumber);
+    void setShared(const ob_obinst* object) {
+        Locked locked(lock_);
+        isShared_ = true;
+        sharedObject_ = object;
+    }
+    // From any thread: the request of another chain is executed during the wait. False when it isn't there, or would disturb more.
+    bool takeIntoChain(uint32_t sequenceNumber, Disturbed most);
 
 private:
     bool hasPendingLocked(int32_t waitKind) const {
@@ -239,6 +245,7 @@ private:
             if (isWaitedFor(waitKind, kind) && !lists_[kind].empty()) return true;
         return false;
     }
+    Disturbed disturbedBy(ob_request* call) const;
     bool isReplyReadyLocked() const {
         return !replyWaits_.empty() && (replyWaits_.back().reply || replyWaits_.back().ended);
     }
@@ -255,7 +262,8 @@ private:
     GUID chainId_ = {};     // of the call that is being executed
     std::vector<ReplyWait> replyWaits_;
     bool isShuttingDown_ = false, isClosed_ = false, isNotifyPosted_ = false;
-    bool isShared_ = false;   // set before the session waits for the first time
+    bool isShared_ = false;
+    const ob_obinst* sharedObject_ = nullptr;   // only compared
     int32_t isLoopRunning_ = 0;
     HANDLE event_;   // something was added, or the waits were ended
     HANDLE shutdownDone_ = 0;
@@ -378,8 +386,8 @@ const Waiting* waitingRecordOf(const void* sessionObject, const Waiting& newest)
 }
 
 // When the newest one closes a circle, one of the calls in it hasn't begun yet, since each of the others was sent from within
-// the one before. Its session takes it into its chain. A shared object does so only where no other session can: its scripts
-// count on being through before somebody else's call begins.
+// the one before. Its session takes it into its chain. A shared object does so only where no other one can: its scripts
+// count on being through before somebody else's call begins. Other objects of its session are there to be called back.
 void breakCircle(const Waiting& newest) {
     constexpr int longest_circle = 10000;
     const Waiting* at = &newest;
@@ -388,22 +396,28 @@ void breakCircle(const Waiting& newest) {
         at = waitingRecordOf(at->answerer, newest);
         if (!at || !at->queue->isStuck() || ++length > longest_circle) return;
     } while (at != &newest);
-    for (const bool ofShared : {false, true}) {
+    for (const Disturbed most : {Disturbed::application, Disturbed::object_beside_shared, Disturbed::shared_object}) {
         do {
             const Waiting* answerer = waitingRecordOf(at->answerer, newest);
-            if (answerer->queue->isShared() == ofShared && answerer->queue->takeIntoChain(at->sequenceNumber)) return;
+            if (answerer->queue->takeIntoChain(at->sequenceNumber, most)) return;
             at = answerer;
         } while (at != &newest);
     }
 }
 
-bool Queue::takeIntoChain(uint32_t sequenceNumber) {
+Disturbed Queue::disturbedBy(ob_request* call) const {
+    if (!isShared_) return Disturbed::application;
+    const auto* known = dynamic_cast<const Request*>(call);
+    return known && known->calledObject() != sharedObject_ ? Disturbed::object_beside_shared : Disturbed::shared_object;
+}
+
+bool Queue::takeIntoChain(uint32_t sequenceNumber, Disturbed most) {
     Locked locked(lock_);
     auto& calls = lists_[synchronous];
     const auto call = std::find_if(calls.begin(), calls.end(), [sequenceNumber](ob_request* request) {
         return request->getSequenceNumber() == sequenceNumber;
     });
-    return call != calls.end() && withinMemory(false, [&] {
+    return call != calls.end() && disturbedBy(*call) <= most && withinMemory(false, [&] {
                lists_[nested].push_back(*call);
                calls.erase(call);
                signal();
@@ -540,8 +554,8 @@ void sessions::nameAnswerer(obThis* session, const void* sessionObject) {
     static_cast<Queue*>(session->request_queue)->nameAnswerer(sessionObject);
 }
 
-void sessions::setShared(obThis* session) {
-    static_cast<Queue*>(session->request_queue)->setShared();
+void sessions::setShared(obThis* session, const ob_obinst* object) {
+    static_cast<Queue*>(session->request_queue)->setShared(object);
 }
 
 sessions::TurnOfOthers::TurnOfOthers(obThis* session)

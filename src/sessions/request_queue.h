@@ -44,6 +44,7 @@ struct Source {
 };
 Source receiveFrom(obThis* session, Source source);   // on that thread; the source before
 
-void setShared(obThis* session);   // by its own thread, before it waits: it belongs to a shared object
+// By its own thread: the session belongs to a shared object. That is null until it has been made.
+void setShared(obThis* session, const ob_obinst* object);
 
 }   // namespace sessions

@@ -311,6 +311,11 @@ public:
     }
     int32_t isSynchronous() override { return replyWanted_; }
     bool isUpkeep() const override { return operation_ == call_release; }
+    ob_obinst* calledObject() const override {
+        ob_obinst* target = nullptr;
+        call_->getTarget(&target);
+        return target;
+    }
     ob_remote_call* getCall() override { return call_; }
     HRESULT importReply(HRESULT waitResult, ob_request* reply) override {
         return call_->importReply(waitResult, reply);

@@ -104,13 +104,14 @@ public:
     ~CreateRequest() override { caller_->Release(); }
 
     HRESULT execute(obThis* session) override {
-        sessions::setShared(session);
+        sessions::setShared(session, nullptr);
         const session_calls::ErrorsReturned returned(session);   // the sender's result tells of the failure
         ++session->active_calls;                                 // so that an exception of the constructor stays
         ob_obinst* instance = nullptr;
         ob_session_object* own = ob_get_session_object(session);
         const bool isMade = rt_create_obinst(session, className_.c_str(), &instance) == 1 && instance;
         if (isMade && !session->exception && own) own->getInstanceHandle(instance, &handle);
+        if (handle) sessions::setShared(session, instance);
         if (session->exception) ob_clear_instance_ref(session, &session->exception);
         if (--session->active_calls == 0) rt_hit_level_0(session);
         answer();

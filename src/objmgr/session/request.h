@@ -72,6 +72,7 @@ public:
     virtual bool isUpkeep() const { return false; }
     // Its sender is whom the session waits for: it belongs to that call, whatever its chain is.
     virtual bool isCallBack() const { return false; }
+    virtual ob_obinst* calledObject() const { return nullptr; }   // of the session that gets it; null for none
 
 private:
     uint32_t sequenceNumber_;

@@ -11,6 +11,7 @@ public:
    function long Answer ()
    subroutine Ask ()
    subroutine Report (Inbox box)
+   subroutine ReportAll (long count)
 end prototypes
 public function long Answer ()
    Asked++
@@ -25,4 +26,13 @@ public subroutine Report (Inbox box)
    box.Last = number
    Reports = number               // right as long as nobody else's call has come in between
    Written++
+end subroutine
+public subroutine ReportAll (long count)
+   Inbox box
+   long i
+   box = create Inbox
+   for i = 1 to count
+      post Other.Report(box)
+      Other.Report(box)
+   end for
 end subroutine

@@ -1,6 +1,6 @@
 // Sessions that wait for each other: two that call each other at once, three in a ring, and one whose posted call sets a field
 // of the session that waits for it. Whoever waits carries out the call that would close the circle. That is a shared object only
-// where all of them are: others' calls wait until it is through.
+// where all of them are, and the call is for no other object there: others' calls wait until it is through.
 
 global type calls_in_circles from Application
    event long Open (string commandline)
@@ -45,6 +45,11 @@ event long Open (string commandline)
       a.Report(box)
    end for
    while a.Written < 6000
+      Sleep(0)
+   end while
+   print(String(a.Reports))
+   c.ReportAll(3000)
+   while a.Written < 12000
       Sleep(0)
    end while
    print(String(a.Reports))
