@@ -325,7 +325,12 @@ TEST(LetterTest, FieldsFollowTheirRow) {
                   " seen += \", \" + letter.GetText()\n letter.SelectTextAll()\n letter.Clear()\n"
                   " store.SetItem(1, \"name\", \"Cem\")\n letter.Undo()\n seen += \", \" + letter.GetText()\n"
                   " letter.SelectTextAll()\n letter.PasteRTF(rich)\n return seen + \", \" + letter.GetText()",
-          "Anna pays 5, Bert pays nothing, Cem pays nothing, Cem pays 5"}});
+          "Anna pays 5, Bert pays nothing, Cem pays nothing, Cem pays 5"},
+         {"letter.SelectTextAll()\n letter.Clear()\n " + begin +
+              " DataStore nobody\n nobody = create DataStore\n nobody.Create(\"column(name=name) column(name=price)\", "
+              "error)\n"
+              " letter.ShareData(nobody)\n return seen + \", \" + letter.GetText()",
+          "Anna pays 5,  pays "}});
 }
 
 // A salutation that somebody has corrected for one customer is on that customer's paper, and in nobody else's letter.
