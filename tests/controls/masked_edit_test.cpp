@@ -356,20 +356,34 @@ TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
             EXPECT_EQ(type(typed), expected) << mask << ": " << old << ", erased first";
         }
     }
-    for (const auto& [eraser, place] : {std::pair{VK_BACK, 1u}, {VK_DELETE, 0u}}) {
-        field("#,##0", mask_decimal, "1050");
-        key(eraser, place);
-        EXPECT_EQ(type("2"), "2,|050") << "corrected by one key";
-        field("#,##0", mask_decimal, "1000");
-        key(eraser, place);
-        EXPECT_EQ(type("2"), "2,|000");
-        KZE_TYPED keys;
-        KZE_GetTyped(control, &keys);
-        EXPECT_EQ(keys.alone, nullptr) << "2 alone isn't the value";
+}
+
+// So people see whether they go on with the rest, or with an empty field.
+TEST_F(MaskedFields, ZerosBehindAnErasedDigitStayInSight) {
+    for (const auto& [mask, old, erased, typed] : {std::tuple{"#,##0.00", "1050", "|050.00", "2,|050.00"},
+                                                   {"#,##0.00", "1000", "|000.00", "2,|000.00"},
+                                                   {"#,###,##0", "10050", "|0,050", "2|0,050"},
+                                                   {"#,##0", "10", "|0", "2|"},
+                                                   {"##0%", "100", "|00%", "2|00%"}}) {
+        for (const auto& [eraser, place] : {std::pair{VK_BACK, 1u}, {VK_DELETE, 0u}}) {
+            field(mask, mask_decimal, old);
+            EXPECT_EQ(key(eraser, place), erased);
+            EXPECT_EQ(type("2"), typed) << old;
+        }
     }
-    field("#,##0", mask_decimal, "1000");
-    for (int32_t i = 0; i < 4; ++i) key(VK_DELETE, 0);
-    EXPECT_EQ(type("2"), "2|") << "into an empty field";
+    field("#,##0", mask_decimal, "-1000");
+    EXPECT_EQ(key(VK_BACK, 2), "-|000");
+    EXPECT_EQ(type("2"), "-2,|000");
+    field("#,##0", mask_decimal, "1050");
+    key(VK_DELETE, 0);
+    EXPECT_EQ(value(), "050");
+    masks::showAsRead(control);
+    EXPECT_EQ(value(), "50");
+    for (const int32_t deleted : {3, 4}) {
+        field("#,###,##0", mask_decimal, "1000");
+        for (int32_t i = 0; i < deleted; ++i) key(VK_DELETE, 0);
+        EXPECT_EQ(type("2500"), "2,500|") << "into an empty field";
+    }
 }
 
 TEST_F(MaskedFields, AHeldDeleteKeyLeavesAnEmptyFieldAtItsFirstPlace) {

@@ -80,9 +80,9 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         makeRoomForSpin();
         return answer;
     }
-    case WM_KILLFOCUS: erased_.reset(); [[fallthrough]];
     case WM_ENABLE:
     case WM_SETFOCUS:
+    case WM_KILLFOCUS:
         if (spin_) InvalidateRect(spin_, nullptr, 1);
         break;
     case WM_WININICHANGE: kzshr_intl(); break;
@@ -206,7 +206,6 @@ Shown MaskedEdit::format(const void* value) const {
 void MaskedEdit::setData(const void* value, By by) {
     showsCode_ = false;
     typed_.clear();
-    erased_.reset();
     if (mask_.isText()) mask_ = usesCodes_ || !value ? asked_ : maskFor(static_cast<const char*>(value), asked_);
     const Shown shown = masks::show(mask_, value);
     if (usesCodes_) {
@@ -237,7 +236,10 @@ void MaskedEdit::setText(const char* text, By by) {
 }
 
 void MaskedEdit::showAsRead() {
-    const Letters shown = content().text;
+    const Content now = content();
+    if (mask_.isNumber() && !showsCode_ && hasZerosLeft(mask_, now.text))
+        return change(now, withoutZerosLeft(mask_, now.text), firstInput_);
+    const Letters& shown = now.text;
     const std::optional<SH_TIME> value = mask_.isTime() && !showsCode_ ? timeOf(mask_, shown) : std::nullopt;
     if (!value || masks::show(mask_, &*value).text == shown) return;
     const auto isModified = static_cast<uintptr_t>(pass(EM_GETMODIFY));

@@ -106,7 +106,6 @@ private:
     Edited deleteFrom(const Edited& now);
     Edited withoutSelection(const Content& before) const;
     void eraseSelection();
-    std::optional<Edited> typedOver(const Content& now, char32_t character) const;
     bool isLiteral(const Letters& text, size_t place) const;
     void step(bool right);
     void askForNext() const;
@@ -143,11 +142,6 @@ private:
     };
     std::vector<Typed> typed_;   // what each key left there, behind what the first one found: Backspace takes them back
     Edited deleted_ = {};        // what the Delete key has left of a number, from its beginning on
-    struct Erased {
-        Content before;   // with what was erased as its selection
-        Edited left;
-    };
-    std::optional<Erased> erased_;   // of a number, by the last key: a digit that follows takes its place
     bool skips_ = false;
     bool hasCodes_ = false, usesCodes_ = false, onlyCodes_ = false;
     bool showsCode_ = false;

@@ -192,16 +192,6 @@ bool MaskedEdit::beginsAnew(const Content& now, const Shown& empty) const {
     return now.from <= empty.caret + isPlaceHeld;
 }
 
-// Over digits of a number that are selected, or have just been erased: the zeros behind them aren't lost.
-std::optional<Edited> MaskedEdit::typedOver(const Content& now, char32_t character) const {
-    if (!mask_.isNumber()) return {};
-    const bool isErased =
-        erased_ && !now.isSelected() && now.text == erased_->left.text && now.from == erased_->left.caret;
-    const Content& over = isErased ? erased_->before : now;
-    if (!over.isSelected() || over.to - over.from >= over.text.size()) return {};
-    return typeOver(mask_, over.text, over.from, over.to, character);
-}
-
 void MaskedEdit::typeIntoMask(char32_t character) {
     const Content before = content();
     const Shown empty = masks::show(mask_, nullptr);
@@ -215,10 +205,12 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
 
     Typed found{.text = now.text, .caret = now.caret, .keys = {.isWhole = before.isSelected()}};
-    const std::optional<Edited> over = typedOver(before, character);
-    if (!over && beginsAnew(before, empty)) found.alone.emplace();
+    if (beginsAnew(before, empty)) found.alone.emplace();
     if (isGoingOn) found = typed_.back();
     Typed next = found;
+    const bool isPart = before.isSelected() && before.to - before.from < before.text.size();
+    const auto over = mask_.isNumber() && isPart ? typeOver(mask_, before.text, before.from, before.to, character)
+                                                 : std::optional<Edited>();
     const Edited edited = over               ? *over
                           : mask_.isNumber() ? typeNumber(mask_, now, character, next.thousand)
                           : mask_.isTime()   ? typeTime(mask_, now, character, next.keys)
@@ -277,7 +269,6 @@ void MaskedEdit::eraseSelection() {
     if (!before.isSelected()) return;
     if (before.from == 0 && before.to == before.text.size()) typed_.clear();   // a 0 or midnight looks as before
     const Edited next = withoutSelection(before);
-    erased_ = {before, next};
     change(before, next.text, next.caret);
 }
 
@@ -287,7 +278,8 @@ Edited MaskedEdit::deleteFrom(const Edited& now) {
     const bool isWhole = now.caret <= empty.caret || (now.caret == deleted_.caret && now.text == deleted_.text);
     const Edited next = eraseAfter(mask_, now, isWhole);
     if (!isWhole) return next;
-    const bool isNothing = doubleOf(numberOf(mask_, next.text)) == 0;   // .00 may be left of a number, and . of none
+    // .00 may be left of a number, and . of none.
+    const bool isNothing = doubleOf(numberOf(mask_, next.text)) == 0 && !hasZerosLeft(mask_, next.text);
     return deleted_ = isNothing ? Edited{empty.text, empty.caret} : next;
 }
 
@@ -302,8 +294,6 @@ void MaskedEdit::erase(bool back) {
     if (mask_.isNumber()) {
         const Edited now{before.text, before.from};
         const Edited next = back ? eraseBefore(mask_, now) : deleteFrom(now);
-        const size_t from = now.caret - (back && now.caret > 0);
-        erased_ = {{now.text, from, std::min(from + 1, now.text.size())}, next};
         return change(before, next.text, next.caret);
     }
     Letters text = before.text;

@@ -45,6 +45,13 @@ bool hasPlaces(const Mask& mask) {
            integer.substr(first, last - first).find_first_not_of(U"#0,") != integer.npos;
 }
 
+size_t firstDigitOf(const Mask& mask, const Letters& text) {   // the point's place when there is none before it
+    const Parts parts = partsOfNumber(mask, text);
+    return static_cast<size_t>(std::find_if(text.begin() + static_cast<ptrdiff_t>(parts.start),
+                                            text.begin() + static_cast<ptrdiff_t>(parts.point), isDigit) -
+                               text.begin());
+}
+
 bool isFull(const Mask& mask, const Parts& parts) {
     const bool hasSign = parts.isNegative && !hasPlaces(mask);
     return parts.point - parts.start - hasSign >= mask.integerRoom();
@@ -77,6 +84,18 @@ Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCare
     next.text.insert(parts.start, 1, '-');
     ++next.caret;
     return next;
+}
+
+// Zeros that lead the rest of a number stay in sight, so that people see what they go on with: 1,000 without its 1 is 000.
+Edited formattedAsErased(const Mask& mask, const Letters& text, size_t behindCaret) {
+    if (!hasZerosLeft(mask, text)) return formatted(mask, text, behindCaret);
+    Letters longer = text;
+    longer.insert(firstDigitOf(mask, text), 1, '1');   // which is taken away again
+    Letters next = formatted(mask, longer, 0).text;
+    const size_t first = firstDigitOf(mask, next);
+    next.erase(first, isNumberLiteral(next, first + 1) ? 2 : 1);
+    const size_t caret = std::max(first, next.size() - std::min(behindCaret, next.size()));
+    return {std::move(next), caret};
 }
 
 // Behind a digit that was typed before the point: a full integer part leads on.
@@ -173,6 +192,21 @@ Edited typeWithinThousand(const Mask& mask, const Edited& now, const Parts& part
 
 }   // namespace
 
+bool hasZerosLeft(const Mask& mask, const Letters& text) {
+    const auto digits = [&](const Letters& number) {
+        const Parts parts = partsOfNumber(mask, number);
+        return std::count_if(number.begin() + static_cast<ptrdiff_t>(parts.start),
+                             number.begin() + static_cast<ptrdiff_t>(parts.point), isDigit);
+    };
+    const size_t first = firstDigitOf(mask, text);
+    return first < text.size() && text[first] == '0' &&
+           digits(text) > std::max<ptrdiff_t>(digits(show(mask, nullptr).text), 1);
+}
+
+Letters withoutZerosLeft(const Mask& mask, const Letters& text) {
+    return formatted(mask, text, 0).text;
+}
+
 Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::optional<Letters>& thousand) {
     const Parts parts = partsOfNumber(mask, now.text);
     if (thousand && isDigit(typed)) return typeWithinThousand(mask, now, parts, typed, thousand);
@@ -190,7 +224,7 @@ Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::opti
         size_t behind = now.text.size() - next.caret;
         const size_t digits = parts.start + parts.isNegative;
         const Letters integer = now.text.substr(digits, parts.point - digits);
-        if (integer.find_first_not_of('0') == integer.npos) {   // it only held the place
+        if (integer.find_first_not_of('0') == integer.npos && !hasZerosLeft(mask, now.text)) {   // it held the place
             next.text.replace(digits, integer.size(), 1, typed);
             behind = now.text.size() - parts.point;
         } else {
@@ -232,7 +266,7 @@ Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to
         return next;
     }
     next.text.erase(from, end - from);
-    return formatted(mask, next.text, text.size() - end);
+    return formattedAsErased(mask, next.text, text.size() - end);
 }
 
 Edited eraseBefore(const Mask& mask, const Edited& now) {
@@ -253,7 +287,7 @@ Edited eraseBefore(const Mask& mask, const Edited& now) {
     } else {
         const size_t behind = next.text.size() - next.caret;
         next.text.erase(next.caret - 1, 1);
-        next = formatted(mask, next.text, behind);
+        next = formattedAsErased(mask, next.text, behind);
     }
     return next;
 }
@@ -275,7 +309,7 @@ Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn) {
         const size_t end =
             std::min(now.caret + (isSeparator ? 2 : 1), parts.point);   // a separator goes with its digit
         next.text.erase(now.caret, end - now.caret);
-        next = formatted(mask, next.text, now.text.size() - end);
+        next = formattedAsErased(mask, next.text, now.text.size() - end);
     }
     return next;
 }

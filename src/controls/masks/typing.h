@@ -36,6 +36,9 @@ std::optional<Edited> typeOver(const Mask& mask, const Letters& text, size_t fro
 Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to);
 Edited eraseBefore(const Mask& mask, const Edited& now);
 Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn);   // on: from the beginning to the last place
-bool isNumberLiteral(const Letters& text, size_t place);               // not a part of the number, such as a separator
+// More zeros lead it than hold the places of an empty number: they are what erasing has left of 1,000 or 10,050.
+bool hasZerosLeft(const Mask& mask, const Letters& text);
+Letters withoutZerosLeft(const Mask& mask, const Letters& text);
+bool isNumberLiteral(const Letters& text, size_t place);   // not a part of the number, such as a separator
 
 }   // namespace masks
