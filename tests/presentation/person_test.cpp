@@ -259,6 +259,10 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         "  list.DeleteRow(row)\n  if asks then Open(ask)\n  if asks then Yield()\n"
         "  row = list.GetSelectedRow(0)\n end while\n return \"\"\nend function\n"
         "public function string DeleteSelected ()\n return Delete(false)\nend function\n"
+        "public function string DeleteFromTheEnd ()\n long row\n for row = list.RowCount() to 1 step -1\n"
+        "  if list.IsSelected(row) then list.DeleteRow(row)\n end for\n return \"\"\nend function\n"
+        "public function string AddRows ()\n list.Reset()\n list.ImportString(\"1~ta~n2~tb~n3~tc\")\n"
+        " return \"\"\nend function\n"
         "public function string DeleteAsking ()\n list.SetItem(list.InsertRow(0), 2, \"4\")\n return Delete(true)\nend "
         "function\n");
     sources.emplace_back("ask.srw",
@@ -310,6 +314,14 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         EXPECT_EQ(application.call("main", "Selected"), "1 at 2;");
         EXPECT_EQ(selectedAfter("DeleteSelected"), "2 at 1;");   // and no other one
         EXPECT_EQ(selectedAfter("DeleteAsking"), "4 at 1;");
+        for (const char* const function : {"DeleteSelected", "DeleteFromTheEnd"}) {
+            application.call("main", "AddRows");
+            clickAt(35);
+            pressKey(VK_SHIFT);
+            clickAt(55);
+            releaseKey(VK_SHIFT);
+            EXPECT_EQ(selectedAfter(function), "c at 1;") << "in place of several";
+        }
         close(application);
     }});
 }

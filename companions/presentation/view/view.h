@@ -67,9 +67,9 @@ public:
     void selectOnly(Place place);   // and the next selection by mouse begins there
     bool isOnlySelected(
         Place place) const;   // of the rows that are shown: others were deleted, or are kept back by a filter
-    // The only selected row was the current one, and has gone: within how many waits, such as for boxes and response windows, that was.
+    // The current row has gone, and with it perhaps all that was selected: within how many waits, such as for boxes and response windows.
     std::optional<int32_t> selectedGoneWithin;
-    bool selectCurrentInstead();   // then; whether it has
+    bool selectCurrentInstead();   // when all has; whether it does
     void selectNone() {
         selected_.clear();
         selectedCount_ = 0;

@@ -79,7 +79,7 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::inserted:
         if (row == 0) {
             row = 1;   // there has to be a current one
-            noteSelectedGone();
+            if (selectedCount_ == 1) noteSelectedGone();
         } else if (row >= change.row)
             row += change.count;
         return;
@@ -89,7 +89,7 @@ void View::followRow(const RowsChange& change) {
         else if (row >= change.row) {
             row = std::min(change.row, rows_->count());
             forgetTyped();
-            if (!rows_->rowOf(selectedFrom)) noteSelectedGone();
+            if (selectedCount_ > 1 || !rows_->rowOf(selectedFrom)) noteSelectedGone();
         }
         return;
     case RowsChange::reordering: current_ = rows_->placeOf(row); return;
@@ -97,7 +97,7 @@ void View::followRow(const RowsChange& change) {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
         if (!now) forgetTyped();
         row = now ? now : std::min(std::max(row, 1u), rows_->count());
-        if (!now && (current_ == no_place || !rows_->rowOf(selectedFrom))) noteSelectedGone();
+        if (!now && selectedCount_ == 1 && (current_ == no_place || !rows_->rowOf(selectedFrom))) noteSelectedGone();
         return;
     }
     case RowsChange::retrieved:
@@ -143,7 +143,7 @@ void View::followClicked(const RowsChange& change) {
 
 // The current row is selected in its place when the script has ended: one that deletes what is selected, row by row, would never be through.
 void View::noteSelectedGone() {
-    if (selectedCount_ != 1 || !isSelected(selectedFrom)) return;
+    if (!isSelected(selectedFrom)) return;
     const obThis* const session = rt_get_current_this();
     const int32_t waits = session ? session->depth_count : 0;
     selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
@@ -151,7 +151,8 @@ void View::noteSelectedGone() {
 
 bool View::selectCurrentInstead() {
     const bool isGone = std::exchange(selectedGoneWithin, std::nullopt).has_value();
-    if (!row || !isGone || selectedCount_ != 1 || !isSelected(selectedFrom)) return false;
+    if (!row || !isGone || !isOnlySelected(selectedFrom)) return false;
+    if (selectedCount_ > 1 && rows_->rowOf(selectedFrom)) return false;   // it is still there
     return withinMemory(false, [&] {
         selectOnly(rows_->placeOf(row));
         return true;
