@@ -234,9 +234,10 @@ event Keep ()
       number.Text = String(Id)
       if IsValid(order_list) then order_list.list.Retrieve()
    else
-      if saved = 1 then MessageBox(Title, sqlca.ErrorText, IconExclamation)   // such as a full disk
+      string reason = sqlca.ErrorText    // such as a full disk
       rollback;
       if isNew then Id = 0               // the next try begins anew
+      if saved = 1 then MessageBox(Title, reason, IconExclamation)   // else the list tells its own
    end if
 end event
 
