@@ -160,6 +160,19 @@ TEST_F(PrintedRows, KeepGraphsWhole) {
     EXPECT_EQ(text, "0246810BoltNutPinNameTotalBolt5.00Nut7.00Pin9.00\f0246810xBoltxNutxPin\f");
 }
 
+// The next page is narrower than the graph, which doesn't come there again.
+TEST_F(PrintedRows, HaveAGraphOnce) {
+    expectStores(
+        "rowscape(processing=grid) column(name=name width=490) column(name=second width=280) column(name=third "
+        "width=90) "
+        "column(name=last width=340) header(height=200 "
+        "graph(x=415 width=390 height=200 graph.type=columns graph.category=\"'x' + name\" graph.value=1))",
+        {{"store.ImportString(\"Bolt~nNut\")\n return store.Print()", "1"}});
+    const std::string text = ofDocument("pdftotext", "-");
+    EXPECT_EQ(text.find("xNut"), text.rfind("xNut")) << text;
+    EXPECT_NE(text.find("xNut"), text.npos) << text;
+}
+
 // What the header says of a row is said of the first one on its page: whose bill it is, or what was carried over.
 TEST_F(PrintedRows, HaveAHeaderOfTheirOwnPage) {
     expectStores(

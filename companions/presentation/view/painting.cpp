@@ -263,14 +263,17 @@ private:
         const int32_t right = look.place.right;
         const bool isWide =
             look.begin < canvas_.from && right > canvas_.from && right - look.begin > canvas_.to - canvas_.from;
-        return (look.begin >= canvas_.from && look.begin < canvas_.to) || isWide;
+        return (look.begin >= canvas_.from && look.begin < canvas_.to) || (isWide && !isKeptWhole(part));
+    }
+    // A graph that has room on the paper becomes narrower at its edge, and doesn't go on.
+    bool isKeptWhole(const Part& part) const {
+        return part.kind == PartKind::graph && painting_.look(part).place.width() <= canvas_.edge - canvas_.from;
     }
     RECT placed(const Part& part) const {
         const PartLook& look = painting_.look(part);
         RECT place = look.place.movedBy(canvas_.place.x, canvas_.place.y);
         if (look.isCell) place.bottom += more_;
-        const bool isCut = look.place.right > canvas_.edge && place.width() <= canvas_.edge - canvas_.from;
-        if (isCut && part.kind == PartKind::graph) place.right = canvas_.place.x + canvas_.edge;
+        if (look.place.right > canvas_.edge && isKeptWhole(part)) place.right = canvas_.place.x + canvas_.edge;
         return place;
     }
     COLORREF textColor(const Part& part) const {
