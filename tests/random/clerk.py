@@ -90,7 +90,7 @@ KINDS = {   # the type of a column, its other attributes, a value in the databas
     'sent': ('long', 'width=50 edit.style=check', 1, None),
     'radio': ('string', 'width=130 edit(style=radio columns=2) value(show=Yes data=Y) value(show=No data=N)', 'Y', None),
 }
-BESIDE = {'text': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN_FULL), 'amount': number(2, 10000, 100),
+BESIDE = {'remark': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN_FULL), 'amount': number(2, 10000, 100),
           'town': one_of(('Uelzen', 'Uelzen'), ('Oslo', 'Oslo')), 'pieces': number(0, 100), 'node': words, 'entry': words}   # other fields
 LABELS = 'node', 'entry'     # items that are renamed
 CHOSEN = 'state', 'buyer'   # by a letter
@@ -133,6 +133,29 @@ def same(item, wanted):
 # ---- the window
 
 
+def put_on_tabs(text):
+    """All controls stand on a page of a TabControl, where scripts and clicks find them by way of that."""
+    names = '|'.join(['a', 'b', *BESIDE, *PRESSED, *SIZES, r'\w+_it'])
+    text = re.sub(rf'"(?:~.|[^"~])*"|(?<![\w.])(main\.)?({names})(?=[.),]| and )',
+                  lambda found: f'{found[1] or ""}tabs.page.{found[2]}' if found[2] else found[0], text)
+    text = re.sub(r'^event tabs\.page\.', 'event ', text, flags=re.M).replace('parent.', 'main.')
+    return re.sub(r'^(type \w+ from \w+ within) desk_window', r'\1 page', text, flags=re.M)
+
+
+TABS = '''
+type tabs from TabControl within desk_window
+   integer Width = 4150
+   integer Height = 2450
+end type
+type page from UserObject within tabs
+   string Text = "All"
+end type
+type other from UserObject within tabs
+   string Text = "Nothing"
+end type
+'''
+
+
 class Window:
     def __init__(self, seed):
         dice = self.dice = random.Random(seed)
@@ -152,6 +175,9 @@ class Window:
         for name, opening in zip(('open_main', 'open_news'), openings):
             self.files[name + '.srf'] = f'global subroutine {name} ()\n   {opening}\nend subroutine\n'
         self.files['main.srw'] = f'global type main from desk_window\nend type\n{events}{self.colleague()}'
+        if dice.random() < .3:
+            for name in 'desk_window.srw', 'main.srw', 'desk_menu.srm': self.files[name] = put_on_tabs(self.files[name])
+            self.files['desk_window.srw'] = self.files['desk_window.srw'].replace('\ntype ', TABS + 'type ', 1)
         self.files['intl'] = COUNTRIES[self.country]
 
     def colleague(self):
@@ -179,7 +205,7 @@ class Window:
             text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]} {rule})'
             rule = dice.choice([
                 'if Mod(Len(data), 4) = 3 then answer = 1', 'if Mod(Len(data), 4) = 2 then answer = 2', 'post Sort()', 'AcceptText()', 'SetRow(1)',
-                'MessageBox("Changed", data)', 'parent.Hear("moved")\n      text.SetFocus()', 'post Forgive()\n      Open(question)',
+                'MessageBox("Changed", data)', 'parent.Hear("moved")\n      remark.SetFocus()', 'post Forgive()\n      Open(question)',
                 'parent.Hear("gone")\n      post DeleteRow(row)', f'SetItem(row, "{column}", data)\n      answer = 2'
             ] + [''] * 14)
             if rule.startswith('SetItem') and KINDS[column][0] != 'string' or belongs and 'gone' in rule: rule = ''

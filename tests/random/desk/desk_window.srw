@@ -26,7 +26,7 @@ type b from Rowscape within desk_window
    integer Height = 700
 end type
 
-type text from TextField within desk_window
+type remark from TextField within desk_window
    integer Y = 1480
    integer Width = 500
 end type
@@ -209,8 +209,8 @@ event b.ItemValidationError ()
    parent.Hear("wrong|b|" + String(GetItemNumber(row, "id")) + "|" + rso.name)
 end event
 
-event text.Modified ()
-   parent.Hear("modified|text")
+event remark.Modified ()
+   parent.Hear("modified|remark")
 end event
 event code.Modified ()
    parent.Hear("modified|code")
@@ -418,7 +418,7 @@ public function string Adjust ()
    b.Modify("id.width=40 id.color=255")
    a.Width += 8
    b.Y += 4
-   text.TextColor = 255
+   remark.TextColor = 255
    code.BackColor = 16777215
    day.Width += 4
    amount.Enabled = true
@@ -500,7 +500,7 @@ public function string State ()
    day.GetData(d)
    amount.GetData(n)
    all = Heard + "~003" + At(a) + "~003" + At(b) + "~003" + Rows(a) + "~003" + Rows(b)
-   all += "~003" + text.Text + "~003" + c + "~003" + String(d, "yyyy-mm-dd") + "~003" + String(n * 100, "0") + "~003" + town.Text
+   all += "~003" + remark.Text + "~003" + c + "~003" + String(d, "yyyy-mm-dd") + "~003" + String(n * 100, "0") + "~003" + town.Text
    all += "~003" + String(Count()) + "~003" + Labels() + "~003" + String(paid.Checked) + "~003" + Third() + "~003" + Size() + "~003" + String(level.Position)
    all += "~003" + country.Text + "~003" + colour.SelectedItem()
    Heard = ""
