@@ -47,7 +47,7 @@ class Letter:
         self.rich = re.sub(r'\{\\fldrslt [^}]*\}', '', (self.folder / 'now.rtf').read_text())
 
     def moment(self, isTyped): return self.rich, [list(text) for text in self.texts], isTyped
-    def shown(self, items): return ''.join('\r\n' if one == '\n' else self.data.get(one, one) for one in items)
+    def shown(self, items, data=None): return ''.join('\r\n' if one == '\n' else (data or self.data).get(one, one) for one in items)
 
     # ---- the text
 
@@ -117,7 +117,7 @@ class Letter:
             self.copied = selected, dict(self.data)
             if which == ord('X'): self.put([])
         elif which == ord('V'):
-            if field: self.data[field] += self.shown(self.copied[0]).replace('\v', '\r\n')
+            if field: self.data[field] += self.shown(*self.copied).replace('\v', '\r\n')
             else: self.put(*self.copied)
         return which in (ENTER, BACK)
 
