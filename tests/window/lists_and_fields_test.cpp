@@ -74,7 +74,8 @@ TEST(ListTest, AClickIsForTheItemThatWasThere) {
     const struct {
         const char *type, *does, *chosen;
     } cases[] = {
-        {"TextList", "c.DeleteItem(1)", "-1"},
+        {"TextList", "c.DeleteItem(1)", "1"},
+        {"TextList", "c.DeleteItem(2)", "-1"},
         {"TextList", "c.SetTop(9)", "2"},
         {"TextList", "c.Reset()\n Fill()", "2"},
         {"ListViewControl", "c.DeleteItem(1)", "1"},

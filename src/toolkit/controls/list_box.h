@@ -59,6 +59,8 @@ class ListBox : public Recorded<ListBox> {
 
     // ---- list_box_input.cpp: mouse and keys ----
     void answerMouse(uint32_t message, POINT point);
+    // Where the item is then, since a script that hears of it may move it. -1 when it has gone, or the keys have stayed elsewhere.
+    int32_t takeFocusFor(int32_t index) const;
     void press(POINT point, bool twice);
     void drag(POINT point);
     void release(POINT point);

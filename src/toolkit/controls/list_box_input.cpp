@@ -105,12 +105,21 @@ bool ListBox::leavesPress(POINT onScreen) {
     return GetCapture() != window_;
 }
 
+int32_t ListBox::takeFocusFor(int32_t index) const {
+    if (showsFocus()) return index;
+    const Item* const pressed = isItem(index) ? &item(index) : nullptr;
+    const std::string text = pressed && hasTexts() ? pressed->text() : "";
+    if (!takeFocus(control()) || !pressed) return -1;
+    const auto hasText = [&](const Item& each) { return !hasTexts() || text == each.text(); };
+    const uint32_t place =
+        items_.search(0, items_.size(), [&](const Item& each) { return &each == pressed && hasText(each); });
+    if (place < items_.size()) return static_cast<int32_t>(place);
+    return isItem(index) && hasText(item(index)) ? index : -1;   // the list was filled with the same again
+}
+
 void ListBox::press(POINT point, bool twice) {
-    const int32_t index = itemAt(point);
-    const std::string text = isItem(index) && hasTexts() ? item(index).text() : "";
-    if (!showsFocus() && !takeFocus(control())) return;
-    // A script that has heard of it may have scrolled or filled the list: the press is for the item that was there.
-    if (!isItem(index) || (hasTexts() && text != item(index).text())) return;
+    const int32_t index = takeFocusFor(itemAt(point));
+    if (!isItem(index)) return;
     if (twice) {
         if (selectsMany() || selected_ == index) notify(LBN_DBLCLK);
         return;
