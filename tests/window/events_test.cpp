@@ -748,7 +748,8 @@ TEST(EventsTest, DatesAreTypedOverOthers) {
     }});
 }
 
-// A weight of 45.5 over which somebody types 80 is 80, not 805.5: whatever key has led there. A number with letters isn't one of both, either.
+// A weight of 45.5 over which somebody types 80 is 80, not 805.5: whatever key has led there. A number with letters isn't one of both, either. A
+// remark stays.
 TEST(EventsTest, NumbersAreTypedOverOthers) {
     std::string source = "global type main from Window\n integer Width = 2500, Height = 1500\nend type\n";
     const struct {
@@ -759,7 +760,8 @@ TEST(EventsTest, NumbersAreTypedOverOthers) {
                   {"change", "##0.0", "MaskNumber", "12.5", "-3", "-3.0"},
                   {"share", "##0.00%", "MaskNumber", "12.50%", "4", "4.00%"},
                   {"dose", "#0.000", "MaskDecimal", "10.250", ".5", "0.500"},
-                  {"number", "!!-####", "MaskString", "AB-1234", "cd56", "CD-56  "}};
+                  {"number", "!!-####", "MaskString", "AB-1234", "cd56", "CD-56  "},
+                  {"remark", "", "MaskString", "urgent", "Not ", "Not urgent"}};
     for (const auto& field : fields)
         source += std::string("type ") + field.name + "_text from Label within main\n string Text = \"&" + field.name +
                   "\"\nend type\ntype " + field.name + " from MaskedField within main\n string Mask = \"" + field.mask +

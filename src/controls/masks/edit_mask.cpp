@@ -58,6 +58,10 @@ void* KZE_FmtUnformatData(HWND window, const char* text) {
     return with<void*>(window, nullptr, [&](MaskedEdit& edit) { return edit.dataOf(text); });
 }
 
+bool masks::hasMask(HWND window) {
+    return with(window, 0, [](MaskedEdit& edit) { return edit.hasMask(); });
+}
+
 void masks::showAsRead(HWND window) {
     with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
 }

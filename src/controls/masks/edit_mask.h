@@ -109,7 +109,9 @@ KZ_API int32_t KZE_SetAutoskip(HWND window, int32_t on);
 KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin buttons
 
 namespace masks {
-void showAsRead(HWND window);   // a date that the mask completes: 06/00/26 is 1 June
+bool hasMask(HWND window);   // false for another window, and for a field that takes any text
+void showAsRead(
+    HWND window);   // a date that the mask completes: 06/00/26 is 1 June. And no zeros that an erased digit has left
 
 // What the next key means depends on those before. So a field that gets another window takes them there with its text.
 using TypedKeys = std::shared_ptr<void>;
