@@ -6,6 +6,7 @@
 #include "platform/file.h"
 #include "platform/testing.h"
 #include "toolkit/bars.h"
+#include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "window/lists/lists.h"
 
@@ -161,10 +162,13 @@ TEST(ListTest, AClickTellsWhatWasThere) {
     }
 }
 
-// The button comes up over the box, or over the window that waits for it.
+// The button comes up over the box, or over the window that waits for it. Or the script yields.
 TEST(ListTest, APressEndsWithTheBoxThatItsScriptShows) {
-    for (const char* const type : {"HorizontalScrollBar", "HorizontalTrackBar"}) {
-        SCOPED_TRACE(type);
+    for (const auto& [type, does] : {std::pair("HorizontalScrollBar", "Open(box)"),
+                                     {"HorizontalTrackBar", "Open(box)"},
+                                     {"HorizontalScrollBar", "Yield()"},
+                                     {"HorizontalTrackBar", "Yield()"}}) {
+        SCOPED_TRACE(std::string(type) + " " + does);
         Application application(
             {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
              {"box.srw",
@@ -175,7 +179,9 @@ TEST(ListTest, APressEndsWithTheBoxThatItsScriptShows) {
                                       "end type\ntype c from ") +
                               type +
                               " within main\n integer Width = 1000\n integer Height = 90\nend type\n"
-                              "event c.PageDown ()\n main.Tag += \"x\"\n Open(box)\nend event\n"
+                              "event c.PageDown ()\n main.Tag += \"x\"\n " +
+                              does +
+                              "\nend event\n"
                               "public function string Told ()\n return Tag\nend function\n"}});
         application.run({[&] {
             POINT place{180, 12};
@@ -187,6 +193,7 @@ TEST(ListTest, APressEndsWithTheBoxThatItsScriptShows) {
             serveMessages();
             testing_platform::releaseClock();
             EXPECT_EQ(application.call("main", "Told"), "x");
+            EXPECT_FALSE(GetCapture());
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         }});
     }

@@ -7,9 +7,14 @@ namespace platform::windows {
 
 bool withMouse(HWND window, const std::function<bool(const MSG& message, POINT pointer)>& step) {
     POINT pointer = pointOf(static_cast<intptr_t>(GetMessagePos()));
+    const bool isPressed = GetKeyState(VK_LBUTTON) < 0;   // not when keys move a window
     SetCapture(window);
     MSG message;
     while (IsWindow(window) && GetCapture() == window) {
+        if (isPressed && GetKeyState(VK_LBUTTON) >= 0) {   // the release came while a script yielded
+            ReleaseCapture();
+            return true;
+        }
         if (!GetMessageA(&message, 0, 0, 0)) {
             PostQuitMessage(static_cast<int32_t>(message.word));
             break;

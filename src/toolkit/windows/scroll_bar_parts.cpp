@@ -77,7 +77,8 @@ public:
         SetCapture(window_);
         if (part_ != BarPart::thumb) {
             scroll();
-            if (GetCapture() != window_) return finish();   // a box that a script has shown got the release
+            // A box that a script has shown got the release, or the script has yielded.
+            if (GetCapture() != window_ || GetKeyState(VK_LBUTTON) >= 0) return finish();
             SetTimer(window_, repeat_timer, first_repeat, nullptr);
         }
         withMouse(window_, [&](const MSG& message, POINT pointer) {
@@ -125,6 +126,7 @@ private:
 
     void finish() {
         KillTimer(window_, repeat_timer);
+        if (GetCapture() == window_) ReleaseCapture();
         if (!IsWindow(window_)) return;
         setState(window_, bar_, BarPart::none, 0);
         if (part_ == BarPart::thumb) send(SB_THUMBPOSITION, position_);
