@@ -368,7 +368,9 @@ TEST_F(MaskedFields, ZerosBehindAnErasedDigitStayInSight) {
     for (const auto& [mask, old, erased, typed] : {std::tuple{"#,##0.00", "1050", "|050.00", "2,|050.00"},
                                                    {"#,##0.00", "1000", "|000.00", "2,|000.00"},
                                                    {"#,###,##0", "10050", "|0,050", "2|0,050"},
-                                                   {"#,##0", "10", "|0", "2|"},
+                                                   {"#,##0", "10", "|0", "2|0"},
+                                                   {"#,##0.00", "10.5", "|0.50", "2|0.50"},
+                                                   {"0.0", "7.5", "0|.5", "2.|5"},
                                                    {"##0%", "100", "|00%", "2|00%"}}) {
         for (const auto& [eraser, place] : {std::pair{VK_BACK, 1u}, {VK_DELETE, 0u}}) {
             field(mask, mask_decimal, old);
@@ -379,6 +381,8 @@ TEST_F(MaskedFields, ZerosBehindAnErasedDigitStayInSight) {
     field("#,##0", mask_decimal, "-1000");
     EXPECT_EQ(key(VK_BACK, 2), "-|000");
     EXPECT_EQ(type("2"), "-2,|000");
+    field("$#,##0", mask_decimal, "1234");
+    EXPECT_EQ(key(VK_DELETE, 1), "$|234") << "the separator has gone, too";
     field("#,##0", mask_decimal, "1050");
     key(VK_DELETE, 0);
     EXPECT_EQ(value(), "050");

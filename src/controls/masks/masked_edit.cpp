@@ -206,6 +206,7 @@ Shown MaskedEdit::format(const void* value) const {
 void MaskedEdit::setData(const void* value, By by) {
     showsCode_ = false;
     typed_.clear();
+    zeroLeft_.clear();
     if (mask_.isText()) mask_ = usesCodes_ || !value ? asked_ : maskFor(static_cast<const char*>(value), asked_);
     const Shown shown = masks::show(mask_, value);
     if (usesCodes_) {
@@ -236,6 +237,7 @@ void MaskedEdit::setText(const char* text, By by) {
 }
 
 void MaskedEdit::showAsRead() {
+    zeroLeft_.clear();
     const Content now = content();
     if (mask_.isNumber() && !showsCode_ && hasZerosLeft(mask_, now.text))
         return change(now, withoutZerosLeft(mask_, now.text), firstInput_);

@@ -104,6 +104,9 @@ private:
     }
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);
+    Edited editable(const Content& now) const {   // nothing is selected
+        return {now.text, now.from, Edited::done, !zeroLeft_.empty() && now.text == zeroLeft_};
+    }
     Edited deleteFrom(const Edited& now);
     Edited withoutSelection(const Content& before) const;
     void eraseSelection();
@@ -140,9 +143,11 @@ private:
         std::optional<Letters> thousand = {};    // of a number
         std::optional<std::string> alone = {};   // all keys up to this one, when they alone have made the text
         int32_t extent = typed_in_part;
+        bool isZeroLeft = false;
     };
     std::vector<Typed> typed_;   // what each key left there, behind what the first one found: Backspace takes them back
     Edited deleted_ = {};        // what the Delete key has left of a number, from its beginning on
+    Letters zeroLeft_;           // a number whose 0 is what erasing has left of 10
     bool skips_ = false;
     bool hasCodes_ = false, usesCodes_ = false, onlyCodes_ = false;
     bool showsCode_ = false;

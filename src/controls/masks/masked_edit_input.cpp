@@ -204,16 +204,17 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     const Content before = content();
     const Shown empty = masks::show(mask_, nullptr);
     const bool isGoingOn = !before.isSelected() && goesOn(before);
-    Edited now = before.isSelected() ? withoutSelection(before) : Edited{before.text, before.from};
-    if (!isGoingOn && before.from == empty.text.size() && before.text == empty.text)
+    Edited now = before.isSelected() ? withoutSelection(before) : editable(before);
+    if (!isGoingOn && !now.isZeroLeft && before.from == empty.text.size() && before.text == empty.text)
         now.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
     if (!mask_.isNumber() && now.text.size() < empty.text.size())   // a program has set one that is too short
         now.text += empty.text.substr(now.text.size());
     // Without literals the rest has moved up, and makes room again.
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
 
-    Typed found{.text = now.text, .caret = now.caret, .keys = {.isWhole = before.isSelected()}};
-    if (beginsAnew(before, empty)) found.alone.emplace();
+    Typed found{
+        .text = now.text, .caret = now.caret, .keys = {.isWhole = before.isSelected()}, .isZeroLeft = now.isZeroLeft};
+    if (!now.isZeroLeft && beginsAnew(before, empty)) found.alone.emplace();
     if (isGoingOn) found = typed_.back();
     Typed next = found;
     const bool isPart = before.isSelected() && before.to - before.from < before.text.size();
@@ -243,6 +244,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         if (!isGoingOn) typed_ = {found};
         next.text = edited.text;
         next.caret = edited.caret;
+        next.isZeroLeft = edited.isZeroLeft;
         typed_.push_back(next);
         change(before, edited.text, edited.caret);
     }
@@ -277,6 +279,7 @@ void MaskedEdit::eraseSelection() {
     if (!before.isSelected()) return;
     if (before.from == 0 && before.to == before.text.size()) typed_.clear();   // a 0 or midnight looks as before
     const Edited next = withoutSelection(before);
+    zeroLeft_ = next.isZeroLeft ? next.text : Letters();
     change(before, next.text, next.caret);
 }
 
@@ -287,7 +290,8 @@ Edited MaskedEdit::deleteFrom(const Edited& now) {
     const Edited next = eraseAfter(mask_, now, isWhole);
     if (!isWhole) return next;
     // .00 may be left of a number, and . of none.
-    const bool isNothing = doubleOf(numberOf(mask_, next.text)) == 0 && !hasZerosLeft(mask_, next.text);
+    const bool isNothing =
+        doubleOf(numberOf(mask_, next.text)) == 0 && !next.isZeroLeft && !hasZerosLeft(mask_, next.text);
     return deleted_ = isNothing ? Edited{empty.text, empty.caret} : next;
 }
 
@@ -297,11 +301,13 @@ void MaskedEdit::erase(bool back) {
     if (back && typed_.size() > 1 && goesOn(before)) {
         typed_.pop_back();
         const Typed found = typed_.back();
+        zeroLeft_ = found.isZeroLeft ? found.text : Letters();
         return change(before, found.text, found.caret);
     }
     if (mask_.isNumber()) {
-        const Edited now{before.text, before.from};
+        const Edited now = editable(before);
         const Edited next = back ? eraseBefore(mask_, now) : deleteFrom(now);
+        zeroLeft_ = next.isZeroLeft ? next.text : Letters();
         return change(before, next.text, next.caret);
     }
     Letters text = before.text;

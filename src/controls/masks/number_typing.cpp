@@ -87,8 +87,15 @@ Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCare
 }
 
 // Zeros that lead the rest of a number stay in sight, so that people see what they go on with: 1,000 without its 1 is 000.
-Edited formattedAsErased(const Mask& mask, const Letters& text, size_t behindCaret) {
-    if (!hasZerosLeft(mask, text)) return formatted(mask, text, behindCaret);
+// The one that is left of 10 looks as in an empty number; who has erased more than one digit takes it for that.
+Edited formattedAsErased(const Mask& mask, const Letters& before, const Letters& text, size_t behindCaret) {
+    if (!hasZerosLeft(mask, text)) {
+        Edited next = formatted(mask, text, behindCaret);
+        const size_t first = firstDigitOf(mask, text);
+        next.caret = std::max(next.caret, firstDigitOf(mask, next.text));   // the separator has gone, too
+        next.isZeroLeft = first < text.size() && text[first] == '0' && !hasZerosLeft(mask, before);
+        return next;
+    }
     Letters longer = text;
     longer.insert(firstDigitOf(mask, text), 1, '1');   // which is taken away again
     Letters next = formatted(mask, longer, 0).text;
@@ -220,18 +227,15 @@ Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::opti
     if (parts.hasPoint && now.caret > parts.point) return typeDecimal(mask, now, parts, typed);
 
     Edited next{now.text, std::max(now.caret, parts.start)};
-    if (!isFull(mask, parts)) {
-        size_t behind = now.text.size() - next.caret;
-        const size_t digits = parts.start + parts.isNegative;
-        const Letters integer = now.text.substr(digits, parts.point - digits);
-        if (integer.find_first_not_of('0') == integer.npos && !hasZerosLeft(mask, now.text)) {   // it held the place
-            next.text.replace(digits, integer.size(), 1, typed);
-            behind = now.text.size() - parts.point;
-        } else {
-            next.text.insert(std::max(next.caret, digits), 1, typed);
-            behind = std::min(behind, now.text.size() - digits);
-        }
-        next = formattedAsTyped(mask, next.text, behind);
+    const size_t digits = parts.start + parts.isNegative;
+    const Letters integer = now.text.substr(digits, parts.point - digits);
+    const bool onlyHoldsPlace = isNothing(integer) && !now.isZeroLeft && !hasZerosLeft(mask, now.text);
+    if (onlyHoldsPlace && !isPattern(mask, parts)) {
+        next.text.replace(digits, integer.size(), 1, typed);
+        next = formattedAsTyped(mask, next.text, now.text.size() - parts.point);
+    } else if (!isFull(mask, parts)) {
+        next.text.insert(std::max(next.caret, digits), 1, typed);
+        next = formattedAsTyped(mask, next.text, now.text.size() - std::max(next.caret, digits));
     } else {
         while (next.caret < parts.point && isNumberLiteral(next.text, next.caret)) ++next.caret;
         if (next.caret >= parts.point) return parts.hasPoint ? refuse(now) : now;
@@ -266,7 +270,7 @@ Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to
         return next;
     }
     next.text.erase(from, end - from);
-    return formattedAsErased(mask, next.text, text.size() - end);
+    return formattedAsErased(mask, text, next.text, text.size() - end);
 }
 
 Edited eraseBefore(const Mask& mask, const Edited& now) {
@@ -287,7 +291,7 @@ Edited eraseBefore(const Mask& mask, const Edited& now) {
     } else {
         const size_t behind = next.text.size() - next.caret;
         next.text.erase(next.caret - 1, 1);
-        next = formattedAsErased(mask, next.text, behind);
+        next = formattedAsErased(mask, now.text, next.text, behind);
     }
     return next;
 }
@@ -309,7 +313,7 @@ Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn) {
         const size_t end =
             std::min(now.caret + (isSeparator ? 2 : 1), parts.point);   // a separator goes with its digit
         next.text.erase(now.caret, end - now.caret);
-        next = formattedAsErased(mask, next.text, now.text.size() - end);
+        next = formattedAsErased(mask, now.text, next.text, now.text.size() - end);
     }
     return next;
 }

@@ -10,6 +10,7 @@ struct Edited {
     Letters text;
     size_t caret;
     enum { done, refused, filled } outcome = done;   // refused: as it was; filled: nothing more fits
+    bool isZeroLeft = false;   // of 10, by erasing: a digit typed before it makes 20, not 2 as in an empty field
 };
 
 // ---- texts (text_typing.cpp)
