@@ -150,7 +150,7 @@ private:
                 beginPage();
                 continue;
             }
-            const int32_t now = piece.height > left ? untilCutLine(piece, std::max(left, 1)) : piece.height;
+            const int32_t now = piece.height > left ? untilCut(piece, std::max(left, 1)) : piece.height;
             pages_.back().pieces.push_back({piece.band, piece.row, piece.from, now});
             y_ += now;
             piece.from += now;
@@ -159,24 +159,34 @@ private:
         }
     }
 
-    // Long texts go on with a whole line on the next page.
-    int32_t untilCutLine(const Piece& piece, int32_t height) const {
+    // Long texts go on with a whole line on the next page, and what is small stands there as a whole.
+    int32_t untilCut(const Piece& piece, int32_t height) const {
+        int32_t end = piece.from + height, before = 0;
+        while (std::exchange(before, end) != end)   // what goes there may take others along
+            for (const Part& part : presentation_.description.parts) {
+                const RECT place = lookOf(part).place;
+                const bool isLong = part.edit.multiline;   // and goes on to the end of a row that was made higher
+                const bool isCut = place.top < end && (isLong || place.bottom > end);
+                if (part.band != piece.band || !part.visible || !isCut || part.kind == PartKind::line) continue;
+                const int32_t whole = isLong ? wholeLines(part, end - place.top) : 0;
+                const bool isSmall = isLong || place.bottom - place.top <= room_.cy / 2;
+                if (whole || (isSmall && place.top > piece.from)) end = place.top + whole;
+            }
+        return end > piece.from ? end - piece.from : height;
+    }
+
+    // The height of a long text's lines that fit.
+    int32_t wholeLines(const Part& part, int32_t height) const {
         constexpr int32_t lines = 100;   // since one has no whole number of pixels on paper
         std::string text;
         for (int32_t i = 0; i < lines; ++i) text += "x\n";
         const Paper paper(context_, presentation_.description);
-        int32_t end = piece.from + height;
-        for (const Part& part : presentation_.description.parts) {
-            if (part.band != piece.band || !part.visible || !part.edit.multiline) continue;
-            const HGDIOBJ before = SelectObject(context_, paintingOf(presentation_).font(part.font));
-            RECT ink{};
-            DrawTextA(context_, text.c_str(), -1, &ink, DT_CALCRECT | DT_NOPREFIX);
-            SelectObject(context_, before);
-            const int32_t top = lookOf(part).place.top + above_lines;
-            const int32_t whole = ink.bottom > 0 ? (end - top) * lines / ink.bottom : 0;
-            if (whole > 0) end = top + (whole * ink.bottom + lines - 1) / lines;
-        }
-        return end > piece.from ? end - piece.from : height;
+        const HGDIOBJ before = SelectObject(context_, paintingOf(presentation_).font(part.font));
+        RECT ink{};
+        DrawTextA(context_, text.c_str(), -1, &ink, DT_CALCRECT | DT_NOPREFIX);
+        SelectObject(context_, before);
+        const int32_t whole = ink.bottom > 0 ? (height - above_lines) * lines / ink.bottom : 0;
+        return whole > 0 ? above_lines + (whole * ink.bottom + lines - 1) / lines : 0;
     }
 
     // Between the fields of the rows, if that is possible, and before a sum that would lose its last digits. All else stands on the page on
