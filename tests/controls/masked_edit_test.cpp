@@ -201,6 +201,21 @@ TEST_F(MaskedFields, OneKeyIsOneChange) {
     EXPECT_EQ(key(VK_HOME), "|01/31/2000");
 }
 
+TEST_F(MaskedFields, WhatWasTypedIsTakenBackAsAWholeAndMadeAgain) {
+    for (const auto& [mask, type_, text, keys, made] :
+         {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "30.12.2026", "30.12.2026"},
+          {"###,##0.00", mask_decimal, "7.50", "1234.5", "1,234.50"},
+          {"### ### ## ##", mask_string, "079 123 45 67", "0440420618", "044 042 06 18"}}) {
+        field(mask, type_, text);
+        const std::string before = key(VK_HOME);
+        type(keys, 0, 99);
+        send(WM_UNDO);
+        EXPECT_EQ(key(VK_HOME), before);
+        type("\x19");
+        EXPECT_NE(key(VK_HOME).find(made), std::string::npos) << shown();
+    }
+}
+
 TEST_F(MaskedFields, PastingAndSpinningAreTakenBackLikeTyping) {
     for (const auto& [mask, type, before, pasted] : {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "5.4.2026"},
                                                      {"### ### ## ##", mask_string, "079 123 45 67", "(044)/042-06.18"},

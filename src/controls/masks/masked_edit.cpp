@@ -7,6 +7,7 @@
 #include "foundation/formats/locale_settings.h"
 #include "platform/near.h"
 #include "toolkit/controls/edit.h"
+#include "toolkit/editing_keys.h"
 #include "toolkit/input.h"
 
 using namespace masks;
@@ -93,6 +94,11 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         break;
     case WM_CHAR:
         if (typeCharacter(static_cast<char32_t>(word))) return 0;
+        if (isOurs && word == platform::editing::redo_character) return takeBack(message, word, value);
+        break;
+    case WM_UNDO:
+    case EM_UNDO:
+        if (isOurs) return takeBack(message, word, value);
         break;
     case WM_LBUTTONUP: {
         const intptr_t answer = pass(message, word, value);

@@ -96,6 +96,7 @@ private:
     // ---- masked_edit_input.cpp ----
     bool pressKey(int32_t key);   // false: it is the edit control's
     bool typeCharacter(char32_t character);
+    intptr_t takeBack(uint32_t message, uintptr_t word, intptr_t value);
     void useMaskAgain(char32_t character);
     void typeIntoMask(char32_t character);
     bool beginsAnew(const Content& now, const Shown& empty) const;
@@ -146,6 +147,7 @@ private:
         bool isZeroLeft = false;
     };
     std::vector<Typed> typed_;   // what each key left there, behind what the first one found: Backspace takes them back
+    Letters typedOver_;          // what stood there before them
     Edited deleted_ = {};        // what the Delete key has left of a number, from its beginning on
     Letters zeroLeft_;           // a number whose 0 is what erasing has left of 10
     bool skips_ = false;

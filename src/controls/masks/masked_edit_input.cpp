@@ -241,7 +241,10 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (isRefused && !isChanged && !isTooMuch) {   // what was selected stays, too
         if (isGoingOn) typed_.back().alone = next.alone;
     } else {
-        if (!isGoingOn) typed_ = {found};
+        if (!isGoingOn) {
+            typed_ = {found};
+            typedOver_ = before.text;
+        }
         next.text = edited.text;
         next.caret = edited.caret;
         next.isZeroLeft = edited.isZeroLeft;
@@ -250,6 +253,23 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     }
     if (isTooMuch) notify(EN_MAXTEXT);
     if (edited.outcome == Edited::filled) askForNext();
+}
+
+// What the keys have made is taken back as a whole, and made again: half of a year would be another date.
+intptr_t MaskedEdit::takeBack(uint32_t message, uintptr_t word, intptr_t value) {
+    const Letters made = typed_.empty() ? typedOver_ : typed_.back().text;
+    const bool isAgain = message == WM_CHAR;
+    const Letters &from = isAgain ? typedOver_ : made, goal = isAgain ? made : typedOver_;
+    Letters before, now = content().text;
+    const bool isWhole = now == from && from != goal;
+    intptr_t answer = 0;
+    do {
+        before = now;
+        answer = pass(message, word, value);
+        if (isGone_) return answer;
+        now = content().text;
+    } while (isWhole && now != goal && now != before);
+    return answer;
 }
 
 KZE_TYPED MaskedEdit::typed() const {
