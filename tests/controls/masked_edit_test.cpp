@@ -298,6 +298,17 @@ TEST_F(MaskedFields, BackspaceTakesBackKeys) {
         field(each.mask, each.type);
         EXPECT_EQ(type(each.keys), each.shown) << each.mask << " " << each.keys;
     }
+    // But who has gone elsewhere since sees what it takes.
+    for (const auto& [mask, kind, value, shown] : {std::tuple{"HH:MM", mask_time, "06:30", "06:35|"},
+                                                   {"DD.MM.YYYY", mask_date, "28.02.2026", "28.02.2025|"},
+                                                   {"##0", mask_number, "120", "125|"}}) {
+        field(mask, kind, value);
+        key(VK_END);
+        type("7");
+        key(VK_LEFT);
+        key(VK_END);
+        EXPECT_EQ(type("\b5"), shown) << mask;
+    }
 }
 
 TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {

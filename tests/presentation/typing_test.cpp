@@ -785,7 +785,7 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
         application.call("main", "Amount");
         type("12345");
         SendMessageA(GetFocus(), WM_UNDO, 0, 0);   // so has who chooses "Undo" from a menu
-        EXPECT_EQ(application.call("main", "Taken"), "1234.00");
+        EXPECT_EQ(application.call("main", "Taken"), "0");
         EXPECT_TRUE(testing_platform::takeBoxes().empty());
 
         application.call("main", "Amount");

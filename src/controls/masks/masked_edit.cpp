@@ -100,6 +100,7 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case EM_UNDO:
         if (isOurs) return takeBack(message, word, value);
         break;
+    case WM_LBUTTONDOWN: leavePlace(); break;
     case WM_LBUTTONUP: {
         const intptr_t answer = pass(message, word, value);
         if (isOurs && (onlyCodes_ || !showsCode_)) snapCaret();   // a text that typing replaces has no places

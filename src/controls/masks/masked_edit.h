@@ -103,6 +103,7 @@ private:
     bool goesOn(const Content& now) const {
         return !typed_.empty() && typed_.back().caret == now.from && typed_.back().text == now.text;
     }
+    void leavePlace();
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);
     Edited editable(const Content& now) const {   // nothing is selected

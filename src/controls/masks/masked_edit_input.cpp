@@ -98,6 +98,7 @@ std::optional<Letters> allPlaces(const Mask& mask, const Letters& text) {
 
 bool MaskedEdit::pressKey(int32_t key) {
     const bool hasShift = isDown(VK_SHIFT);
+    if (key >= VK_END && key <= VK_RIGHT) leavePlace();
     switch (key) {
     case VK_BACK:
     case VK_DELETE:
@@ -278,6 +279,13 @@ KZE_TYPED MaskedEdit::typed() const {
     const Typed& last = typed_.back();
     const bool isElsewhere = last.extent == typed_whole && !goesOn(now);
     return {last.alone ? last.alone->c_str() : nullptr, isElsewhere ? typed_in_part : last.extent};
+}
+
+// Who has gone elsewhere corrects what stands there: Backspace takes back no more digits that had no place.
+void MaskedEdit::leavePlace() {
+    if (typed_.size() < 2) return;
+    const Typed &last = typed_.back(), &before = typed_[typed_.size() - 2];
+    if (last.text == before.text && last.caret == before.caret) typed_.back().caret = Letters::npos;
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------
