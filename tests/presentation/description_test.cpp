@@ -146,6 +146,14 @@ TEST_F(Stores, GoIntoFilesAndBack) {
                  {{"store.InsertRow(0)\n store.SetItem(1, 1, Date(1912, 2, 29))\n store.SaveAs(\"old.csv\", SaveCsv, "
                    "false)\n other.ImportFile(\"old.csv\")\n return String(other.GetItemDate(1, 1), \"yyyy-mm-dd\")",
                    "1912-02-29"}});
+    // Dates written as the column shows them are read so, those with the sign of the settings as these have them.
+    for (const char* column : {"column(name=due type=datetime format='dd.mm.yyyy hh:mm')",
+                               "column(name=due type=datetime edit(style=mask mask='dd.mm.yyyy hh:mm'))"})
+        expectStores(column,
+                     {{"string all\n long row\n all = String(other.ImportString(\"05.04.2026 07:30~n5.4.26 7:30~n"
+                       "25.04.2026~n04/05/2026~n2026-04-05~n~n\"))\n for row = 1 to 5\n all += "
+                       "String(other.GetItemDateTime(row, 1), \" mm-dd\")\n end for\n return all",
+                       "6 04-05 04-05 04-25 04-05 04-05"}});
     // Ids of 18 digits have more of them than a double keeps, also on their way through a script.
     expectStores(
         "column(name=id type=long)",

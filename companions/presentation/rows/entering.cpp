@@ -100,6 +100,18 @@ std::string percentText(const Value& value) {
 
 }   // namespace
 
+DateOrder importedOrder(const Part& part, const std::string& text) {
+    const auto separator = [](const std::string& date) {
+        const size_t at = date.find_first_not_of("0123456789 ");
+        return at == date.npos ? '\0' : date[at];
+    };
+    const std::string& shown = part.format.empty() ? part.edit.mask : part.format;
+    const char sign = separator(text);
+    const bool isOfSettings = sign == separator(typedText(*plainValue("2026-12-31", Type::date)));
+    return !sign || isOfSettings || shown.find(sign) == shown.npos ? DateOrder::of_settings
+                                                                   : dateOrderOf(shown, part.type, text);
+}
+
 std::string withoutUnit(Presentation& presentation, const Part& part, const std::string& text) {
     const std::string_view whole = platform::trimmed(text);
     const bool isPercent = hasPercentages(presentation, part);

@@ -173,9 +173,11 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
             if (target == 0 || target > rows->columnCount()) continue;
             const Type type = rows->columns()[target - 1].type;
             if (type != Type::text) field = withPlainSigns(field);
-            std::optional<Value> value = typedValue(field, type);   // a text stays in the field
-            if (!value && isNumber(type))                           // spreadsheets copy "7.50 €" as they show it
-                value = typedValue(withoutUnit(presentation, presentation.description.columnPart(target), field), type);
+            const Part& part = presentation.description.columnPart(target);
+            const DateOrder order = isTime(type) ? importedOrder(part, field) : DateOrder::of_settings;
+            std::optional<Value> value = typedValue(field, type, order);   // a text stays in the field
+            if (!value && isNumber(type))   // spreadsheets copy "7.50 €" as they show it
+                value = typedValue(withoutUnit(presentation, part, field), type);
             if (!value) {
                 rows->discard(rows->count(), rows->count(), Buffer::main);
                 return import_bad_value;
