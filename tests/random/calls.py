@@ -138,7 +138,7 @@ class Case:
                 self.say(f'Show{one[0]}({name})', one[4])
                 self.lines += [f'{name}[2] = 5' if one[0].is_array else f'{name} += "!"'] if one[1] == 'ref ' else []
         result = ACTIONS[choice['action']](self, parameter)
-        self.program.used.append(result.kind)
+        self.program.used += [result.kind] + [one[0] for one in beside if one]
         arguments = [one[3] for one in beside[:1] if one] + [argument.text] + [one[3] for one in beside[1:] if one]
         parameters = [self.way + self.taken.declared('p')]
         parameters[:0] = [one[1] + one[0].declared('before') for one in beside[:1] if one]
