@@ -154,6 +154,16 @@ TEST_F(Stores, GoIntoFilesAndBack) {
                        "25.04.2026~n04/05/2026~n2026-04-05~n~n\"))\n for row = 1 to 5\n all += "
                        "String(other.GetItemDateTime(row, 1), \" mm-dd\")\n end for\n return all",
                        "6 04-05 04-05 04-25 04-05 04-05"}});
+    // What people see of a value to choose stands for its data, as when it is typed.
+    expectStores(
+        "column(name=state value(show='Still open' data=O) value(show=Paid data=P) value(show=P data=X))"
+        "column(name=kind type=long value(show='Lamp 2' data=7) value(show=Desk data=8))",
+        {{"string all\n long row\n all = String(other.ImportString(\"paid~tDesk~nP~t7~nStill open~tlamp "
+          "2~nLate~t8\"))\n "
+          "for row = 1 to 4\n all += \" \" + other.GetItemString(row, 1) + String(other.GetItemNumber(row, 2))\n end "
+          "for\n "
+          "return all + String(other.ImportString(\"P~tchair\"))",
+          "4 P8 P7 O7 Late8-4"}});
     // Ids of 18 digits have more of them than a double keeps, also on their way through a script.
     expectStores(
         "column(name=id type=long)",

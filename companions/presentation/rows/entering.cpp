@@ -100,6 +100,13 @@ std::string percentText(const Value& value) {
 
 }   // namespace
 
+std::string importedData(Presentation& presentation, const Part& part, const std::string& text) {
+    if (text.empty() || (part.values.empty() && part.list.object.empty())) return text;
+    const std::vector<Choice>& choices = choicesOf(presentation, part.column);
+    const bool isData = std::ranges::any_of(choices, [&](const Choice& choice) { return choice.data == text; });
+    return isData ? text : dataOf(part, choices, text).value_or(text);
+}
+
 DateOrder importedOrder(const Part& part, const std::string& text) {
     const auto separator = [](const std::string& date) {
         const size_t at = date.find_first_not_of("0123456789 ");

@@ -175,9 +175,13 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
             if (type != Type::text) field = withPlainSigns(field);
             const Part& part = presentation.description.columnPart(target);
             const DateOrder order = isTime(type) ? importedOrder(part, field) : DateOrder::of_settings;
+            if (type == Type::text && !part.values.empty()) field = importedData(presentation, part, field);
             std::optional<Value> value = typedValue(field, type, order);   // a text stays in the field
-            if (!value && isNumber(type))   // spreadsheets copy "7.50 €" as they show it
+            if (!value && isNumber(type))   // spreadsheets copy "7.50 €" as they show it, and names in place of numbers
                 value = typedValue(withoutUnit(presentation, part, field), type);
+            if (!value && isNumber(type))
+                if (const std::string data = importedData(presentation, part, field); data != field)
+                    value = plainValue(data, type);
             if (!value) {
                 rows->discard(rows->count(), rows->count(), Buffer::main);
                 return import_bad_value;
