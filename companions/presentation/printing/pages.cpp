@@ -159,20 +159,33 @@ private:
         }
     }
 
-    // Long texts go on with a whole line on the next page, and what is small stands there as a whole.
+    // Nothing is cut through, unless that would leave the page nearly empty: labels that stand a little higher than their fields may overlap all
+    // the way up.
     int32_t untilCut(const Piece& piece, int32_t height) const {
-        int32_t end = piece.from + height, before = 0;
-        while (std::exchange(before, end) != end)   // what goes there may take others along
-            for (const Part& part : presentation_.description.parts) {
-                const RECT place = lookOf(part).place;
-                const bool isLong = part.edit.multiline;   // and goes on to the end of a row that was made higher
-                const bool isCut = place.top < end && (isLong || place.bottom > end);
-                if (part.band != piece.band || !part.visible || !isCut || part.kind == PartKind::line) continue;
-                const int32_t whole = isLong ? wholeLines(part, end - place.top) : 0;
-                const bool isSmall = isLong || place.bottom - place.top <= room_.cy / 2;
-                if (whole || (isSmall && place.top > piece.from)) end = place.top + whole;
-            }
-        return end > piece.from ? end - piece.from : height;
+        const int32_t first = untilWhole(piece, piece.from + height), least = piece.from + height / 4;
+        int32_t end = first;
+        while (end > least) {
+            const int32_t next = untilWhole(piece, end);   // what goes to the next page may take others along
+            if (next == end) return end - piece.from;
+            end = next;
+        }
+        return first > piece.from ? first - piece.from : height;
+    }
+
+    // Long texts go on with a whole line on the next page, and what is small stands there as a whole.
+    int32_t untilWhole(const Piece& piece, int32_t edge) const {
+        const int32_t more = piece.from + piece.height - heightOfBand(presentation_, piece.band);
+        int32_t end = edge;
+        for (const Part& part : presentation_.description.parts) {
+            const PartLook& look = lookOf(part);
+            const RECT& place = look.place;
+            const bool isCut = place.top < edge && place.bottom + (look.isCell ? more : 0) > edge;
+            if (part.band != piece.band || !part.visible || !isCut || part.kind == PartKind::line) continue;
+            const int32_t whole = part.edit.multiline ? wholeLines(part, edge - place.top) : 0;
+            const bool isSmall = part.edit.multiline || place.bottom - place.top <= room_.cy / 2;
+            if (whole || (isSmall && place.top > piece.from)) end = std::min(end, place.top + whole);
+        }
+        return end;
     }
 
     // The height of a long text's lines that fit.
