@@ -216,6 +216,26 @@ TEST_F(MaskedFields, WhatWasTypedIsTakenBackAsAWholeAndMadeAgain) {
     }
 }
 
+TEST_F(MaskedFields, AfterUndoTheNextValueIsTypedWhereTheLastOneBegan) {
+    for (const auto& [mask, type_, text, wrong, right, made] :
+         {std::tuple{"DD.MM.YYYY", mask_date, "", "01012026", "15022027", "15.02.2027|"},
+          {"DD.MM.YYYY", mask_date, "15.04.2026", "16042026", "28022027", "28.02.2027|"},
+          {"###,##0.00", mask_decimal, "120", "150", "99", "99|.00"}}) {
+        for (const bool isDeleted : {false, true}) {
+            field(mask, type_, text);
+            send(EM_SETSEL, 0, -1);
+            isDeleted ? key(VK_DELETE) : type(wrong);
+            send(WM_UNDO);
+            EXPECT_EQ(type(right), made) << text << ", deleted " << isDeleted;
+        }
+    }
+    field("DD.MM.YYYY", mask_date, "15.04.2026");
+    type("04", 3);   // the month alone
+    type("05", 3);
+    send(WM_UNDO);
+    EXPECT_EQ(type("12"), "15.12.|2026");
+}
+
 TEST_F(MaskedFields, PastingAndSpinningAreTakenBackLikeTyping) {
     for (const auto& [mask, type, before, pasted] : {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "5.4.2026"},
                                                      {"### ### ## ##", mask_string, "079 123 45 67", "(044)/042-06.18"},

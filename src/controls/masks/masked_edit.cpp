@@ -145,7 +145,7 @@ void MaskedEdit::select(size_t from, size_t to) const {
     pass(EM_SCROLLCARET);
 }
 
-// Only what differs is replaced, so that little is painted.
+// Only what differs is replaced, so that little is painted, but all that was selected: so it is again when that is taken back.
 void MaskedEdit::change(const Content& before, const Letters& text, size_t caret) {
     if (text != before.text) {
         const auto [a, b] = std::ranges::mismatch(before.text, text);
@@ -154,8 +154,10 @@ void MaskedEdit::change(const Content& before, const Letters& text, size_t caret
         while (same < std::min(before.text.size(), text.size()) - start &&
                before.text[before.text.size() - 1 - same] == text[text.size() - 1 - same])
             ++same;
-        select(start, before.text.size() - same);
-        const std::string with = bytesOf(std::u32string_view(text).substr(start, text.size() - same - start));
+        const size_t from = before.isSelected() ? std::min(start, before.from) : start;
+        if (before.isSelected()) same = std::min(same, before.text.size() - before.to);
+        select(from, before.text.size() - same);
+        const std::string with = bytesOf(std::u32string_view(text).substr(from, text.size() - same - from));
         pass(EM_REPLACESEL, 1, reinterpret_cast<intptr_t>(with.c_str()));
         if (isGone_ || content().text != text) return;   // the parent has another idea
     }

@@ -244,7 +244,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     } else {
         if (!isGoingOn) {
             typed_ = {found};
-            typedOver_ = before.text;
+            typedOver_ = before;
         }
         next.text = edited.text;
         next.caret = edited.caret;
@@ -256,11 +256,12 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (edited.outcome == Edited::filled) askForNext();
 }
 
-// What the keys have made is taken back as a whole, and made again: half of a year would be another date.
+// What the keys have made is taken back as a whole, and made again: half of a year would be another date. What is typed next begins where
+// they began, not where they first changed something: after 01.05. it would come a place too late.
 intptr_t MaskedEdit::takeBack(uint32_t message, uintptr_t word, intptr_t value) {
-    const Letters made = typed_.empty() ? typedOver_ : typed_.back().text;
+    const Letters made = typed_.empty() ? typedOver_.text : typed_.back().text;
     const bool isAgain = message == WM_CHAR;
-    const Letters &from = isAgain ? typedOver_ : made, goal = isAgain ? made : typedOver_;
+    const Letters &from = isAgain ? typedOver_.text : made, goal = isAgain ? made : typedOver_.text;
     Letters before, now = content().text;
     const bool isWhole = now == from && from != goal;
     intptr_t answer = 0;
@@ -270,6 +271,7 @@ intptr_t MaskedEdit::takeBack(uint32_t message, uintptr_t word, intptr_t value) 
         if (isGone_) return answer;
         now = content().text;
     } while (isWhole && now != goal && now != before);
+    if (isWhole && !isAgain && now == goal) select(typedOver_.from, typedOver_.to);
     return answer;
 }
 
