@@ -409,6 +409,20 @@ TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
     }
 }
 
+TEST_F(MaskedFields, NumbersKeepTheirSignUntilItIsErased) {
+    field("0.00", mask_decimal);
+    EXPECT_EQ(type("-0.5"), "-0.5|0");
+    field("#,##0.00", mask_decimal, "-5");
+    key(VK_DELETE, 1);
+    EXPECT_EQ(type("7"), "-7|.00");
+    key(VK_BACK);
+    EXPECT_EQ(key(VK_BACK), "0|.00");
+    EXPECT_EQ(type("7"), "7|.00");
+    field("#,##0.00", mask_decimal, "-0.5");
+    key(VK_BACK, 1);
+    EXPECT_EQ(type("7"), "7|.50") << "the 0 only holds the place";
+}
+
 // So people see whether they go on with the rest, or with an empty field.
 TEST_F(MaskedFields, ZerosBehindAnErasedDigitStayInSight) {
     for (const auto& [mask, old, erased, typed] : {std::tuple{"#,##0.00", "1050", "|050.00", "2,|050.00"},

@@ -248,8 +248,12 @@ void MaskedEdit::setText(const char* text, By by) {
 void MaskedEdit::showAsRead() {
     zeroLeft_.clear();
     const Content now = content();
-    if (mask_.isNumber() && !showsCode_ && hasZerosLeft(mask_, now.text))
-        return change(now, withoutZerosLeft(mask_, now.text), firstInput_);
+    if (mask_.isNumber() && !showsCode_) {
+        const std::string number = numberOf(mask_, now.text);
+        const bool isSignLeft = number.starts_with('-') && doubleOf(number) == 0;
+        if (isSignLeft || hasZerosLeft(mask_, now.text)) change(now, withoutZerosLeft(mask_, now.text), firstInput_);
+        return;
+    }
     const Letters& shown = now.text;
     const std::optional<SH_TIME> value = mask_.isTime() && !showsCode_ ? timeOf(mask_, shown) : std::nullopt;
     if (!value || masks::show(mask_, &*value).text == shown) return;

@@ -45,6 +45,10 @@ bool hasPlaces(const Mask& mask) {
            integer.substr(first, last - first).find_first_not_of(U"#0,") != integer.npos;
 }
 
+bool isNothing(const Letters& digits) {
+    return digits.find_first_of(U"123456789") == digits.npos;
+}
+
 size_t firstDigitOf(const Mask& mask, const Letters& text) {   // the point's place when there is none before it
     const Parts parts = partsOfNumber(mask, text);
     return static_cast<size_t>(std::find_if(text.begin() + static_cast<ptrdiff_t>(parts.start),
@@ -74,13 +78,12 @@ Edited formatted(const Mask& mask, const Letters& text, size_t behindCaret) {
     return {std::move(shown), caret};
 }
 
-// What is typed at the beginning of -0.5 is no number below zero yet, and keeps its sign.
+// What is typed at the beginning of -0.5, or left of -5, is no number below zero yet, and keeps its sign.
 Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCaret) {
     Edited next = formatted(mask, text, behindCaret);
-    const std::string number = numberOf(mask, text);
-    const Parts parts = partsOfNumber(mask, next.text);
-    if (!number.starts_with('-') || number.find_first_of("123456789") != number.npos || isFull(mask, parts))
-        return next;
+    const Parts typed = partsOfNumber(mask, text), parts = partsOfNumber(mask, next.text);
+    const bool isZero = isNothing(text.substr(typed.start, typed.end - typed.start));
+    if (!typed.isNegative || !isZero || isPattern(mask, parts)) return next;
     next.text.insert(parts.start, 1, '-');
     ++next.caret;
     return next;
@@ -90,10 +93,12 @@ Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCare
 // The one that is left of 10 looks as in an empty number; who has erased more than one digit takes it for that.
 Edited formattedAsErased(const Mask& mask, const Letters& before, const Letters& text, size_t behindCaret) {
     if (!hasZerosLeft(mask, text)) {
-        Edited next = formatted(mask, text, behindCaret);
+        Edited next = formattedAsTyped(mask, text, behindCaret);
         const size_t first = firstDigitOf(mask, text);
+        const Parts was = partsOfNumber(mask, before);
         next.caret = std::max(next.caret, firstDigitOf(mask, next.text));   // the separator has gone, too
-        next.isZeroLeft = first < text.size() && text[first] == '0' && !hasZerosLeft(mask, before);
+        next.isZeroLeft =
+            first < text.size() && text[first] == '0' && !isNothing(before.substr(was.start, was.point - was.start));
         return next;
     }
     Letters longer = text;
@@ -139,10 +144,6 @@ Edited typePoint(const Mask& mask, const Edited& now, const Parts& parts) {
     }
     next.caret = partsOfNumber(mask, next.text).point + 1;
     return next;
-}
-
-bool isNothing(const Letters& digits) {
-    return digits.find_first_of(U"123456789") == digits.npos;
 }
 
 Edited typeSign(const Mask& mask, const Edited& now, const Parts& parts, char32_t sign) {
@@ -229,7 +230,8 @@ Edited typeNumber(const Mask& mask, const Edited& now, char32_t typed, std::opti
     Edited next{now.text, std::max(now.caret, parts.start)};
     const size_t digits = parts.start + parts.isNegative;
     const Letters integer = now.text.substr(digits, parts.point - digits);
-    const bool onlyHoldsPlace = isNothing(integer) && !now.isZeroLeft && !hasZerosLeft(mask, now.text);
+    const bool onlyHoldsPlace =
+        mask.integerRoom() && isNothing(integer) && !now.isZeroLeft && !hasZerosLeft(mask, now.text);
     if (onlyHoldsPlace && !isPattern(mask, parts)) {
         next.text.replace(digits, integer.size(), 1, typed);
         next = formattedAsTyped(mask, next.text, now.text.size() - parts.point);
@@ -292,6 +294,11 @@ Edited eraseBefore(const Mask& mask, const Edited& now) {
         const size_t behind = next.text.size() - next.caret;
         next.text.erase(next.caret - 1, 1);
         next = formattedAsErased(mask, now.text, next.text, behind);
+        const bool isZero = isNothing(next.text.substr(parts.start, parts.end - parts.start));
+        if (next.text == now.text && parts.isNegative && isZero) {   // only the sign is left of -5.00
+            next.text.erase(parts.start, 1);
+            --next.caret;
+        }
     }
     return next;
 }
