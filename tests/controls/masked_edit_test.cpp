@@ -247,11 +247,12 @@ TEST_F(MaskedFields, PastingAndSpinningAreTakenBackLikeTyping) {
         send(WM_UNDO);
         EXPECT_NE(key(VK_HOME).find(before), std::string::npos) << shown();
     }
-    field("##0", mask_number, "7", mask_spin);
-    key(VK_UP, 0);
-    EXPECT_EQ(value(), "8");
+    field("##0", mask_number, "120", mask_spin);
+    key(VK_UP, 3);
+    EXPECT_EQ(value(), "121");
     send(WM_UNDO);
-    EXPECT_EQ(value(), "7");
+    EXPECT_EQ(value(), "120");
+    EXPECT_EQ(type("75"), "75|") << "a new value, not 127";
 }
 
 TEST_F(MaskedFields, DatesAndTimesAreGuided) {

@@ -223,7 +223,11 @@ void MaskedEdit::setData(const void* value, By by) {
         if (const CodeTable::Code* code = codeOf(mask_, codes_, value, shown.text)) return showCode(*code);
     }
     firstInput_ = shown.caret;
-    if (by == By::person) return change(content(), shown.text, firstInput_);
+    if (by == By::person) {
+        Content before = content();
+        before.from = 0, before.to = before.text.size();   // typing replaces it when this is taken back
+        return change(before, shown.text, firstInput_);
+    }
     show(bytesOf(shown.text));
     if (firstInput_ && !isGone_) select(firstInput_, firstInput_);
 }
