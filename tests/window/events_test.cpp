@@ -753,7 +753,7 @@ TEST(EventsTest, DatesAreTypedOverOthers) {
 TEST(EventsTest, NumbersAreTypedOverOthers) {
     std::string source = "global type main from Window\n integer Width = 2500, Height = 1500\nend type\n";
     const struct {
-        const char *name, *mask, *kind, *before, *typed, *after;
+        const char *name, *mask, *kind, *before, *typed, *after, *more = "";
     } fields[] = {{"weight", "##0.0", "MaskDecimal", "45.5", "80", "80.0"},
                   {"amount", "#,##0.00", "MaskDecimal", "1,234.56", "7.5", "7.50"},
                   {"pulse", "##0", "MaskNumber", "120", "64", "64"},
@@ -761,11 +761,14 @@ TEST(EventsTest, NumbersAreTypedOverOthers) {
                   {"share", "##0.00%", "MaskNumber", "12.50%", "4", "4.00%"},
                   {"dose", "#0.000", "MaskDecimal", "10.250", ".5", "0.500"},
                   {"number", "!!-####", "MaskString", "AB-1234", "cd56", "CD-56  "},
-                  {"remark", "", "MaskString", "urgent", "Not ", "Not urgent"}};
+                  {"remark", "", "MaskString", "urgent", "Not ", "Not urgent"},
+                  {"visit", "", "MaskString", "Monday", "", "",   // one of some texts is taken away as a whole
+                   " boolean Spin = true, UseSpinTexts = true\n string SpinTexts = \"Monday~tMonday/\"\n"}};
     for (const auto& field : fields)
         source += std::string("type ") + field.name + "_text from Label within main\n string Text = \"&" + field.name +
                   "\"\nend type\ntype " + field.name + " from MaskedField within main\n string Mask = \"" + field.mask +
-                  "\", Text = \"" + field.before + "\"\n EntryKind EntryKind = " + field.kind + "\nend type\n";
+                  "\", Text = \"" + field.before + "\"\n EntryKind EntryKind = " + field.kind + "\n" + field.more +
+                  "end type\n";
     source += "event Open ()\n weight.Text = \"45.5\"\nend event\n";
     for (const bool isByLetter : {false, true}) {
         Events events(source);
@@ -781,7 +784,7 @@ TEST(EventsTest, NumbersAreTypedOverOthers) {
                 serveMessages();
                 EXPECT_EQ(events.nameOf(GetFocus()), field.name);
                 EXPECT_EQ(events.text(field.name), field.before);
-                typeText(field.typed);
+                *field.typed ? typeText(field.typed) : typeKey(VK_DELETE);
                 serveMessages();
                 EXPECT_EQ(events.text(field.name), field.after) << field.name;
             }

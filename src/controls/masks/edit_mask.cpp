@@ -58,8 +58,8 @@ void* KZE_FmtUnformatData(HWND window, const char* text) {
     return with<void*>(window, nullptr, [&](MaskedEdit& edit) { return edit.dataOf(text); });
 }
 
-bool masks::hasMask(HWND window) {
-    return with(window, 0, [](MaskedEdit& edit) { return edit.hasMask(); });
+bool masks::holdsOneValue(HWND window) {
+    return with(window, 0, [](MaskedEdit& edit) { return edit.holdsOneValue(); });
 }
 
 void masks::showAsRead(HWND window) {

@@ -109,7 +109,7 @@ KZ_API int32_t KZE_SetAutoskip(HWND window, int32_t on);
 KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin buttons
 
 namespace masks {
-bool hasMask(HWND window);   // false for another window, and for a field that takes any text
+bool holdsOneValue(HWND window);   // false for another window, and for any text that stands in a field without a mask
 void showAsRead(
     HWND window);   // a date that the mask completes: 06/00/26 is 1 June. And no zeros that an erased digit has left
 

@@ -45,7 +45,7 @@ public:
 
     // ---- the value ----
     const Mask& mask() const { return mask_; }
-    bool hasMask() const { return !asked_.isEmpty(); }
+    bool holdsOneValue() const { return !asked_.isEmpty() || showsCode_; }
     STG_CONTEXT* context() const { return context_; }
     STG_POOL* pool() const { return pool_; }
     bool setMask(const char* text, int32_t type);   // false: it was replaced by the usual one

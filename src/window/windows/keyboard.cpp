@@ -93,7 +93,7 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
 }   // namespace
 
 void application::selectValue(HWND field) {
-    if (masks::hasMask(field)) SendMessageA(field, EM_SETSEL, 0, -1);
+    if (masks::holdsOneValue(field)) SendMessageA(field, EM_SETSEL, 0, -1);
 }
 
 HWND application::FN_WndNextTabStop(const FN_CTLDATA& from) {
