@@ -203,6 +203,15 @@ TEST_F(PrintedRows, HaveAGraphOnce) {
     EXPECT_NE(text.find("xNut"), text.npos) << text;
 }
 
+TEST_F(PrintedRows, HaveNoPageForTheRestOfAGraph) {
+    expectStores(
+        "rowscape() column(name=name x=0 width=200) column(name=last heading='' x=900 width=500) header(height=200 "
+        "graph(x=415 width=390 height=200 graph.type=columns graph.category=name graph.value=1))",
+        {{"store.ImportString(\"Bolt~tlong\")\n return store.Print()", "1"}});
+    const std::string text = ofDocument("pdftotext", "-");
+    EXPECT_EQ(text.find("\f\f"), text.npos) << text;
+}
+
 // What the header says of a row is said of the first one on its page: whose bill it is, or what was carried over.
 TEST_F(PrintedRows, HaveAHeaderOfTheirOwnPage) {
     expectStores(
