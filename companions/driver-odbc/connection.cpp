@@ -99,11 +99,10 @@ Connection::Connection(const DBI_TRANS_BLOCK& block) : isSecured_(block.loginFla
 
 void Connection::logIn(ConnectionString& wanted, const Database& expected) {
     constexpr int32_t usual_wait = 100'000;   // milliseconds, as SQLite's driver has it
-    // Who sets it otherwise leaves failed statements to the ODBC driver, too.
-    const std::string_view setting = expected.driverSetting;
-    const bool isOurs = !setting.empty() && !wanted.has(setting.substr(0, setting.find('=')));
-    protects_ = isOurs && expected.afterFailure == AfterFailure::is_spoilt;
-    if (isOurs) wanted.add(setting);
+    const std::string_view setting = expected.driverSetting, name = setting.substr(0, setting.find('='));
+    protects_ = !setting.empty() && expected.afterFailure == AfterFailure::is_spoilt;
+    if (protects_) wanted.take(name);   // left to its driver, a failure takes back all, and the commit counts as done
+    if (!setting.empty() && !wanted.has(name)) wanted.add(setting);
     std::string milliseconds;
     if (!expected.waitSetting.empty()) {
         milliseconds = wanted.take(expected.waitSetting);

@@ -38,7 +38,7 @@ enum class UntypedTexts {
 struct Database {
     std::string_view name = {};             // as it calls itself; empty for all others
     std::string_view driver = {};           // how the names of its ODBC drivers begin
-    std::string_view driverSetting = {};    // in the connection string, unless that has it
+    std::string_view driverSetting = {};    // in the connection string, unless that has it and failures go on
     const char* loginStatement = nullptr;   // runs first in each session
     // The setting with the milliseconds for which a locked statement waits, and the statement that tells them to the database. Its ODBC
     // driver would also wait where others have changed what the transaction has read, and that never helps.
