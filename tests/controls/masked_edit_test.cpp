@@ -419,7 +419,11 @@ TEST_F(MaskedFields, NumbersKeepTheirSignUntilItIsErased) {
     field("#,##0.00", mask_decimal, "-5");
     key(VK_DELETE, 1);
     EXPECT_EQ(type("7"), "-7|.00");
-    key(VK_BACK);
+    EXPECT_EQ(key(VK_BACK), "-0|.00");
+    masks::showAsRead(control);
+    EXPECT_EQ(shown(), "|0.00");
+    field("#,##0.00", mask_decimal, "-5");
+    key(VK_BACK, 2);
     EXPECT_EQ(key(VK_BACK), "0|.00");
     EXPECT_EQ(type("7"), "7|.00");
     field("#,##0.00", mask_decimal, "-0.5");
