@@ -154,7 +154,7 @@ class Person:
         what = dice.choice(['whole', 'before', 'before', 'before', 'behind'])
         isNegative = (old or 0) < 0
         if old is None or what == 'whole' or (before == '0' if what == 'before' else not places):
-            isNegative = dice.random() < .25 and room > 1   # the sign takes the place of a digit
+            isNegative = dice.random() < .25   # the sign takes the place of a digit
             before = str(dice.choice([0, 5, 10, 100, 1000, 20500, 99999999, 1234567]) % 10 ** (room - isNegative))
             behind = ''.join(dice.choice('0059') for _ in range(places))
             self.wants(before + '.' + behind)
