@@ -105,7 +105,12 @@ TEST(ListTest, AClickIsForTheItemThatWasThere) {
             const HWND list = application.window("c");
             POINT second{20, 24};
             ClientToScreen(list, &second);
-            click(second);
+            pressButton(second);
+            serveMessages();
+            ++second.x;   // a hand is never quite still
+            moveMouse(second);
+            serveMessages();
+            releaseButton(second);
             serveMessages();
             EXPECT_EQ(application.call("main", "Chosen"), each.chosen);
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);

@@ -63,6 +63,7 @@ class ListBox : public Recorded<ListBox> {
     int32_t takeFocusFor(int32_t index) const;
     void press(POINT point, bool twice);
     void drag(POINT point);
+    int32_t draggedTo(POINT point) const;
     void release(POINT point);
     void endDrag();
     void answerOpen(uint32_t message, POINT point);   // the mouse, while it is the open list of a combo box
@@ -104,6 +105,7 @@ class ListBox : public Recorded<ListBox> {
     int32_t selectedCount_ = 0;
     int32_t selected_ = -1;            // with a single selection
     int32_t caret_ = 0, anchor_ = 0;   // the anchor is the other end of a range that keys or the mouse extend
+    int32_t pointed_ = 0;              // where the mouse was last, while it is pressed
     bool hasFocus_ = false, isPressed_ = false, isScrolling_ = false, pressSelects_ = true, hasNews_ = false;
     int32_t wheelRest_ = 0;
     TypedName typed_;   // while its letters come quickly

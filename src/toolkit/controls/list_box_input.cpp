@@ -134,17 +134,23 @@ void ListBox::press(POINT point, bool twice) {
         setSelected(index, pressSelects_);
     }
     isPressed_ = true;
+    pointed_ = draggedTo(point);
     SetCapture(window_);
     SetTimer(window_, drag_timer, drag_interval, nullptr);
 }
 
-void ListBox::drag(POINT point) {
-    if (!isPressed_ || switchesEach()) return;
+int32_t ListBox::draggedTo(POINT point) const {
     int32_t index = itemAt({client_.left, std::clamp(point.y, client_.top, std::max(client_.top, client_.bottom - 1))});
     if (point.y < client_.top) index = top_ - 1;
     if (point.y >= client_.bottom) index = (index < 0 ? count() : index) + 1;
-    if (index < 0) index = point.y < client_.top ? 0 : count() - 1;
-    if (index != caret_) moveCaretByPerson(index, true, isDown(VK_CONTROL));
+    return index >= 0 ? index : point.y < client_.top ? 0 : count() - 1;
+}
+
+// An item that has moved away from the pointer, by a script or into sight, stays the chosen one until the pointer comes to another.
+void ListBox::drag(POINT point) {
+    if (!isPressed_ || switchesEach()) return;
+    const int32_t index = draggedTo(point);
+    if (index != std::exchange(pointed_, index) && index != caret_) moveCaretByPerson(index, true, isDown(VK_CONTROL));
 }
 
 void ListBox::release(POINT) {
