@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "controls/pictures/picture.h"
 #include "controls/rich_text.h"
 #include "window/descriptor.h"
+#include "window/windows/message_parameters.h"
 
 class KZROICONTROL;
 
@@ -173,7 +175,8 @@ struct UserObjectState : FN_CTLDATA::State {
     HMODULE library = nullptr;     // an external one's
     WNDPROC procedure = nullptr;   // its own
     bool isTabPage = false, hasControls = false, wasConstructed = false;
-    int32_t tab = 0;   // its page's place, from 0
+    int32_t tab = 0;                                   // its page's place, from 0
+    std::unique_ptr<KeptMessageParameter> parameter;   // for the constructor of a page that is created on demand
     ScrollRange horizontal, vertical;
 };
 

@@ -425,4 +425,25 @@ TEST(ChangedFieldsTest, PagesAreCreatedOnDemand) {
                      }});
 }
 
+TEST(ChangedFieldsTest, PagesThatAreCreatedOnDemandHaveTheParameterTheyWereOpenedWith) {
+    Compiled::Sources sources = withMain(
+        "type tabs from TabControl within main\n boolean CreateOnDemand = true\n integer Width = 1000\n"
+        " integer Height = 500\nend type\n",
+        "event Open ()\n page first, second, third\n tabs.OpenTabWithParm(first, \"one\", 0)\n"
+        " tabs.OpenTabWithParm(second, 2, 0)\n tabs.OpenTab(third, 0)\n"
+        " Message.TextParameter = \"mine\"\nend event\n" +
+            function("Select",
+                     "integer i\n for i = 3 to 1 step -1\n tabs.SelectTab(i)\n end for\n"
+                     " return Tag + Message.TextParameter"));
+    sources.push_back({"page.sru",
+                       "global type page from UserObject\nend type\nevent Constructor ()\n"
+                       " main.Tag += Message.TextParameter + String(Message.NumberParameter) + \" \"\nend event\n"});
+    Application application(sources);
+    application.run({[] {},
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Select"), "one0 0 2 mine");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 }   // namespace

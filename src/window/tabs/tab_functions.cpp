@@ -57,7 +57,10 @@ int32_t open(obThis* session, OB_DATA_NODE* variable, const std::string& classNa
         }
     }
     FN_CTLDATA* entered = page.release();
-    if (!waits) stateOf<UserObjectState>(*entered).wasConstructed = true;   // attaching it runs the event
+    if (waits)
+        stateOf<UserObjectState>(*entered).parameter = std::make_unique<KeptMessageParameter>(session);
+    else
+        stateOf<UserObjectState>(*entered).wasConstructed = true;   // attaching it runs the event
     FN_UserObjectAttach(session, tabs, entered);
     if (!FN_ActObjCheck(session, tabs)) return 1;
     FN_TabResize(session, tabs);

@@ -6,6 +6,7 @@
 #include "window/tabs/tab_pages.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "controls/tabs/tab_control.h"
 #include "objmgr/instances/instance_fields.h"
@@ -138,7 +139,14 @@ void constructPage(FN_CTLDATA* page) {
     UserObjectState& state = stateOf<UserObjectState>(*page);
     if (state.wasConstructed) return;
     state.wasConstructed = true;
+    const auto own = std::move(state.parameter);
+    std::optional<KeptMessageParameter> present;   // the script that goes to the page finds it again
+    if (own) {
+        present.emplace(page->session);
+        own->putBack();
+    }
     FN_EventBroadcast(page->window, event_constructor);
+    if (present) present->putBack();
 }
 
 void FN_TabPageAdd(obThis* session, FN_CTLDATA* page) {
