@@ -202,8 +202,11 @@ std::string BoundStatement::literal(OB_DATA_NODE* input) {
     case type_date:
     case type_time:
     case type_datetime: {
+        SH_TIME moment = *static_cast<SH_TIME*>(data);   // that of a date may have an hour, and that of a time a year
+        if (input->type == type_date) moment.hour = no_time;
+        if (input->type == type_time) moment.year = no_date;
         const char* text = nullptr;
-        DBI_DateString(block_, data, &text);
+        DBI_DateString(block_, &moment, &text);
         return !text ? "null" : *text == '\'' ? text : quoted(text);
     }
     case type_character: {

@@ -312,9 +312,9 @@ end subroutine
 
 // Bytes of every value, also zeros. The databases have different names for the type.
 public subroutine Blobs ()
-   string sql = "create table pictures (id integer, name varchar(10), picture blob)"
+   string sql = "create table pictures (id integer, name varchar(10), made date, shown time, picture blob)"
    execute immediate :sql;
-   if sqlca.StatusCode <> 0 then Run("create table pictures (id integer, name varchar(10), picture bytea)")
+   if sqlca.StatusCode <> 0 then Run("create table pictures (id integer, name varchar(10), made date, shown time, picture bytea)")
    blob picture = Blob("abcdefgh'"), back
    long i = 0
    BlobEdit(picture, 3, i)   // four zeros
@@ -322,15 +322,17 @@ public subroutine Blobs ()
       picture += picture
    end for
    string name = "it's"
-   insert into pictures (id, name) values (1, :name);
-   updateblob pictures set picture = :picture where id = 1 and name = :name;
+   date made = Date(2027, 2, 3)
+   time shown = Time(4, 5, 6)
+   insert into pictures (id, name, made, shown) values (1, :name, :made, :shown);
+   updateblob pictures set picture = :picture where id = 1 and name = :name and made = :made and shown = :shown;
    Tell("updateblob")
    selectblob picture into :back from pictures where name = :name;
    Tell("selectblob")
    if back = picture then print("all " + String(Len(back)) + " bytes are there")
    selectblob picture into :back from pictures where id = 2;
    Tell("selectblob without a row")
-   insert into pictures values (3, 'bound', :picture);
+   insert into pictures (id, name, picture) values (3, 'bound', :picture);
    select picture into :back from pictures where id = 3;
    if back = picture then print("bound too")
    SetNull(picture)
