@@ -20,7 +20,7 @@ TIMES = ['hh:mm', 'hh:mm:ss']
 TEXTS = ['### ### ## ##', '!!-####']
 MASKS = [*NUMBERS, *DATES, *TIMES, *TEXTS]
 LEFT, RIGHT, HOME, END, BACK, DELETE = map(key, 'Left Right Home End Back Delete'.split())
-SELECT = key('Right', 'Shift')
+SELECT, UNDO = key('Right', 'Shift'), key('Z', 'Control')
 
 
 def kind(mask): return 'decimal' if mask in NUMBERS else 'date' if mask in DATES else 'time' if mask in TIMES else 'string'
@@ -137,7 +137,18 @@ class Person:
         else: self.erase(which, len(typed))
         self.type(typed)
 
-    def type(self, text): self.press(*['type ' + one for one in text] if self.dice.random() < .5 else ['type ' + text])
+    def type(self, text):
+        isErased = self.done[-1].startswith((BACK, DELETE))   # that would be taken back, too
+        if text and not isErased and self.dice.random() < .2: text = self.thinkAgain(text)
+        self.press(*['type ' + one for one in text] if self.dice.random() < .5 else ['type ' + text])
+
+    def thinkAgain(self, text):
+        """Types some of it and takes that back. What is still to be typed then."""
+        before, typed = self.text, text[:self.dice.randint(1, len(text))]
+        self.press('type ' + typed)
+        if self.text == before: return text[len(typed):]
+        self.press(UNDO)
+        return text
 
     def whole(self, typed):
         self.press(HOME, key('End', 'Shift'))

@@ -148,7 +148,8 @@ private:
         bool isZeroLeft = false;
     };
     std::vector<Typed> typed_;   // what each key left there, behind what the first one found: Backspace takes them back
-    Content typedOver_ = {};     // what stood there before them, with its selection
+    Content typedOver_ = {};     // what stood there before them, or when the caret was moved last, with its selection
+    bool hasMoved_ = false;      // and no key has changed anything since
     Edited deleted_ = {};        // what the Delete key has left of a number, from its beginning on
     Letters zeroLeft_;           // a number whose 0 is what erasing has left of 10
     bool skips_ = false;

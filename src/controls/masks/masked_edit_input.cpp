@@ -249,10 +249,8 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     if (isRefused && !isChanged && !isTooMuch) {   // what was selected stays, too
         if (isGoingOn) typed_.back().alone = next.alone;
     } else {
-        if (!isGoingOn) {
-            typed_ = {found};
-            typedOver_ = before;
-        }
+        if (!isGoingOn) typed_ = {found};
+        if (std::exchange(hasMoved_, false) || !isGoingOn) typedOver_ = before;
         next.text = edited.text;
         next.caret = edited.caret;
         next.isZeroLeft = edited.isZeroLeft;
@@ -292,6 +290,7 @@ KZE_TYPED MaskedEdit::typed() const {
 
 // Who has gone elsewhere corrects what stands there: Backspace takes back no more digits that had no place.
 void MaskedEdit::leavePlace() {
+    hasMoved_ = true;
     if (typed_.size() < 2) return;
     const Typed &last = typed_.back(), &before = typed_[typed_.size() - 2];
     if (last.text == before.text && last.caret == before.caret) typed_.back().caret = Letters::npos;
@@ -336,6 +335,7 @@ void MaskedEdit::erase(bool back) {
     const Content before = content();
     if (before.isSelected()) return eraseSelection();
     if (back && typed_.size() > 1 && goesOn(before)) {
+        if (std::exchange(hasMoved_, false)) typedOver_ = before;
         typed_.pop_back();
         const Typed found = typed_.back();
         zeroLeft_ = found.isZeroLeft ? found.text : Letters();
