@@ -446,4 +446,22 @@ TEST(ChangedFieldsTest, PagesThatAreCreatedOnDemandHaveTheParameterTheyWereOpene
                      }});
 }
 
+// As for a person who may not see all of them.
+TEST(ChangedFieldsTest, PagesThatTheEventOpenClosesLeaveTheFirstChoice) {
+    for (const auto& [first, closed, shown] :
+         {std::tuple{"1", "c", "a"}, {"2", "c", "b"}, {"2", "a", "b"}, {"1", "a", "b"}}) {
+        const std::string page = " from UserObject within tabs\nend type\n";
+        Application application(
+            withMain("type tabs from TabControl within main\n integer SelectedTab = " + std::string(first) +
+                         "\nend type\ntype a" + page + "type b" + page + "type c" + page,
+                     "event Open ()\n tabs.CloseTab(tabs." + std::string(closed) + ")\nend event\n" +
+                         function("Shown", "return ClassName(tabs.Control[tabs.SelectedTab])")));
+        application.run({[] {},
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Shown"), shown) << first << closed;
+                             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                         }});
+    }
+}
+
 }   // namespace

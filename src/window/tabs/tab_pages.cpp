@@ -291,8 +291,11 @@ void FN_TabPageRemoved(obThis* session, HWND window, int32_t tab) {
     if (!control) return;
     renumber(*control);
     const auto selected = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
+    const int32_t wanted = ob_get_int_field(session, control->instance, TabControl::SelectedTab) - 1;
     if (selected >= 0)
         ob_set_int_field(session, control->instance, TabControl::SelectedTab, selected + 1);
+    else if (wanted != tab)   // none is selected before the event Open has ended
+        ob_set_int_field(session, control->instance, TabControl::SelectedTab, tab < wanted ? wanted : wanted + 1);
     else if (const int32_t count = tabsOf(*control))   // the one that was selected has gone
         FN_TabSetCurSel(session, control, std::min(tab, count - 1));
 }
