@@ -22,7 +22,8 @@ const std::string sources =
     "event long SelChanged (long oldhandle, long newhandle)\n Log += \"s\" + Label(newhandle)\n return 0\nend event\n"
     "event long EndLabelEdit (long handle, string newtext)\n if newtext = \"no\" then return 1\n return 0\nend event\n"
     "event long ItemPopulate (long handle)\n Log += \"p\" + Label(handle)\n"
-    " this.InsertItemLast(handle, \"new\", 1)\n return 0\nend event\n";
+    " long added = this.InsertItemLast(handle, \"new\", 1)\n if Label(handle) = \"choose\" then "
+    "this.SelectItem(added)\n return 0\nend event\n";
 
 // Runs each script as a function of an empty tree, which writes down its events in `Log`.
 class TreeFunctions : public ::testing::Test {
@@ -128,6 +129,10 @@ TEST_F(TreeFunctions, FireEventsOnceForEachChange) {
         {"e.Label = \"a\"\n e.HasChildren = true\n a = this.InsertItemLast(0, e)\n this.ExpandItem(a)\n"
          " this.ExpandItem(a)\n this.CollapseItem(a)\n this.ExpandItem(a)\n return Log + Labels()",
          "paxaXacaCaxaXaanew"},
+        // An item that is selected while its parent is populated expands that one.
+        {"e.Label = \"choose\"\n e.HasChildren = true\n a = this.InsertItemLast(0, e)\n this.ExpandItem(a)\n"
+         " return Log + \" \" + Labels()",
+         "pchooseXchoosesnewxchoose choosenew"},
         {"a = this.InsertItemLast(0, \"a\", 1)\n return String(this.ExpandItem(a)) + String(this.CollapseItem(a)) + "
          "Log",
          "-1-1"},

@@ -80,7 +80,13 @@ bool TreeView::expand(HTREEITEM handle, uintptr_t action) {
     const auto tellOf = [&](int32_t code) {
         return tell(code, static_cast<uint32_t>(way), {}, recordOf(item, TVIF_PARAM | TVIF_STATE));
     };
-    if (tellOf(TVN_ITEMEXPANDINGA) || itemOf(handle) != item || item->isExpanded() != collapses) return false;
+    if (!item->isChanging) {
+        item->isChanging = true;
+        const bool isRefused = tellOf(TVN_ITEMEXPANDINGA);
+        if (itemOf(handle) != item) return false;
+        item->isChanging = false;
+        if (isRefused || item->isExpanded() != collapses) return !isRefused;
+    }
 
     item->state ^= TVIS_EXPANDED;   // the rows come or go before anybody hears of it
     countBelow(*item, !collapses);
