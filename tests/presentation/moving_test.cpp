@@ -603,4 +603,34 @@ TEST(PersonAtARowscape, DoubleClicksAlsoWhileTypingIsTakenOver) {
     }});
 }
 
+// Quick people tick one row after the other without moving the mouse: the wheel or a key brings the next one below it.
+TEST(PersonAtARowscape, ClicksOnTheRowThatTheWheelOrAKeyHasBroughtThere) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "event Open ()\n long row\n for row = 4 to 60\n  list.InsertRow(0)\n  list.SetItem(row, 1, row)\n end for\n"
+        "end event\n"
+        "event list.DoubleClicked ()\n main.Tag += \"double \"\nend event\n"
+        "public function string Ticked ()\n string rows\n long row\n for row = 1 to 60\n"
+        "  if list.GetItemNumber(row, \"sent\") = 1 then rows += String(row) + \" \"\n end for\n"
+        " return Told() + rows\nend function\n"));
+    application.run({[&] {
+        POINT box{455, 64}, name{130, 64};
+        ClientToScreen(application.window("list"), &box);
+        ClientToScreen(application.window("list"), &name);
+        click(box);
+        turnWheel(box, -1);
+        click(box);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Ticked"), "2 5 ");
+        click(name);
+        pressKey(VK_CONTROL);
+        typeKey(VK_HOME);
+        releaseKey(VK_CONTROL);
+        click(name);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 60");
+        close(application);
+    }});
+}
+
 }   // namespace

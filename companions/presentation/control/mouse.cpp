@@ -382,6 +382,11 @@ void showPointer(const Hit& hit) {
 
 }   // namespace
 
+void endClick(Presentation& presentation) {
+    presentation.view.pressed.reset();
+    firstPress = {};
+}
+
 // Again by the same column: the other way.
 void sortBy(Presentation& presentation, const Part& part) {
     if (part.kind != PartKind::column && part.kind != PartKind::compute) return;

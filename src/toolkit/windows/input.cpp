@@ -180,7 +180,10 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     setModifiers(heldAfter(event));
     thread_state.seen = event.seen;
     const bool isNewWindow = std::exchange(thread_state.pointed, event.window) != event.window;
-    if (event.kind == InputEvent::wheel) return Outcome::taken;
+    if (event.kind == InputEvent::wheel) {
+        if (thread_state.lastClick.window) thread_state.lastClick = {};   // the next one is for what has come there
+        return Outcome::taken;
+    }
     if (isPress) {
         const uint32_t press = pressOf(event.number) + (target.part == HTCLIENT ? 0 : frame_messages);
         const bool isSecond = message.message != press;
