@@ -30,7 +30,7 @@ PRESENTATION_FUNCTION(RS_SetHTMLAction, type_long) {
     std::string_view name = pressed;
     const uint32_t row = takeRowOf(name);
     const std::string action(name);
-    if ((!action.empty() && !isActionOfButton(*call, action)) || !takeForm(*call, posted, row))
+    if ((!action.empty() && !isActionOfButton(*call, action)) || !takeForm(*call, posted, row, action))
         return giveLong(session, -1);
     if (!action.empty() && call->instance) {
         OB_DATA_NODE result = null_any;

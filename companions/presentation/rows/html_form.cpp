@@ -336,6 +336,10 @@ bool isLacking(Presentation& presentation, Place place, uint32_t column, const s
            isItem(presentation, place, column, value);
 }
 
+bool isDeletion(std::string_view action) {
+    return isSameName(action, "DeleteRow");
+}
+
 // Without the sign before the letter that presses it.
 std::string labelOf(const Part& button) {
     std::string out;
@@ -344,8 +348,11 @@ std::string labelOf(const Part& button) {
     return escaped(out);
 }
 
+// A browser doesn't ask for what a row lacks that is to go.
 std::string buttonFor(const Part& button, const std::string& row = "") {
-    return "<button name=\"action\" value=\"" + row + escaped(button.action) + "\">" + labelOf(button) + "</button>";
+    const bool deletesRow = !row.empty() && isDeletion(button.action);
+    return "<button name=\"action\" value=\"" + row + escaped(button.action) +
+           (deletesRow ? "\" formnovalidate>" : "\">") + labelOf(button) + "</button>";
 }
 
 // A button in the rows does it with its row, such as DeleteRow, or a function of the application. Others are needed once.
@@ -429,7 +436,7 @@ bool isAsSent(const Presentation& presentation, Place place, uint32_t column) {
     return found != last->taken.end() && found->second == dataText(presentation.rows->item(place, column));
 }
 
-bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pressed) {
+bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pressed, std::string_view action) {
     std::map<uint32_t, SentRow> sent;
     auto wrong = std::make_unique<Complaints>(presentation.rows);
     if (!readForm(presentation.description, posted, sent)) {
@@ -469,6 +476,9 @@ bool takeForm(Presentation& presentation, std::string_view posted, uint32_t pres
             if (isLacking(presentation, place, column, value) && !enter(presentation, place, column, value, message))
                 wrong->all[{place, column}] = {value, message};
     }
+    // What somebody has begun to type in a row needn't be right for it to go.
+    if (ofButton != no_place && isDeletion(action))
+        std::erase_if(wrong->all, [&](const auto& each) { return each.first.first == ofButton; });
     const bool isGood = wrong->all.empty() && (!pressed || ofButton != no_place);
     if (!isGood)
         for (const auto& [place, row] : found)

@@ -83,7 +83,7 @@ event long Open (string commandline)
    // Enter presses the first button of a page: not one that deletes.
    page = create orders
    page.Buttons("button(text='&Delete' action=DeleteRow) button(text='R&&D')")
-   puts("buttons: " + String(page.Has("<button name=~"action~" value=~"2.DeleteRow~">Delete</button>")) + " " +
+   puts("buttons: " + String(page.Has("<button name=~"action~" value=~"2.DeleteRow~" formnovalidate>Delete</button>")) + " " +
       String(page.Has("<button name=~"action~" value=~"~">R&amp;D</button>")) + " " +
       String(Pos(page.Form(), "hidden></button>") < Pos(page.Form(), "DeleteRow")))
    sent = page.Sent(2)
@@ -102,7 +102,9 @@ event long Open (string commandline)
    puts("a half: " + String(page.SetHTMLAction("", sent)) + " " + String(page.Has("can&#39;t be the value of &quot;Customer")))
    page = create orders
    page.Buttons("button(text=New action=InsertRow) button(text=Delete action=DeleteRow)")
-   puts("deleted before it is sent: " + String(page.SetHTMLAction("5.DeleteRow", "5.=new-1&5.customer=E")) + page.All())
+   page.Modify("customer.edit.required=yes")
+   puts("deleted before it is right: " + String(page.SetHTMLAction("5.DeleteRow", "5.=new-1&5.total=x")) + " " +
+      String(page.SetHTMLAction("5.DeleteRow", "5.=new-1&5.total=3&5.customer=")) + page.All())
 
    // Nor can a password be guessed from what the page tells of its row.
    page = create orders
