@@ -253,6 +253,7 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         "public function string Clicked ()\n return String(list.GetClickedRow())\nend function\n"
         "public function string SearchOthers ()\n return Search(\"id <> 1\")\nend function\n"
         "public function string SearchNone ()\n return Search(\"id > 5\")\nend function\n"
+        "public function string SearchLast ()\n return Search(\"id > 2\")\nend function\n"
         "public function string SearchAll ()\n return Search(\"\")\nend function\n"
         "public function string DeleteFirst ()\n list.DeleteRow(1)\n return \"\"\nend function\n"
         "public function string Delete (boolean asks)\n long row = list.GetSelectedRow(0)\n while row > 0\n"
@@ -261,7 +262,7 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         "public function string DeleteSelected ()\n return Delete(false)\nend function\n"
         "public function string DeleteFromTheEnd ()\n long row\n for row = list.RowCount() to 1 step -1\n"
         "  if list.IsSelected(row) then list.DeleteRow(row)\n end for\n return \"\"\nend function\n"
-        "public function string AddRows ()\n list.Reset()\n list.ImportString(\"1~ta~n2~tb~n3~tc\")\n"
+        "public function string AddRows ()\n list.Reset()\n list.ImportString(\"1~ta~n2~tb~n3~tc~n4~td\")\n"
         " return \"\"\nend function\n"
         "public function string DeleteAsking ()\n list.SetItem(list.InsertRow(0), 2, \"4\")\n return Delete(true)\nend "
         "function\n");
@@ -322,6 +323,14 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
             releaseKey(VK_SHIFT);
             EXPECT_EQ(selectedAfter(function), "c at 1;") << "in place of several";
         }
+        application.call("main", "AddRows");
+        clickAt(55);
+        pressKey(VK_SHIFT);
+        clickAt(35);
+        releaseKey(VK_SHIFT);
+        EXPECT_EQ(selectedAfter("SearchLast"), " at 1;");
+        EXPECT_EQ(selectedAfter("DeleteFirst"), " at 1;");
+        EXPECT_EQ(selectedAfter("SearchAll"), "ab at 3;") << "not deleted, only kept back";
         close(application);
     }});
 }

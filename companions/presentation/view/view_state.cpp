@@ -152,7 +152,11 @@ void View::noteSelectedGone() {
 bool View::selectCurrentInstead() {
     const bool isGone = std::exchange(selectedGoneWithin, std::nullopt).has_value();
     if (!row || !isGone || !isOnlySelected(selectedFrom)) return false;
-    if (selectedCount_ > 1 && rows_->rowOf(selectedFrom)) return false;   // it is still there
+    const auto isThere = [&] {   // or a filter keeps others back
+        return rows_->rowOf(selectedFrom) ||
+               std::ranges::any_of(rows_->list(Buffer::filtered), [&](Place each) { return isSelected(each); });
+    };
+    if (selectedCount_ > 1 && isThere()) return false;
     return withinMemory(false, [&] {
         selectOnly(rows_->placeOf(row));
         return true;
