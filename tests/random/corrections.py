@@ -242,16 +242,31 @@ class Person:
         self.replace(at, typed)
         return new
 
+    def enter(self, place):
+        self.place = place
+        self.desk.ask('call S' + place)
+        self.look()
+
+    def copy(self, other):
+        """What stands in the other place with this mask."""
+        here = self.place
+        self.wants('a copy')
+        for place, letter in (other, 'C'), (here, 'V'):
+            self.enter(place)
+            self.press(HOME, key('End', 'Shift'), key(letter, 'Control'))
+        return self.values[other]
+
     def correct(self):
         """What is wrong then, or None."""
         i = self.dice.randrange(len(MASKS))
         mask = self.mask = MASKS[i]
-        self.place = self.dice.choice('cf') + str(i)   # a column or a field
-        self.desk.ask('call S' + self.place)
-        self.look()
+        here, other = self.dice.sample(['c' + str(i), 'f' + str(i)], 2)   # a column and a field
+        self.enter(here)
         old = self.values.get(self.place)
         self.done = [f'{self.country} {mask} {self.place}, {old}: {self.text}']
-        wanted = {'decimal': self.number, 'date': self.day, 'time': self.time, 'string': self.string}[kind(mask)](mask, old)
+        way = {'decimal': self.number, 'date': self.day, 'time': self.time, 'string': self.string}[kind(mask)]
+        isCopied = self.values.get(other) is not None and self.dice.random() < .2
+        wanted = self.copy(other) if isCopied else way(mask, old)
         self.values[self.place] = wanted
         self.desk.do(key('Tab'), 'serve')
         got = self.desk.ask('call F' + self.place)[0]
