@@ -304,6 +304,30 @@ TEST(PersonAtARowscape, HasTypedBeforeAWindowOpens) {
     });
 }
 
+TEST(PersonAtARowscape, HasTypedBeforeASheetOpens) {
+    Compiled::Sources sources =
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event Open ()\n Open(desk)\nend event\n"
+                   "event list.ItemChanged ()\n Message.NumberParameter = 0\nend event\n"
+                   "public function string Ask ()\n OpenSheetWithParm(ask, 7, desk)\n return Tag\nend function\n");
+    sources.push_back({"desk.srw",
+                       "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"
+                       "type area from SheetArea within desk\nend type\n"});
+    sources.push_back(
+        {"ask.srw",
+         "global type ask from Window\nend type\nevent Open ()\n main.Tag = main.list.GetItemString(1, 2) + "
+         "String(Message.NumberParameter)\nend event\n"});
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("Anna");
+        EXPECT_EQ(application.call("main", "Ask"), "Anna7");
+        SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        close(application);
+    }});
+}
+
 // The database is away while nobody is there: in the morning there is one box to answer, not one for each time that a timer has tried.
 TEST(PersonAtARowscape, SeesOneBoxOfAListThatATimerCantRead) {
     Application application(

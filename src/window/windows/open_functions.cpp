@@ -92,6 +92,8 @@ int32_t createAndOpen(obThis* session, const Request& request, Open open) {
         const HeldObject parameter(session, isResponse && hasObject ? request.parameter->instance.get() : nullptr);
         // Its scripts look at what was typed elsewhere, whether a click, a key or a menu has led here.
         if (ob_get_int_field(session, object, Window::Visible)) platform::mayLeaveFor(0);
+        // Events of the field that was left may have written another one.
+        if (request.parameter) setMessageParameter(session, request.parameter);
         if (window) result = open(object);
         if (result == refused && window) ob_destroy_obinst(session, window);
     }
@@ -118,10 +120,7 @@ int32_t openWindow(obThis* session, int32_t count, bool hasParameter) {
     if (hasParameter) setMessageParameter(session, request.parameter);
     const HWND parentWindow = parent ? parent->window : 0;
     const int32_t result = createAndOpen(session, request, [&](ob_obinst* object) {
-        if (hasParameter)   // once more: events of the field that was left may have written another one
-            setMessageParameter(session, request.parameter);
-        else
-            FN_MessageResetParms(session);
+        if (!hasParameter) FN_MessageResetParms(session);
         return FN_WndOpen(session, object, parentWindow);
     });
     return giveInteger(session, result, isNullParameter);
