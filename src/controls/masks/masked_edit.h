@@ -98,7 +98,10 @@ private:
     bool typeCharacter(char32_t character);
     intptr_t takeBack(uint32_t message, uintptr_t word, intptr_t value);
     void useMaskAgain(char32_t character);
+    struct Typed;
     void typeIntoMask(char32_t character);
+    Edited placeToType(const Content& before, const Shown& empty, bool isGoingOn) const;   // nothing is selected there
+    Edited withKey(const Content& before, const Edited& now, char32_t character, Typed& next) const;
     bool beginsAnew(const Content& now, const Shown& empty) const;
     bool goesOn(const Content& now) const {
         return !typed_.empty() && typed_.back().caret == now.from && typed_.back().text == now.text;

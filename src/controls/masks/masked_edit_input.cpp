@@ -208,10 +208,7 @@ bool MaskedEdit::beginsAnew(const Content& now, const Shown& empty) const {
     return now.from <= empty.caret + isPlaceHeld;
 }
 
-void MaskedEdit::typeIntoMask(char32_t character) {
-    const Content before = content();
-    const Shown empty = masks::show(mask_, nullptr);
-    const bool isGoingOn = !before.isSelected() && goesOn(before);
+Edited MaskedEdit::placeToType(const Content& before, const Shown& empty, bool isGoingOn) const {
     Edited now = before.isSelected() ? withoutSelection(before) : editable(before);
     if (!isGoingOn && !now.isZeroLeft && before.from == empty.text.size() && before.text == empty.text)
         now.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
@@ -219,19 +216,29 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         now.text += empty.text.substr(now.text.size());
     // Without literals the rest has moved up, and makes room again.
     if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
+    return now;
+}
 
+Edited MaskedEdit::withKey(const Content& before, const Edited& now, char32_t character, Typed& next) const {
+    const bool isPart = before.isSelected() && before.to - before.from < before.text.size();
+    if (mask_.isNumber() && isPart)
+        if (const auto over = typeOver(mask_, before.text, before.from, before.to, character)) return *over;
+    return mask_.isNumber() ? typeNumber(mask_, now, character, next.thousand)
+           : mask_.isTime() ? typeTime(mask_, now, character, next.keys)
+                            : typeText(mask_, now, character);
+}
+
+void MaskedEdit::typeIntoMask(char32_t character) {
+    const Content before = content();
+    const Shown empty = masks::show(mask_, nullptr);
+    const bool isGoingOn = !before.isSelected() && goesOn(before);
+    const Edited now = placeToType(before, empty, isGoingOn);
     Typed found{
         .text = now.text, .caret = now.caret, .keys = {.isWhole = before.isSelected()}, .isZeroLeft = now.isZeroLeft};
     if (!now.isZeroLeft && beginsAnew(before, empty)) found.alone.emplace();
     if (isGoingOn) found = typed_.back();
     Typed next = found;
-    const bool isPart = before.isSelected() && before.to - before.from < before.text.size();
-    const auto over = mask_.isNumber() && isPart ? typeOver(mask_, before.text, before.from, before.to, character)
-                                                 : std::optional<Edited>();
-    const Edited edited = over               ? *over
-                          : mask_.isNumber() ? typeNumber(mask_, now, character, next.thousand)
-                          : mask_.isTime()   ? typeTime(mask_, now, character, next.keys)
-                                             : typeText(mask_, now, character);
+    const Edited edited = withKey(before, now, character, next);
     const bool isRefused = edited.outcome == Edited::refused, isChanged = edited.text != now.text;
     if (isRefused) MessageBeep(MB_OK);
     // A date may also be taken away by a year of another century.
