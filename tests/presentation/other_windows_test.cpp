@@ -304,6 +304,33 @@ TEST(PersonAtARowscape, HasTypedBeforeAWindowOpens) {
     });
 }
 
+// One window may ask all questions, also that about what was half typed when another one is due.
+TEST(PersonAtARowscape, IsAskedAboutWhatWasTypedBeforeTheSameWindowOpens) {
+    Compiled::Sources sources = windowWith(
+        "rowscape(processing=grid) " + columns,
+        "event list.ItemChanged ()\n OpenWithParm(ask, data)\n main.Tag += Message.TextParameter\nend event\n"
+        "public function string Ask ()\n OpenWithParm(ask, \"menu\")\n Tag += Message.TextParameter\n"
+        " return \"\"\nend function\n");
+    sources.push_back(
+        {"ask.srw",
+         "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+         "event Open ()\n Title = Message.TextParameter\nend event\n"
+         "public function string Answer ()\n CloseWithReturn(this, Title + \"? yes \")\n return \"\"\nend function\n"});
+    Application application(sources);
+    const auto answer = [&] { application.call("ask", "Answer"); };
+    application.run({[&] {
+                         SetFocus(application.window("list"));
+                         serveMessages();
+                         type("Anna");
+                         application.call("main", "Ask");
+                     },
+                     answer, answer,
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Told"), "Anna? yes menu? yes ");
+                         close(application);
+                     }});
+}
+
 TEST(PersonAtARowscape, HasTypedBeforeASheetOpens) {
     Compiled::Sources sources =
         windowWith("rowscape(processing=grid) " + columns,

@@ -77,6 +77,15 @@ ob_obinst* objectIn(obThis* session, const OB_DATA_NODE* variable) {
     return cell && !cell->isNull() ? cell->instance.get() : nullptr;
 }
 
+// Scripts of the new window look at what was typed elsewhere, whether a click, a key or a menu has led here. The events of that field may open
+// windows themselves, also in the same variable, which is free for them, and leave another parameter.
+void leaveField(obThis* session, const Request& request, const HeldObject& window) {
+    OT_REFPAK* variable = request.variable->reference;
+    ot_assign_ref_obinst(session, variable, nullptr, 1, variable->type);
+    platform::mayLeaveFor(0);
+    if (window) ot_assign_ref_obinst(session, variable, window, 0, variable->type);
+}
+
 // Makes the object and hands it to `open`, which shows it; for a response window that ends when the window has closed.
 template <class Open>
 int32_t createAndOpen(obThis* session, const Request& request, Open open) {
@@ -90,9 +99,7 @@ int32_t createAndOpen(obThis* session, const Request& request, Open open) {
         const bool isResponse = ob_get_int_field(session, object, Window::WindowType) == type_response;
         const bool hasObject = request.parameter && request.parameter->holdsObject() && !request.parameter->isNull();
         const HeldObject parameter(session, isResponse && hasObject ? request.parameter->instance.get() : nullptr);
-        // Its scripts look at what was typed elsewhere, whether a click, a key or a menu has led here.
-        if (ob_get_int_field(session, object, Window::Visible)) platform::mayLeaveFor(0);
-        // Events of the field that was left may have written another one.
+        if (ob_get_int_field(session, object, Window::Visible)) leaveField(session, request, window);
         if (request.parameter) setMessageParameter(session, request.parameter);
         if (window) result = open(object);
         if (result == refused && window) ob_destroy_obinst(session, window);
