@@ -249,11 +249,20 @@ void Display::applyLook(ShownWindow& shown) {
     }
 }
 
+// Of a window that is shown.
+void Display::changeState(const ShownWindow& shown, const char* state, bool has) {
+    constexpr uint32_t by_application = 1;
+    connection_.tellManager(shown.window, "_NET_WM_STATE", has, connection_.atom(state), 0, by_application);
+}
+
 void Display::look(HWND window, const Look& look) try {
     with(window, [this, look](ShownWindow& shown) {
-        shown.look = look;
+        const Look before = std::exchange(shown.look, look);
         applySizes(shown, false);
         applyLook(shown);
+        if (!shown.isMapped) return;
+        if (look.modal != before.modal) changeState(shown, "_NET_WM_STATE_MODAL", look.modal);
+        if (look.topmost != before.topmost) changeState(shown, "_NET_WM_STATE_ABOVE", look.topmost);
     });
 } catch (const std::exception&) {
 }

@@ -82,6 +82,7 @@ private:
     Box fromScreen(int32_t x, int32_t y, int32_t width, int32_t height) const;
     void applySizes(ShownWindow& shown, bool anywhere);
     void applyFrame(ShownWindow& shown);   // what the window manager draws, and lets the person do
+    void changeState(const ShownWindow& shown, const char* state, bool has);
     void applyLook(ShownWindow& shown);
     void requestPlace(ShownWindow& shown);
     void settle(HWND window, ShownWindow& shown);

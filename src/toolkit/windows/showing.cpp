@@ -53,7 +53,7 @@ Told toldOf(const Window& window) {   // under the tables' lock; without the lim
     Told now{.look = {.kind = kindOf(window),
                       .owner = window.owner ? window.owner->handle : 0,
                       .enabled = !(style & WS_DISABLED),
-                      .modal = !(style & WS_DISABLED) && window.owner && window.owner->style & WS_DISABLED,
+                      .modal = window.owner && window.owner->style & WS_DISABLED,
                       .caption = (style & WS_CAPTION) == WS_CAPTION,
                       .resizable = (style & WS_THICKFRAME) != 0,
                       .closable = style & WS_SYSMENU && !(window.windowClass->values.style & CS_NOCLOSE),
@@ -96,6 +96,8 @@ void keepLimits(const Look& from, Look& to) {
 
 void tell(Presenter& presenter, HWND window, Told& before, Told now) {
     keepLimits(before.look, now.look);
+    // One that is shown already doesn't become modal: the window manager would give it the keyboard at once.
+    now.look.modal &= before.state == State::hidden ? now.look.enabled : before.look.modal;
     if (now.look != before.look) presenter.look(window, now.look);
     now.serial = before.serial;
     const bool isPlaced =
