@@ -230,6 +230,22 @@ TEST_F(MaskedFields, WhatWasTypedIsTakenBackAsAWholeAndMadeAgain) {
     }
 }
 
+TEST_F(MaskedFields, DigitsErasedWithinACodeMakeRoomForOthers) {
+    for (const auto& [from, to, keys] : {std::tuple{1u, 1u, std::vector<int32_t>{VK_DELETE, VK_DELETE}},
+                                         {3u, 3u, {VK_BACK, VK_BACK}},
+                                         {2u, 2u, {VK_DELETE, VK_BACK}},
+                                         {1u, 3u, {}},
+                                         {1u, 3u, {VK_DELETE}}}) {
+        field("#####", mask_string, "21335");
+        send(EM_SETSEL, from, to);
+        for (const int32_t each : keys) key(each);
+        EXPECT_EQ(type("04"), "204|35");
+        key(VK_BACK);
+        EXPECT_EQ(type("9"), "209|35");
+        EXPECT_EQ(type("8"), "2098|5") << "goes over the next one";
+    }
+}
+
 TEST_F(MaskedFields, AfterUndoTheNextValueIsTypedWhereTheLastOneBegan) {
     for (const auto& [mask, type_, text, wrong, right, made] :
          {std::tuple{"DD.MM.YYYY", mask_date, "", "01012026", "15022027", "15.02.2027|"},

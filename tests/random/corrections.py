@@ -17,7 +17,7 @@ NUMBERS = {'#,##0.00': (4, 2, 1), '###,##0': (6, 0, 1), '#,###,##0.000': (7, 3, 
            '#,##0.00 kg': (4, 2, 1), '$#,##0.00': (4, 2, 1)}   # digits before and behind the point, and what a shown 1 is
 DATES = {'dd.mm.yyyy': 'dmy', 'yyyy-mm-dd': 'ymd', 'mm/dd/yyyy': 'mdy'}
 TIMES = ['hh:mm', 'hh:mm:ss']
-TEXTS = ['### ### ## ##', '!!-####']
+TEXTS = ['### ### ## ##', '!!-####', '#####']
 MASKS = [*NUMBERS, *DATES, *TIMES, *TEXTS]
 LEFT, RIGHT, HOME, END, BACK, DELETE = map(key, 'Left Right Home End Back Delete'.split())
 SELECT, UNDO = key('Right', 'Shift'), key('Z', 'Control')

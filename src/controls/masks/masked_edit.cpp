@@ -216,6 +216,7 @@ void MaskedEdit::setData(const void* value, By by) {
     showsCode_ = false;
     typed_.clear();
     zeroLeft_.clear();
+    closed_ = {};
     if (mask_.isText()) mask_ = usesCodes_ || !value ? asked_ : maskFor(static_cast<const char*>(value), asked_);
     const Shown shown = masks::show(mask_, value);
     if (usesCodes_) {

@@ -107,6 +107,7 @@ private:
         return !typed_.empty() && typed_.back().caret == now.from && typed_.back().text == now.text;
     }
     void leavePlace();
+    size_t closedAt(const Content& now) const;
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);
     Edited editable(const Content& now) const {   // nothing is selected
@@ -155,6 +156,11 @@ private:
     bool hasMoved_ = false;      // and no key has changed anything since
     Edited deleted_ = {};        // what the Delete key has left of a number, from its beginning on
     Letters zeroLeft_;           // a number whose 0 is what erasing has left of 10
+    struct Closed {
+        Letters text;
+        size_t caret = 0, places = 0;
+    };
+    Closed closed_;   // what erasing has left of a text whose rest moves up: typing there opens these places again
     bool skips_ = false;
     bool hasCodes_ = false, usesCodes_ = false, onlyCodes_ = false;
     bool showsCode_ = false;

@@ -215,7 +215,7 @@ Edited MaskedEdit::placeToType(const Content& before, const Shown& empty, bool i
     if (!mask_.isNumber() && now.text.size() < empty.text.size())   // a program has set one that is too short
         now.text += empty.text.substr(now.text.size());
     // Without literals the rest has moved up, and makes room again.
-    if (before.isSelected() && mask_.isText() && !mask_.hasLiterals()) now.text.insert(now.caret, 1, ' ');
+    if (closedAt(before)) now.text.insert(now.caret, 1, ' ');
     return now;
 }
 
@@ -262,6 +262,7 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         next.caret = edited.caret;
         next.isZeroLeft = edited.isZeroLeft;
         typed_.push_back(next);
+        if (const size_t closed = closedAt(before)) closed_ = {edited.text, edited.caret, closed - 1};
         change(before, edited.text, edited.caret);
     }
     if (isTooMuch) notify(EN_MAXTEXT);
@@ -303,6 +304,13 @@ void MaskedEdit::leavePlace() {
     if (last.text == before.text && last.caret == before.caret) typed_.back().caret = Letters::npos;
 }
 
+// How many places typing opens again, where the rest of a text has moved up or is about to.
+size_t MaskedEdit::closedAt(const Content& now) const {
+    if (!mask_.isText() || mask_.hasLiterals()) return 0;
+    if (now.isSelected()) return now.to - now.from;
+    return now.text == closed_.text && now.from == closed_.caret ? closed_.places : 0;
+}
+
 // ---- erasing --------------------------------------------------------------------------------------------------------
 
 Edited MaskedEdit::withoutSelection(const Content& before) const {
@@ -323,6 +331,7 @@ void MaskedEdit::eraseSelection() {
     if (before.from == 0 && before.to == before.text.size()) typed_.clear();   // a 0 or midnight looks as before
     const Edited next = withoutSelection(before);
     zeroLeft_ = next.isZeroLeft ? next.text : Letters();
+    closed_ = {next.text, next.caret, before.to - before.from};
     change(before, next.text, next.caret);
 }
 
@@ -346,6 +355,7 @@ void MaskedEdit::erase(bool back) {
         typed_.pop_back();
         const Typed found = typed_.back();
         zeroLeft_ = found.isZeroLeft ? found.text : Letters();
+        closed_ = {found.text, found.caret, closedAt(before) + (found.text.size() < before.text.size())};
         return change(before, found.text, found.caret);
     }
     if (mask_.isNumber()) {
@@ -385,6 +395,7 @@ void MaskedEdit::erase(bool back) {
     if (isInput && !mask_.hasLiterals()) {
         text.erase(place, 1);
         caret = place;
+        closed_ = {text, caret, closedAt(before) + 1};
     } else {
         if (isInput) text[place] = ' ';
         caret = back ? place : place + 1;
