@@ -69,6 +69,7 @@ struct Database {
     const char* defaultRow = nullptr;   // in place of `default values`
     const char* lastKey = nullptr;      // asks for the key that the last new row got
     const char* newRow = nullptr;       // the condition that finds the row which was inserted last
+    const char* ownRow = nullptr;       // the condition for rows that the transaction has written; views don't know it
     // Where triggers may have made other rows since: a function of a table and its column that names the sequence of their keys.
     const char* sequenceOf = nullptr;
     // Where names without delimiters lose their capitals: asks whether anything has the name that follows, with its capitals; whether

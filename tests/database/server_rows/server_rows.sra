@@ -81,6 +81,10 @@ event long Open (string commandline)
    Run("create table upper (id serial primary key, state varchar(10))")
    Run("create function up() returns trigger language plpgsql as 'begin new.state := upper(new.state); return new; end'")
    Run("create trigger up before insert or update on upper for each row execute function up()")
+   Run("create function give() returns trigger language plpgsql as 'begin new.id := nextval(''own''); return new; end'")
+   Run("create table given (id integer primary key, state varchar(10))")
+   Run("insert into given select n, 'old' from generate_series(1, 99) as n")
+   Run("create trigger give before insert on given for each row execute function give()")
    Run("create table papers (id text)")
    Run("create schema archive")
    Run("create table archive.papers (number integer, id serial primary key, state json)")
@@ -90,6 +94,9 @@ event long Open (string commandline)
    Store("own", "owned", "identity=yes")
    Store("own key", "owned", "")
    Store("upper", "upper", "identity=yes")
+   Store("given", "given", "identity=yes")
+   Run("create trigger note after insert on given for each row execute function note()")
+   Store("given and noted", "given", "identity=yes")   // never the key of an old row
    // Names with capitals that the server has in lower case, but for one. Another table has some of them as they are written.
    DataStore members
    members = create DataStore
