@@ -13,6 +13,7 @@ forward prototypes
    subroutine Rows ()
    subroutine Procedures ()
    subroutine Lost ()
+   subroutine Keys ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -158,6 +159,24 @@ public subroutine Lost ()
    Tell("new connection " + String(n))
 end subroutine
 
+// A key that a trigger gives stays unknown: the last number was counted for another table.
+public subroutine Keys ()
+   string table[] = {"numbered", "triggered"}, error
+   long i
+   DataStore store
+   Run("create table numbered (id integer auto_increment primary key, name varchar(10))")
+   Run("create table triggered (id integer primary key, name varchar(10))")
+   Run("create trigger give before insert on triggered for each row set new.id = 500")
+   for i = 1 to 2
+      store = create DataStore
+      store.Create("update(table=" + table[i] + ") column(name=id type=long key=yes identity=yes) column(name=name)", error)
+      store.InsertRow(0)
+      store.SetItem(1, "name", "new")
+      print(table[i] + " " + String(store.Update()) + String(store.GetItemNumber(1, "id"), " 0;;0;' no key'"))
+   end for
+   commit;
+end subroutine
+
 event long Open (string commandline)
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='" + commandline + "'"
@@ -166,6 +185,7 @@ event long Open (string commandline)
    Values()
    Rows()
    Procedures()
+   Keys()
    Lost()
    disconnect;
    return 0
