@@ -633,4 +633,26 @@ TEST(PersonAtARowscape, ClicksOnTheRowThatTheWheelOrAKeyHasBroughtThere) {
     }});
 }
 
+// A script makes the row as high as its text while somebody types at the lower edge.
+TEST(PersonAtARowscape, SeesAllLinesOfARowThatGrows) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long) column(name=name width=150 edit.multiline=yes) "
+                   "column(name=total type=decimal) column(name=state)",
+                   "event Open ()\n long row\n for row = 4 to 60\n  list.InsertRow(0)\n end for\n "
+                   "list.SetDetailHeight(1, 60, 22)\n"
+                   "end event\n"
+                   "event list.EditChange ()\n SetDetailHeight(row, row, 22 + 16 * Int(Len(data) / 20))\nend event\n"));
+    application.run({[&] {
+        RECT list, field;
+        GetWindowRect(application.window("list"), &list);
+        click({list.left + 130, list.bottom - 30});
+        serveMessages();
+        type("These leaves have been brown since somebody moved the plant into the kitchen, and now they fall");
+        GetWindowRect(GetFocus(), &field);
+        EXPECT_GT(field.height(), 80);
+        EXPECT_LE(field.bottom, list.bottom);
+        close(application);
+    }});
+}
+
 }   // namespace

@@ -530,7 +530,12 @@ void Field::hear(uint16_t code) {
         bringFieldBack(presentation_);
         if (held->control.get() != this || !window_) return;
     }
+    const auto heightNow = [&] { return placeOfField(presentation_, view.row, view.column).height(); };
+    const int32_t height = heightNow();
     if (!isTakingBack_) tellText(text);
+    // The script may have made the row as high as the text.
+    if (held->control.get() == this && window_ && hasKeys(presentation_) && heightNow() > height)
+        ensureVisible(presentation_, view.row, view.column);
     if (!isList || code != CBN_EDITCHANGE || held->control.get() != this || !isChoosing()) return;
     const Caret caret = caretNow();
     fillList();   // the script may have left only what fits the text
