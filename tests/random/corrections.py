@@ -162,7 +162,7 @@ class Person:
         dice, (room, places, unit) = self.dice, NUMBERS[mask]
         shown = str(abs(old or 0) * unit // 10 ** (5 - places)).rjust(places + 1, '0')
         before, behind = shown[:len(shown) - places], shown[len(shown) - places:]
-        what = dice.choice(['whole', 'before', 'before', 'before', 'behind'])
+        what = dice.choice(['whole', 'before', 'before', 'before', 'behind', 'sign'])
         isNegative = (old or 0) < 0
         if old is None or what == 'whole' or (before == '0' if what == 'before' else not places):
             isNegative = dice.random() < .25   # the sign takes the place of a digit
@@ -170,6 +170,11 @@ class Person:
             behind = ''.join(dice.choice('0059') for _ in range(places))
             self.wants(before + '.' + behind)
             self.whole('-' * isNegative + before + ((',' if self.country == 'german' else '.') + behind if places else ''))
+        elif what == 'sign':
+            self.wants('the other sign')
+            self.press(HOME)
+            self.press(DELETE) if isNegative else self.type('-')
+            isNegative = not isNegative
         elif what == 'behind':
             at, digit = dice.randrange(places), dice.choice('0123456789')
             behind = behind[:at] + digit + behind[at + 1:]

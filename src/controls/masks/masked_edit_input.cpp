@@ -469,9 +469,9 @@ void MaskedEdit::paste() {
     if (mask_.isNumber()) {
         const std::string number = static_cast<const char*>(value);
         kzstg_fee(context_, value);
-        const size_t first = number.starts_with('-');   // a 0 behind it needs no place, as in -0.95
+        const size_t first = number.starts_with('-');   // the sign needs no place, and neither does the 0 of .95
         const bool isBelowOne = number[first] == '0' && static_cast<char32_t>(number[first + 1]) == region().decimal;
-        if (number.empty() || number.size() - isBelowOne > mask_.length() || !shIsValidReal(number.c_str()))
+        if (number.empty() || number.size() - first - isBelowOne > mask_.length() || !shIsValidReal(number.c_str()))
             return MessageBeep(MB_OK);
         setText(number.c_str(), By::person);
     } else if (mask_.isTime() && isNone(*static_cast<SH_TIME*>(value)) && !emptiesTime(pasted)) {
