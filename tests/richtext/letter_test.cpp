@@ -331,6 +331,15 @@ TEST(LetterTest, FieldsFollowTheirRow) {
               "error)\n"
               " letter.ShareData(nobody)\n return seen + \", \" + letter.GetText()",
           "Anna pays 5,  pays "}});
+    // A letter that was kept while it showed Anna is none to her where there is nobody.
+    const std::string kept =
+        "{\\rtf1 {\\field{\\*\\fldinst MERGEFIELD name}{\\fldrslt Anna}} pays "
+        "{\\field{\\*\\fldinst MERGEFIELD own}{\\fldrslt 5}}}";
+    expectLetter(
+        {{"DataStore nobody\n string error\n nobody = create DataStore\n nobody.Create(\"column(name=name)\", error)\n "
+          "letter.PasteRTF(" +
+              inScript(kept) + ")\n letter.ShareData(nobody)\n return letter.GetText()",
+          " pays 5"}});
 }
 
 // A salutation that somebody has corrected for one customer is on that customer's paper, and in nobody else's letter.

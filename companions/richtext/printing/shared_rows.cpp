@@ -61,7 +61,7 @@ std::set<std::string> fieldNames(const Editor& editor) {
     return names;
 }
 
-// None without such a column.
+// None without such a column, and an empty one without a row.
 std::optional<std::string> itemOf(const Engine& engine, const Editor& editor, int32_t row, const std::string& name) {
     if (!editor.rows.kept.empty()) {   // a field that a script has made since then isn't among them
         const SharedRows::Items& items = editor.rows.kept[static_cast<size_t>(row) - 1];
@@ -87,14 +87,12 @@ int32_t fill(Editor& editor, int32_t row) {
     const bool onlyChanged = std::exchange(editor.rows.id, id) == id;
     editor.rows.changes = engine.changes(editor.rows.source);
     for (const std::string& name : fieldNames(editor)) {
-        std::string item;
-        if (row) {
-            std::optional<std::string> found = itemOf(engine, editor, row, name);
-            if (!found) continue;
-            item = std::move(*found);
-        }
+        std::optional<std::string> found = itemOf(engine, editor, row, name);
         const auto last = editor.rows.items.find(name);   // only now: an item may be computed by a script
-        if (last == editor.rows.items.end() ? !row : onlyChanged && last->second == item) continue;
+        const bool wasFilled = last != editor.rows.items.end();
+        if (!found && (row || !wasFilled)) continue;
+        std::string item = std::move(found).value_or("");
+        if (wasFilled && onlyChanged && last->second == item) continue;
         editor.setFieldData(name, item);
         editor.rows.items.insert_or_assign(name, std::move(item));
     }
