@@ -5,6 +5,7 @@
 #include "controls/masks/edit_mask.h"
 #include "conversion.h"
 #include "expressions/expression.h"
+#include "foundation/formats/locale_settings.h"
 #include "objmgr/values/text_parts.h"
 #include "platform/blanks.h"
 #include "platform/text.h"
@@ -254,6 +255,8 @@ bool passes(Presentation& presentation, Place place, const Part& part, Value val
 
 // Scripts read a text by the settings: what would be another value there, or none, is told as somebody with these would type it.
 std::string toldText(const Value& value, const std::string& typed) {
+    // 50.5 is taken in France, where a point has no other meaning, but Dec makes 0 of it.
+    if (isNumber(value.type) && !value.isNull && !shIsValidReal(typed.c_str())) return typedText(value);
     const std::optional<Value> read = typedValue(typed, value.type);
     return read && sameValue(*read, value) ? typed : typedText(value);
 }
