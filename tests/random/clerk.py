@@ -226,8 +226,9 @@ class Window:
    HasDetails = {self.has_details}
 end event
 event {name}.ItemChanged ()
-   long answer
-{rules}   parent.Hear("changed|{name}|" + String(GetItemNumber(row, "id")) + "|" + rso.name + "|" + String(answer))
+   long answer, id
+   id = GetItemNumber(row, "id")   // a box lets others delete rows above it
+{rules}   parent.Hear("changed|{name}|" + String(id) + "|" + rso.name + "|" + String(answer))
    return answer
 end event
 '''
