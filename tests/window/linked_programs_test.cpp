@@ -128,6 +128,14 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
              "Note(StopHotLink(\"name\", \"shop\", \"prices\"))\n Note(StopHotLink(\"price\", \"shop\", \"prices\"))\n "
              "Note(stock.SetDataDDE(\"14\", \"shop\", \"prices\", \"price\"))\n Note(stock.Heard)",
          "1 1 -1 -2 1 -1 told 13 1 12 -1 1 -1 start stop  "},
+        // A channel and a hot link to the same partner don't end each other.
+        {serve +
+             "Note(StartHotLink(\"price\", \"shop\", \"prices\"))\n channel = OpenChannel(\"shop\", \"prices\")\n "
+             "Note(CloseChannel(channel))\n Note(CloseChannel(channel))\n "
+             "Note(stock.SetDataDDE(\"13\", \"shop\", \"prices\", \"price\"))\n "
+             "channel = OpenChannel(\"shop\", \"prices\")\n Note(StopHotLink(\"price\", \"shop\", \"prices\"))\n "
+             "Note(GetRemote(\"price\", value, channel))\n Note(CloseChannel(channel))\n Note(CloseChannel(channel))",
+         "1 1 1 -3 1 told 13 1 1 1 -3 "},
         // Who hears of a change asks for more, answers by one of his own, or wants to hear no more, while an answer is still to come.
         {serve + "Note(StartHotLink(\"price\", \"shop\", \"prices\"))\n "
                  "Note(ExecRemote(\"tell\", \"shop\", \"prices\"))\n "

@@ -76,7 +76,11 @@ SYSTEM_FUNCTION(fnOpenChannel) {
     const std::string application(arguments.text()), topic(arguments.text());
     const HWND own = arguments.hasMore() ? static_cast<HWND>(arguments.number()) : ownWindow(session);
     if (arguments.anyNull()) return giveLong(session, null_given, true);
-    const HWND server = findServer(session, own, application, topic).server;
+    const Found found = findServer(session, own, application, topic);
+    const HWND server = found.server;
+    WindowLinks* links = linksOf(own);
+    if (found.isOld && links && std::ranges::find(links->channels, server) == links->channels.end())
+        links->channels.push_back(server);   // beside its hot links, which may end before
     return giveLong(session, server ? static_cast<int32_t>(server) : static_cast<int32_t>(not_done));
 }
 
@@ -86,8 +90,11 @@ SYSTEM_FUNCTION(fnCloseChannel) {
     const HWND own = arguments.hasMore() ? static_cast<HWND>(arguments.number()) : ownWindow(session);
     if (arguments.anyNull()) return giveNullGiven(session);
     WindowLinks* links = linksOf(own);
-    const bool isOpen =
-        !links || std::erase(links->channels, server) || links->with(server);   // else nobody would answer
+    const bool isChannel = links && std::erase(links->channels, server);
+    const Conversation* conversation = links ? links->with(server) : nullptr;
+    if (conversation && !conversation->linkedItems.empty())   // its hot links go on
+        return giveInteger(session, isChannel ? 1 : not_ended);
+    const bool isOpen = !links || isChannel || conversation;   // else nobody would answer
     return giveInteger(session, isOpen && IsWindow(server) && end(session, own, server) ? 1 : not_ended);
 }
 
