@@ -603,10 +603,11 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
             // The first order isn't deleted in place of what only has its number.
             {"string error, found, each[] = {\"select id from orders union select 1\",\n"
              "\"select id from (select id + 1 as id from orders) x\",\n"
-             "\"select id from orders where id in (select 1 union select 2)\"}\n long i\n for i = 1 to 3\n"
+             "\"with orders as (select 1 as id) select id from orders\",\n"
+             "\"select id from orders where id in (select 1 union select 2)\"}\n long i\n for i = 1 to 4\n"
              "store.Create(t.SyntaxFromSQL(each[i], \"\", error))\n found += store.Describe(\"update.table\") + \";\"\n"
              "end for\n return found",
-             ";;orders;"},
+             ";;;orders;"},
             {"string error\n t.SyntaxFromSQL(\"select id from orders\", \"colour=1\", error)\n return error",
              "Line 1, place 10: There is no attribute \"rowscape.colour\" here"},
         });

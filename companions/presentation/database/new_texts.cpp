@@ -66,8 +66,9 @@ std::string nameFor(const std::string& described, std::set<std::string>& taken) 
     return free;
 }
 
-// Not those of a union, nor of a subquery in FROM: the key of such a row may be that of another one in the table.
-bool areRowsOfTables(const char* select) {
+// Not those of a union, nor of a subquery in FROM or before it: the key of such a row may be that of another one in the table.
+bool areRowsOf(const char* table, const char* select) {
+    const bool beginsWithQueries = !strncasecmp(database::skipBlanksAndComments(select), "with", 4);
     bool isInFrom = false;
     const auto isOneAt = [&](const char* at, std::initializer_list<const char*> keywords) {
         return std::ranges::any_of(keywords, [&](const char* each) { return database::isKeywordAt(select, at, each); });
@@ -77,6 +78,7 @@ bool areRowsOfTables(const char* select) {
             return false;
         if (sql.depth()) continue;
         if (isOneAt(sql.at(), {"union", "except", "intersect", "minus"})) return false;
+        if (beginsWithQueries && !isInFrom && isOneAt(sql.at(), {table})) return false;
         if (isOneAt(sql.at(), {"from"})) isInFrom = true;
         if (isOneAt(sql.at(), {"where", "group", "having", "order"})) isInFrom = false;
     }
@@ -155,7 +157,7 @@ void NewText::findTable(const char* select) {
     // Without schemas it is another database, whose tables the catalogue doesn't tell apart from those of the same name here.
     const bool isElsewhere = !schema_.empty() && database::query(block_, DBI_REQUEST::leaves_owner_out);
     if (!schema_.empty()) block_->owner = schema_.c_str();
-    if (only && !isElsewhere && areRowsOfTables(select)) DBI_TableLoad(block_, only->name, &tables_);
+    if (only && !isElsewhere && areRowsOf(only->name, select)) DBI_TableLoad(block_, only->name, &tables_);
     block_->owner = nullptr;
     table_ = tables_ ? static_cast<DBI_TABLE*>(shlist_get_first(tables_)) : nullptr;
     SH_LIST* const described = block_->columns;   // the next request puts others there
