@@ -176,6 +176,24 @@ TEST_F(File, LetsOneOfManyInAtATime) {
     EXPECT_GT(entered, 0);
 }
 
+// Each of them opens the log for every line, and its end is another one as soon as it is found.
+TEST_F(File, KeepsAllThatSeveralAddToIt) {
+    const std::string path = in("log");
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] {
+            for (int n = 0; n < 2000; ++n) {
+                HANDLE file = CreateFileA(path.c_str(), GENERIC_WRITE | FILE_APPEND_DATA, share_all, OPEN_ALWAYS);
+                uint32_t written = 0;
+                SetFilePointer(file, 0, FILE_END);
+                WriteFile(file, "line\n", 5, &written);
+                CloseHandle(file);
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(std::filesystem::file_size(path), 4 * 2000 * 5);
+}
+
 // Which have all files open for a moment, with what their holders said.
 TEST_F(File, CanBeMovedWhileAnotherThreadStartsPrograms) {
     std::atomic<bool> isMoved = false;

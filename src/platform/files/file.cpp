@@ -41,12 +41,13 @@ public:
     bool finishWrites() { return !gathered_ || gathered_->finish(); }
     bool finish() { return !successor_ || successor_->replace(); }
 
-    // Whoever adds to a file goes on with that from its end, and overwrites what stands elsewhere.
-    void seek(off_t position) const {
+    // Whoever adds to a file goes on with that from its end, and overwrites what stands elsewhere. The end that was sought may be further
+    // by now, since others add to the file, too.
+    void seek(off_t position, bool toEnd) const {
         struct stat status;
         if (!allows(FILE_APPEND_DATA) || fstat(descriptor(), &status) != 0) return;
         const int others = fcntl(descriptor(), F_GETFL) & ~O_APPEND;
-        fcntl(descriptor(), F_SETFL, position == status.st_size ? others | O_APPEND : others);
+        fcntl(descriptor(), F_SETFL, toEnd || position == status.st_size ? others | O_APPEND : others);
     }
 
 private:
@@ -207,7 +208,8 @@ uint32_t SetFilePointer(HANDLE handle, int32_t distance, uint32_t from) {
     off_t before = lseek(file->descriptor(), 0, SEEK_CUR);
     off_t position = lseek(file->descriptor(), distance, from <= FILE_END ? origins[from] : -1);
     if (position < 0) return noPosition();
-    if (distance || from != FILE_CURRENT) file->seek(position);   // else somebody only asks for it
+    if (distance || from != FILE_CURRENT)   // else somebody only asks for it
+        file->seek(position, from == FILE_END && !distance);
     if (position < no_position) return static_cast<uint32_t>(position);
     lseek(file->descriptor(), before, SEEK_SET);   // a position that the result cannot name
     SetLastError(ERROR_INVALID_PARAMETER);
