@@ -103,6 +103,32 @@ TEST(OpeningTest, WhatIsMadeSmallerCanBeScrolled) {
     }});
 }
 
+// Scripts put something beside a shape, and show one that was hidden.
+TEST(OpeningTest, ShapesAreScrolledLikeControls) {
+    using system_classes::LineShape, system_classes::OvalShape, system_classes::TextField;
+    Application application(
+        {{"test.sra", opens_main},
+         {"main.srw",
+          "global type main from Window\n integer Width = 1500\n integer Height = 1600\n boolean VScrollBar = "
+          "true\nend type\n"
+          "type field from TextField within main\n integer Y = 400\nend type\n"
+          "type hidden from OvalShape within main\n integer Y = 400\n boolean Visible = false\nend type\n"
+          "type rule from LineShape within main\n integer BeginY = 400\n integer EndY = 400\nend type\n"}});
+    application.run({[&] {
+        const HWND window = application.window("main");
+        const auto number = [&](const char* name, uint32_t field) {
+            return ob_get_int_field(application.session(), application.control(name)->instance, field);
+        };
+        SetWindowPos(window, 0, 0, 0, 300, 200, SWP_NOMOVE | SWP_NOZORDER);
+        SendMessageA(window, WM_VSCROLL, SB_BOTTOM, 0);
+        EXPECT_EQ(number("field", TextField::Y), -400);
+        EXPECT_EQ(number("hidden", OvalShape::Y), -400);
+        EXPECT_EQ(number("rule", LineShape::BeginY), -400);
+        EXPECT_EQ(number("rule", LineShape::EndY), -400);
+        close(window);
+    }});
+}
+
 // A frame gives its bars to the area for sheets.
 TEST(OpeningTest, FramesAndResponseWindowsHaveNoScrollBars) {
     for (const std::string type : {"WindowFrame", "WindowResponse"}) {

@@ -71,8 +71,7 @@ void look(obThis* session, FN_CTLDATA* control, uint32_t) {
     FN_DrawObjRefill(session, control);
 }
 
-// The fields from `first` on are x and y, then the size or the second point. When the window has been scrolled, the other number of a
-// place isn't what its field says.
+// The fields from `first` on are x and y, then the size or the second point.
 template <uint32_t first>
 void place(obThis* session, FN_CTLDATA* control, uint32_t field) {
     const int32_t units = numberOf(session, control, field);
@@ -197,7 +196,7 @@ template <class Act>
 void forShapesOf(HWND window, Act&& act) {
     FN_CTLDATA* parent = FN_CtlFromHwnd(window);
     for (FN_CTLDATA* child = parent ? parent->firstChild : nullptr; child; child = child->nextSibling)
-        if (child->kind() == kind_shape && child->style & WS_VISIBLE) act(*child);
+        if (child->kind() == kind_shape) act(*child);
 }
 
 }   // namespace
@@ -205,7 +204,9 @@ void forShapesOf(HWND window, Act&& act) {
 inline namespace application {
 
 void FN_DrawObjPaintAll(HWND window, HDC context) {
-    forShapesOf(window, [&](FN_CTLDATA& shape) { paint(shape, context); });
+    forShapesOf(window, [&](FN_CTLDATA& shape) {
+        if (shape.style & WS_VISIBLE) paint(shape, context);
+    });
 }
 
 void FN_DrawObjShow(obThis* session, FN_CTLDATA* shape, int32_t setField) {
@@ -227,26 +228,22 @@ void FN_DrawObjResize(obThis* session, FN_CTLDATA* shape, int32_t width, int32_t
     change(*shape, shape->width, shape->height, width, height);
 }
 
-// It stays where it is: scrolling may have moved it.
 void FN_DrawObjRefill(obThis* session, FN_CTLDATA* shape) {
-    const int32_t x = shape->x, y = shape->y, width = shape->width, height = shape->height;
     invalidate(*shape, true);
     FN_CtlRefill(session, shape);
-    shape->x = x;
-    shape->y = y;
-    if (isLine(*shape)) {
-        shape->width = width;
-        shape->height = height;
-    }
     invalidate(*shape, true);
     UpdateWindow(shape->window);
 }
 
-// The window has been scrolled, and with it what they have painted.
+// The window has been scrolled, and with it what they have painted. As with controls, scripts find each where it is now, and one that is
+// hidden appears there.
 void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta) {
     forShapesOf(window, [&](FN_CTLDATA& shape) {
         (horizontal ? shape.x : shape.y) += delta;
-        if (isLine(shape)) (horizontal ? shape.width : shape.height) += delta;
+        setFields(shape.session, shape, placeField(shape), shape.x, shape.y);
+        if (!isLine(shape)) return;
+        (horizontal ? shape.width : shape.height) += delta;
+        setFields(shape.session, shape, LineShape::EndX, shape.width, shape.height);
     });
 }
 
