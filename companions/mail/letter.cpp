@@ -235,6 +235,32 @@ private:
     }
 };
 
+// The parser takes the first of "anna@example.org; bert@example.org", with a slash between them as well, and is content.
+bool namesSeveral(const std::string& text) {
+    int32_t addresses = 0, comments = 0;
+    bool isQuoted = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char each = text[i];
+        if (each == '\\')
+            ++i;
+        else if (each == '"' && !comments)
+            isQuoted = !isQuoted;
+        else if (isQuoted)
+            continue;
+        else if (each == '(' || each == ')')
+            comments += each == '(' ? 1 : -1;
+        else if (comments)
+            continue;
+        else if (each == '<')
+            addresses = 0;   // a name may have that sign, too
+        else if (each == '@')
+            ++addresses;
+        else if (each == ';' && text.find_first_not_of("; \t\r\n", i) != text.npos)
+            return true;
+    }
+    return addresses > 1;
+}
+
 }   // namespace
 
 std::string compose(const Letter& letter, bool withBlindCopies) {
@@ -314,6 +340,7 @@ std::optional<Letter> parse(const std::string& text, bool isWhole) {
 
 std::optional<Person> personIn(const std::string& text) {
     start();
+    if (namesSeveral(text)) return {};
     const Owned<InternetAddressList> list(internet_address_list_parse(nullptr, text.c_str()));
     std::vector<Person> people;
     readPeople(list.get(), mapi_to, people);

@@ -125,6 +125,9 @@ TEST_F(MailTest, NobodyElseGetsIt) {
     for (const char* address : {"|/bin/sh", "-Ofile=x", "/tmp/file", "a b@example.org", "a@example.org,b@example.org",
                                 "a@example.org~r~nBcc: b@example.org", ":include:/etc/passwd"})
         cases.push_back({to + "\"" + address + "\"" + isUnknown, "true"});
+    for (const char* several :
+         {"a@example.org; b@example.org", "a@example.org / b@example.org", "A; B <b@example.org>"})
+        cases.push_back({logon + "letter.Recipients[1].Name = \"" + several + "\"" + isUnknown, "true"});
     cases.push_back(
         {logon + "return post.mailSend(letter) = MailUserAbort", "true"});   // nobody sees the window for it
     cases.push_back({logon + "return post.mailDeleteMessage(\"../../addresses\") = MailFailure", "true"});
