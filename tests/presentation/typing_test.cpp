@@ -436,6 +436,9 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         type("7");
         press({VK_BACK});
         EXPECT_EQ(application.call("main", "Rate"), "null");
+        type("7");
+        SendMessageA(GetFocus(), WM_UNDO, 0, 0);
+        EXPECT_EQ(application.call("main", "Rate"), "null");
         type("07");
         press({VK_BACK});
         EXPECT_EQ(application.call("main", "Rate"), "0") << "is left";
@@ -443,6 +446,9 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         press({VK_TAB});
         releaseKey(VK_SHIFT);
         type("0:00");
+        EXPECT_EQ(application.call("main", "Ring"), "00:00");
+        type("7");
+        SendMessageA(GetFocus(), WM_UNDO, 0, 0);
         EXPECT_EQ(application.call("main", "Ring"), "00:00");
         press({VK_HOME});
         type("23:60");   // there is none

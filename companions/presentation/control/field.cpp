@@ -128,6 +128,8 @@ intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t val
         if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !isMultiline(window))) return 0;
         return fieldOf(*presentation).passKey(own, window, key, value);
     case WM_PASTE: return fieldOf(*presentation).passPaste(own, window);
+    case WM_UNDO:
+    case EM_UNDO: return fieldOf(*presentation).passUndo(own, window, message, word, value);
     case WM_CUT:
     case WM_CLEAR: return fieldOf(*presentation).passErasing(own, window, message, word, value);
     case WM_SYSKEYDOWN:
@@ -469,6 +471,14 @@ intptr_t Field::passErasing(WNDPROC procedure, HWND window, uint32_t message, ui
     if (!IsWindow(window) || !mask_ || !mask_->isEmptied()) return answer;
     presentation_.view.forgetTyped();
     if (!presentation_.rows->item(row_, column_).isNull) presentation_.view.typed = {"", windowText(window_)};
+    return answer;
+}
+
+// The 0 that a mask shows for null is no value, also when it comes back.
+intptr_t Field::passUndo(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    const intptr_t answer = CallWindowProcA(procedure, window, message, word, value);
+    const bool isLeftEmpty = IsWindow(window) && mask_ && mask_->looksBlank() && !mask_->hasKeys();
+    if (isLeftEmpty && presentation_.rows->item(row_, column_).isNull) presentation_.view.forgetTyped();
     return answer;
 }
 

@@ -75,6 +75,7 @@ public:
     intptr_t passKey(WNDPROC procedure, HWND window, uint32_t key, intptr_t value);
     intptr_t passPaste(WNDPROC procedure, HWND window);
     intptr_t passErasing(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value);
+    intptr_t passUndo(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value);
 
     void keysGoTo(HWND other);
     void keysComeFrom(HWND other);
