@@ -86,18 +86,20 @@ Value SummaryExpression::counted(const Moment& outer, const Range& range) {
     moment.rows = outer.rows;
     moment.page = outer.page;
     moment.pageCount = outer.pageCount;
+    moment.typedColumn = outer.typedColumn;
     const Rows& rows = *outer.rows;
     count_ = 0;
     result_ = Value::null(type());
-    for (moment.row = range.first; moment.row <= range.last && moment.row <= rows.count(); ++moment.row) {
-        moment.place = rows.placeOf(moment.row);
+    const auto takeFrom = [&](Place place) {
+        moment.place = place;
+        moment.typed = place == outer.place ? outer.typed : nullptr;   // a load is judged with what is to be loaded now
         take(of_->value(moment));
-    }
+    };
+    for (moment.row = range.first; moment.row <= range.last && moment.row <= rows.count(); ++moment.row)
+        takeFrom(rows.placeOf(moment.row));
     moment.row = 0;
-    for (size_t i = 0; range.countsFiltered && i < rows.count(Buffer::filtered); ++i) {
-        moment.place = rows.list(Buffer::filtered)[i];
-        take(of_->value(moment));
-    }
+    for (size_t i = 0; range.countsFiltered && i < rows.count(Buffer::filtered); ++i)
+        takeFrom(rows.list(Buffer::filtered)[i]);
     if (kind_ == Summary::count) return Value::of(count_);
     return kind_ == Summary::average && count_ ? calculated(Operator::divide, result_, Value::of(count_)) : result_;
 }
