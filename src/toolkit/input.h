@@ -65,16 +65,17 @@ int32_t HideCaret(HWND window);
 
 namespace platform {
 
-// Keys for a disabled window are lost. While one of these exists, they wait until the window works again.
+// Keys for a disabled window are lost. While one of these exists, those for this one or a control in it wait until it works again, whatever
+// takes messages meanwhile.
 class KeptKeys {
 public:
-    KeptKeys();
+    explicit KeptKeys(HWND window);
     ~KeptKeys();
     KeptKeys(const KeptKeys&) = delete;
     KeptKeys& operator=(const KeptKeys&) = delete;
 
 private:
-    bool before_;
+    const HWND window_;
 };
 
 // What the person sees at the place of the last mouse message. `WindowFromPoint` also finds what another program's window covers, and what is

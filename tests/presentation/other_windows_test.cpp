@@ -379,6 +379,30 @@ TEST(PersonAtARowscape, SeesOneBoxOfAListThatATimerCantRead) {
     testing_platform::showBoxes(false);
 }
 
+// A timer may print each hour what somebody works with.
+TEST(PersonAtARowscape, TypesOnWhileTheScriptOfAnotherWindowPrints) {
+    const testing_platform::TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    Compiled::Sources sources = windowWith(columns, "event Open ()\n Open(clock)\nend event\n");
+    sources.push_back({"clock.srw",
+                       "global type clock from Window\nend type\n"
+                       "event Timer ()\n main.Tag += String(main.list.Print())\nend event\n"});
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("typed");
+        PostMessageA(application.window("clock"), WM_TIMER, 1, 0);
+        type(" while it prints");
+        type(" and on");
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Name"), "typed while it prints and on");
+        EXPECT_EQ(application.call("main", "Told"), "1");
+        SendMessageA(application.window("clock"), WM_CLOSE, 0, 0);
+        close(application);
+    }});
+}
+
 // Whatever uncovers the list calls the function again. The script that has opened the window goes on, one that asks for the value gets the error
 // itself, and another row that can't be worked out is told.
 TEST(PersonAtARowscape, ReadsOnceThatARowCantBeWorkedOut) {

@@ -134,8 +134,9 @@ TEST(OpenFunctionsTest, TheKeyboardComesBackAfterPrinting) {
     }
 }
 
-// A clerk types on while the receipt is printed. A click can't choose another field then, and what follows it isn't meant for this one.
-// Another window, such as a message that stands open, gets none of it, also when the display tells only now that the payment has closed.
+// A clerk types on while the receipt is printed, also when its script yields. A click can't choose another field then, and what follows it
+// isn't meant for this one. Another window, such as a message that stands open, gets none of it, also when the display tells only now that
+// the payment has closed.
 TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
     for (const char* opens : {"Open(main)", "Open(desk)\n OpenSheet(main, desk)"}) {
         Application application(
@@ -145,12 +146,13 @@ TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
              {"main.srw",
               "global type main from Window\nend type\n"
               "type code from TextField within main\nend type\ntype pieces from TextField within main\nend type\n"
-              "public function string Pages ()\n long job = PrintOpen(\"Receipt\")\n PrintPage(job)\n PrintPage(job)\n"
-              " PrintClose(job)\n return \"\"\nend function\n"
-              "public function string Typed ()\n return code.Text + \";\" + pieces.Text\nend function\n"
+              "public function string Pages ()\n long job = PrintOpen(\"Receipt\")\n Yield()\n PrintPage(job)\n"
+              " PrintPage(job)\n PrintClose(job)\n return \"\"\nend function\n"
+              "public function string Typed ()\n return code.Text + \";\" + pieces.Text + news.text.Text\nend "
+              "function\n"
               "public function string Tell ()\n Open(news)\n code.SetFocus()\n return \"\"\nend function\n"},
              {"news.srw",
-              "global type news from Window\n WindowType WindowType = WindowPopup\nend type\n"
+              "global type news from Window\n WindowType WindowType = WindowPopup\n integer X = 3000\nend type\n"
               "type text from TextField within news\nend type\n"}});
         const auto typedWhile = [&](const std::function<void()>& types) {
             types();

@@ -21,6 +21,7 @@
 #include "graph/graph.h"
 #include "platform/within_memory.h"
 #include "printing/printing.h"
+#include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
@@ -461,18 +462,26 @@ private:
     bool hadMode_ = false, isThere_ = true;
 };
 
-// Nobody can sort or change the rows of a list in another window while they are printed.
+// Nobody can sort or change the rows of a list in another window while they are printed. Who types there goes on afterwards.
 class ClosedToPeople {
 public:
-    explicit ClosedToPeople(HWND list) : list_(list && !EnableWindow(list, 0) ? list : 0) {}
+    explicit ClosedToPeople(HWND list)
+        : hadKeys_(GetFocus() == list || IsChild(list, GetFocus())),
+          list_(list && !EnableWindow(list, 0) ? list : 0),
+          kept_(list_) {}
     ~ClosedToPeople() {
-        if (list_) EnableWindow(list_, 1);
+        if (!list_) return;
+        EnableWindow(list_, 1);
+        // The control over the current field, which had them, is hidden or has gone.
+        if (hadKeys_ && !GetFocus() && GetActiveWindow() == topLevelAround(list_)) SetFocus(list_);
     }
     ClosedToPeople(const ClosedToPeople&) = delete;
     ClosedToPeople& operator=(const ClosedToPeople&) = delete;
 
 private:
-    HWND list_;
+    const bool hadKeys_;
+    const HWND list_;
+    const platform::KeptKeys kept_;
 };
 
 // The window whose script prints, with the frame around it.

@@ -120,7 +120,7 @@ HWND nextToActivate(HWND window) {
 
 // What a disabled window waits for: the front one of those that it owns. It may also wait for the dialog of another one.
 HWND dialogOf(HWND window) {
-    if (thread_state.keepsKeys) return 0;   // for none, and what else it owns would take the keys
+    if (keysWait()) return 0;   // for none, and what else it owns would take the keys
     Locked guard(tables_lock);
     HWND dialog = 0;
     for (const Window* each = frontOfDesktop(); each; each = each->below) {
@@ -148,6 +148,11 @@ constexpr uint32_t patience = 500;   // milliseconds for a window manager, which
 
 const char* handedOverAt() {   // a property: when another window became active by what the person has done
     static const char* const name = platform::quickName("Has handed the keys over");
+    return name;
+}
+
+const char* keepers() {   // a property: how many keep its keys
+    static const char* const name = platform::quickName("Keys wait for it");
     return name;
 }
 
@@ -237,6 +242,10 @@ HWND activatedWith(HWND window) {
     return found ? found->handle : 0;
 }
 
+bool keysWait() {
+    return GetPropA(thread_state.active, keepers()) != 0;
+}
+
 HWND lastFocusIn(HWND window) {
     Locked guard(tables_lock);
     const Window* top = find(window);
@@ -258,7 +267,7 @@ void activateDialogOf(HWND window) {
 }
 
 void explainVainPress(HWND window) {
-    const HWND minimised = dialogOf(window) || thread_state.keepsKeys ? 0 : minimisedWithDialog();
+    const HWND minimised = dialogOf(window) || keysWait() ? 0 : minimisedWithDialog();
     if (minimised) ShowWindow(minimised, SW_RESTORE);
     activateDialogOf(window);
 }
@@ -358,6 +367,13 @@ const char* isAsked() {   // a property
 }
 
 }   // namespace
+
+platform::KeptKeys::KeptKeys(HWND window) : window_(activatedWith(window)) {
+    SetPropA(window_, keepers(), GetPropA(window_, keepers()) + 1);
+}
+platform::KeptKeys::~KeptKeys() {
+    SetPropA(window_, keepers(), GetPropA(window_, keepers()) - 1);
+}
 
 void platform::askBeforeLeaving(HWND control) {
     SetPropA(control, isAsked(), 1);

@@ -37,6 +37,8 @@ void loseForeground(bool outside);
 
 HWND focusOfAll();   // of the thread that the person works with
 
+bool keysWait();   // those for the active window, until a script has done its work (`KeptKeys`)
+
 HWND lastFocusIn(HWND window);     // who gets the focus when this top-level window is activated
 void rememberFocus(HWND window);   // this one gets it then
 

@@ -200,7 +200,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
 
 // Where a press was or will be between them, keys may be meant for another place than the one that has the focus again.
 bool staysForFocus(const InputEvent& event) {
-    if (!thread_state.keepsKeys || thread_state.focus || thread_state.pressedInVain) return false;
+    if (!keysWait() || thread_state.focus || thread_state.pressedInVain) return false;
     InputEvent next{};
     next.serial = event.serial;
     while (inputAfter(next.serial, &next))
@@ -251,10 +251,8 @@ Outcome take(const InputEvent& event, const WantedMessages& wanted, bool remove,
     switch (event.kind) {
     case InputEvent::key: return takeKey(event, wanted, remove, out);
     case InputEvent::button:
-        if (remove && event.down) {
-            thread_state.altAlone = false;
-            if (!thread_state.focus) thread_state.pressedInVain = true;   // until it gives somebody the focus
-        }
+        if (remove && event.down) thread_state.altAlone = false;
+        if (event.down && !thread_state.focus) thread_state.pressedInVain = true;   // until it gives somebody the focus
         return takeMouse(event, wanted, remove, out);
     case InputEvent::move:
     case InputEvent::wheel: return takeMouse(event, wanted, remove, out);
@@ -300,11 +298,6 @@ void noteTaken(const MSG& message) {
 }
 
 }   // namespace platform::windows
-
-platform::KeptKeys::KeptKeys() : before_(std::exchange(windows::thread_state.keepsKeys, true)) {}
-platform::KeptKeys::~KeptKeys() {
-    windows::thread_state.keepsKeys = before_;
-}
 
 void platform::tellWhenLeft(HWND window) {
     windows::tellWhenLeft(window, HTCLIENT);

@@ -51,7 +51,6 @@ struct ThreadState {
     bool showsWindows = false;    // has shown a top-level window
     bool altAlone = false;        // the Alt key is down, and nothing else was pressed since
     bool keyRepeats = false;      // the last one was down already
-    bool keepsKeys = false;       // those for a disabled window wait (`KeptKeys`)
     bool pressedInVain = false;   // a button, since nobody has the focus
 
     Keys keys;
