@@ -178,6 +178,11 @@ std::string withPlainSigns(std::string_view text) {
     return out;
 }
 
+std::string inLowerCase(std::string text) {
+    CharLowerA(text.data());
+    return text;
+}
+
 std::string typedText(const Value& value) {
     if (value.isNull || hasBytes(value.type) || value.type == Type::whole) return plainText(value);
     char mask[128], out[128];

@@ -31,6 +31,7 @@ std::optional<Value> writtenValue(std::string_view text, Type type, Texts writer
 std::optional<Value> typedValue(std::string_view text, Type type, DateOrder order = DateOrder::of_settings);
 // Pages and spreadsheets write blanks that don't break around digits, and a minus of their own: here they are those of the keyboard.
 std::string withPlainSigns(std::string_view text);
+std::string inLowerCase(std::string text);
 std::string typedText(const Value& value);   // as somebody would type it, and read back by `typedValue`; "" for null
 char pointOfCountry();                       // between whole numbers and fractions, as people type it
 std::optional<Value> plainValue(std::string_view text, Type type);
