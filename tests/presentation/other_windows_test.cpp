@@ -331,6 +331,26 @@ TEST(PersonAtARowscape, IsAskedAboutWhatWasTypedBeforeTheSameWindowOpens) {
                      }});
 }
 
+// It comes to the front then, and there is no other one that nobody can close by its name.
+TEST(PersonAtARowscape, GetsOneWindowThatWhatWasTypedOpensToo) {
+    Compiled::Sources sources =
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event list.ItemChanged ()\n Open(details)\nend event\n"
+                   "public function string Ask ()\n return String(Open(details))\nend function\n");
+    sources.push_back({"details.srw",
+                       "global type details from Window\n WindowType WindowType = WindowPopup\nend type\n"
+                       "event Open ()\n main.Tag += \"open \"\nend event\n"});
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("Anna");
+        EXPECT_EQ(application.call("main", "Ask"), "1");
+        EXPECT_EQ(application.call("main", "Told"), "open ");
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, HasTypedBeforeASheetOpens) {
     Compiled::Sources sources =
         windowWith("rowscape(processing=grid) " + columns,

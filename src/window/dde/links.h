@@ -33,7 +33,7 @@ struct Service {
 
 struct WindowLinks : FN_CTLDATA::State {
     std::vector<Conversation> conversations;   // with clients, and with servers that it has hot links to
-    std::vector<HWND> channels;                // the other servers to which a script of this window talks
+    std::vector<HWND> channels;                // servers to which a script of this window talks
     std::optional<Service> service;
 
     Conversation* with(HWND partner);   // null for none

@@ -78,17 +78,26 @@ ob_obinst* objectIn(obThis* session, const OB_DATA_NODE* variable) {
 }
 
 // Scripts of the new window look at what was typed elsewhere, whether a click, a key or a menu has led here. The events of that field may open
-// windows themselves, also in the same variable, which is free for them, and leave another parameter.
-void leaveField(obThis* session, const Request& request, const HeldObject& window) {
+// windows themselves, also in the same variable, which is free for them, and leave another parameter. One that stays open there is the answer.
+const FN_CTLDATA* leaveField(obThis* session, const Request& request, const HeldObject& window) {
     OT_REFPAK* variable = request.variable->reference;
     ot_assign_ref_obinst(session, variable, nullptr, 1, variable->type);
     platform::mayLeaveFor(0);
+    if (const FN_CTLDATA* opened = FN_CtlFromInst(session, objectIn(session, request.variable))) return opened;
     if (window) ot_assign_ref_obinst(session, variable, window, 0, variable->type);
+    return nullptr;
+}
+
+void activateWindow(HWND window) {
+    BringWindowToTop(window);
+}
+void activateSheet(HWND sheet) {
+    SendMessageA(GetParent(sheet), WM_MDIACTIVATE, sheet, 0);
 }
 
 // Makes the object and hands it to `open`, which shows it; for a response window that ends when the window has closed.
 template <class Open>
-int32_t createAndOpen(obThis* session, const Request& request, Open open) {
+int32_t createAndOpen(obThis* session, const Request& request, void (*activate)(HWND), Open open) {
     const char* name = request.className.c_str();
     ob_obinst* object = request.hasClassName
                             ? ot_create_obinst_with_name(session, request.variable, nullptr, name, nullptr)
@@ -99,10 +108,16 @@ int32_t createAndOpen(obThis* session, const Request& request, Open open) {
         const bool isResponse = ob_get_int_field(session, object, Window::WindowType) == type_response;
         const bool hasObject = request.parameter && request.parameter->holdsObject() && !request.parameter->isNull();
         const HeldObject parameter(session, isResponse && hasObject ? request.parameter->instance.get() : nullptr);
-        if (ob_get_int_field(session, object, Window::Visible)) leaveField(session, request, window);
-        if (request.parameter) setMessageParameter(session, request.parameter);
-        if (window) result = open(object);
-        if (result == refused && window) ob_destroy_obinst(session, window);
+        const bool isVisible = ob_get_int_field(session, object, Window::Visible);
+        const FN_CTLDATA* opened = isVisible ? leaveField(session, request, window) : nullptr;
+        if (opened) {
+            activate(opened->window);
+            result = done;
+        } else if (window) {
+            if (request.parameter) setMessageParameter(session, request.parameter);
+            result = open(object);
+        }
+        if ((opened || result == refused) && window) ob_destroy_obinst(session, window);
     }
     LMI_StopRuntimeWorkUnit(session, session->heap);
     return result;
@@ -121,12 +136,12 @@ int32_t openWindow(obThis* session, int32_t count, bool hasParameter) {
         return giveInteger(session, refused);
     }
     if (open) {
-        BringWindowToTop(open->window);
+        activateWindow(open->window);
         return giveInteger(session, done, isNullParameter);
     }
     if (hasParameter) setMessageParameter(session, request.parameter);
     const HWND parentWindow = parent ? parent->window : 0;
-    const int32_t result = createAndOpen(session, request, [&](ob_obinst* object) {
+    const int32_t result = createAndOpen(session, request, activateWindow, [&](ob_obinst* object) {
         if (!hasParameter) FN_MessageResetParms(session);
         return FN_WndOpen(session, object, parentWindow);
     });
@@ -146,12 +161,12 @@ int32_t openSheet(obThis* session, int32_t count, bool hasParameter) {
         return giveInteger(session, refused);
     }
     if (open) {
-        SendMessageA(GetParent(open->window), WM_MDIACTIVATE, open->window, 0);
+        activateSheet(open->window);
         return giveInteger(session, done, isNullParameter);
     }
     if (hasParameter) setMessageParameter(session, request.parameter);
     const HWND frameWindow = frame->window;
-    const int32_t result = createAndOpen(session, request, [&](ob_obinst* object) {
+    const int32_t result = createAndOpen(session, request, activateSheet, [&](ob_obinst* object) {
         return FN_WndOpenSheet(session, object, frameWindow, request.menuPosition, request.arrangement);
     });
     return giveInteger(session, result, isNullParameter);
