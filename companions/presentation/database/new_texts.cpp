@@ -66,6 +66,13 @@ std::string nameFor(const std::string& described, std::set<std::string>& taken) 
     return free;
 }
 
+// `with orders as (…)` or `with orders(id) as (…)`
+bool isQueryNamedAt(const char* at, std::string_view name) {
+    const auto borders = [](char character) { return database::isBlank(character) || character == ','; };
+    const bool isName = borders(at[-1]) && !strncasecmp(at, name.data(), name.size());
+    return isName && (database::isBlank(at[name.size()]) || at[name.size()] == '(');
+}
+
 // Not those of a union, nor of a subquery in FROM or before it: the key of such a row may be that of another one in the table.
 bool areRowsOf(const char* table, const char* select) {
     const bool beginsWithQueries = !strncasecmp(database::skipBlanksAndComments(select), "with", 4);
@@ -78,7 +85,7 @@ bool areRowsOf(const char* table, const char* select) {
             return false;
         if (sql.depth()) continue;
         if (isOneAt(sql.at(), {"union", "except", "intersect", "minus"})) return false;
-        if (beginsWithQueries && !isInFrom && isOneAt(sql.at(), {table})) return false;
+        if (beginsWithQueries && !isInFrom && sql.at() > select && isQueryNamedAt(sql.at(), table)) return false;
         if (isOneAt(sql.at(), {"from"})) isInFrom = true;
         if (isOneAt(sql.at(), {"where", "group", "having", "order"})) isInFrom = false;
     }
