@@ -100,9 +100,8 @@ int32_t acceptText(Presentation& presentation) {
 
 bool finishText(Presentation& presentation) {
     const Held held = presentation.shared_from_this();
-    const bool isTyped = presentation.view.typed.has_value();
     if (acceptText(presentation) < 0) return false;
-    if (isTyped && presentation.window) fieldOf(presentation).offer();
+    if (presentation.window) fieldOf(presentation).offer();   // also what a script has taken over meanwhile
     return true;
 }
 
