@@ -107,9 +107,11 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
         for (uint32_t row = rowAt(presentation, view.top); row && row <= count; ++row) {
             for (const BandAt& each : bandsOfRow(presentation, row)) {
                 canvas.place.y = screen.rows.top + each.top - view.top;
+                const int32_t top =
+                    std::min(bottom, canvas.place.y);   // rows without a height are a pixel apart all the same
                 bottom = canvas.place.y + each.height;
                 if (bottom <= part.top || canvas.place.y >= part.bottom) continue;
-                fill(context, {0, canvas.place.y, screen.client.right, bottom}, ground);
+                fill(context, {0, top, screen.client.right, bottom}, ground);
                 paintBand(presentation, each.band, momentFor(presentation, each.band, row), canvas);
                 if (row == view.row && description.bands[each.band].kind == BandKind::detail)
                     paintIndicator(view, context,
