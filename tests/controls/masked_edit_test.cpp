@@ -716,6 +716,10 @@ TEST_F(MaskedFields, AClickGoesToAPlaceForInput) {
     field("#,##0.00", mask_decimal);
     clickAt(3);
     EXPECT_EQ(type("12.50"), "12.50|");
+    field("!!-####", mask_string);
+    clickAt(5);
+    clickAt(5);   // a double click
+    EXPECT_EQ(type("ab1234"), "AB-1234|");
 }
 
 TEST_F(MaskedFields, TheParentMayEndItAtAnyChange) {

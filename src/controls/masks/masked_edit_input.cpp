@@ -426,12 +426,12 @@ void MaskedEdit::step(bool right) {
 }
 
 // After a click into an empty field the whole value is typed, wherever the pointer was: 28.02.2026 from the month on would be another date.
-// After one on a literal the caret goes to the nearer place for input.
+// So it is after a double click, which has selected a part. After a click on a literal the caret goes to the nearer place for input.
 void MaskedEdit::snapCaret() const {
     const Content now = content();
     const size_t caret = now.from, end = now.text.size();
-    if (now.isSelected()) return;
     if (now.text == masks::show(mask_, nullptr).text) return select(firstInput_, firstInput_);
+    if (now.isSelected()) return;
     if (caret >= end || !isLiteral(now.text, caret)) return;
     if (mask_.isNumber() && (!mask_.hasLiterals() || now.text.find(region().decimal) < caret)) return;
     size_t left = caret, right = caret;
