@@ -107,8 +107,7 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
         for (uint32_t row = rowAt(presentation, view.top); row && row <= count; ++row) {
             for (const BandAt& each : bandsOfRow(presentation, row)) {
                 canvas.place.y = screen.rows.top + each.top - view.top;
-                const int32_t top =
-                    std::min(bottom, canvas.place.y);   // rows without a height are a pixel apart all the same
+                const int32_t top = std::min(bottom, canvas.place.y);   // rows without a height are a pixel apart
                 bottom = canvas.place.y + each.height;
                 if (bottom <= part.top || canvas.place.y >= part.bottom) continue;
                 fill(context, {0, top, screen.client.right, bottom}, ground);
