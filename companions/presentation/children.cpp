@@ -11,6 +11,7 @@
 #include "objmgr/session/session_memory.h"
 #include "rows/file_bytes.h"
 #include "text/text.h"
+#include "toolkit/message.h"
 
 namespace presentation {
 
@@ -115,14 +116,24 @@ Held childOf(Presentation& presentation, uint32_t column) {
 }
 
 void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) {
-    const auto setRetrieved = [&](bool isRetrieved) {
+    const auto set = [&](bool Presentation::Child::*which, bool value) {
         for (Presentation::Child& each : presentation.children)
-            if (each.presentation == child && each.isRetrieved != isRetrieved)
-                return each.isRetrieved = isRetrieved, true;
+            if (each.presentation == child && each.*which != value) return each.*which = value, true;
         return false;
     };
-    if (child->rows->count() || child->description.statement.empty() || !setRetrieved(true)) return;
-    if (retrieve(*child, {}) < 0 && mayFail) setRetrieved(false);
+    if (child->rows->count() || child->description.statement.empty() || !set(&Presentation::Child::isRetrieved, true))
+        return;
+    if (retrieve(*child, {}) >= 0) return;
+    if (mayFail) {
+        set(&Presentation::Child::isRetrieved, false);
+        return;
+    }
+    // Scripts may fill it where there is no database. Somebody who has just been told of the rows' own failure needn't hear it twice.
+    const bool isNews = databaseState(*child).code != database_code_of_run_time && !databaseState(presentation).code;
+    const HWND window = presentation.view.window;
+    if (!window || !isNews || !set(&Presentation::Child::isFailureTold, true)) return;
+    presentation.view.unread = child;
+    PostMessageA(window, unread_message, 0, 0);   // this is no time for scripts: the list is being drawn
 }
 
 void askChildAgain(Presentation& presentation, uint32_t column) {

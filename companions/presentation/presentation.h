@@ -68,7 +68,8 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     struct Child {
         std::string column;
         Held presentation;
-        bool isRetrieved = false;   // by a script, or by itself when its choices were first needed
+        bool isRetrieved = false;     // by a script, or by itself when its choices were first needed
+        bool isFailureTold = false;   // that the database gave none
     };
     std::vector<Child> children;   // by children.h
 

@@ -132,34 +132,45 @@ TEST(PersonAtARowscape, HasItsChoicesWhenTheDatabaseIsThereAgain) {
     const std::string name = "name=name type=string ";
     std::string chosen = columns;
     chosen.insert(columns.find(name) + name.size(), "list(object=people show=name data=id) ");
-    Application application(windowWith("rowscape(processing=grid) " + chosen, R"script(public function string Reach ()
+    for (const char* connects : {"", "event Open ()\n Connects()\nend event\n"}) {
+        Application application(windowWith("rowscape(processing=grid) " + chosen, R"script(public subroutine Connects ()
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'"
    connect;
+end subroutine
+event list.DbError ()
+   main.Tag += String(row) + sqlsyntax
+   return 1
+end event
+public function string Reach ()
+   if sqlca.DbHandle() = 0 then Connects()
    execute immediate "create table people (id integer, name varchar(40))";
    execute immediate "insert into people values (7, 'Emma')";
    return sqlca.ErrorText
 end function
-)script"));
-    const auto& engine = presentation_engine::entries();
-    const uint32_t people = engine.rsCompile(
-        "retrieve(statement=\"select id, name from people\") column(name=id type=long) column(name=name)", nullptr,
-        nullptr, 0);
-    ASSERT_EQ(engine.rsSaveLibrary(people, application.library().c_str(), "people.rso"), 1);
-    engine.rsFree(people);
-    application.run({[&] {
-        SetFocus(application.window("list"));
-        serveMessages();
-        EXPECT_EQ(application.call("main", "Reach"), "");
-        press({VK_TAB});
-        pressKey(VK_SHIFT);
-        press({VK_TAB});
-        releaseKey(VK_SHIFT);
-        type("e");
-        press({VK_TAB});
-        EXPECT_EQ(application.call("main", "First"), "7|1.5|O");
-        close(application);
-    }});
+)script" + std::string(connects)));
+        const auto& engine = presentation_engine::entries();
+        const uint32_t people = engine.rsCompile(
+            "retrieve(statement=\"select id, name from people\") column(name=id type=long) column(name=name)", nullptr,
+            nullptr, 0);
+        ASSERT_EQ(engine.rsSaveLibrary(people, application.library().c_str(), "people.rso"), 1);
+        engine.rsFree(people);
+        application.run({[&] {
+            SetFocus(application.window("list"));
+            serveMessages();
+            // Scripts may fill the list where there is no database.
+            EXPECT_EQ(application.call("main", "Told"), connects[0] ? "0select id, name from people" : "");
+            EXPECT_EQ(application.call("main", "Reach"), "");
+            press({VK_TAB});
+            pressKey(VK_SHIFT);
+            press({VK_TAB});
+            releaseKey(VK_SHIFT);
+            type("e");
+            press({VK_TAB});
+            EXPECT_EQ(application.call("main", "First"), "7|1.5|O");
+            close(application);
+        }});
+    }
 }
 
 // A script drags a row from its click, whether or not somebody was in the field. Where they may not go to the row, nothing is dragged: the

@@ -222,6 +222,16 @@ int32_t Access::announce(const Sending& sending) {
     return answer;
 }
 
+void tellFailure(Presentation& presentation, const DatabaseState& state) {
+    const std::string message = state.message, text = state.sent.preview;   // the script may work with the database
+    const int32_t answer =
+        notify(presentation, Event::db_error,
+               {EventArgument::of(int64_t{state.code}), EventArgument::of(std::string_view(message)),
+                EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(state.sent.buffer)),
+                EventArgument::of(int64_t{state.sent.row})});
+    if (answer == go_on) showMessage(presentation, message, false);
+}
+
 void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_BLOCK* failed) {
     DatabaseState& state = databaseState(*presentation_);
     if (!failed && transaction_) failed = block();
@@ -240,13 +250,7 @@ void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_B
     state.sent.row = sending.row;
     const int32_t code = state.code;
     tell(code, message, sql_code_error, 0);
-    const std::string text = state.sent.preview;
-    const int32_t answer =
-        notify(*presentation_, Event::db_error,
-               {EventArgument::of(int64_t{code}), EventArgument::of(std::string_view(message)),
-                EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(sending.buffer)),
-                EventArgument::of(int64_t{sending.row})});
-    if (answer == go_on) showMessage(*presentation_, message, false);
+    tellFailure(*presentation_, state);
     tell(code, message, sql_code_error, 0);   // again: other scripts may have worked with it meanwhile
 }
 

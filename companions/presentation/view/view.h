@@ -18,6 +18,7 @@ namespace presentation {
 struct Presentation;
 
 inline constexpr uint32_t rows_changed_message = 0x0B00;   // to the window, once for all changes until it gets it
+inline constexpr uint32_t unread_message = rows_changed_message + 5;   // to the window: `unread` is to be told
 
 // Each presentation has its own, also of shared rows. It follows the rows when they change.
 class View final : public Watcher {
@@ -59,6 +60,7 @@ public:
     std::string message;      // the last one that was to be shown
 
     std::vector<std::string> waitingMessages;   // for the end of the script
+    std::shared_ptr<Presentation> unread;       // choices that the database didn't give
 
     bool isSelected(Place place) const { return place < selected_.size() && selected_[place]; }
     // The row with which the last selection by mouse began. Alone, it goes with the current one.
