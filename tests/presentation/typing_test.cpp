@@ -388,6 +388,25 @@ TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
     }});
 }
 
+TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
+    Application application(windowWith("rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
+                                       "public function string Memo ()\n list.AcceptText()\n return "
+                                       "list.GetItemString(3, 6)\nend function\n"
+                                       "event Open ()\n list.SetRow(3)\n list.SetColumn(6)\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("Anna");
+        press({VK_RETURN});
+        type("Berg");
+        pressKey(VK_CONTROL);
+        press({VK_RETURN});
+        releaseKey(VK_CONTROL);
+        EXPECT_EQ(application.call("main", "Memo"), "Anna\r\nBerg") << "without a further line";
+        close(application);
+    }});
+}
+
 // A keypad has a point in each country, which is taken where it has no other meaning.
 TEST(PersonAtARowscape, TypesAPointThatScriptsReadAsTheComma) {
     const testing_platform::TemporaryFolder settings;

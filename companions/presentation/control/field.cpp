@@ -125,7 +125,8 @@ intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t val
         SendMessageA(outer, message, word, value);
         return 0;
     case WM_CHAR:
-        if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !isMultiline(window))) return 0;
+        // A new line comes with Ctrl+Enter, which leads out.
+        if (key == VK_TAB || key == VK_ESCAPE || key == '\n' || (key == VK_RETURN && !isMultiline(window))) return 0;
         return fieldOf(*presentation).passKey(own, window, key, value);
     case WM_PASTE: return fieldOf(*presentation).passPaste(own, window);
     case WM_UNDO:
