@@ -97,6 +97,15 @@ TEST_F(ComboBoxes, ChooseFromTheOpenList) {
     EXPECT_EQ(send(CB_GETDROPPEDSTATE), 0);
 }
 
+TEST_F(ComboBoxes, BeginWithTheFirstItemAfterAListWasGivenUp) {
+    makeWith(CBS_DROPDOWNLIST);
+    SetFocus(control);
+    press({VK_F1 + 3, VK_DOWN, VK_DOWN, VK_DOWN, VK_ESCAPE});
+    EXPECT_EQ(send(CB_GETCURSEL), CB_ERR);
+    press({VK_F1 + 3, VK_DOWN, VK_RETURN});
+    EXPECT_EQ(send(CB_GETCURSEL), 0);
+}
+
 TEST_F(ComboBoxes, OpenUpwardsNearTheEndOfTheScreen) {
     SetWindowPos(parent, 0, 100, 660, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     makeWith(CBS_DROPDOWN);

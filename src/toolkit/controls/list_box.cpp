@@ -243,7 +243,10 @@ intptr_t ListBox::answerSelection(uint32_t message, uintptr_t word, intptr_t val
         if (selected_ >= 0 && selected_ != index)
             typed_.clear();   // what was typed is taken back, and not the list filled anew
         select(isItem(index) ? index : -1);
-        return isItem(index) ? index : LB_ERR;
+        if (isItem(index)) return index;
+        repaint(caret_);
+        caret_ = anchor_ = 0;   // keys begin with the first item again
+        return LB_ERR;
     case LB_GETCURSEL: return selectsMany() ? (count() ? caret_ : LB_ERR) : selected_;
     case LB_GETSEL: return isItem(index) ? item(index).isSelected : LB_ERR;
     case LB_SETSEL:
