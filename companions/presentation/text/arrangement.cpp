@@ -95,15 +95,17 @@ size_t charactersOf(const Part& part) {
                     isGiven(part, "format") ? charactersOf(part.format, part.type) : 0);
 }
 
-// The column of `Sum(total)`, below which such a part stands in a grid.
+// The column of `Sum(total)`, below which such a part stands in a grid. What is computed in each row is a column to people, too.
 const Part* columnWithin(const Description& description, const Part& part) {
     const std::string& value = part.value;
     const size_t open = value.find('(');
     if (part.kind != PartKind::compute || open == value.npos || !value.ends_with(')')) return nullptr;
     if (!summaryNamed(std::string_view(value).substr(0, open)))
         return nullptr;   // `String(total)` is something else than its column
-    const uint32_t column = description.findColumn(std::string_view(value).substr(open + 1, value.size() - open - 2));
-    return column ? &description.columnPart(column) : nullptr;
+    const Part* counted = description.findPart(std::string_view(value).substr(open + 1, value.size() - open - 2));
+    const bool isInRows =
+        counted && counted->kind == PartKind::compute && counted->band == description.bandOf(BandKind::detail);
+    return counted && (counted->column || isInRows) ? counted : nullptr;
 }
 
 class Arrangement {
