@@ -34,6 +34,32 @@ TEST(PersonAtARowscape, SeesAgainWhatIsTypedIntoAfterScrollingOn) {
     }});
 }
 
+// In a wide list, the name stands before the first field, where no key leads.
+TEST(PersonAtARowscape, SeesWhoseRowBegins) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long width=50 edit.displayonly=yes) "
+                   "column(name=name width=100 edit.displayonly=yes) column(name=first type=decimal width=300) "
+                   "column(name=second width=300)"));
+    application.run({[&] {
+        const HWND list = application.window("list");
+        SetFocus(list);
+        serveMessages();
+        press({VK_TAB});
+        EXPECT_GT(GetScrollPos(list, SB_HORZ), 100);
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Place"), "2,3 of 3");
+        EXPECT_EQ(GetScrollPos(list, SB_HORZ), 0);
+        press({VK_TAB});
+        POINT first{100, 35};
+        ClientToScreen(list, &first);
+        click(first);   // which stays below the pointer
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Place"), "1,3 of 3");
+        EXPECT_EQ(GetScrollPos(list, SB_HORZ), 150);
+        close(application);
+    }});
+}
+
 // The field scrolls into sight, and another button comes under the pointer.
 TEST(PersonAtARowscape, ChoosesWhatWasUnderThePointer) {
     Application application(

@@ -159,6 +159,14 @@ int32_t farthestLeft(const Presentation& presentation) {
     return std::max(0, widthOfRows(presentation) - screenOf(presentation).client.width());
 }
 
+// Whether nobody types further left in the row: what stands there tells whose row it is.
+bool beginsRow(const Description& description, uint32_t column) {
+    const int32_t left = placeOf(description, description.columnPart(column)).left;
+    return std::ranges::none_of(description.parts, [&](const Part& part) {
+        return isEditable(description, part) && placeOf(description, part).left < left;
+    });
+}
+
 }   // namespace
 
 void scrollTo(Presentation& presentation, int32_t left, int32_t top) {
@@ -193,7 +201,10 @@ void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
         presentation.description.columnPart(column).visible) {
         const RECT field = placeOfField(presentation, row, column).movedBy(view.left, view.top - screen.rows.top);
         wantedLeft = std::min(std::max(wantedLeft, field.right - screen.client.width()), field.left);
-        if (field.left < 20) wantedLeft = std::min(wantedLeft, field.right <= screen.client.width() ? 0 : wantedLeft);
+        // By keys alone: a field that is pressed stays below the pointer, where the second press of a double click comes.
+        const bool isBack =
+            wantedLeft < view.left && GetKeyState(VK_LBUTTON) >= 0 && beginsRow(presentation.description, column);
+        if ((field.left < 20 || isBack) && field.right <= screen.client.width()) wantedLeft = 0;
         if (screen.rows.height() > 0 && low > top)
             wantedTop = std::min(std::max(wantedTop, field.bottom - screen.rows.height()), field.top);
     }
