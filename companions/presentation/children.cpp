@@ -1,17 +1,21 @@
 #include "children.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "control/control.h"
 #include "database/access.h"
 #include "database/database.h"
 #include "handles.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
+#include "objmgr/session/after_scripts.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
 #include "rows/file_bytes.h"
 #include "text/text.h"
 #include "toolkit/message.h"
+#include "toolkit/window.h"
 
 namespace presentation {
 
@@ -129,11 +133,24 @@ void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) 
         return;
     }
     // Scripts may fill it where there is no database. Somebody who has just been told of the rows' own failure needn't hear it twice.
-    const bool isNews = databaseState(*child).code != database_code_of_run_time && !databaseState(presentation).code;
+    const int32_t code = databaseState(*child).code;   // 0 without a session
+    const bool isNews = code && code != database_code_of_run_time && !databaseState(presentation).code;
     const HWND window = presentation.view.window;
     if (!window || !isNews || !set(&Presentation::Child::isFailureTold, true)) return;
     presentation.view.unread = child;
     PostMessageA(window, unread_message, 0, 0);   // this is no time for scripts: the list is being drawn
+}
+
+void tellUnread(Presentation& presentation) {
+    View& view = presentation.view;
+    // DbError isn't to come upon the question of a script, but may while a response window with such a list stands open.
+    if (presentation.session->depth_count && !IsWindowEnabled(topLevelAround(view.window)))
+        return after_scripts::post(presentation.session, view.window, unread_message);
+    const Held unread = std::exchange(view.unread, {});
+    if (!unread) return;
+    const DatabaseState& state = databaseState(*unread);
+    const bool isFilled = unread->rows->count() || unread->rows->count(Buffer::filtered);   // by a script
+    if (state.code && !isFilled) tellFailure(presentation, state);
 }
 
 void askChildAgain(Presentation& presentation, uint32_t column) {

@@ -21,6 +21,7 @@ bool savePresentation(const Presentation& presentation, const char* library, con
 Held childOf(Presentation& presentation, uint32_t column);
 // Gives it rows when these are first needed, unless a script has done so. It asks once, but for `mayFail`: then there will be another time.
 void retrieveChild(Presentation& presentation, const Held& child, bool mayFail = false);
+void tellUnread(Presentation& presentation);   // for `unread_message`
 // When somebody goes to the column: rows that its child couldn't get, as while the server was away, are asked for once more.
 void askChildAgain(Presentation& presentation, uint32_t column);
 void endChildren(Presentation& presentation);

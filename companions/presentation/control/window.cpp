@@ -11,7 +11,6 @@
 #include "control/documents.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
-#include "database/access.h"
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
 #include "handles.h"
@@ -271,9 +270,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         *reinterpret_cast<RECT*>(value) = mirrored(own, placeOfField(own, own.view.row, own.view.column));
         return 1;
     case show_messages: showWaiting(own); return 0;
-    case unread_message:
-        if (const Held unread = std::exchange(own.view.unread, {})) tellFailure(own, databaseState(*unread));
-        return 0;
+    case unread_message: tellUnread(own); return 0;
     case accept_message:
         if (word) acceptText(own);
         keysHaveGone(own);
