@@ -134,6 +134,34 @@ TEST(OpenFunctionsTest, TheKeyboardComesBackAfterPrinting) {
     }
 }
 
+// Its window is disabled then, and another one was in front afterwards.
+TEST(OpenFunctionsTest, AQuestionBetweenTwoPagesLeadsBackToTheWindowThatPrints) {
+    answerPrinterSettings(9, 600);
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(beside)\n Open(main)\nend event\n"},
+         {"beside.srw", "global type beside from Window\nend type\ntype text from TextField within beside\nend type\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype code from TextField within main\nend type\n"
+          "event Timer ()\n SetupPrinter()\n long job = PrintOpen(\"x\")\n MessageBox(\"x\", \"Is there paper?\")\n"
+          " PrintPage(job)\n PrintClose(job)\nend event\n"}});
+    testing_platform::showBoxes(true);
+    application.run({
+        [&] {
+            SetFocus(application.window("code"));
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            serveMessages();
+        },
+        [] { typeKey(VK_RETURN), typeText("17"); },
+        [&] {
+            EXPECT_EQ(GetFocus(), application.window("code"));
+            EXPECT_EQ(application.text("code"), "17");
+            for (const char* each : {"main", "beside"}) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
+        },
+    });
+    testing_platform::showBoxes(false);
+}
+
 // A clerk types on while the receipt is printed, also when its script yields. A click can't choose another field then, and what follows it
 // isn't meant for this one. Another window, such as a message that stands open, gets none of it, also when the display tells only now that
 // the payment has closed.

@@ -100,6 +100,15 @@ void changeFocus(HWND window) {
     }
 }
 
+const char* keepers() {   // a property: how many keep its keys
+    static const char* const name = platform::quickName("Keys wait for it");
+    return name;
+}
+
+bool keysWaitFor(HWND window) {
+    return GetPropA(window, keepers()) != 0;
+}
+
 // The next window to work with when this one goes: its owner, else the frontmost one. When all are disabled, the owner waits for the
 // keyboard until it works again.
 HWND nextToActivate(HWND window) {
@@ -108,7 +117,7 @@ HWND nextToActivate(HWND window) {
     HWND waiting = 0;
     for (const Window* owner = gone ? gone->owner : nullptr; owner; owner = owner->owner) {
         if (!canBeSeen(owner) || owner->thread != GetCurrentThreadId()) continue;
-        if (canWork(owner)) return owner->handle;
+        if (canWork(owner) || keysWaitFor(owner->handle)) return owner->handle;
         if (!waiting && !(owner->style & WS_MINIMIZE)) waiting = owner->handle;
     }
     for (const Window* each = frontOfDesktop(); each; each = each->below)
@@ -148,11 +157,6 @@ constexpr uint32_t patience = 500;   // milliseconds for a window manager, which
 
 const char* handedOverAt() {   // a property: when another window became active by what the person has done
     static const char* const name = platform::quickName("Has handed the keys over");
-    return name;
-}
-
-const char* keepers() {   // a property: how many keep its keys
-    static const char* const name = platform::quickName("Keys wait for it");
     return name;
 }
 
@@ -243,7 +247,7 @@ HWND activatedWith(HWND window) {
 }
 
 bool keysWait() {
-    return GetPropA(thread_state.active, keepers()) != 0;
+    return keysWaitFor(thread_state.active);
 }
 
 HWND lastFocusIn(HWND window) {
