@@ -3,19 +3,18 @@
 #include <algorithm>
 #include <utility>
 
-#include "control/control.h"
 #include "database/access.h"
 #include "database/database.h"
 #include "handles.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/after_scripts.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
 #include "rows/file_bytes.h"
 #include "text/text.h"
 #include "toolkit/message.h"
-#include "toolkit/window.h"
 
 namespace presentation {
 
@@ -142,11 +141,10 @@ void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) 
 }
 
 void tellUnread(Presentation& presentation) {
-    View& view = presentation.view;
-    // DbError isn't to come upon the question of a script, but may while a response window with such a list stands open.
-    if (presentation.session->depth_count && !IsWindowEnabled(topLevelAround(view.window)))
-        return after_scripts::post(presentation.session, view.window, unread_message);
-    const Held unread = std::exchange(view.unread, {});
+    // DbError isn't to come upon the question of a script.
+    if (markWithinScript(presentation.session))
+        return after_scripts::post(presentation.session, presentation.view.window, unread_message);
+    const Held unread = std::exchange(presentation.view.unread, {});
     if (!unread) return;
     const DatabaseState& state = databaseState(*unread);
     const bool isFilled = unread->rows->count() || unread->rows->count(Buffer::filtered);   // by a script
