@@ -52,8 +52,8 @@ struct DatabaseState final : PresentationPart {
 };
 DatabaseState& databaseState(Presentation& presentation);
 bool hasThrown(const Presentation& presentation);   // the script of an event
-void tellFailure(Presentation& presentation,
-                 const DatabaseState& state);   // by DbError and, unless that objects, to a person
+// By DbError and, unless that objects, to a person.
+void tellFailure(Presentation& presentation, const DatabaseState& state);
 // Null for `sqlca`. Children follow.
 void setTransaction(Presentation& presentation, ob_obinst* transaction);
 void setLogin(Presentation& presentation, ob_obinst* transaction);    // its values alone
