@@ -246,6 +246,7 @@ intptr_t ListBox::answerSelection(uint32_t message, uintptr_t word, intptr_t val
         if (isItem(index)) return index;
         repaint(caret_);
         caret_ = anchor_ = 0;   // keys begin with the first item again
+        repaint(caret_);
         return LB_ERR;
     case LB_GETCURSEL: return selectsMany() ? (count() ? caret_ : LB_ERR) : selected_;
     case LB_GETSEL: return isItem(index) ? item(index).isSelected : LB_ERR;
