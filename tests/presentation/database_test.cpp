@@ -605,10 +605,11 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
              "\"select id from (select id + 1 as id from orders) x\",\n"
              "\"with orders as (select 1 as id) select id from orders\",\n"
              "\"with orders(id) as (select 1) select id from orders\",\n"
-             "\"select id from orders where id in (select 1 union select 2)\"}\n long i\n for i = 1 to 5\n"
+             "\"with ~\"orders~\" as (select 1 as id) select id from orders\",\n"
+             "\"select id from orders where id in (select 1 union select 2)\"}\n long i\n for i = 1 to 6\n"
              "store.Create(t.SyntaxFromSQL(each[i], \"\", error))\n found += store.Describe(\"update.table\") + \";\"\n"
              "end for\n return found",
-             ";;;;orders;"},
+             ";;;;;orders;"},
             {"string error\n t.SyntaxFromSQL(\"select id from orders\", \"colour=1\", error)\n return error",
              "Line 1, place 10: There is no attribute \"rowscape.colour\" here"},
         });

@@ -66,11 +66,14 @@ std::string nameFor(const std::string& described, std::set<std::string>& taken) 
     return free;
 }
 
-// `with orders as (…)` or `with orders(id) as (…)`
+// `with orders as (…)`, `with orders(id) as (…)` or `with "orders" as (…)`
 bool isQueryNamedAt(const char* at, std::string_view name) {
     const auto borders = [](char character) { return database::isBlank(character) || character == ','; };
-    const bool isName = borders(at[-1]) && !strncasecmp(at, name.data(), name.size());
-    return isName && (database::isBlank(at[name.size()]) || at[name.size()] == '(');
+    const bool isQuoted = *at == '"' || *at == '`';
+    if (!borders(at[-1]) || strncasecmp(at + isQuoted, name.data(), name.size()) != 0) return false;
+    const char* end = at + isQuoted + name.size();
+    if (isQuoted && *end++ != *at) return false;
+    return database::isBlank(*end) || *end == '(';
 }
 
 // Not those of a union, nor of a subquery in FROM or before it: the key of such a row may be that of another one in the table.
