@@ -468,7 +468,7 @@ public:
     explicit ClosedToPeople(HWND list)
         : hadKeys_(GetFocus() == list || IsChild(list, GetFocus())),
           list_(list && !EnableWindow(list, 0) ? list : 0),
-          kept_(list_) {}
+          kept_(list) {}
     ~ClosedToPeople() {
         if (!list_) return;
         EnableWindow(list_, 1);
