@@ -14,34 +14,21 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "platform/output.h"
 #include "window/runtime.h"
 
 namespace {
 
 constexpr char run_time[] = "rari80.dll";
 
-// Writes the path of a file in a folder, which has a slash at its end. False when it is too long.
-bool join(char (&path)[PATH_MAX], const char* folder, const char* name) {
-    if (std::strlen(folder) + std::strlen(name) >= sizeof path) return false;
-    std::strcpy(stpcpy(path, folder), name);
-    return true;
-}
-
-// The run time in a folder; null when it isn't there. Functions of other libraries are looked up when they are called,
-// since most programs call few of them.
-void* openRunTimeIn(const char* folder) {
-    char path[PATH_MAX];
-    return join(path, folder, run_time) && access(path, R_OK) == 0 ? dlopen(path, RTLD_LAZY) : nullptr;
-}
-
-void* openRunTimeBesideThis() {
-    char folder[PATH_MAX];
-    const ssize_t length = readlink("/proc/self/exe", folder, sizeof folder - 1);
-    folder[length > 0 ? length : 0] = 0;
-    char* name = std::strrchr(folder, '/');
-    if (!name) return nullptr;
-    name[1] = 0;
-    return openRunTimeIn(folder);
+// Writes the path of the run time in this program's folder. False when it isn't there.
+bool findRunTimeBesideThis(char (&path)[PATH_MAX]) {
+    const ssize_t length = readlink("/proc/self/exe", path, sizeof path - 1);
+    path[length > 0 ? length : 0] = 0;
+    char* name = std::strrchr(path, '/');
+    if (!name || static_cast<size_t>(name + 1 - path) + sizeof run_time > sizeof path) return false;
+    std::strcpy(name + 1, run_time);
+    return access(path, R_OK) == 0;
 }
 
 // The arguments with a blank between them, in memory of the C library; null when there is none.
@@ -60,10 +47,11 @@ char* commandLineOf(int count, char** arguments) {
 }
 
 // Beside the program, or else where the machine keeps its libraries. Never in the current directory: the folder of a document
-// must not slip in another run time.
+// must not slip in another run time. Functions of other libraries are looked up when they are called, since most programs call few
+// of them.
 void* openRunTime() {
-    void* module = openRunTimeBesideThis();
-    return module ? module : dlopen(run_time, RTLD_LAZY);
+    char path[PATH_MAX];
+    return dlopen(findRunTimeBesideThis(path) ? path : run_time, RTLD_LAZY);
 }
 
 }   // namespace
@@ -84,5 +72,6 @@ int main(int count, char** arguments) {
     int32_t succeeded = 0;
     const int32_t exitCode = run(&executable, &succeeded);
     std::free(commandLine);
-    return exitCode ? exitCode : !succeeded;
+    const bool isWritten = platform::flushOutput(arguments[0]);
+    return exitCode ? exitCode : !succeeded || !isWritten;
 }

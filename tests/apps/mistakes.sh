@@ -98,11 +98,20 @@ grep -q 'The function "print" of libc.so.6 has crashed at line 10 in open event 
 
 # Output that gets lost is a failure, and so is a closed one.
 source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   function long puts (string line) library "libc.so.6"\nend prototypes\nevent long Open (string commandline)\n   puts("sold")\n   return 0\nend event\n'
+"$kz" build shop -o sold/shop >output
 for lost in '>/dev/full' '>&-'; do
-    if eval "'$kz' run shop $lost" 2>output; then exit 1; fi
-    grep -q 'cannot be written' output
+    for program in "'$kz' run shop" sold/shop.exe; do
+        if eval "$program $lost" 2>output; then exit 1; fi
+        grep -q 'cannot be written' output
+    done
     if eval "'$kz' lib list shop/build/shop.kzl $lost" 2>output; then exit 1; fi
     grep -q 'cannot be written' output
+done
+
+# Who has seen enough of it is told nothing.
+for program in "$kz run shop" sold/shop.exe; do
+    { sleep 0.1; $program 2>output || true; } | true
+    diff output /dev/null
 done
 
 # Several at once: one compiles, the others wait.
@@ -114,10 +123,12 @@ for round in 1 2 3; do
 done
 
 # What has no room on the disk is told with the cause, wherever the building stops.
-for kilobytes in 1 4 10 16 64; do
+printf "$type" item >shop/item.sru
+printf 'global type car from item\nend type\n' >shop/car.sru
+for kilobytes in 1 4 8 10 12 16 64; do
     rm -rf shop/build built
     if (trap '' XFSZ && ulimit -f $kilobytes && "$kz" build shop -o built/shop) >output 2>&1; then exit 1; fi
-    grep -qE '^kz: .*(: there is no room left on the disk|: File too large)\.$' output || { cat output; exit 1; }
+    tail -1 output | grep -qE '^kz: .*(: there is no room left on the disk|: File too large)\.$' || { cat output; exit 1; }
 done
 
 # What a build that was killed has left isn't delivered.

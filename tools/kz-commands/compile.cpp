@@ -397,8 +397,13 @@ private:
     // may come later: so those that failed are tried again as long as some succeed. What still fails then is at fault.
     bool compileTypes(std::vector<Entry>& entries) {
         const SessionMode compiling(session_, mode_compiling);
+        bool isFull = false;   // the disk: others would miss what couldn't be stored
         const auto hasTypes = [&](const Entry& entry) {
-            return ob_compile_lib_typedefs(session_, entry.library.c_str(), entry.object.c_str()) != 0;
+            if (isFull) return false;
+            SetLastError(ERROR_SUCCESS);
+            const bool isDone = ob_compile_lib_typedefs(session_, entry.library.c_str(), entry.object.c_str()) != 0;
+            isFull = !isDone && GetLastError() == ERROR_DISK_FULL;
+            return isDone;
         };
         std::vector<Entry> left = entries;
         for (size_t before = left.size() + 1; left.size() < before && !left.empty();) {
@@ -406,6 +411,7 @@ private:
             before = left.size();
             std::erase_if(left, hasTypes);
         }
+        if (isFull) return refuseFile(left.front().library, " cannot be written");
         if (!left.empty() && tellCircle(parts_)) return false;
         // A class whose ancestor is at fault has no messages of its own yet.
         const auto isDescendant = [&](const Entry& entry) {
@@ -423,6 +429,7 @@ private:
 
         if (entries.size() > 1) sortByAncestors(entries, session_);
         for (const Entry& entry : entries) hasTypes(entry);   // now with all that they refer to
+        if (isFull) return refuseFile(entries.front().library, " cannot be written");
         return !tellMessages(project_, session_);
     }
 
@@ -466,10 +473,12 @@ private:
         const SessionMode compiling(session_, mode_compiling);
         bool isDone = true;
         for (const Entry& entry : entries) {
+            SetLastError(ERROR_SUCCESS);
             if (ob_compile_lib_entry(session_, entry.library.c_str(), entry.object.c_str(), 1)) {
                 noteUses(*entry.part);
                 continue;
             }
+            if (GetLastError() == ERROR_DISK_FULL) return refuseFile(entry.library, " cannot be written");
             if (!tellMessages(project_, session_)) failed(inQuotes(entry.part->source->file) + " cannot be compiled.");
             isDone = false;
         }

@@ -15,6 +15,7 @@
 #include "engine/loop/interpreter.h"
 #include "made.h"
 #include "platform/module.h"
+#include "platform/output.h"
 #include "window/runtime.h"
 
 namespace {
@@ -75,9 +76,8 @@ int run(char* folder, const std::string& commandLine) {
     if (!FN_RunLibraries(here.c_str(), made.firstLibrary(), made.application(), commandLine.c_str(), &exitCode,
                          &succeeded))
         return fail("The application cannot be loaded. Delete its folder 'build', and it is compiled anew.");
-    const bool isWritten = std::fflush(stdout) == 0 && !std::ferror(stdout);
-    if (!isWritten && !exitCode) return fail("The output cannot be written.");
-    return exitCode ? exitCode : !succeeded;
+    const bool isWritten = platform::flushOutput("kz");
+    return exitCode ? exitCode : !succeeded || !isWritten;
 }
 
 }   // namespace
