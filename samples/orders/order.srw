@@ -242,7 +242,7 @@ event Keep ()
 end event
 
 event Paper ()
-   tabs.goods.list.Print()
+   desk.TellPrinted(tabs.goods.list.Print())
 end event
 
 event add_button.Clicked ()

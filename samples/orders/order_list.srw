@@ -33,5 +33,5 @@ event Resize ()
 end event
 
 event Paper ()
-   list.Print()
+   desk.TellPrinted(list.Print())
 end event

@@ -72,8 +72,10 @@ event Show ()
    DataStore all
    all = create DataStore
    all.CreateFrom(Mine.Articles())
+   long row = articles.GetRow()           // the customer may want more of it
    articles.Reset()
    all.RowsCopy(1, all.RowCount(), BufferMain, articles, 1, BufferMain)
+   if row > 0 then articles.SetRow(row)
    total.Text = "Total " + String(Mine.Total, "#,##0.00")
 end event
 

@@ -16,7 +16,7 @@ event long Open (string commandline)
    end if
    execute immediate "create table stock (article varchar(40) primary key, price decimal(18,2), pieces integer)";
    execute immediate "create table sales (customer varchar(40), article varchar(40), pieces integer, price decimal(18,2))";
-   string articles[] = {"Bücherregal", "Desk lamp", "Container on castors"}
+   string articles[] = {"Café table", "Desk lamp", "Container on castors"}
    decimal(2) prices[] = {129.00, 89.50, 146.80}
    long i
    for i = 1 to 3
