@@ -27,6 +27,8 @@ source shop/Item.sru "${type/\%s/Item}"   # a library with the application's nam
 "$kz" run shop
 source Item.sru ''
 says 'Item.sru: expected a type or function named item, as the file is'
+source Item.sru '\xFF\xFEg\0l\0'
+says "kz: 'Item.sru' is UTF-16, as some editors write it. Save it as UTF-8."
 source Item.sru "${type/\%s/Thing}"
 says 'Item.sru: expected a type or function named item, as the file is'
 source shop.sra "${type/\%s/shop}"

@@ -21,7 +21,10 @@ int cannotWrite(const std::string& title) {
 }
 
 int failedOnDisk(const std::string& what) {
-    return failed(what + (GetLastError() == ERROR_DISK_FULL ? ": there is no room left on the disk." : "."));
+    const uint32_t error = GetLastError();
+    return failed(what + (error == ERROR_DISK_FULL       ? ": there is no room left on the disk."
+                          : error == ERROR_ACCESS_DENIED ? ": it belongs to somebody else, or is protected."
+                                                         : "."));
 }
 
 std::string inQuotes(const std::string& name) {

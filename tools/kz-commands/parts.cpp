@@ -91,6 +91,10 @@ bool readParts(const Project& project, std::vector<Part>& out) {
         for (const Source& source : project.libraries[i].sources) {
             std::optional<std::string> text = contentOf(source.file.c_str());
             if (!text) return false;
+            if (text->starts_with("\xFF\xFE") || text->starts_with("\xFE\xFF")) {
+                failed(inQuotes(source.file) + " is UTF-16, as some editors write it. Save it as UTF-8.");
+                return false;
+            }
             Part part;
             part.source = &source;
             part.library = i;
