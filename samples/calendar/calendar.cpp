@@ -114,8 +114,8 @@ public:
             const year_month_day date = day;
             if (date.month() != chosen.month()) continue;
             const RECT around = cell(place, 2 + i / 7, i % 7);
-            if (day == day_) fill(context, around, text);
-            SetTextColor(context, day == day_ ? back : text);
+            if (day == day_) fill(context, around, GetSysColor(COLOR_HIGHLIGHT));
+            SetTextColor(context, day == day_ ? GetSysColor(COLOR_HIGHLIGHTTEXT) : text);
             write(context, around, std::to_string(static_cast<unsigned>(date.day())));
             if (day == day_ && window() && GetFocus() == window()) DrawFocusRect(context, &around);
         }
