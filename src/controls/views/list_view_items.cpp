@@ -154,7 +154,7 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     if (index < 0 || index > count()) return -1;
     items_.insert(items_.begin() + index, std::make_unique<Item>());
     ++generation_;
-    for (int32_t* each : {&focus_, &anchor_, &hot_})
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_})
         if (*each >= index) ++*each;
     if (has(LVS_EX_CHECKBOXES)) item(index).state = 1 << 12;
     if (arePlaced_)   // icons after it make room
@@ -219,12 +219,14 @@ bool ListView::deleteItem(int32_t index) {
     if (clicked_.item == leaving) clicked_.item = nullptr;
     items_.erase(items_.begin() + index);
     ++generation_;
-    if (anchor_ == index) anchor_ = -1;
-    if (hot_ == index) hot_ = -1;
-    for (int32_t* each : {&focus_, &anchor_, &hot_})
+    const HWND lost = edited_ == index ? std::exchange(edit_, 0) : 0;
+    for (int32_t* each : {&anchor_, &hot_, &edited_})
+        if (*each == index) *each = -1;
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_})
         if (*each > index) --*each;
     focus_ = std::min(focus_, count() - 1);
     layoutChanged();
+    if (lost) DestroyWindow(lost);
     return true;
 }
 
@@ -336,15 +338,17 @@ void ListView::sort(SortRecord& by) {
     if (generation_ != generation) return;
 
     std::deque<std::unique_ptr<Item>> sorted;
-    int32_t focus = -1, anchor = -1;
+    int32_t focus = -1, anchor = -1, edited = -1;
     for (const Sorted& each : all) {
         if (each.index == focus_) focus = static_cast<int32_t>(sorted.size());
         if (each.index == anchor_) anchor = static_cast<int32_t>(sorted.size());
+        if (each.index == edited_) edited = static_cast<int32_t>(sorted.size());
         sorted.push_back(std::move(items_[static_cast<size_t>(each.index)]));
     }
     items_.swap(sorted);
     focus_ = focus;
     anchor_ = anchor;
+    edited_ = edited;
     hot_ = -1;
     ++generation_;
     order_ = by.order;
@@ -385,9 +389,14 @@ bool ListView::placeItem(int32_t index, SortRecord& by) {
     auto moved = std::move(items_[static_cast<size_t>(index)]);
     items_.erase(items_.begin() + index);
     items_.insert(items_.begin() + low, std::move(moved));
-    for (int32_t* each : {&focus_, &anchor_, &hot_}) follow(*each);
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_}) follow(*each);
     ++generation_;
     layoutChanged();
+    if (const int32_t edited = std::exchange(edited_, -1); edited >= 0) {   // scrolling would end it
+        ensureVisible(edited, false);
+        edited_ = edited;
+        fitEditor();
+    }
     return true;
 }
 
