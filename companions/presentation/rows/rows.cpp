@@ -284,15 +284,6 @@ bool Rows::setInitial(Place place, uint32_t column, const Value& value) {
     return true;
 }
 
-bool Rows::setRetrieved(Place place, uint32_t column, const Value& value) {
-    if (!isPlace(place, column) || (!value.isNull && value.type != types_[column - 1].type)) return false;
-    Column& found = columns_[column - 1];
-    change(found, place);
-    found.put(found.retrieved, place, value, *texts_);
-    found.setOrigin(place, Origin::read);
-    return true;
-}
-
 Origin Rows::originOf(Place place, uint32_t column) const {
     return isPlace(place, column) ? columns_[column - 1].origin(place) : Origin::read;
 }
