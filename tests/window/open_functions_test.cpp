@@ -154,6 +154,7 @@ TEST(OpenFunctionsTest, AQuestionBetweenTwoPagesLeadsBackToTheWindowThatPrints) 
         },
         [] { typeKey(VK_RETURN), typeText("17"); },
         [&] {
+            serveMessages();
             EXPECT_EQ(GetFocus(), application.window("code"));
             EXPECT_EQ(application.text("code"), "17");
             for (const char* each : {"main", "beside"}) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
