@@ -127,6 +127,15 @@ TEST(PersonAtARowscape, LeavesEnterToTheButtonOrItsScript) {
     }});
 }
 
+void storePeople(Application& application) {   // for a column whose choices they are
+    const auto& engine = presentation_engine::entries();
+    const uint32_t people = engine.rsCompile(
+        "retrieve(statement=\"select id, name from people\") column(name=id type=long) column(name=name)", nullptr,
+        nullptr, 0);
+    ASSERT_EQ(engine.rsSaveLibrary(people, application.library().c_str(), "people.rso"), 1);
+    engine.rsFree(people);
+}
+
 // The server was away when the window opened.
 TEST(PersonAtARowscape, HasItsChoicesWhenTheDatabaseIsThereAgain) {
     const std::string name = "name=name type=string ";
@@ -149,12 +158,7 @@ public function string Reach ()
    return sqlca.ErrorText
 end function
 )script" + std::string(connects)));
-        const auto& engine = presentation_engine::entries();
-        const uint32_t people = engine.rsCompile(
-            "retrieve(statement=\"select id, name from people\") column(name=id type=long) column(name=name)", nullptr,
-            nullptr, 0);
-        ASSERT_EQ(engine.rsSaveLibrary(people, application.library().c_str(), "people.rso"), 1);
-        engine.rsFree(people);
+        storePeople(application);
         application.run({[&] {
             SetFocus(application.window("list"));
             serveMessages();
@@ -206,12 +210,7 @@ end event
         std::string& main = sources.back().second;
         main.insert(main.find(type) + type.size(), " WindowType WindowType = WindowResponse\n");
         Application application(sources);
-        const auto& engine = presentation_engine::entries();
-        const uint32_t people = engine.rsCompile(
-            "retrieve(statement=\"select id, name from people\") column(name=id type=long) column(name=name)", nullptr,
-            nullptr, 0);
-        ASSERT_EQ(engine.rsSaveLibrary(people, application.library().c_str(), "people.rso"), 1);
-        engine.rsFree(people);
+        storePeople(application);
         application.run({[&] {
                              PostMessageA(application.window("main"), WM_TIMER, 1, 0);
                              serveMessages();
