@@ -636,9 +636,8 @@ TEST_F(ListViews, EditTheItemThatWasMeantWhereverItGoes) {
     const auto usual = own;
     int32_t code = 0, begun = 0, ended = 0;
     own = [&](uint32_t message, uintptr_t word, intptr_t value) {
-        const auto& item = reinterpret_cast<const NMLVDISPINFO*>(value)->item;
         const int32_t now = message == WM_NOTIFY ? reinterpret_cast<const NMHDR*>(value)->code : 0;
-        if (now == LVN_ENDLABELEDITA) ended = item.item;
+        if (now == LVN_ENDLABELEDITA) ended = reinterpret_cast<const NMLVDISPINFO*>(value)->item.item;
         if (now == code && now) send(LVM_EDITLABELA, begun);
         return usual(message, word, value);
     };
