@@ -5,7 +5,6 @@
 set -euo pipefail
 kz=$1 samples=$2
 source "$(dirname "$0")/../display.sh"
-export LSAN_OPTIONS=suppressions=$(realpath "$(dirname "$0")/../known_leaks.txt"):print_suppressions=0
 cp -r "$samples"/{orders,controls} "$folder"
 "$kz" run "$folder/orders" >"$folder/program" 2>&1 &
 running=$!

@@ -5,7 +5,6 @@ kz=$1 sample=$2
 folder=$(mktemp -d)
 trap 'rm -r "$folder"' EXIT
 export VELMORANDINE_HOME=$folder/settings
-export LSAN_OPTIONS=suppressions=$(realpath "$(dirname "$0")/../known_leaks.txt"):print_suppressions=0
 unset DISPLAY
 cp -r "$sample" "$folder/application"
 cd "$folder/application"
