@@ -294,8 +294,6 @@ std::optional<Value> writtenValue(std::string_view text, Type type, Texts writer
     return value ? value : isPlain ? typedValue(text, type) : plainValue(text, type);
 }
 
-namespace {
-
 std::optional<Value> converted(const Value& value, Type type, Texts texts, std::string& memory) {
     if (value.type == type) return value;
     if (value.type == Type::text && !value.isNull && type != Type::blob) return writtenValue(value.text(), type, texts);
@@ -304,8 +302,6 @@ std::optional<Value> converted(const Value& value, Type type, Texts texts, std::
     if (hasPoint && texts == Texts::of_people) std::ranges::replace(memory, '.', pointOfCountry());
     return out;
 }
-
-}   // namespace
 
 std::optional<Value> takenFromScript(const Value& value, Type type, Texts items, std::string& memory) {
     return converted(value, type, type == Type::text ? items : Texts::of_people, memory);
