@@ -303,14 +303,14 @@ event Close ()
    print(String(count) + " booked")
 end event
 public subroutine Book ()
-   long none[2]
+   long none
    Transaction own
    own = create Transaction
    own.DBMS = sqlca.DBMS
    own.DBParm = sqlca.DBParm
    connect using own;
    insert into orders values (1) using own;
-   none[3] = 1
+   none = 1 / none
 end subroutine
 public subroutine Leave ()
    long count
