@@ -59,8 +59,10 @@ void* newData(obThis* session, const std::string& text, uint16_t type) {
     case type_time:
     case type_datetime: {
         const int32_t kind = type == type_date ? parse_date : type == type_time ? parse_time : parse_date_time;
+        std::string written = text;   // an <input type=datetime-local> sends 2026-12-31T09:30
+        if (type == type_datetime && text.size() > 10 && text[10] == 'T') written[10] = ' ';
         SH_TIME moment = {};
-        return shdtParse(&moment, text.c_str(), kind) == 0 ? values::newData(session, moment) : nullptr;
+        return shdtParse(&moment, written.c_str(), kind) == 0 ? values::newData(session, moment) : nullptr;
     }
     default: break;
     }
@@ -75,6 +77,11 @@ void* newData(obThis* session, const std::string& text, uint16_t type) {
 bool readWord(const std::string& text, OB_DATA_NODE& cell) {
     if (cell.type == type_character) {
         cell.value = static_cast<uint8_t>(text[0]);
+        return true;
+    }
+    // A ticked box sends "on"; the others are what String makes of a boolean.
+    if (cell.type == type_boolean && (text == "on" || text == "true" || text == "false")) {
+        cell.value = text != "false";
         return true;
     }
     const std::string number = numberIn(text);
