@@ -56,6 +56,10 @@ source orders.srw 'global type orders from Window\nend type\ntype list from Rows
 says 'orders.srw: there is no presentation Open_Orders'
 echo 'column(name=id)' >shop/open_orders.srd
 "$kz" run shop
+# A misspelled field is a new one, which would change nothing without a word.
+source orders.srw 'global type orders from Window\n string Titel = "Orders"\n long Widht = 9\nend type\nevent Open ()\n Widht = 8\nend event\n'
+"$kz" run shop >output 2>&1
+diff <(echo "orders.srw:2: nothing uses the new field Titel; the class has a field title") <(sed "s|$PWD/shop/||g" output)
 
 # Ancestors may come later in the alphabet. Only what is at fault is told, not all that descends from it.
 source Amber.sru 'global type Amber from Birch\nend type\n'

@@ -25,6 +25,7 @@
 #include "console.h"
 #include "database/pipeline/pipeline.h"
 #include "development/compile.h"
+#include "field_checks.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
@@ -308,47 +309,6 @@ bool checkPresentation(const Source& source, const std::string& text, obThis* se
     return false;
 }
 
-bool hasPresentation(const Project& project, const std::string& name) {
-    return std::ranges::any_of(project.libraries, [&](const Library& library) {
-        return std::ranges::any_of(library.sources, [&](const Source& source) {
-            return isPresentation(source) && source.object == lowerCase(name);
-        });
-    });
-}
-
-// A Rowscape or DataStore would stay empty without a word. A name with a point is that of a file.
-bool checkObjectNames(const Project& project, const Source& source, obThis* session) {
-    constexpr ob_class_hndl rowscape = 16494, data_store = 16495;
-    uint16_t id = no_group;
-    ob_search_class_in_liblist(session, source.object.c_str(), &id);
-    OB_GROUP* const group = id == no_group ? nullptr : groupOf(session, id);
-    std::vector<ob_class_hndl> types;
-    ob_class_hndl type = no_class;
-    int32_t kind = 0;
-    for (const char* name = group ? ob_get_first_type(session, group, &type, &kind) : nullptr; name;
-         name = ob_get_next_type(session, &type, &kind))
-        if (kind == slot_class && !ob_is_class_indirect(session, group, type)) types.push_back(type);
-    bool isGood = true;
-    for (const ob_class_hndl each : types) {
-        OB_GROUP* systemGroup = group;
-        const ob_class_hndl system = ob_get_ancestor_system_class(session, &systemGroup, each);
-        if (system != rowscape && system != data_store) continue;
-        uint32_t count = 0;
-        int32_t status = 0;
-        OB_FIELD_INFO* const fields = ob_get_type_field_info(session, group, each, &count, &status, 1);
-        for (uint32_t i = 0; fields && i < count; ++i) {
-            const bool isSystem = fields[i].attributes & field_is_system;
-            if (!isSystem || std::string_view(fields[i].name) != "objectname" || !fields[i].value) continue;
-            const std::string name = nearPointer<const char>(fields[i].value);
-            if (name.empty() || name.find('.') != name.npos || hasPresentation(project, name)) continue;
-            std::fprintf(stderr, "%s: there is no presentation %s\n", source.file.c_str(), shown(name).c_str());
-            isGood = false;
-        }
-        ob_free_memory(session, fields);
-    }
-    return isGood;
-}
-
 bool checkPipeline(const Source& source, const std::string& text, obThis* session) {
     DP_INFO* const pipeline = DP_RTCreatePipe(session, nullptr);
     if (!pipeline) return false;
@@ -483,7 +443,7 @@ private:
             isDone = false;
         }
         if (isDone)
-            for (const Entry& entry : entries) isDone &= checkObjectNames(project_, *entry.part->source, session_);
+            for (const Entry& entry : entries) isDone &= checkFields(project_, parts_, *entry.part, session_);
         return isDone;
     }
 
