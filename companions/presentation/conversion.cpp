@@ -298,27 +298,19 @@ std::optional<Value> converted(const Value& value, Type type, std::string& memor
     }
 }
 
-std::optional<Value> writtenValue(std::string_view text, Type type, Texts writer) {
-    const bool isPlain = writer == Texts::of_database;
+std::optional<Value> writtenValue(std::string_view text, Type type, WrittenBy writer) {
+    const bool isPlain = writer == WrittenBy::database;
     const std::optional<Value> value = isPlain ? plainValue(text, type) : typedValue(text, type);
     return value ? value : isPlain ? typedValue(text, type) : plainValue(text, type);
 }
 
-std::optional<Value> converted(const Value& value, Type type, Texts texts, std::string& memory) {
+std::optional<Value> converted(const Value& value, WrittenBy from, Type type, WrittenBy to, std::string& memory) {
     if (value.type == type) return value;
-    if (value.type == Type::text && !value.isNull && type != Type::blob) return writtenValue(value.text(), type, texts);
+    if (value.type == Type::text && !value.isNull && type != Type::blob) return writtenValue(value.text(), type, from);
     const std::optional<Value> out = converted(value, type, memory);
     const bool hasPoint = type == Type::text && (value.type == Type::decimal || value.type == Type::real);
-    if (hasPoint && texts == Texts::of_people) std::ranges::replace(memory, '.', pointOfCountry());
+    if (hasPoint && to == WrittenBy::person) std::ranges::replace(memory, '.', pointOfCountry());
     return out;
-}
-
-std::optional<Value> takenFromScript(const Value& value, Type type, Texts items, std::string& memory) {
-    return converted(value, type, type == Type::text ? items : Texts::of_people, memory);
-}
-
-std::optional<Value> givenToScript(const Value& item, Type type, Texts items, std::string& memory) {
-    return converted(item, type, type == Type::text ? Texts::of_people : items, memory);
 }
 
 // ---- order

@@ -40,6 +40,9 @@ inline bool isTime(Type type) {
     return type == Type::date || type == Type::time || type == Type::datetime;
 }
 
+// Of the numbers that stand in texts: a person writes 12,5 in Germany, a database compares them with its own and has a point.
+enum class WrittenBy : uint8_t { person, database };
+
 struct Value {
     Type type = Type::text;
     bool isNull = true;

@@ -79,7 +79,7 @@ public:
     // Null also for what is no number.
     static GraphValue measured(const Value& value) {
         std::string memory;
-        const std::optional<Value> real = takenFromScript(value, Type::real, Texts::of_people, memory);
+        const std::optional<Value> real = converted(value, WrittenBy::person, Type::real, WrittenBy::person, memory);
         const bool isNull = !real || real->isNull || !(std::abs(real->real) < largest_value);
         return {isNull ? 0 : real->real, 0, isNull};
     }

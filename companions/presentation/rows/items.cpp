@@ -36,15 +36,18 @@ uint32_t insertRow(Presentation& presentation, uint32_t before) {
     return row;
 }
 
-Texts textsOf(const Description& description) {
-    return description.statement.empty() && description.table.empty() ? Texts::of_people : Texts::of_database;
+WrittenBy writerOf(const Presentation& presentation) {
+    const Held owner = presentation.rowsOf ? presentation.rowsOf->lock() : nullptr;
+    if (owner) return writerOf(*owner);
+    const Description& description = presentation.description;
+    return description.statement.empty() && description.table.empty() ? WrittenBy::person : WrittenBy::database;
 }
 
 bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value) {
     if (column == 0 || column > presentation.rows->columnCount()) return false;
     std::string memory;
-    const std::optional<Value> fitting = takenFromScript(value, presentation.rows->columns()[column - 1].type,
-                                                         textsOf(presentation.description), memory);
+    const Type type = presentation.rows->columns()[column - 1].type;
+    const std::optional<Value> fitting = converted(value, WrittenBy::person, type, writerOf(presentation), memory);
     return fitting && presentation.rows->set(place, column, *fitting);
 }
 

@@ -15,8 +15,8 @@ Value initialValue(const Part& part);
 // person or a script hears why.
 uint32_t insertRow(Presentation& presentation, uint32_t before);
 
-// The database may keep numbers where the presentation has texts.
-Texts textsOf(const Description& description);
+// Of the texts in its rows: the database may keep numbers there.
+WrittenBy writerOf(const Presentation& presentation);
 
 // A script's value is converted. False for what its column can't hold, and for no such item.
 bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value);
