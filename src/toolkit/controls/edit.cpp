@@ -254,7 +254,7 @@ void Edit::setText(const char* text) {
     updateBars();
     tellsChange_ ? scrollToCaret() : placeCaret();
     InvalidateRect(window_, nullptr, 1);
-    if (!hasLines()) notifyParent(window_, EN_CHANGE);
+    if (!hasLines()) tellChange();
 }
 
 void Edit::setFont(HFONT font, bool redraw) {
@@ -397,6 +397,10 @@ void Edit::changed(const EditText::Changed& lines) {
     repaintLines(lines.firstLine, lines.moved ? SIZE_MAX : lines.firstLine + lines.lines - 1);
     updateBars();
     scrollToCaret();
+    tellChange();
+}
+
+void Edit::tellChange() {
     const HWND window = window_;
     const bool isWithin = std::exchange(tellsChange_, true);
     notifyParent(window, EN_CHANGE);
