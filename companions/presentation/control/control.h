@@ -3,7 +3,7 @@
 //
 //     moving.cpp    current row and field, taking over what was typed        window.cpp     the window's messages, painting
 //     screen.cpp    what lies where in the window; scrolling                 keys.cpp       keys
-//     field.cpp     the control over the current field                       mouse.cpp      mouse
+//     field.h       the control over the current field                       mouse.cpp      mouse
 //     requests.cpp  requests by number                                       documents.cpp  documents of other programs
 
 #pragma once

@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "control/documents.h"
+#include "control/field.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "database/embedded/transaction_object.h"
@@ -85,14 +86,14 @@ int32_t acceptText(Presentation& presentation) {
     if (view.window && !hasKeys(presentation)) PostMessageA(view.window, accept_message, 0, 0);
     const bool isEnding = presentation.session && presentation.session->halt;   // nothing keeps its windows open
     if (entered == Entered::refused && !isEnding) {
-        view.isRefused = true;
+        if (view.typed) view.typed->isRefused = true;
         view.repaint();
         bringFieldBack(presentation);
         showMessage(presentation, message, true);
-        if (view.window && view.isRefused) fieldOf(presentation).offer();
+        if (view.window && view.isRefused()) fieldOf(presentation).offer();
         return -1;
     }
-    view.forgetTyped();
+    view.typed.reset();
     view.repaint();
     if (presentation.view.window) fieldOf(presentation).showItem();
     return 1;
@@ -274,7 +275,7 @@ void choose(Presentation& presentation, const std::string& data) {
     const auto chosen = std::ranges::find(choices, data, &Choice::data);
     const bool hasName = chosen != choices.end() && !chosen->show.empty();   // a check box may have none
     view.typed = {data, hasName ? chosen->show : data, data};
-    if (acceptText(presentation) < 0) view.forgetTyped();   // there is no text that could be mended
+    if (acceptText(presentation) < 0) view.typed.reset();   // there is no text that could be mended
     view.repaint();
     if (hasKeys(presentation)) bringFieldBack(presentation);
 }

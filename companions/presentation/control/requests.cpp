@@ -1,6 +1,7 @@
 // Requests by number, with which the run time and the accessors of other programs ask a presentation to do something.
 
 #include "children.h"
+#include "control/field.h"
 #include "control/screen.h"
 #include "conversion.h"
 #include "objmgr/instances/instances.h"

@@ -1,6 +1,7 @@
 // What lies where in the window, and scrolling it.
 
 #include "control/screen.h"
+#include "control/field.h"
 
 #include <algorithm>
 

@@ -449,7 +449,7 @@ void BandPainter::paintField(const Part& part, RECT place) {
             fillBox(place, GetSysColor(look.isEditable && canvas_.isEnabled ? COLOR_WINDOW : COLOR_BTNFACE));
         platform::EdgeLook edge = look.isEditable ? platform::EdgeLook::usual : platform::EdgeLook::quiet;
         if (isCurrentField && canvas_.hasFocus) edge = platform::EdgeLook::focused;
-        if (isCurrentField && presentation_.view.isRefused) edge = platform::EdgeLook::wrong;
+        if (isCurrentField && presentation_.view.isRefused()) edge = platform::EdgeLook::wrong;
         platform::drawFieldEdge(context_, seen(place), 2, edge, canvas_.isEnabled);
         if (style == EditStyle::list && look.isEditable) {
             const RECT arrow{place.right - arrow_width - 2, place.top + 2, place.right - 2, place.bottom - 2};
@@ -537,7 +537,7 @@ void BandPainter::paintCurrentField() const {
     if (!part.visible || part.band != number_ || !painting_.look(part).isEditable) return;
     RECT cell = placed(part);
     cell = {cell.left - 1, std::max(canvas_.place.y - 1, canvas_.top), cell.right, canvas_.place.y + height_};
-    if (view.isRefused) return frameBox(cell, GetSysColor(platform::wrong_shade), 2);
+    if (view.isRefused()) return frameBox(cell, GetSysColor(platform::wrong_shade), 2);
     frameBox(cell, GetSysColor(COLOR_HIGHLIGHT), canvas_.isEdited ? 2 : 1);
 }
 
