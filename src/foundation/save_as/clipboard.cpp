@@ -13,7 +13,7 @@ namespace {
 
 class ClipboardWriter final : public DelimitedWriter {
 public:
-    ClipboardWriter() : DelimitedWriter('\t') {}
+    ClipboardWriter() : DelimitedWriter("\t\r\n") {}
 
 private:
     bool open(const char*) override { return true; }
