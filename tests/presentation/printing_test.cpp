@@ -167,6 +167,16 @@ TEST_F(PrintedRows, KeepTheHeadingsOfAForm) {
     EXPECT_EQ(text, "IdRemarkgood1\fTotal5\f");
 }
 
+// The column is as wide as its rows need it.
+TEST_F(PrintedRows, HaveSumsThatAreWiderThanTheirColumn) {
+    expectStores(
+        "rowscape(processing=grid) column(name=name) column(name=total type=decimal) column(name=paid type=decimal) "
+        "footer(text(text=Total) compute(value='Sum(total)'))",
+        {{"store.ImportString(Fill(\"Ship~t987654321.00~t1~n\", 300))\n return store.Print()", "1"}});
+    const std::string text = ofDocument("pdftotext -layout", "-");
+    EXPECT_NE(text.find(" 14,814,814,815.00"), text.npos) << text;
+}
+
 // A sum that needs more room than its column goes on to the next page with it.
 TEST_F(PrintedRows, KeepSumsWhole) {
     expectStores(

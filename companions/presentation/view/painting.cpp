@@ -228,6 +228,7 @@ private:
     void paintPart(const Part& part);
     void paintField(const Part& part, RECT place);
     std::string fitted(std::string text, const Part& part, int32_t width) const;
+    RECT withRoomBeside(const Part& part, RECT place, const std::string& text) const;
     void paintText(const std::string& text, const Part& part, const RECT& place, uint32_t more = 0) const;
     void paintBorder(const Part& part, const RECT& place) const;
     void paintCheck(const Part& part, const RECT& place, const std::string& data) const;
@@ -427,6 +428,34 @@ std::string BandPainter::fitted(std::string text, const Part& part, int32_t widt
     return text;
 }
 
+// What stands above or below the rows, such as the sum of a long column, may be wider than its place: as far as the next parts there, and the
+// edge of the window or the paper.
+RECT BandPainter::withRoomBeside(const Part& part, RECT place, const std::string& text) const {
+    const PartLook& look = painting_.look(part);
+    if (isDetail_ || look.hasBorder || look.hasGround || (part.kind == PartKind::column && part.edit.multiline))
+        return place;
+    SIZE size{};
+    GetTextExtentPoint32A(context_, text.data(), static_cast<int32_t>(text.size()), &size);
+    const int32_t missing = size.cx + 2 * inset() - place.width();
+    if (missing <= 0) return place;
+    const int32_t origin = canvas_.place.x;
+    int32_t left = origin + canvas_.from, right = origin + (canvas_.isPrinted ? canvas_.edge : canvas_.width);
+    if (look.begin < look.place.left) left = place.left;   // its heading
+    for (const Part& other : description_.parts) {
+        if (other.band != number_ || !isShown(other)) continue;
+        const RECT taken = placed(other);
+        if (taken.bottom <= place.top || taken.top >= place.bottom) continue;
+        if (taken.right <= place.left) left = std::max(left, taken.right);
+        if (taken.left >= place.right) right = std::min(right, origin + painting_.look(other).begin);
+    }
+    const int32_t roomLeft = std::max(0, place.left - left), roomRight = std::max(0, right - place.right);
+    const bool isFromRight = look.alignment == Align::right && !canvas_.mirroredIn;
+    const int32_t toLeft = isFromRight ? std::min(missing, roomLeft) : std::clamp(missing - roomRight, 0, roomLeft);
+    place.left -= toLeft;
+    place.right += std::min(missing - toLeft, roomRight);
+    return place;
+}
+
 // A field with its edge, unless it stands in a grid or on paper.
 void BandPainter::paintField(const Part& part, RECT place) {
     const bool isColumn = part.kind == PartKind::column;
@@ -475,8 +504,8 @@ void BandPainter::paintField(const Part& part, RECT place) {
         text.clear();
         for (; count > 0; --count) text += "\u2022";
     }
-    const bool isTyped = isCurrentField && presentation_.view.typed;
-    paintText(isTyped ? text : fitted(std::move(text), part, place.width() - 2 * inset()), part, place);
+    if (!isCurrentField || !presentation_.view.typed) text = fitted(std::move(text), part, place.width() - 2 * inset());
+    paintText(text, part, withRoomBeside(part, place, text));
 }
 
 void BandPainter::paintFormHeading(const Part& part, const RECT& place) const {
