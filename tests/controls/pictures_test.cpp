@@ -99,6 +99,16 @@ TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
     osImageDestroy(image);
 }
 
+// As coarse as paper with a fine pattern would be if one point of each square were taken.
+TEST_F(Pictures, AreAveragedWhereTheyAreShownSmall) {
+    constexpr int32_t size = 64;
+    Canvas photograph(size, size, 0xFFFFFF), shown(4, 4);
+    for (int32_t y = 0; y < size; ++y)
+        for (int32_t x = y % 2; x < size; x += 2) SetPixel(photograph.context, x, y, 0);
+    osPictureDraw(shown.context, photograph.bitmap, 0, 0, 4, 4);
+    for (int32_t at = 0; at < 4; ++at) EXPECT_NEAR(shown.at(at, at) & 0xFF, 0x80, 2) << at;
+}
+
 // Half of an inch, with 1,000 units for each: blue, with a red box in the upper left quarter.
 std::string vectorPicture() {
     const HDC context = CreateMetaFile(nullptr);

@@ -61,7 +61,7 @@ std::vector<uint8_t> headOnWhite(const OS_PICTURE& image) {
 void osPictureDraw(HDC context, HBITMAP bitmap, int32_t x, int32_t y, int32_t width, int32_t height) {
     const BITMAP measures = measuresOf(bitmap);
     const OnBitmap source(context, bitmap);
-    const int32_t mode = SetStretchBltMode(context, COLORONCOLOR);
+    const int32_t mode = SetStretchBltMode(context, HALFTONE);
     StretchBlt(context, x, y, width, height, source, 0, 0, measures.width, measures.height, SRCCOPY);
     SetStretchBltMode(context, mode);
 }
@@ -227,7 +227,7 @@ int32_t osAnimatedPictureDraw(OS_PICTURE* image, HWND window, int32_t x, int32_t
         const auto down = [&](int32_t value) {
             return image->height == image->naturalHeight ? value : value * image->height / image->naturalHeight;
         };
-        const int32_t mode = SetStretchBltMode(context, COLORONCOLOR);
+        const int32_t mode = SetStretchBltMode(context, HALFTONE);
         StretchBlt(context, x + across(box.left), y + down(box.top), across(box.width()), down(box.height()), canvas,
                    box.left, box.top, box.width(), box.height(), SRCCOPY);
         SetStretchBltMode(context, mode);

@@ -80,6 +80,9 @@ public:
           left_((std::min(box.left, box.right) + context.origin.x) * to_.scale),
           top_((std::min(box.top, box.bottom) + context.origin.y) * to_.scale) {
         converts_ = to_.twoColors != from_.twoColors;
+        const int32_t mode = context.stretchMode;
+        merges_ =
+            (across_.shrinks() || down_.shrinks()) && (mode == HALFTONE || (mode != COLORONCOLOR && from_.twoColors));
         const bool text = from_.twoColors && !to_.twoColors;
         black_ = text ? pixelOf(context, context.textColor) : 0;
         white_ = text ? pixelOf(context, context.backColor) : white;
@@ -100,10 +103,13 @@ public:
         count_ = static_cast<int32_t>(columns.second - columns.first);
         row_.resize(static_cast<size_t>(count_));
         pattern_.resize(usesPattern_ ? row_.size() : 0);
-        if (!across_.isPlain()) {
+        if (!across_.isPlain() || merges_) {
             columns_.resize(row_.size());
-            for (size_t i = 0; i < columns_.size(); ++i)
-                columns_[i] = static_cast<int32_t>(across_.begin(first_ + static_cast<int64_t>(i)));
+            for (size_t i = 0; i < columns_.size(); ++i) {
+                const int64_t column = first_ + static_cast<int64_t>(i);
+                columns_[i] = {static_cast<int32_t>(across_.begin(column)),
+                               static_cast<int32_t>(std::min<int64_t>(across_.end(column), from_.stride))};
+            }
         }
 
         const auto boxes = context_.paintable().rectangles();
@@ -144,46 +150,57 @@ private:
     // The row's source pixels; copied aside only when they change on the way, or lie where the row is written.
     const uint32_t* sourceOf(int64_t row, int32_t line) {
         const uint32_t* from = from_.row(static_cast<int32_t>(down_.at(row)));
-        if (across_.isPlain() && !(down_.shrinks() && mergesRows())) {
+        if (merges_) {
+            mergeRow(row);
+        } else if (across_.isPlain()) {
             from += across_.start + first_;
             const bool overlaps = &from_ == &to_ && down_.at(row) == line;
             if (!converts_ && !overlaps) return from;
             std::copy_n(from, count_, row_.data());
-        } else if ((across_.shrinks() || down_.shrinks()) && mergesRows()) {
-            for (int32_t i = 0; i < count_; ++i) row_[static_cast<size_t>(i)] = merged(first_ + i, row);
         } else {
-            for (size_t i = 0; i < row_.size(); ++i) row_[i] = from[columns_[i]];
+            for (size_t i = 0; i < row_.size(); ++i) row_[i] = from[columns_[i].begin];
         }
         if (converts_) convert();
         return row_.data();
     }
 
-    // Whether shrinking looks at all pixels that become one: averages them, or lets black or white win in two colours.
-    bool mergesRows() const {
-        return context_.stretchMode == HALFTONE || (context_.stretchMode != COLORONCOLOR && from_.twoColors);
+    // What shrinks to one pixel is averaged, or black or white wins in two colours.
+    void mergeRow(int64_t row) {
+        const RECT rows{0, static_cast<int32_t>(down_.begin(row)), 0,
+                        static_cast<int32_t>(std::min<int64_t>(down_.end(row), int64_t{from_.height} * from_.scale))};
+        const bool averages = context_.stretchMode == HALFTONE;
+        for (size_t i = 0; i < row_.size(); ++i) {
+            const RECT box{columns_[i].begin, rows.top, columns_[i].end, rows.bottom};
+            row_[i] = box.isEmpty() ? 0 : averages ? average(box) : winner(box);
+        }
     }
 
-    uint32_t merged(int64_t column, int64_t row) const {
-        const int64_t right = std::min<int64_t>(across_.end(column), from_.stride),
-                      bottom = std::min<int64_t>(down_.end(row), int64_t(from_.height) * from_.scale);
-        uint64_t red = 0, green = 0, blue = 0, count = 0;
-        uint32_t all = white, any = 0;
-        for (int64_t y = down_.begin(row); y < bottom; ++y)
-            for (int64_t x = across_.begin(column); x < right; ++x, ++count) {
-                const uint32_t pixel = from_.row(static_cast<int32_t>(y))[x];
-                red += pixel >> 16 & 0xFF;
-                green += pixel >> 8 & 0xFF;
-                blue += pixel & 0xFF;
-                all &= pixel;
-                any |= pixel;
+    // Of a photograph that is shown small, up to four pixels in each direction are enough: one of many millions stays quick. Every second row of
+    // them stands a pixel further, or a fine pattern would be met in the same half each time.
+    uint32_t average(const RECT& box) const {
+        const int32_t across = (box.width() + 3) / 4, down = (box.height() + 3) / 4;
+        uint32_t redAndBlue = 0, green = 0, count = 0;   // 16 times 255 has room in two bytes
+        int32_t shift = 0;
+        for (int32_t y = box.top; y<box.bottom; y += down, shift ^= across> 1) {
+            const uint32_t* const pixels = from_.row(y);
+            for (int32_t x = box.left + shift; x < box.right; x += across, ++count) {
+                redAndBlue += pixels[x] & 0xFF00FF;
+                green += pixels[x] >> 8 & 0xFF;
             }
-        if (from_.twoColors && context_.stretchMode != HALFTONE)
-            return context_.stretchMode == BLACKONWHITE ? all : any;
-        if (!count) return 0;
-        const uint64_t half = count / 2;
-        const auto mean =
-            static_cast<uint32_t>((red + half) / count << 16 | (green + half) / count << 8 | (blue + half) / count);
+        }
+        const uint32_t half = count / 2, red = redAndBlue >> 16, blue = redAndBlue & 0xFFFF;
+        const uint32_t mean = (red + half) / count << 16 | (green + half) / count << 8 | (blue + half) / count;
         return from_.twoColors ? blackOrWhite(mean) : mean;
+    }
+
+    uint32_t winner(const RECT& box) const {
+        uint32_t all = white, any = 0;
+        for (int32_t y = box.top; y < box.bottom; ++y)
+            for (int32_t x = box.left; x < box.right; ++x) {
+                all &= from_.row(y)[x];
+                any |= from_.row(y)[x];
+            }
+        return context_.stretchMode == BLACKONWHITE ? all : any;
     }
 
     void convert() {
@@ -212,13 +229,16 @@ private:
     const Copying& copying_;
     const Axis across_, down_;
     const int64_t left_, top_;
-    bool converts_ = false, usesPattern_ = false;
+    bool converts_ = false, merges_ = false, usesPattern_ = false;
     uint32_t black_ = 0, white_ = 0;
     Prepared brush_;
     int64_t first_ = 0;
     int32_t count_ = 0;
     std::vector<uint32_t> row_, pattern_;
-    std::vector<int32_t> columns_;   // where each pixel of a row comes from, when its length changes
+    struct Columns {
+        int32_t begin, end;
+    };
+    std::vector<Columns> columns_;   // where each pixel of a row comes from, when its length changes
 };
 
 // A copy of the part that is read, for copies within a picture that change the size.
