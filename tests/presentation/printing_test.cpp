@@ -167,6 +167,14 @@ TEST_F(PrintedRows, KeepTheHeadingsOfAForm) {
     EXPECT_EQ(text, "IdRemarkgood1\fTotal5\f");
 }
 
+TEST_F(PrintedRows, HaveTheHeadingOfAFieldAtTheEdge) {
+    expectStores("column(name=customer x=0) column(name=town x=0)",
+                 {{"store.ImportString(\"Anna~tUlm\")\n return store.Print()", "1"}});
+    const std::string words = ofDocument("pdftotext -bbox", "-");
+    EXPECT_EQ(words.find("xMin=\"-"), words.npos) << words;
+    EXPECT_NE(words.find(">Customer<"), words.npos) << words;
+}
+
 // The column is as wide as its rows need it.
 TEST_F(PrintedRows, HaveSumsThatAreWiderThanTheirColumn) {
     expectStores(

@@ -23,6 +23,9 @@ constexpr int32_t room_in_field = 14;             // beside its text
 int32_t characterWidth(const Font& font) {   // of an average one: half of its height
     return std::clamp(font.size, 1, 1000) * 2 / 3 + 1;
 }
+int32_t headingWidth(const Part& part) {
+    return static_cast<int32_t>(std::min<size_t>(part.heading.size(), 40)) * characterWidth(part.font);
+}
 int32_t lineHeight(const Font& font) {
     return std::clamp(font.size, 1, 1000) * 96 / 72 * 5 / 4;
 }
@@ -121,6 +124,7 @@ public:
         if (it_.processing == Processing::grid) {
             placeGrid();
             turnFromLeft();
+            for (Part& part : it_.parts) part.left = part.x;
         } else {
             placeForm();
         }
@@ -324,9 +328,7 @@ void Arrangement::turnFromLeft() {
 // One below the other, with the headings of the columns to their left.
 void Arrangement::placeForm() {
     int32_t widestHeading = 0;
-    for (const Part& part : it_.parts)
-        widestHeading = std::max(
-            widestHeading, static_cast<int32_t>(std::min<size_t>(part.heading.size(), 40)) * characterWidth(part.font));
+    for (const Part& part : it_.parts) widestHeading = std::max(widestHeading, headingWidth(part));
     const int32_t beside = across(margin + (widestHeading ? widestHeading + gap : 0));
     std::vector<int32_t> next(it_.bands.size(), down(gap));
     for (Part& part : it_.parts) {
@@ -334,6 +336,8 @@ void Arrangement::placeForm() {
         const int32_t inset = part.kind == PartKind::text ? platform::field_text_inset : 0;   // letters below headings
         if (!isGiven(part, "x")) part.x = hasHeading ? beside : across(margin - inset);
         if (!isGiven(part, "y")) part.y = next[part.band];
+        // Letters are narrower than reckoned: a heading that only just fits stays where the text has it.
+        part.left = hasHeading && part.x < across(headingWidth(part) * 2 / 3) ? beside : part.x;
         if (part.visible) next[part.band] = std::max(next[part.band], added(part.y, added(part.height, down(gap))));
     }
 }

@@ -89,6 +89,7 @@ struct Part {
     uint32_t column = 0;   // its number among the columns, from 1; 0 for other parts
 
     int32_t x = 0, y = 0, width = 0, height = 0;
+    int32_t left = 0;   // where it stands: at x, unless its heading in a form would lie left of the paper
     bool visible = true;
     int32_t color = 0;   // of text and lines
     Background background;

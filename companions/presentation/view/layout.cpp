@@ -66,7 +66,7 @@ bool isCell(const Description& description, const Part& part) {
 }
 
 RECT placeOf(const Description& description, const Part& part) {
-    const int32_t left = pixelsAcross(description, part.x), top = pixelsDown(description, part.y);
+    const int32_t left = pixelsAcross(description, part.left), top = pixelsDown(description, part.y);
     int32_t height = part.height;
     // Elsewhere a part stands in line with the texts beside it, and above what is below.
     if (isCell(description, part)) height = std::max(height, description.bands[part.band].height);

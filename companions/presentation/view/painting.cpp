@@ -82,11 +82,15 @@ int32_t widthOf(HDC context, const std::string& heading) {
     return size.cx + gap;
 }
 
+bool hasOwnPlace(const Part& part) {
+    return isGiven(part, "x") && part.left == part.x;
+}
+
 // The left of a part, or of the heading that a form has beside it.
 int32_t beginOf(const Description& description, const Part& part, const PartLook& look) {
     const int32_t left = look.place.left;
     if (description.processing == Processing::grid || part.heading.empty()) return left;
-    if (!isGiven(part, "x")) return std::min(left, 0);
+    if (!hasOwnPlace(part)) return std::min(left, 0);
     const HDC screen = GetDC(0);
     const HGDIOBJ before = SelectObject(screen, look.font);
     const int32_t begin = left - widthOf(screen, part.heading);
@@ -511,7 +515,7 @@ void BandPainter::paintField(const Part& part, RECT place) {
 void BandPainter::paintFormHeading(const Part& part, const RECT& place) const {
     constexpr int32_t margin = 8;
     if (part.heading.empty()) return;
-    const int32_t left = isGiven(part, "x") ? place.left - widthOf(context_, part.heading) : canvas_.place.x + margin;
+    const int32_t left = hasOwnPlace(part) ? place.left - widthOf(context_, part.heading) : canvas_.place.x + margin;
     RECT beside{left, place.top, place.left - 1, std::min(place.bottom, place.top + 30)};
     if (!part.edit.multiline) beside.bottom = place.bottom;
     write(part.heading, beside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
