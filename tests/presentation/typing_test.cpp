@@ -395,6 +395,22 @@ TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
     }});
 }
 
+// Such as the key in front.
+TEST(PersonAtARowscape, TypesBehindAColumnThatAScriptHasNamedThoughNobodyCanChangeIt) {
+    for (const std::string key : {"edit.displayonly=yes", "visible=no"}) {
+        Application application(
+            windowWith("rowscape(processing=grid) column(name=number type=long " + key + ") " +
+                           columns.substr(columns.find("column(name=name")),
+                       "event Open ()\n list.SetRow(2)\n list.SetColumn(1)\n list.SetFocus()\nend event\n"));
+        application.run({[&] {
+            type("Bea");
+            press({VK_TAB});
+            EXPECT_EQ(application.call("main", "Second"), "Bea|3.0|O") << key;
+            close(application);
+        }});
+    }
+}
+
 TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
     Application application(windowWith("rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
                                        "public function string Memo ()\n list.AcceptText()\n return "

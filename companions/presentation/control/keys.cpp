@@ -167,6 +167,17 @@ bool pressKey(Presentation& presentation, uint32_t key) {
     }
 }
 
+// Into the current field, unless that can't be seen or changed: a script has named it, or closed it since. Who types there means the next one.
+void typeLetter(Presentation& presentation, uint32_t letter) {
+    const Held held = presentation.shared_from_this();
+    const uint32_t column = presentation.view.column;
+    if (letter < ' ' || isOpen(presentation, column)) return;
+    const uint32_t next = nextField(presentation, column, false),
+                   first = next ? next : nextField(presentation, 0, false);
+    if (!first || goToColumn(presentation, first) < 0 || !hasKeys(presentation)) return;
+    if (const HWND field = GetFocus(); field != presentation.window) SendMessageA(field, WM_CHAR, letter, 0);
+}
+
 uint32_t lastLetter() {
     return last_letter;
 }

@@ -62,6 +62,7 @@ void choose(Presentation& presentation, const std::string& data);   // a value o
 
 int32_t tellKey(Presentation& presentation, uint32_t key);       // its answer `stop`: the key is not to count
 bool pressKey(Presentation& presentation, uint32_t key);         // false when it isn't for the presentation
+void typeLetter(Presentation& presentation, uint32_t letter);    // where no control gets it
 bool pressLetter(Presentation& presentation, uint32_t letter);   // with Alt
 uint32_t lastLetter();
 intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t word, POINT point, bool isOfField = false);
