@@ -786,6 +786,15 @@ TEST_F(DatabaseRows, GetNewKeysFromTheDatabase) {
               "store.SetItem(1, 1, 2)\n store.SetItem(2, 1, 3)\n store.SetItem(3, 1, 4)\n string all\n"
               "all = String(store.Update())\n commit using t;\n other.Retrieve()\n return all + All(other)",
           "12 a | 3 b | 4 c | "}});
+    if (server) return;   // a sequence doesn't know which keys people have typed
+    expectRows(
+        "retrieve(statement=\"select id, name from keyed order by id\") update(table=keyed)"
+        " column(name=id type=long key=yes) column(name=name)",
+        {{"Run(t, \"drop table if exists keyed\")\n Run(t, \"" + table +
+              "\")\n commit using t;\n store.ImportString(\"~ta~n1~tb\")\n"
+              "if store.Update() <> 1 then return t.ErrorText\n commit using t;\n other.Retrieve()\n"
+              "return All(store) + All(other)",
+          "2 a | 1 b | 1 b | 2 a | "}});
 }
 
 // Somebody has typed only what belongs to another table.
