@@ -180,13 +180,15 @@ private:
     uint32_t average(const RECT& box) const {
         const int32_t across = (box.width() + 3) / 4, down = (box.height() + 3) / 4;
         uint32_t redAndBlue = 0, green = 0, count = 0;   // 16 times 255 has room in two bytes
+        const int32_t further = across > 1 ? 1 : 0;
         int32_t shift = 0;
-        for (int32_t y = box.top; y<box.bottom; y += down, shift ^= across> 1) {
+        for (int32_t y = box.top; y < box.bottom; y += down) {
             const uint32_t* const pixels = from_.row(y);
             for (int32_t x = box.left + shift; x < box.right; x += across, ++count) {
                 redAndBlue += pixels[x] & 0xFF00FF;
                 green += pixels[x] >> 8 & 0xFF;
             }
+            shift = further - shift;
         }
         const uint32_t half = count / 2, red = redAndBlue >> 16, blue = redAndBlue & 0xFFFF;
         const uint32_t mean = (red + half) / count << 16 | (green + half) / count << 8 | (blue + half) / count;
