@@ -211,9 +211,9 @@ TEST(PersonAtARowscape, TypesADateOverAnother) {
                                           {"030728", "2028-07-03"},
                                           {"31.04.2026", ""},
                                           {"32.1.2026", ""},
-                                          {"2026-04-05", ""},   // not 20 February of 2006
-                                          {"1.13.2026", ""},    // nor the 13th of January
-                                          {"09", "2028-07-09"}}) {
+                                          {"2026-04-05", "2026-04-05"},   // not 20 February of 2006
+                                          {"1.13.2026", ""},              // nor the 13th of January
+                                          {"09", "2026-04-09"}}) {
             press({VK_HOME});
             type(typed);
             if (*date) due = date;

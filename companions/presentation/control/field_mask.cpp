@@ -1,10 +1,8 @@
 #include "control/field_mask.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "conversion.h"
-#include "platform/text.h"
 #include "toolkit/controls.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -28,33 +26,6 @@ int32_t maskType(Type type) {
     return mask_number;
 }
 
-bool isDigit(char c) {
-    return c >= '0' && c <= '9';
-}
-
-std::string signsOf(std::string text, bool hasLetters = false) {   // digits and a plus, and letters without their case
-    CharUpperA(text.data());
-    const auto isLetter = [](char c) { return (c >= 'A' && c <= 'Z') || c & 0x80; };
-    std::erase_if(text, [&](char c) { return !isDigit(c) && c != '+' && !(hasLetters && isLetter(c)); });
-    return text;
-}
-
-// Of 99999.99 a mask keeps 9,999.99 under #,##0.00, and of 7.5 it makes 75 under ##0.
-bool isOtherNumber(const std::string& keys, const std::string& kept, std::string_view mask) {
-    std::optional<Value> typed = typedValue(keys, Type::decimal);
-    if (const size_t point = keys.find_last_of(".,"); !typed && point != keys.npos) {   // that of another country
-        std::string number = keys;
-        number[point] = '.';
-        std::erase(number, ',');
-        typed = plainValue(number, Type::decimal);
-    }
-    const std::optional<Value> value = typedValue(kept, Type::decimal);
-    const std::optional<Value> unit = plainValue(mask.find('%') == mask.npos ? "1" : "0.01", Type::decimal);
-    SH_DEC meant;
-    return !typed || !value || typed->isNull || !MultiplyDecimal(&meant, &typed->decimal, &unit->decimal) ||
-           !sameValue(Value::of(meant), *value);
-}
-
 }   // namespace
 
 std::string windowText(HWND window) {
@@ -64,8 +35,7 @@ std::string windowText(HWND window) {
 }
 
 HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, HWND parent, uint32_t id) {
-    mask_ = part.edit.mask;
-    KZE_CREATEINFO info{.context = memory_.get(), .mask = mask_.c_str(), .type = maskType(part.type)};
+    KZE_CREATEINFO info{.context = memory_.get(), .mask = part.edit.mask.c_str(), .type = maskType(part.type)};
     field_ = CreateWindowExA(extendedStyle, "KZEDIT80", "", style, 0, 0, 10, 10, parent, id, nullptr, &info);
     return field_;
 }
@@ -97,13 +67,6 @@ bool FieldMask::shows(const SH_TIME* time) const {
     if (understood) kzstg_fee(memory_.get(), understood->text);
     kzstg_fee(memory_.get(), understood);
     return isSame;
-}
-
-std::string FieldMask::input() const {
-    void* const data = KZE_FmtGetData(field_);
-    const std::string input = data ? static_cast<const char*>(data) : "";
-    kzstg_fee(memory_.get(), data);
-    return input;
 }
 
 std::string FieldMask::text(const char* data) const {
@@ -142,9 +105,9 @@ View::Typed FieldMask::asShown(const Value& item) const {
 
 View::Typed FieldMask::typed(const Value& item) const {
     const View::Typed shown = asShown(item);
-    if (!hasKeys() || !hasLostKeys(shown)) return shown;
-    const std::string all = keys().alone;
-    return {.text = all, .shown = all, .data = {}, .isCut = true};
+    const auto [alone, extent] = keys();
+    if (!alone || extent != typed_too_much) return shown;
+    return {.text = alone, .shown = alone, .data = {}, .isCut = true};
 }
 
 KZE_TYPED FieldMask::keys() const {
@@ -153,13 +116,8 @@ KZE_TYPED FieldMask::keys() const {
     return typed;
 }
 
-bool FieldMask::takesLetters() const {
-    return KZE_FmtGetDataType(field_) == mask_string && mask_.find_first_of("aAxX!^") != mask_.npos;
-}
-
 bool FieldMask::hasKeys() const {
-    const char* const alone = keys().alone;
-    return alone && !signsOf(alone, takesLetters()).empty();
+    return keys().alone;
 }
 
 bool FieldMask::isFull() const {
@@ -187,20 +145,6 @@ bool FieldMask::isEmptied() const {
     uint32_t caret = 0;
     SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
     return !hasKeys() && windowText(field_) == blank.text && (caret <= blank.begin || caret >= blank.text.size());
-}
-
-// A letter in place of a digit is heard to be refused, but what comes behind the last place goes without a word.
-bool FieldMask::hasLostKeys(const View::Typed& kept) const {
-    const auto [alone, extent] = keys();
-    const int32_t type = KZE_FmtGetDataType(field_);
-    if (type == mask_string) {   // the signs that only stand there may have been typed, too
-        const std::string typed = signsOf(alone, takesLetters());
-        return typed != signsOf(input(), takesLetters()) && typed != signsOf(kept.shown, takesLetters());
-    }
-    if (type != mask_number && type != mask_decimal) return extent == typed_too_much;
-    const bool isTypedByPlace =
-        mask_.starts_with("00") && signsOf(kept.shown) == alone;   // 12345 is 123.45 under 000.00
-    return !isTypedByPlace && isOtherNumber(alone, kept.text, mask_);
 }
 
 }   // namespace presentation

@@ -1,7 +1,7 @@
 // The item in a field with a mask: how it is shown there, and what a person has made of it.
 //
-// The control has a value, it has a text, which is what the person sees, and it knows the keys that have made this text. Where these
-// differ, since a digit found no place, the whole is refused when the person leaves the field: nothing is cut, and nothing read as
+// The control has a value, it has a text, which is what the person sees, and it knows the keys that have made this text. Where one of them
+// found no place, which is heard in a window, too, the whole is refused when the person leaves the field: nothing is cut, and nothing read as
 // something else. Nothing of what is typed is kept here, so whatever interrupts a person changes nothing.
 
 #pragma once
@@ -37,15 +37,11 @@ private:
     KZE_TYPED keys() const;
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
-    std::string input() const;   // of a text, without the signs that only stand there
     std::string text(const char* data) const;
     bool shows(const SH_TIME* time) const;
-    bool takesLetters() const;
-    bool hasLostKeys(const View::Typed& kept) const;
 
     ShortMemory memory_;   // of the control
     HWND field_ = 0;
-    std::string mask_;
     bool hasLiterals_ = false;   // the item, as its mask shows them
     bool wasNull_ = false;       // before somebody typed
 };

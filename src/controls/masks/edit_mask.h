@@ -99,11 +99,12 @@ KZ_API void* KZE_FmtGetData(HWND window);
 KZ_API void* KZE_FmtUnformatData(HWND window, const char* text);
 // What a person has typed, as long as its text stands there. Good until the next key.
 struct KZE_TYPED {
-    const char* alone;   // all keys, when they alone have made the text; null: other things were there, too
-    int32_t extent;      // of a date or a time
+    const char*
+        alone;   // all keys, when they make a whole value; null: they change a part of one, or none has found a place
+    int32_t extent;
 };
-inline constexpr int32_t typed_in_part = 0, typed_whole = 1,   // with the caret behind it
-    typed_too_much = 2;                                        // the last digits had no place
+inline constexpr int32_t typed_in_part = 0, typed_whole = 1,   // a date or a time, with the caret behind it
+    typed_too_much = 2;                                        // a letter or a digit has found no place
 KZ_API void KZE_GetTyped(HWND window, KZE_TYPED* out);
 KZ_API int32_t KZE_SetAutoskip(HWND window, int32_t on);
 KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin buttons
