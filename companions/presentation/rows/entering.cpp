@@ -9,6 +9,7 @@
 #include "objmgr/values/text_parts.h"
 #include "platform/blanks.h"
 #include "platform/text.h"
+#include "rows/file_bytes.h"
 #include "text/attributes.h"
 #include "view/painting.h"
 
@@ -168,41 +169,19 @@ bool hasRoomFor(const Part& part, const Value& value, const std::string& typed) 
     return point == text.npos || static_cast<int32_t>(text.size() - point - 1) <= part.scale;
 }
 
-// What stands at the places for input: "491" of "+49 1" with +## ###. Nothing when the signs between them are others.
-std::optional<std::string> inputIn(const std::string& mask, const std::string& text) {
-    std::string input;
-    const char* at = text.c_str();
-    for (const char* place = mask.c_str(); *place && *at;) {
-        const bool isInput = *place != '~' && KZE_FindMaskChar(static_cast<uint8_t>(*place), mask_string);
-        if (*place == '~' && place[1]) ++place;
-        const uint32_t size = platform::characterAt(at).size, placeSize = platform::characterAt(place).size;
-        if (isInput)
-            input.append(at, size);
-        else if (std::string_view(at, size) != std::string_view(place, placeSize))
-            return {};
-        at += size;
-        place += placeSize;
-    }
-    if (*at) return {};
-    return input.erase(input.find_last_not_of(' ') + 1);
-}
-
 bool hasTextMask(const Part& part) {   // and not that of a country, which is none for texts
     return part.edit.style == EditStyle::mask && part.type == Type::text &&
            part.edit.mask.find('[') == std::string::npos;
 }
 
-// What a text becomes that was typed without its mask: with the signs that only stand there, without these, or with others. Nothing for what
-// has no place in the mask.
-std::optional<std::string> masked(const std::string& mask, const std::string& text) {
-    const auto isBetween = [](char c) { return std::string_view(" +-./()").find(c) != std::string_view::npos; };
-    std::string close = text;
-    std::erase_if(close, isBetween);
-    for (const std::string& each : {inputIn(mask, text).value_or(text), text, close})
-        if (const auto input = inputIn(mask, throughMask(mask, each));
-            input && inLowerCase(*input) == inLowerCase(each))
-            return input;
-    return {};
+// What a text becomes that was typed without its mask. Nothing for what has no place there.
+std::optional<std::string> inputFor(const std::string& mask, const std::string& text) {
+    const ShortMemory memory;
+    const KZE_CREATEINFO info{.context = memory.get(), .mask = mask.c_str()};
+    const char* const data = KZE_FmtUnformatData_NoWinHandle(&info, text.c_str());
+    if (!data) return {};
+    std::string input = data;
+    return input.erase(input.find_last_not_of(' ') + 1);
 }
 
 // What the column gets; a new text lies in `memory`. Nothing for what it can't hold.
@@ -215,7 +194,7 @@ std::optional<Value> valueFor(Presentation& presentation, const Part& part, cons
     memory = *data;
     const bool isChoice = choices.canBeChosen(*data);
     if (typed.isUnmasked && hasTextMask(part) && !isChoice && !memory.empty()) {
-        const std::optional<std::string> input = masked(part.edit.mask, memory);
+        const std::optional<std::string> input = inputFor(part.edit.mask, memory);
         if (!input) return {};
         memory = *input;
     }
@@ -327,7 +306,7 @@ std::string textToEdit(Presentation& presentation, Place place, uint32_t column,
             return text;
     if (isUnmasked && hasTextMask(part) && !plain.empty())
         if (const std::string shown = throughMask(part.edit.mask, plain);
-            !shown.ends_with(' ') && inputIn(part.edit.mask, shown) == plain)
+            !shown.ends_with(' ') && inputFor(part.edit.mask, shown) == plain)
             return shown;
     if (!isTime(value.type) || value.isNull) return typedText(value);
     // As it is shown, if that can be typed.

@@ -75,6 +75,9 @@ struct KZE_FMTRESULT {   // the caller frees the text and the record
 };
 // Without a value it shows what an empty control shows.
 KZ_API KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const void* value);
+// What somebody has written for it elsewhere, such as on a web page, as `KZE_FmtGetData` gives it: as if it had been pasted into the control. The
+// caller frees it. Null: it has no place there. For texts alone.
+KZ_API char* KZE_FmtUnformatData_NoWinHandle(const KZE_CREATEINFO* info, const char* text);
 
 // ---- the control ------------------------------------------------------------------------------------------------------
 //

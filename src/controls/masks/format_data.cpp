@@ -2,7 +2,7 @@
 
 #include "controls/masks/code_table.h"
 #include "controls/masks/handing_out.h"
-
+#include "controls/masks/typing.h"
 #include "foundation/formats/display_format.h"
 
 using namespace masks;
@@ -31,5 +31,14 @@ KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const v
         if ((info->style & mask_spin) && (info->style & mask_uses_codes))
             useCode(mask, CodeTable(info->codes), value, shown);
         return handOut(shown, info->context, info->pool);
+    });
+}
+
+char* KZE_FmtUnformatData_NoWinHandle(const KZE_CREATEINFO* info, const char* text) {
+    if (!info || !text) return nullptr;
+    return withinMemory<char*>(nullptr, [&]() -> char* {
+        const Mask mask(info->mask, info->type);
+        const std::optional<std::string> shown = mask.isText() ? pasted(mask, lettersOf(text)) : std::nullopt;
+        return shown ? kzstg_strdup(info->context, dataOf(mask, lettersOf(*shown)).c_str(), info->pool) : nullptr;
     });
 }
