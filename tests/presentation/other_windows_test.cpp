@@ -654,10 +654,12 @@ TEST(PersonAtARowscape, LeavesItForAWindowThatATimerHasOpenedBehind) {
     sources.push_back({"alarm.srw", "global type alarm from Window\n WindowType WindowType = WindowPopup\nend type\n"});
     Application application(sources);
     application.run({[&] {
+        platform::presenting::Desk& desk = platform::presenting::desk();
+        desk.focused(application.window("main"));
+        serveMessages();
         PostMessageA(application.window("main"), WM_TIMER, 1, 0);
         serveMessages();
         const HWND alarm = application.window("alarm");
-        platform::presenting::Desk& desk = platform::presenting::desk();
         desk.focused(application.window("main"));
         serveMessages();
         SetFocus(application.window("list"));

@@ -163,9 +163,9 @@ TEST(OpenFunctionsTest, AQuestionBetweenTwoPagesLeadsBackToTheWindowThatPrints) 
     testing_platform::showBoxes(false);
 }
 
-// A clerk types on while the receipt is printed, also when its script yields, or has disabled the window. A click can't choose another field
-// then, and what follows it isn't meant for this one. Another window, such as a message that stands open, gets none of it, also when the
-// display tells only now that the payment has closed.
+// A clerk types on while the receipt is printed, also when its script yields, or has disabled the window, and clicks into another field. An
+// impatient click on a button does nothing.
+// Another window, such as a message that stands open, gets none of it, also when the display tells only now that the payment has closed.
 TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
     for (const char* opens : {"Open(main)", "Open(desk)\n OpenSheet(main, desk)"}) {
         Application application(
@@ -175,11 +175,12 @@ TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
              {"main.srw",
               "global type main from Window\nend type\n"
               "type code from TextField within main\nend type\ntype pieces from TextField within main\nend type\n"
+              "type again from PushButton within main\nend type\nevent again.Clicked ()\n Tag = \"again\"\nend event\n"
               "public function string Pages ()\n long job = PrintOpen(\"Receipt\")\n Yield()\n PrintPage(job)\n"
               " PrintPage(job)\n PrintClose(job)\n return \"\"\nend function\n"
               "public function string Disabled ()\n Enabled = false\n Pages()\n Enabled = true\n return \"\"\nend "
               "function\n"
-              "public function string Typed ()\n return code.Text + \";\" + pieces.Text + news.text.Text\nend "
+              "public function string Typed ()\n return code.Text + \";\" + pieces.Text + Tag + news.text.Text\nend "
               "function\n"
               "public function string Tell ()\n Open(news)\n code.SetFocus()\n return \"\"\nend function\n"},
              {"news.srw",
@@ -196,11 +197,12 @@ TEST(OpenFunctionsTest, WhatIsTypedDuringPrintingWaitsForItsField) {
             [&] {
                 platform::presenting::desk().focused(GetActiveWindow());
                 EXPECT_EQ(typedWhile([] { typeText("17"), typeKey(VK_TAB), typeText("3"); }), "17;3") << opens;
-                EXPECT_EQ(typedWhile([&] { click(middleOf(application.window("code"))), typeText("5"); }), "17;3")
+                EXPECT_EQ(typedWhile([&] { click(middleOf(application.window("code"))), typeText("5"); }), "175;3")
                     << opens;
+                EXPECT_EQ(typedWhile([&] { click(middleOf(application.window("again"))); }), "175;3") << opens;
                 if (!application.control("desk")) {
                     SetFocus(application.window("pieces"));
-                    EXPECT_EQ(typedWhile([] { typeText("4"); }, "Disabled"), "17;34");
+                    EXPECT_EQ(typedWhile([] { typeText("4"); }, "Disabled"), "175;34");
                 }
                 for (const char* each : {"main", "desk"})
                     if (application.control(each)) SendMessageA(application.window(each), WM_CLOSE, 0, 0);

@@ -24,6 +24,7 @@ struct WantedMessages {   // as `PeekMessageA` says it
     }
 };
 bool takeInput(const WantedMessages& wanted, bool remove, MSG* out);
+void forgetKeysOf(HWND window);       // that wait for it
 void noteTaken(const MSG& message);   // for `GetMessagePos`
 // While such a window has the mouse, it gets this message before a press, with the place on the screen. 1: it has given the mouse back, and
 // the press goes to what lies there.

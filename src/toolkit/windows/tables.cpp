@@ -111,6 +111,16 @@ bool isWithin(const Window* window, const Window& ancestor) {
     return window;
 }
 
+bool canWork(const Window* window) {
+    while (window && !(window->style & can_not_work)) window = window->parent;
+    return !window;
+}
+
+bool canBeSeen(const Window* window) {
+    while (window && window->isVisible()) window = window->parent;
+    return !window;
+}
+
 bool dependsOn(const Window* window, const Window& other) {
     while (window && window != &other) window = window->parent ? window->parent : window->owner;
     return window;

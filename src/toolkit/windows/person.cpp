@@ -1,0 +1,82 @@
+#include "toolkit/windows/person.h"
+
+#include <optional>
+#include <utility>
+
+#include "platform/clock.h"
+#include "toolkit/messages/dispatching.h"
+#include "toolkit/windows/input.h"
+#include "toolkit/windows/showing.h"
+#include "toolkit/windows/thread_state.h"
+#include "toolkit/windows/window_record.h"
+
+namespace platform::windows {
+
+namespace {
+
+// The display hadn't told of it at that time.
+bool isAwaited(HWND window, uint32_t time) {
+    constexpr uint32_t patience = 500;   // milliseconds
+    Locked guard(tables_lock);
+    const Window* const found = window ? find(window) : nullptr;
+    const std::optional<uint32_t> since = found ? found->awaitedSince : std::nullopt;
+    return since && (isInputBefore(time, *since) || time - *since < patience);
+}
+
+// Whether it was awaited.
+bool noteAnswer(HWND window) {
+    Locked guard(tables_lock);
+    Window* const found = window ? find(window) : nullptr;
+    return found && std::exchange(found->awaitedSince, std::nullopt);
+}
+
+bool isElsewhere(HWND window) {   // and can type there
+    const HWND person = thread_state.person;
+    const bool takesKeys = IsWindowEnabled(person) || keepsKeys(person);
+    return person != window && IsWindowVisible(person) && !IsIconic(person) && takesKeys;
+}
+
+void goTo(HWND window, ActivatedBy by) {
+    const HWND left = std::exchange(thread_state.person, window);
+    if (left != window && by != ActivatedBy::program && keepsKeys(left)) forgetKeysOf(left);
+}
+
+}   // namespace
+
+void notePerson(HWND window, ActivatedBy by) {
+    if (by != ActivatedBy::program || !isUnprompted() || !isElsewhere(window)) goTo(window, by);
+    if (by != ActivatedBy::report) leadDisplay(window);
+}
+
+void leadDisplay(HWND window) {
+    {
+        Locked guard(tables_lock);
+        if (Window* const found = find(window)) found->awaitedSince = GetTickCount();
+    }
+    showActivation(window);
+}
+
+void followDisplay(HWND window, uint32_t time) {
+    const HWND active = thread_state.active;
+    const bool wasAwaited = noteAnswer(window);
+    if (window != active) {
+        if (wasAwaited && isAwaited(active, time)) return;
+        noteAnswer(active);   // it has left that one behind
+    }
+    const Unprompted report(wasAwaited && isElsewhere(window));   // what is half typed there stays so
+    if (activate(window, ActivatedBy::report)) goTo(window, ActivatedBy::report);
+}
+
+HWND meantFor(HWND window, uint32_t time) {
+    const HWND active = thread_state.active;
+    if (window == active || (window && !isAwaited(active, time))) return window;
+    return isElsewhere(active) ? thread_state.person : active;
+}
+
+void followKey(HWND meant) {
+    if (meant == thread_state.active || !IsWindowEnabled(meant)) return;
+    const Unprompted back(meant == thread_state.person);   // nobody has typed where a timer has led
+    activate(meant, ActivatedBy::report);
+}
+
+}   // namespace platform::windows

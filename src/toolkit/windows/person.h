@@ -1,0 +1,30 @@
+// Where the person is, while the display is slower than scripts.
+//
+// A window that a script activates is active at once. The display hears of it later: until then it sends keys to the window before, and tells
+// of windows from which the script has led on already. Such keys are meant for the window where the person believes to be:
+//
+//     what happens                                                    where the person is
+//     a key or a click opens a window, and that perhaps a next one    in the last one: keys may be typed ahead
+//     a timer opens a window, and perhaps gives the keys back         where he was, with what is half typed there
+//     the display tells that a window has the keys                    there, as he sees it
+//     he clicks into a window                                         there
+//
+// Two values hold that: `ThreadState::person`, and since when the display is awaited in a window (`Window::awaitedSince`). It tells of all
+// windows that it was asked for, one after the other, so only the last one counts; of others it tells because the person went there.
+// A window manager may also refuse, and says nothing then.
+
+#pragma once
+
+#include "toolkit/windows/activation.h"
+
+namespace platform::windows {
+
+void notePerson(HWND window, ActivatedBy by);     // when it is activated; leads the display there, too
+void leadDisplay(HWND window);                    // which thinks otherwise
+void followDisplay(HWND window, uint32_t time);   // which has told then that it has the keys
+
+// Keys come with the window that had them at the display then, or 0 when it has gone: this one they are meant for.
+HWND meantFor(HWND window, uint32_t time);
+void followKey(HWND meant);   // activates it
+
+}   // namespace platform::windows
