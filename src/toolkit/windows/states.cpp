@@ -7,7 +7,7 @@
 
 #include "platform/within_memory.h"
 #include "toolkit/message.h"
-#include "toolkit/windows/activation.h"
+#include "toolkit/windows/person.h"
 #include "toolkit/windows/placing.h"
 
 using namespace platform::windows;
@@ -96,10 +96,14 @@ void takeOwnedAlong(HWND owner, uint32_t before, uint32_t state) {
     const bool isMinimised = state == WS_MINIMIZE;
     if (isMinimised == (before == WS_MINIMIZE)) return;
     withinMemory(0, [&] {
-        for (const HWND each : ownedThatFollow(owner, isMinimised)) {
+        const std::vector<HWND> owned = ownedThatFollow(owner, isMinimised);
+        for (const HWND each : owned) {
             SendMessageA(each, WM_SHOWWINDOW, !isMinimised, isMinimised ? SW_PARENTCLOSING : SW_PARENTOPENING);
             SetWindowPos(each, 0, 0, 0, 0, 0, (isMinimised ? SWP_HIDEWINDOW : SWP_SHOWWINDOW) | place_stays | quietly);
         }
+        if (isMinimised || owned.empty()) return 0;
+        const HWND dialog = IsWindowEnabled(owner) ? 0 : dialogOf(owner);
+        leadDisplay(dialog ? dialog : owner);   // it gives the keys to each one that it shows anew
         return 0;
     });
 }
