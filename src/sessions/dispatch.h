@@ -10,8 +10,6 @@
 
 #pragma once
 
-#include <atomic>
-
 #include "objmgr/session/request.h"
 #include "objmgr/session/session.h"
 
@@ -33,7 +31,6 @@ KZ_API FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session,
 struct DispatchState {                        // a part of the session
     FN_DISPATCH_HANDLER* handler = nullptr;   // the installer's; null when the system dispatches messages itself
     int32_t isDeactivated = 0;                // not 0: its thread destroys the session when it leaves the loop
-    std::atomic<bool> isFinishing{false};     // the application ends, and waits for what the session was still to do
 };
 
 // E_FAIL when the session has a thread already or no window layer, or none can be started.
@@ -64,17 +61,9 @@ private:
     const size_t held_;
 };
 
-// Whoever decides that a session with a thread ends says so at once, and then deactivates it with `destroy_announced`:
-// the session uses its parent's memory until its thread has gone. That call doesn't wait, so that the session may still
-// call its caller's objects.
+// Whoever decides that a session with a thread ends says at once that this is unfinished, and then deactivates it with
+// `destroy_announced`: the session uses its parent's memory until its thread has gone. That call doesn't wait, so that the
+// session may still call its caller's objects.
 inline constexpr int32_t destroy_announced = 2;
-void announceEnd();
-// When an application ends: serves requests until no session is left that has something to finish, such as calls that were
-// posted to it. One that has been busy with the same call for a moment is waited for no more, and in no later wait either.
-// False when there is such a one: nothing that its script may use can be freed then.
-bool waitForSessions(obThis* session /* may be null */, const std::atomic<int32_t>& left);
-bool waitForEndingSessions(obThis* session);   // for all that end with the application
-void leaveBehind(int32_t count);               // somebody has waited for so many already
-void forgetBusySessions();                     // another application begins
 
 }   // namespace sessions

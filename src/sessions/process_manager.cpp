@@ -1,8 +1,6 @@
 #include "sessions/process_manager.h"
 
 #include <algorithm>
-#include <atomic>
-#include <memory>
 #include <new>
 #include <string>
 #include <utility>
@@ -20,6 +18,7 @@
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
+#include "sessions/unfinished.h"
 
 namespace {
 
@@ -59,15 +58,9 @@ HRESULT create(const Application& application, ob_session_object** out) {
 
 class DisconnectRequest final : public Request {
 public:
-    using Count = std::shared_ptr<std::atomic<int32_t>>;
-
-    DisconnectRequest(const platform::Counted<ob_session_object>& session, const Count& left)
-        : session_(session), left_(left) {
-        ++*left_;
-    }
-    ~DisconnectRequest() override { --*left_; }   // done, or the session is ending anyway
-    HRESULT execute(obThis* session) override {
-        partOf<DispatchState>(session).isFinishing = false;   // what is posted to it from now on is new
+    explicit DisconnectRequest(const platform::Counted<ob_session_object>& session)
+        : session_(session), unfinished_(session.get()) {}
+    HRESULT execute(obThis*) override {
         session_->disconnectLinks();
         return S_OK;
     }
@@ -75,7 +68,7 @@ public:
 
 private:
     platform::Counted<ob_session_object> session_;
-    Count left_;   // the sender may wait no more
+    Unfinished unfinished_;
 };
 
 class ProcessManager final : public ob_process_mgr {
@@ -177,7 +170,7 @@ public:
         withinMemory([&] { return disconnectAll(session, listed(ends)); });   // no session ends before all are apart
         main->disconnectLinks();
         for (const auto& one : listed(ends)) one->terminate();
-        if (session) waitForEndingSessions(session);
+        if (session) waitForUnfinished(session);
         Application ended;   // lets go of its session without the lock
         Locked locked(lock_);
         const auto known = find(main);
@@ -215,13 +208,12 @@ private:
     // A session destroys its proxies on its own thread, since its scripts may be using them. The main one serves requests
     // meanwhile.
     static HRESULT disconnectAll(obThis* main, const Sessions& sessions) {
-        const auto left = std::make_shared<std::atomic<int32_t>>(0);
         for (const auto& session : sessions) {
-            if (!beginFinishing(session.get())) continue;   // a host has never activated it
-            const platform::Counted<ob_request> request(new (std::nothrow) DisconnectRequest(session, left));
+            if (!hasThread(session.get())) continue;   // a host has never activated it
+            const platform::Counted<ob_request> request(new (std::nothrow) DisconnectRequest(session));
             if (request) session->postRequest(request.get());
         }
-        waitForSessions(main, *left);
+        waitForUnfinished(main);
         return S_OK;
     }
 
@@ -290,7 +282,6 @@ HRESULT ob_unlock_process_mgr() {
 }
 
 int32_t ob_register_runtime_thread(obThis* session) {
-    forgetBusySessions();
     {
         SessionLocked locked(session);
         session->thread_id = static_cast<int32_t>(GetCurrentThreadId());

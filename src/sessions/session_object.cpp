@@ -29,6 +29,7 @@
 #include "sessions/proxy_list.h"
 #include "sessions/request_queue.h"
 #include "sessions/session_calls.h"
+#include "sessions/unfinished.h"
 
 namespace {
 
@@ -233,13 +234,11 @@ public:
         posting_ -= isElsewhere;
         return result;
     }
-    bool beginFinishing() {
+    bool hasThread() {
         Locked locked(lock_);
         if (!session_) return false;
         SessionLocked sessionLocked(session_);
-        if (session_->thread_id == -1) return false;
-        partOf<DispatchState>(session_).isFinishing = true;
-        return true;
+        return session_->thread_id != -1;
     }
     // The session's queue goes. Returns when no other thread is adding to it.
     void close() {
@@ -384,7 +383,7 @@ private:
     Ending beginEnd() {   // with the lock held; nothing from the second time on
         if (ending_ != alive || !session_) return {};
         ending_ = terminated;
-        if (isActivated_) announceEnd();
+        if (isActivated_) beginUnfinished(this);
         return {session_, isActivated_};
     }
 
@@ -448,8 +447,8 @@ void sessions::closeToOthers(ob_session_object* object) {
     static_cast<SessionObject*>(object)->close();
 }
 
-bool sessions::beginFinishing(ob_session_object* object) {
-    return static_cast<SessionObject*>(object)->beginFinishing();
+bool sessions::hasThread(ob_session_object* object) {
+    return static_cast<SessionObject*>(object)->hasThread();
 }
 
 ob_session_object* ob_get_session_object(obThis* session) {

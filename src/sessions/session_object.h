@@ -101,7 +101,6 @@ KZ_API int32_t ob_find_vtable_entry_by_signature(ob_session_object* caller, ob_o
 inline namespace sessions {
 
 void closeToOthers(ob_session_object* object);   // before the session's queue goes: no request gets there any more
-// The application ends, and waits for the calls that the session still has. False without a thread: then it carries out none.
-bool beginFinishing(ob_session_object* object);
+bool hasThread(ob_session_object* object);       // else it carries out no posted calls
 
 }   // namespace sessions

@@ -1,7 +1,6 @@
 #include "sessions/shared_objects.h"
 
 #include <algorithm>
-#include <atomic>
 #include <exception>
 #include <memory>
 #include <string>
@@ -31,13 +30,12 @@
 #include "sessions/session_calls.h"
 #include "sessions/session_object.h"
 #include "sessions/timers.h"
+#include "sessions/unfinished.h"
 
 namespace {
 
 constexpr ob_class_hndl result_type = system_enumerations::SysResultCode;   // the system's enumeration of results
 constexpr int32_t bucket_count = 31;
-
-using Count = std::shared_ptr<std::atomic<int32_t>>;
 
 // A shared object as the names know it.
 struct SharedObject {
@@ -45,7 +43,6 @@ struct SharedObject {
     ob_session_object* session = nullptr;   // counted; ends its session with the last reference
     ob_instance_handle* handle = nullptr;   // counted; holds the object in its session
     uint32_t number = 0;                    // in the order of their names' registration
-    Count unfinished;                       // when the application ends: 1 until the object has done its work
 
     bool isAlive() const { return handle && handle->getInstance() && session->getEndingState() == 0; }
 };
@@ -133,36 +130,22 @@ private:
     ob_session_object* caller_;
 };
 
-class Pending {   // one less when it is done, or can't be any more
-public:
-    explicit Pending(Count count) : count_(std::move(count)) {
-        if (count_) ++*count_;
-    }
-    ~Pending() {
-        if (count_) --*count_;
-    }
-    Pending(const Pending&) = delete;
-    Pending& operator=(const Pending&) = delete;
-
-private:
-    Count count_;   // null when nobody waits
-};
-
 // Its turn comes when the session is through with all that it was asked before.
 class TurnRequest final : public Request {
 public:
-    TurnRequest(const Count& ofAll, const Count& own) : ofAll_(ofAll), own_(own) {}
+    explicit TurnRequest(const ob_session_object* session) : unfinished_(session) {}
     HRESULT execute(obThis*) override { return S_OK; }
     int32_t isSynchronous() override { return 0; }
 
 private:
-    Pending ofAll_, own_;
+    Unfinished unfinished_;
 };
 
 // Ends the object on the thread of its session. Proxies that others still have fail from then on.
 class ReleaseRequest final : public Request {
 public:
-    ReleaseRequest(ob_instance_handle* handle, Count left) : handle_(handle), left_(std::move(left)) {}
+    ReleaseRequest(ob_instance_handle* handle, const ob_session_object* session)
+        : handle_(handle), unfinished_(session) {}
     ~ReleaseRequest() override {
         if (handle_) handle_->Release();   // the session ended first, and with it the object
     }
@@ -177,13 +160,13 @@ public:
 
 private:
     ob_instance_handle* handle_;
-    Pending left_;
+    Unfinished unfinished_;
 };
 
 // Waits for the session's thread, so never under the lock of the names.
-void end(std::unique_ptr<SharedObject> object, Count left = nullptr) {
+void end(std::unique_ptr<SharedObject> object) {
     if (object->handle) {
-        const platform::Counted<ob_request> request(new (std::nothrow) ReleaseRequest(object->handle, std::move(left)));
+        const platform::Counted<ob_request> request(new (std::nothrow) ReleaseRequest(object->handle, object->session));
         if (request) object->session->postRequest(request.get());
     }
     if (object->session) object->session->Release();
@@ -229,19 +212,15 @@ std::unique_ptr<SharedObject> takeNewest(SharedObjects& names) {
     return std::unique_ptr<SharedObject>(newest);
 }
 
-void letAllFinish(SharedObjects& names, const Count& left) {
-    std::vector<std::pair<platform::Counted<ob_session_object>, Count>> sessions;
+void letAllFinish(SharedObjects& names) {
+    std::vector<platform::Counted<ob_session_object>> sessions;
     {
         Locked locked(names.lock);
-        for (void* item = shhash_get_first(names.table); item; item = shhash_get_next(names.table)) {
-            auto* object = static_cast<SharedObject*>(item);
-            object->unfinished = std::make_shared<std::atomic<int32_t>>(0);
-            sessions.emplace_back(object->session, object->unfinished);
-        }
+        for (void* item = shhash_get_first(names.table); item; item = shhash_get_next(names.table))
+            sessions.emplace_back(static_cast<SharedObject*>(item)->session);
     }
-    for (const auto& [session, unfinished] : sessions) {
-        beginFinishing(session.get());
-        const platform::Counted<ob_request> request(new (std::nothrow) TurnRequest(left, unfinished));
+    for (const auto& session : sessions) {
+        const platform::Counted<ob_request> request(new (std::nothrow) TurnRequest(session.get()));
         if (request) session->postRequest(request.get());
     }
 }
@@ -400,15 +379,11 @@ int32_t ob_SharedObjectDirectory(obThis* session, int32_t argumentCount) try {
 void ob_shared_object_cleanup(obThis* session) try {
     SharedObjects* names = partOf<SharedNames>(session).known;
     if (!names) return;   // others have theirs at the top
-    const auto left = std::make_shared<std::atomic<int32_t>>(0);
-    letAllFinish(*names, left);
-    waitForSessions(session, *left);
+    letAllFinish(*names);
+    waitForUnfinished(session);
     while (auto newest = takeNewest(*names)) {
-        beginFinishing(newest->session);   // what was posted to it counts as progress
-        const bool isBusy = newest->unfinished && *newest->unfinished;
-        end(std::move(newest), isBusy ? nullptr : left);
-        waitForSessions(session, *left);
+        end(std::move(newest));
+        waitForUnfinished(session);
     }
-    waitForEndingSessions(session);
 } catch (const std::exception&) {   // without memory nobody waits for them
 }

@@ -21,6 +21,7 @@
 #include "sessions/run.h"
 #include "sessions/shared_objects.h"
 #include "sessions/startup.h"
+#include "sessions/unfinished.h"
 #include "toolkit/pictures.h"
 #include "toolkit/window.h"
 #include "window/application.h"
@@ -140,7 +141,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
     }
     ob_shared_object_cleanup(session);
     ob_close_trace(session);
-    if (!waitForEndingSessions(session)) return exitCode;   // the process ends, and with it the scripts that still run
+    if (!waitForUnfinished(session)) return exitCode;   // the process ends, and with it the scripts that still run
     kzstg_fee(context, data->commandLine);
     FN_Uninit(session);
     ob_mgr_terminate(session);

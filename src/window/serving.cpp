@@ -10,6 +10,7 @@
 #include "sessions/dispatch.h"
 #include "sessions/process_manager.h"
 #include "sessions/runtime_data.h"
+#include "sessions/unfinished.h"
 #include "toolkit/message.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -81,7 +82,7 @@ Serving::~Serving() {
         ob_run_dispatch_loop(session_, 0, 1);   // they may need this session once more
         Sleep(1);
     }
-    leaveBehind(hosting::countClients());
+    leaveUnfinished();
     Locked locked(server_lock);
     current_listeners = nullptr;
     current_session = nullptr;

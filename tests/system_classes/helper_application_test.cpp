@@ -6,7 +6,7 @@
 
 #include "../compiler/fixture.h"
 #include "platform/testing.h"
-#include "sessions/dispatch.h"
+#include "sessions/unfinished.h"
 #include "window/runtime.h"
 
 namespace {
@@ -35,7 +35,7 @@ end event
     for (int i = 0; i < 500 && access(made.c_str(), F_OK) != 0; ++i) usleep(10000);
     EXPECT_EQ(access(made.c_str(), F_OK), 0);
     FN_TerminateHelperApps();
-    waitForEndingSessions(application.session());   // their threads use the process's own data to the last
+    waitForUnfinished(application.session());   // their threads use the process's own data to the last
 }
 
 }   // namespace

@@ -4,7 +4,7 @@
 
 #include "fixture.h"
 #include "platform/thread.h"
-#include "sessions/dispatch.h"
+#include "sessions/unfinished.h"
 #include "toolkit/controls.h"
 #include "toolkit/sheets.h"
 
@@ -100,7 +100,7 @@ TEST(PluginsTest, HelperApplicationsHaveWindows) {
     PostMessageA(GetDlgItem(window, 1000), BM_CLICK, 0, 0);
     EXPECT_TRUE(await([&] { return !IsWindow(window); }));
     FN_TerminateHelperApps();
-    waitForEndingSessions(application.session());
+    waitForUnfinished(application.session());
 }
 
 TEST(PluginsTest, PainterToolsPreviewWindows) {

@@ -60,6 +60,10 @@ public:
     void endPage();
     bool isAccepting() const { return isAccepting_; }   // false once the client has gone, or was sent away
 
+    platform::Counted<ob_session_object> session() {   // null before it begins, and once it has ended
+        Locked locked(lock_);
+        return session_;
+    }
     bool isServer() const { return isServer_; }
     bool isWaiting() { return connection_->HasQuestions(); }
     template <class... Arguments>
@@ -108,10 +112,6 @@ private:
         connection_->GetTraceOptions()->TraceMessage(categories, text, arguments...);
     }
     void traceClient(uint32_t categories, int32_t text, uint32_t sessionId, const char* outcome, HRESULT result);
-    platform::Counted<ob_session_object> session() {
-        Locked locked(lock_);
-        return session_;
-    }
     uint32_t sessionId() {
         const auto current = session();
         obThis* record = current ? current->getSession() : nullptr;

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <new>
+#include <optional>
 
 #include "distrib/connections/server_session.h"
 #include "distrib/connections/traces.h"
@@ -24,6 +25,7 @@
 #include "sessions/remote_instance.h"
 #include "sessions/request_queue.h"
 #include "sessions/session_calls.h"
+#include "sessions/unfinished.h"
 
 using namespace session_protocol;
 
@@ -44,7 +46,9 @@ public:
           target_(target),
           kind_(kind),
           version_(version),
-          isCallBack_(service->isWaiting()) {}
+          isCallBack_(service->isWaiting()) {
+        if (!message) ending_.emplace(service->session().get());
+    }
 
     HRESULT execute(obThis* session) override {
         const platform::Counted<ob_instance_handle> target = std::move(target_);   // let go of on this thread
@@ -83,6 +87,7 @@ private:
     platform::Counted<ob_instance_handle> target_;
     uint8_t kind_, version_;
     bool isCallBack_;
+    std::optional<Unfinished> ending_;   // the server wants it
 };
 
 class BeginRequest final : public Request {
