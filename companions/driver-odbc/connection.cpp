@@ -144,6 +144,10 @@ bool Connection::isDead() const {
            dead == SQL_CD_TRUE;
 }
 
+bool Connection::takesNoMore() {
+    return isDead() || (database_->afterFailure == AfterFailure::is_spoilt && !runAside("select 1"));
+}
+
 // ---- one user after the other
 
 void Connection::rememberLogin() {

@@ -37,6 +37,8 @@ public:
 
     SQLHDBC handle() const { return handle_; }
     bool isDead() const;   // as far as the ODBC driver knows
+    bool
+    takesNoMore();   // after a failure, which PostgreSQL's driver tells before it knows that the connection is dead
     void begin();
     void end(bool commit);   // and goes on with a transaction for each statement
 

@@ -187,6 +187,7 @@ enum class DBI_REQUEST : int32_t {
     exact_text = 402,
     row_lock = 403,
     default_row = 404,
+    is_lost = 405,   // the connection, so that no other request will work
     keeps_case = 101,
     matches_columns = 109,
     builds_columns = 190,

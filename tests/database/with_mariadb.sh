@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# with_mariadb.sh COMMAND ...: runs the command while a new MariaDB server is there. VELMORANDINE_SERVER has its connection string.
+# with_mariadb.sh COMMAND ...: runs the command while a new MariaDB server is there. VELMORANDINE_SERVER has its connection string,
+# VELMORANDINE_END_SERVER what ends it as a failure would.
 set -euo pipefail
 folder=$(mktemp -d)
 server=
@@ -17,4 +18,5 @@ for ((i = 0; i < 300; ++i)); do
     sleep 0.1
 done
 export VELMORANDINE_SERVER="Driver=MariaDB Unicode;Socket=$folder/socket;Database=cases;UID=root;CHARSET=utf8mb4"
+export VELMORANDINE_END_SERVER="kill -KILL $server"
 "$@"

@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# with_server.sh COMMAND ...: runs the command while a new PostgreSQL server is there. VELMORANDINE_SERVER has its connection string.
+# with_server.sh COMMAND ...: runs the command while a new PostgreSQL server is there. VELMORANDINE_SERVER has its connection string,
+# VELMORANDINE_END_SERVER what ends it as a failure would.
 set -euo pipefail
 folder=$(mktemp -d)
 server=$(ls -d /usr/lib/postgresql/*/bin | tail -n 1)
@@ -23,4 +24,5 @@ mkdir "$folder/data" "$folder/socket"
 printf 'leak:psqlodbcw\n' >"$folder/leaks"   # what its driver keeps is not ours
 export LSAN_OPTIONS=suppressions=$folder/leaks:print_suppressions=0
 export VELMORANDINE_SERVER="Driver=PostgreSQL Unicode;Server=$folder/socket;Database=postgres;UID=cases;UseDeclareFetch=1;Fetch=1000;BoolsAsChar=0"
+export VELMORANDINE_END_SERVER="kill -QUIT $(head -n 1 "$folder/data/postmaster.pid")"
 "$@"

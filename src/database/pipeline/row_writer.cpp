@@ -289,16 +289,20 @@ bool RowWriter::hasSourceFailed() const {   // a blob couldn't be read
     return info_.source && failed(info_.source);
 }
 
+bool RowWriter::hasLostDestination() const {   // asked after a failure
+    return query(block_, DBI_REQUEST::is_lost) != 0;
+}
+
 void RowWriter::refuse(const std::string& message, const ShownRow& values) {
     ++failedRows_;
     ErrorGrid(info_).add(message, values);
 }
 
-// The destination's DB code stays when this was one too many.
+// The destination's DB code stays when this was one too many, or when no row can get there any more.
 bool RowWriter::writeOrRefuse(const Value* row, const Value* origin) {
     block_->databaseCode = database_code_none;
     if (writeRow(row, origin)) return true;
-    if (hasSourceFailed()) return false;
+    if (hasSourceFailed() || hasLostDestination()) return false;
     const int32_t code = block_->databaseCode;
     ShownRow values;
     for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
@@ -329,10 +333,7 @@ size_t RowWriter::writeSingly(const RowBlock& rows, size_t begin, size_t end) {
 }
 
 void RowWriter::endRows() {
-    if (!bindingStyle_) return;
-    const int32_t code = block_->databaseCode;
-    ask(block_, DBI_REQUEST::end_rows);
-    block_->databaseCode = code;
+    if (bindingStyle_ && !failed(block_)) ask(block_, DBI_REQUEST::end_rows);   // a failure is still to be told
 }
 
 bool RowWriter::write(const Value* row, const Value* origin) {
@@ -349,6 +350,8 @@ size_t RowWriter::write(const RowBlock& rows, size_t count) {
         if (rowsAtOnce_ && next - row == rowsAtOnce_ &&
             execute(Statement::insertMany, inserted_, rows.row(row), rowsAtOnce_)) {
             written += rowsAtOnce_;
+        } else if (failed(block_) && hasLostDestination()) {
+            break;   // with the first reason
         } else {
             const int32_t failedBefore = failedRows_;
             const size_t done = writeSingly(rows, row, next);

@@ -44,6 +44,7 @@ private:
     bool writeRow(const Value* row, const Value* origin);
     bool writeOrRefuse(const Value* row, const Value* origin);
     bool hasSourceFailed() const;
+    bool hasLostDestination() const;
     void endRows();
     bool insert(const Value* row);
     int32_t update(const Value* row);   // how many there were; -1 when the database refused it

@@ -86,6 +86,7 @@ private:
 
 // Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
 void deliverMessages(DP_INFO& info) {
+    if (info.status) return;   // an error of an event may wait for the script that has started the pipeline
     const platform::OtherLoop loop;
     if (!info.others->give()) info.isCancelled = true;
 }
@@ -314,8 +315,13 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
             ++counts.rowsWritten;
             transaction.hasWritten();
             uncommitted.push_back(*corrected);
+        } else {
+            if (info.source && hasFailed(info.source))
+                info.fail(info.source);
+            else if (hasFailed(info.destination))
+                info.fail(info.destination);
+            if (info.status) grid.add(info.message, *corrected, true);   // one that was refused is there again
         }
-        if (info.source && hasFailed(info.source)) info.fail(info.source);
         counts.rowsInError = writer.failedRows();
         notify(info, notify_progress, progress_written);
         deliverMessages(info);
@@ -327,8 +333,10 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
         }
         if (grid.wasClosed()) info.fail(pipeline_grid_closed, Origin::none);
     }
-    // Nothing else has the corrections: without the grid they are kept in the table, else they go back for the next repair.
-    if ((info.isCancelled || info.status) && grid.isOpen() && transaction.controls()) {
+    // Nothing else has the corrections: without the grid they are kept in the table, else they go back for the next repair. What was written in
+    // a script's own transaction stays there, unless that is gone.
+    const bool isTakenBack = transaction.controls() || info.origin == Origin::destination;
+    if ((info.isCancelled || info.status) && grid.isOpen() && isTakenBack) {
         transaction.rollBack();
         for (const ShownRow& each : uncommitted) grid.add("", each, true);
     } else if (!transaction.commit()) {
@@ -420,7 +428,10 @@ private:
 void notify(DP_INFO& info, DP_NOTIFICATION kind, int32_t detail) {
     info.notify.kind = kind;
     info.notify.detail = detail;
+    const ob_obinst* const before = info.session->exception;
     if (info.notify.callback) info.notify.callback(&info.notify, info.notifyContext);
+    const bool hasThrown = info.session->exception && info.session->exception != before;
+    if (hasThrown || info.session->halt) info.fail(database_code_of_run_time, Origin::pipeline);   // an event's script
 }
 
 }   // namespace pipeline

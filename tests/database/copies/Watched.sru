@@ -1,14 +1,15 @@
-// Asks both connections while rows are copied, as a timer may. Or takes back what was written there, or has another pipeline do that.
+// Asks both connections while rows are copied, as a timer may. Or takes back what was written there, or has another pipeline do that, or fails.
 global type Watched from Pipeline
 public:
    Transaction Destination
-   boolean TakesBack
+   boolean TakesBack, Fails
    Watched Other
 end type
 
 event PipeMeter ()
    long rows
    if TakesBack and RowsWritten > 0 then rollback using Destination;
+   if Fails and RowsWritten = 250 then rows = 1 / rows
    if IsValid(Other) and RowsWritten > 0 then
       DataStore refused
       refused = create DataStore
