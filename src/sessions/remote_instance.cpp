@@ -86,6 +86,8 @@ public:
             result = session_calls::send(session_, link_.get(), request.get(), &waitResult, reply.out());
             if (waits && operation != call_release) result = request->importReply(waitResult, reply.get());
         } while (result == ob_retry && proxy_);
+        if (result == ob_retry && !session_->exception)
+            rt_error(session_, error_null_object);   // gone with its connection
         return result;
     }
     obThis* session() const { return session_; }

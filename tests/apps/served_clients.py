@@ -314,8 +314,22 @@ false
    print(String(server.CreateInstance(thing)) + " " + String(thing.Share(1)))
 ''', 'link'), port)
     waiting.wait_for('waits')
+    trying = Program(client('trying' + port, '''
+   visit(server, port, "clerk")
+   server.CreateInstance(thing)
+   server.Wanted = ErrorRetry
+   print("waits")
+   try
+      thing.Wait(100000)
+   catch (RuntimeError e)
+      print(Left(e.Text, 21))   // as each call of an object that has gone
+   end try
+   server.Wanted = ErrorIgnore
+''', 'giver'), port)
+    trying.wait_for('waits')
     server.process.kill()
     server.process.wait()
+    trying.end('waits\nNull object reference\n')
     server = serve(port)
     waiting.end('''waits
 event 55
