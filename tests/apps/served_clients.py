@@ -264,7 +264,7 @@ def taken_door(port):
     server = serve(port)
     second = Program(shop, port)
     same(second.process.wait(60), 1)
-    same('Distributed Communications Error' in second.text(), True)
+    same('taken: another program listens there, or this application runs already.' in second.text(), True)
     server.process.terminate()
     server.end('open\nclose\n')
 

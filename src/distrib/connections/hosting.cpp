@@ -44,8 +44,8 @@ void reportFailure(obThis* session, DKZ_LISTENER* listener) {
     if (shown.find("WSAEADDRINUSE") != shown.npos) {
         const char* port = nullptr;
         listener->GetProperty(property_application, &port);
-        shown += "\n\nPort " + std::string(port ? port : "") +
-                 " is taken: another program listens there, or this application runs already.";
+        shown = "Port " + std::string(port ? port : "") +
+                " is taken: another program listens there, or this application runs already.\n\n" + shown;
     }
     rt_show_error_message(session, shown.c_str(), number, 0);
 }

@@ -29,6 +29,7 @@ enum Text : int32_t {   // as `RaiseError` takes them; the number in strings.def
     read_failed = 1003,
     no_buffer = 1008,
     no_parameters = 1009,
+    name_taken = 1011,
 };
 constexpr int32_t first_text = 20000;
 
@@ -157,7 +158,7 @@ public:
             if (name_->socket()) doors.push_back(std::move(name_->socket()));
             if (!doors.empty() && open(std::move(doors))) return S_OK;
             name_ = nullptr;
-            return owner()->RaiseError(no_server_made, 986);
+            return owner()->RaiseError(lastError_ == sockets::error_in_use ? name_taken : no_server_made, 986);
         });
     }
     HRESULT StopListening() override {

@@ -265,8 +265,7 @@ TEST_P(Streams, OneListenerHasAName) {
     manager()->CreateListener(&second);
     EXPECT_EQ(start(second, ""), smi_communication);
     const std::string text = second->GetErrorText();
-    EXPECT_NE(text.find(*GetParam() == 'W' ? "Bind call failed with error WSAEADDRINUSE, (CCF)"
-                                           : "Error creating a named pipe server"),
+    EXPECT_NE(text.find(*GetParam() == 'W' ? "Bind call failed with error WSAEADDRINUSE, (CCF)" : "The name is taken"),
               std::string::npos)
         << text;
     EXPECT_EQ(ask(connect(), "still here"), "still here");
