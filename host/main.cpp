@@ -15,6 +15,7 @@
 #include <cstring>
 
 #include "platform/output.h"
+#include "platform/whole_library.h"
 #include "window/runtime.h"
 
 namespace {
@@ -49,19 +50,23 @@ char* commandLineOf(int count, char** arguments) {
 // Beside the program, or else where the machine keeps its libraries. Never in the current directory: the folder of a document
 // must not slip in another run time. Functions of other libraries are looked up when they are called, since most programs call few
 // of them.
-void* openRunTime() {
+void* openRunTime(const char*& fault /* of the file; else the loader tells it */) {
     char path[PATH_MAX];
-    return dlopen(findRunTimeBesideThis(path) ? path : run_time, RTLD_LAZY);
+    const bool isHere = findRunTimeBesideThis(path);
+    if (isHere && !platform::isWholeLibrary(path)) return fault = platform::part_is_missing, nullptr;
+    return dlopen(isHere ? path : run_time, RTLD_LAZY);
 }
 
 }   // namespace
 
 int main(int count, char** arguments) {
-    void* module = openRunTime();
+    const char* fault = nullptr;
+    void* module = openRunTime(fault);
     auto run = module ? reinterpret_cast<decltype(&FN_RunExecutableChecked)>(dlsym(module, "FN_RunExecutableChecked"))
                       : nullptr;
     if (!run) {
-        std::fprintf(stderr, "%s: the run time %s can't be loaded: %s\n", arguments[0], run_time, dlerror());
+        std::fprintf(stderr, "%s: the run time %s can't be loaded: %s\n", arguments[0], run_time,
+                     fault ? fault : dlerror());
         return 1;
     }
     char* commandLine = commandLineOf(count - 1, arguments + 1);

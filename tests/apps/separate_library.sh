@@ -103,6 +103,8 @@ cd built
 says "the run time rari80.dll can't be loaded" ../alone/demo.exe
 : >../alone/rari80.dll   # a copy that got no room
 says 'alone/rari80.dll: file too short' ../alone/demo.exe
+head -c 5000000 rari80.dll >../alone/rari80.dll
+says 'a part of the file is missing' ../alone/demo.exe
 
 # Libraries are named after folders. One that only has the same name doesn't take the place of another application's.
 cd "$folder"

@@ -12,6 +12,7 @@
 #include "platform/files/gathered_writes.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
+#include "platform/whole_library.h"
 #include "platform/within_memory.h"
 
 namespace platform {
@@ -80,6 +81,10 @@ std::string packageOf(const std::string& library) {
 }
 
 void* openLibrary(const char* file) {
+    if (!isWholeLibrary(file))
+        return withinMemory(false,
+                            [&] { return note(file, (std::string(file) + ": " + part_is_missing).c_str()), true; }),
+               nullptr;
     void* const handle = dlopen(file, RTLD_NOW | RTLD_LOCAL);
     if (!handle) note(file, dlerror());
     return handle;
