@@ -76,10 +76,10 @@ std::string readForm() {
     return form;
 }
 
-// Of all that is in the environment, what the web server says of the request. Who the visitor is stands there only when it is known.
-// It is said in any case, since a field of the visitor's would count for what is missing.
+// Of all that is in the environment, what the web server says of the request. Who the visitor is, and whether nobody listens, stands there only
+// when it is so. It is said in any case, since a field of the visitor's would count for what is missing.
 std::vector<Field> readVariables() {
-    constexpr const char* who[] = {"AUTH_TYPE", "REMOTE_HOST", "REMOTE_IDENT", "REMOTE_USER"};
+    constexpr const char* who[] = {"AUTH_TYPE", "HTTPS", "REMOTE_HOST", "REMOTE_IDENT", "REMOTE_USER"};
     constexpr std::string_view beginnings[] = {"HTTP",  "REMOTE_", "REQUEST_", "SERVER_",   "SCRIPT_", "CONTENT_",
                                                "PATH_", "AUTH_",   "QUERY_",   "DOCUMENT_", "GATEWAY_"};
     std::vector<Field> out;
