@@ -275,14 +275,25 @@ int32_t RowWriter::update(const Value* row) {
 }
 
 bool RowWriter::writeRow(const Value* row, const Value* origin) {
-    if (info_.type == Transfer::update) {
+    bool isNew = info_.type != Transfer::update;
+    if (!isNew) {
         const int32_t updated = update(row);
         if (updated < 0) return false;
-        if (!updated && !insert(row)) return false;
-    } else if (!insert(row)) {
-        return false;
+        isNew = !updated;
     }
-    return info_.blobs.empty() || copyBlobs(row, origin);
+    if (isNew && !insert(row)) return false;
+    if (info_.blobs.empty() || copyBlobs(row, origin)) return true;
+    if (isNew) takeBack(row);
+    return false;
+}
+
+// One that is refused for its blob would be there without it. Another row may have the same key where it isn't unique.
+void RowWriter::takeBack(const Value* row) {
+    const int32_t code = block_->databaseCode;
+    const std::string message = block_->message;   // what has become of the blob
+    if (find(row) == 1) run("DELETE FROM " + table_.sqlName + " WHERE " + keyCondition(row));
+    block_->databaseCode = code;
+    std::snprintf(block_->message, sizeof block_->message, "%s", message.c_str());
 }
 
 bool RowWriter::hasSourceFailed() const {   // a blob couldn't be read

@@ -42,6 +42,7 @@ private:
     bool isWritten(const DP_COLUMN& column) const { return !column.isExcluded && column.type != dbi_timestamp; }
 
     bool writeRow(const Value* row, const Value* origin);
+    void takeBack(const Value* row);
     bool writeOrRefuse(const Value* row, const Value* origin);
     bool hasSourceFailed() const;
     bool hasLostDestination() const;

@@ -11,6 +11,7 @@ forward prototypes
    subroutine TakeBack (string kind, Transaction destination, integer interval, boolean byOther)
    subroutine Fail (Transaction destination)
    subroutine Photos ()
+   subroutine LongPhotos ()
    subroutine Cents ()
 end prototypes
 public subroutine Copy (string kind, string source, Transaction destination)
@@ -115,6 +116,35 @@ public subroutine Photos ()
    selectblob photo into :bytes from guests where id = 8;
    print(line + ", " + String(bytes))
 end subroutine
+// A row whose photograph is refused isn't there without it, and can be repaired.
+public subroutine LongPhotos ()
+   constant string columns = "COLUMN(type=long,name=id,dbtype=integer,key=yes,nulls_allowed=no))"
+   constant string photo = "COLUMN(type=blob,name=photo,dbtype=blob)"
+   Pipeline copying
+   DataStore refused
+   blob bytes
+   long rows
+   string line
+   string kind = "blob", sql
+   if Pos(sqlca.DBParm, "PostgreSQL") > 0 then kind = "bytea"
+   sql = "create table visitors (id integer primary key, photo " + kind + " check (length(photo) < 10))"
+   execute immediate :sql;
+   bytes = Blob("a long face")
+   updateblob people set photo = :bytes where id = 7;
+   commit;
+   copying = create Pipeline
+   refused = create DataStore
+   copying.Syntax = "PIPELINE(type=append,errors=0)SOURCE(name=people," + columns + "RETRIEVE(statement=~"select id from people~")" + &
+      "DESTINATION(name=visitors," + columns + "BLOB(source_table=people,keylist=id,SOURCE_" + photo + " DESTINATION_" + photo + ")"
+   line = String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
+   select count(*) into :rows from visitors;
+   line += ", " + String(rows) + " rows"
+   bytes = Blob("a face")
+   updateblob people set photo = :bytes where id = 7;
+   commit;
+   refused.SetItem(1, 2, "7")
+   print(line + ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount()))
+end subroutine
 // A debt of fifty million has no room in 32 bits, and a sign.
 public subroutine Cents ()
    constant string columns = "COLUMN(type=long,name=id,dbtype=integer,key=yes)COLUMN(type=decimal,name=cents,dbtype=bigint))"
@@ -182,6 +212,7 @@ event long Open (string commandline)
    sqlca.DBParm = "ConnectString='" + commandline + "'"
    connect;
    Photos()
+   LongPhotos()
    Cents()
    return 0
 end event
