@@ -12,6 +12,7 @@
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"
 #include "objmgr/errors.h"
+#include "objmgr/session/interruption.h"
 #include "objmgr/session/session.h"
 
 namespace errors {
@@ -67,14 +68,6 @@ struct KnownPlace {
 
     // The whole text of an error. The message is null for that of the number. Null when memory runs out.
     char* textFor(obThis* session, int32_t number, const char* message);
-};
-
-// Where a script has thrown an exception. Groups may go meanwhile, so it names them by their ids.
-struct ThrownAt {
-    ob_group_class_id type;
-    uint16_t prototype;
-    bool isKnown;
-    uint32_t position;   // the program counter
 };
 
 // A place belongs to one of the groups, where it takes that of the oldest.

@@ -68,9 +68,9 @@ public:
     explicit ErrorsReturned(obThis* session)
         : session_(session),
           errors_(std::exchange(session->error_state, 1)),
-          host_(std::exchange(session->host_errors, 1)),
-          interruption_(session) {}
+          host_(std::exchange(session->host_errors, 1)) {}
     ~ErrorsReturned() {
+        abandonLeft(session_);
         session_->error_state = errors_;
         session_->host_errors = host_;
     }
@@ -80,7 +80,6 @@ public:
 private:
     obThis* session_;
     int32_t errors_, host_;
-    InterruptionWithin interruption_;
 };
 
 // Sends a request and waits for its reply. A request that isn't synchronous is only sent. *waitResult tells how the wait ended, *reply is counted or null.

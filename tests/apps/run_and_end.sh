@@ -164,6 +164,11 @@ event long Open (string commandline)
       catch (DivideByZeroError ofLast)
          print("caught")
       end try
+      try   // while that of a destructor is dropped
+         Drop()
+      catch (DivideByZeroError ofDrop)
+         print("caught")
+      end try
       disconnect;
       connect;
    end if
@@ -201,6 +206,15 @@ event long Constructor ()
    none[3] = 1
    return 0
 end event
+END
+sed 's/faulty/dropped/; s/Constructor/Destructor/' ../half/faulty.sru >../half/dropped.sru
+cat >../half/Drop.srf <<'END'
+global subroutine Drop ()
+   long none
+   dropped one
+   one = create dropped
+   none = 1 / none
+end subroutine
 END
 cat >../half/Fail.srf <<'END'
 global subroutine Fail ()

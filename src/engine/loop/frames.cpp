@@ -300,7 +300,10 @@ bool frames::endPlainVariables(obThis* session, OB_DATA_NODE* registers) {
         if (!cell.holdsObject() || cell.isNull()) return false;
         HolderSet& holders = baseOf(cell.instance)->holders;
         const bool isOthers = code.onlyReads(*owner) && structures::isLent(cell) && holders.count();
-        if (!isOthers && (holders.count() < 2 || !holders.remove(&cell.instance))) return false;
+        if (!isOthers) {
+            noteLeft(session);   // it may be a connection
+            if (holders.count() < 2 || !holders.remove(&cell.instance)) return false;
+        }
         cell.value = 0;
     }
     return true;

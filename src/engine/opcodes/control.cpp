@@ -71,7 +71,6 @@ HANDLER(catchException) {
         if (fits) {
             ot_assign_ref_obinst(session, packet, record->exception, 0, type);
             ob_clear_instance_ref(session, &record->exception);
-            exceptions::noteCaught(session, *record);
         }
     }
     if (packet) references::release(session, packet);
