@@ -10,6 +10,7 @@ trap 'rm -rf "$folder"' EXIT
 file="Driver=SQLite3;Database=$folder/cases.db;StepAPI=1;FKSupport=1;JournalMode=WAL;BigInt=1;Timeout=5000"
 
 export VELMORANDINE_HOME=$folder/settings
+export ASAN_OPTIONS=quarantine_size_mb=4:${ASAN_OPTIONS:-}   # one looks at the memory that it takes
 for application in "$@"; do
     cp -r "$here/$application" "$folder"
     "$kz" run "$folder/$application" "${VELMORANDINE_SERVER:-$file}" >"$folder/output" 2>&1 </dev/null || true

@@ -38,4 +38,18 @@ bool mayOwnAny(const EXPR_STACK_NODE* first, const EXPR_STACK_NODE* end);
 void releaseArguments(obThis* session, const uint16_t* call, OB_DATA_NODE* arguments, uint32_t count,
                       uint32_t distance);
 
+// For the length of a statement of SQL that has taken its operands from the stack. What they own is freed then: values of any type are copies.
+class TakenOperands {
+public:
+    TakenOperands(obThis* session, const uint16_t* statement);
+    ~TakenOperands();
+    TakenOperands(const TakenOperands&) = delete;
+    TakenOperands& operator=(const TakenOperands&) = delete;
+
+private:
+    obThis* session_;
+    OB_DATA_NODE own_[64];
+    uint32_t count_ = 0;
+};
+
 }   // namespace interpreter
