@@ -77,8 +77,8 @@ void Editor::setModified(bool modified) {
 
 // ---- the selection
 
-void Editor::select(Position anchor, Position caret) {
-    const Selection wanted{story().within(anchor), story().within(caret)};
+void Editor::select(Position anchor, Position caret, bool isInField) {
+    const Selection wanted{story().within(anchor), story().within(caret), isInField};
     if (wanted == selection_) return;
     selection_ = wanted;
     typingFormat_.reset();
@@ -383,11 +383,12 @@ void Editor::fillHistory(std::string_view name, std::string_view data) {
 void Editor::typeIntoField(std::string_view text, bool deletesLast) {
     const auto object = selectedObject();
     if (!object || object->kind != Object::field) return;
-    std::string data = object->data;
+    std::string data = selection_.isInField ? object->data : "";
     if (deletesLast && !data.empty())
         data.resize(platform::characterStart(data.c_str(), static_cast<uint32_t>(data.size()) - 1));
     data += text;
     fill(object->name, data, true);
+    selection_.isInField = true;
     ++version;
     setModified(true);
 }

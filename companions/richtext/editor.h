@@ -43,6 +43,7 @@ struct Settings {   // the attributes of a control, with their usual values
 
 struct Selection {
     Position anchor, caret;
+    bool isInField = false;   // the caret stands behind the data of the selected field, and what is typed goes on there
     Range range() const { return anchor < caret ? Range{anchor, caret} : Range{caret, anchor}; }
     bool isEmpty() const { return anchor == caret; }
     bool operator==(const Selection&) const = default;
@@ -90,7 +91,7 @@ public:
     void setWidth(int32_t pixels);   // of the window; lines are wrapped there
 
     const Selection& selection() const { return selection_; }
-    void select(Position anchor, Position caret);
+    void select(Position anchor, Position caret, bool isInField = false);
     void selectAll() { select({}, story().end()); }
     std::string selectedText() const { return story().text(selection_.range()); }
     std::shared_ptr<const Object> selectedObject() const;   // when nothing else is selected
@@ -127,7 +128,8 @@ public:
     std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
     // In all stories; how many there are. It isn't a person's change, and nothing that can be undone: what undoing brings back has it, too.
     size_t setFieldData(std::string_view name, std::string_view data) { return fill(name, data, false); }
-    void typeIntoField(std::string_view text, bool deletesLast);   // into the selected one
+    // Into the selected one: in place of its data at first, then behind what was typed.
+    void typeIntoField(std::string_view text, bool deletesLast);
 
     SharedRows rows;
     EditorWatcher* watcher = nullptr;

@@ -353,8 +353,8 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
           "letter.ReplaceText(\" in \")\n "
           "letter.InputFieldInsert(\"city\")\n return letter.InputFieldLocate(FieldFirst)",
           "name"},
-         {"Clipboard(\" Ott\")\n letter.Paste()\n letter.SelectText(1, 1, 0, 0)\n letter.PasteRTF(" + inScript(rich) +
-              ")\n letter.Print()\n return letter.GetText()",
+         {"Clipboard(\"Anna Ott\")\n letter.Paste()\n letter.SelectText(1, 1, 0, 0)\n letter.PasteRTF(" +
+              inScript(rich) + ")\n letter.Print()\n return letter.GetText()",
           "!Anna Ott in Bern"},
          // Also when others come before it, as where somebody sorts the list.
          {"letter.InputFieldChangeData(\"city\", \"Basel\")\n list.SetSort(\"name desc\")\n list.Sort()\n "
@@ -643,6 +643,39 @@ TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
                      EXPECT_EQ(FNX_RteGetCharFormat(letter, &format), 1);
                      EXPECT_EQ(format.styles, 1u);
                      EXPECT_STREQ(format.face, "Arial");
+                 });
+}
+
+// A click marks a field, and what is typed takes the place of its data, as in any selection. The next click leads behind the data.
+TEST(LetterTest, AClickMarksAFieldAndTheNextOneLeadsIntoIt) {
+    expectLetter({{"letter.InputFieldInsert(\"grave\") + letter.InputFieldChangeData(\"grave\", \"A 100\")", "2"}}, "",
+                 [](Application& application) {
+                     const HWND letter = application.window("letter");
+                     SetForegroundWindow(application.window("main"));
+                     int32_t x = 10;
+                     const auto clickField = [&] {
+                         x = x == 10 ? 18 : 10;   // far enough from the last place for a click of its own
+                         POINT point{x, 12};
+                         ClientToScreen(letter, &point);
+                         click(point);
+                     };
+                     const auto after = [&](const std::string& typed) {
+                         clickField();
+                         typeText(typed);
+                         serveMessages();
+                         return Application::textOf(letter);
+                     };
+                     EXPECT_EQ(after("B 7"), "B 7");
+                     EXPECT_EQ(after("1"), "B 71");
+                     typeKey(VK_DELETE);
+                     typeKey(VK_BACK);
+                     EXPECT_EQ(after("2"), "B 72");
+                     typeKey(VK_HOME);
+                     clickField();
+                     typeKey(VK_BACK);
+                     serveMessages();
+                     EXPECT_EQ(Application::textOf(letter), "");
+                     EXPECT_EQ(after("C"), "C");
                  });
 }
 

@@ -130,6 +130,7 @@ void Control::typeCharacter(uint32_t character) {
 void Control::erase(Position until) {
     if (!isChangeable()) return;
     const Selection selection = editor_->selection();
+    if (selection.isInField) return;   // which only Backspace shortens
     if (!selection.isEmpty()) return editor_->replaceSelection("");
     if (until != selection.caret) editor_->eraseTo(until);
 }
@@ -165,10 +166,13 @@ void Control::pressMouse(POINT point, bool extends, bool isTwice) {
     if (const auto object = extends ? nullptr : objectAt(point); object && object->kind != Object::page_number) {
         const uint32_t size = static_cast<uint32_t>(object_character.size());
         const Paragraph& paragraph = story[position.paragraph];
-        const bool isBehind = paragraph.runs[runAt(paragraph, position.offset).index].object != object;
+        const auto [run, start] = runAt(paragraph, position.offset);
+        const bool isBehind = paragraph.runs[run].object != object || start != position.offset;
         const Position from{position.paragraph,
                             isBehind ? position.offset - std::min(position.offset, size) : position.offset};
-        editor_->select(from, {from.paragraph, from.offset + size});
+        const Position to{from.paragraph, from.offset + size};
+        const bool wasSelected = editor_->selection().range() == Range{from, to};   // the next click leads into a field
+        editor_->select(from, to, wasSelected && !isTwice && object->kind == Object::field);
         if (object->kind == Object::picture)
             tell(*held, Notice::picture_selected);
         else
