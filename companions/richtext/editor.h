@@ -80,6 +80,8 @@ public:
     Settings settings;
     void settingsChanged();
     Page page() const;   // with the margins of the settings
+    std::string file;    // which it came from, or went to last
+    const std::string& name() const { return settings.documentName.empty() ? file : settings.documentName; }
 
     // ---- the story that is edited
 

@@ -137,7 +137,7 @@ EDITOR_FUNCTION(rtc_attrModifiedSet, type_boolean) {
 }
 
 EDITOR_FUNCTION(rtc_attrDocumentNameGet, type_string) {
-    return giveText(session, editor->settings.documentName);
+    return giveText(session, editor->name());
 }
 EDITOR_FUNCTION(rtc_attrDocumentNameSet, type_string) {
     const std::string_view name = call.text();

@@ -74,7 +74,7 @@ EDITOR_FUNCTION(rtcInsertDocument, type_integer) {
     }
     if (replaces) {
         editor->open(std::move(document));
-        editor->settings.documentName = name;
+        editor->file = name;
         showRowAgain(*editor);
     } else {
         const Story& body = document[Band::body];
@@ -93,7 +93,7 @@ EDITOR_FUNCTION(rtcSaveDocument, type_integer) {
     const bool isSaved =
         files::write(name, format == format_text ? body.linesOf({{}, body.end()}) : rtf::write(editor->document()));
     if (!isSaved) return giveInteger(session, failed);
-    editor->settings.documentName = name;
+    editor->file = name;
     editor->setModified(false);
     return giveInteger(session, done);
 }

@@ -124,7 +124,7 @@ bool print(Editor& editor, const PrintWish& wish) {
             if (focus && IsWindow(focus) && !GetFocus()) SetFocus(focus);
         }
     } keys;
-    PrintJob job(frameAround(editor.window), jobName(editor.settings.documentName).c_str());
+    PrintJob job(frameAround(editor.window), jobName(editor.name()).c_str());
     return job.isThere() && printInto(editor, wish, job.number(), false) > 0 && job.end();
 }
 
