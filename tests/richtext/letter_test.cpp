@@ -387,6 +387,37 @@ TEST(LetterTest, PrintedLettersKeepTheirRows) {
     EXPECT_EQ(printedIn(folder.path()), "Anna\n\n\fBert\n\n\fCem\n\n\f");
 }
 
+// What a script writes into a field for a page is on that page alone.
+TEST(LetterTest, PagesAreNumbered) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    const std::string footer =
+        "{\\rtf1 {\\field{\\*\\fldinst  PAGE  \\\\* MERGEFORMAT }{\\fldrslt 7}} of {\\field{\\*\\fldinst "
+        "NUMPAGES}{\\fldrslt "
+        "9}}{\\field{\\*\\fldinst MERGEFIELD note}}}";
+    expectLetter({{"letter.PasteRTF(" + inScript(footer) +
+                       ", BandFooter)\n string seen\n seen = letter.GetText()\n letter.ShowHeadFoot(FALSE)\n "
+                       "letter.PasteRTF(\"{\\rtf1 one\\page two}\")\n return seen + String(letter.Print()) + "
+                       "letter.InputFieldGetData(\"note\")",
+                   "7 of 91"}},
+                 "", {},
+                 "event letter.PrintFooter ()\n letter.InputFieldChangeData(\"note\", \": \" + "
+                 "String(currentpage))\nend event\n");
+    EXPECT_EQ(printedIn(folder.path()), "one\n\n1 of 2: 1\n\n\ftwo\n\n2 of 2: 2\n\n\f");
+}
+
+// Nor does an empty sheet go to nobody.
+TEST(LetterTest, NobodyGetsNoLetter) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    expectLetter(
+        {{"list.Create(\"column(name=name)\")\n letter.ReplaceText(\"Dear \")\n letter.InputFieldInsert(\"name\")\n "
+          "letter.ShareData(list)\n return String(letter.Print())",
+          "-1"}},
+        "end type\ntype list from Rowscape within main\n");
+    EXPECT_EQ(printedIn(folder.path()), "");
+}
+
 // Letters that a database keeps are whole, also when somebody is in the header just then, and the next one doesn't get the last one's header.
 TEST(LetterTest, KeptLettersHaveTheirHeaders) {
     const std::string

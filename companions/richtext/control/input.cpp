@@ -163,7 +163,7 @@ void Control::pressMouse(POINT point, bool extends, bool isTwice) {
     const Held held = editor_;
     const Story& story = editor_->story();
     const Position position = positionAt(point);
-    if (const auto object = extends ? nullptr : objectAt(point); object && object->kind != Object::page_number) {
+    if (const auto object = extends ? nullptr : objectAt(point); object && !object->isNumber()) {
         const uint32_t size = static_cast<uint32_t>(object_character.size());
         const Paragraph& paragraph = story[position.paragraph];
         const auto [run, start] = runAt(paragraph, position.offset);

@@ -21,10 +21,12 @@
 namespace richtext {
 
 struct Object {
-    enum Kind : uint8_t { picture, field, page_number } kind = picture;
-    std::string name, data;                 // of a field
+    enum Kind : uint8_t { picture, field, page_number, page_count } kind = picture;
+    std::string name, data;                 // of a field; a number has what it showed last
     std::shared_ptr<const Picture> image;   // of a picture, with its size in twips
     int32_t width = 0, height = 0;
+
+    bool isNumber() const { return kind == page_number || kind == page_count; }
 };
 inline constexpr std::string_view object_character = "\xEF\xBF\xBC";
 

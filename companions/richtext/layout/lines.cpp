@@ -26,7 +26,10 @@ std::string_view withoutEnd(std::string_view text) {
 }   // namespace
 
 std::string_view Layouter::shownText(const Object& object) {
-    if (object.kind == Object::page_number) return shown_ = std::to_string(rules.page);
+    if (object.isNumber()) {
+        const int32_t number = object.kind == Object::page_number ? rules.page : rules.pages;
+        return number ? shown_ = std::to_string(number) : object.data;
+    }
     if (rules.showsNames) return shown_ = "{" + object.name + "}";
     if (object.data.empty() && rules.marksFields) return empty_field;
     return object.data;

@@ -16,10 +16,10 @@
 namespace richtext {
 
 struct LayoutRules {
-    int32_t width = 0;          // where lines are wrapped; 0: only at their ends
-    bool showsNames = false;    // of input fields, in place of their data
-    bool marksFields = false;   // also an empty one can be seen
-    int32_t page = 1;           // for page numbers
+    int32_t width = 0;             // where lines are wrapped; 0: only at their ends
+    bool showsNames = false;       // of input fields, in place of their data
+    bool marksFields = false;      // also an empty one can be seen
+    int32_t page = 0, pages = 0;   // the one that is drawn, and how many there are; 0 where text isn't shown as pages
     bool operator==(const LayoutRules&) const = default;
 };
 

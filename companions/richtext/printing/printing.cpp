@@ -81,21 +81,23 @@ private:
     int32_t job_;
 };
 
-// One for each shared row, or the document as it is, until `work` is false. It gets the row, 0 for none. What somebody has typed into fields
-// of the row that is shown counts there.
+// One for each shared row, or the document as it is where there are none, until `work` is false. It gets the row, 0 for none. What somebody
+// has typed into fields of the row that is shown counts there. Afterwards fields have again what they had: a script may fill one for each page.
 template <class Work>
 bool forEachLetter(Editor& editor, Work work) {
     followRow(editor);
     const int32_t shown = editor.rows.row, rows = sharedRowCount(editor);
-    if (!rows) return work(0);
-    const auto typed = typedOver(editor);
+    const auto own = ownData(editor);
     const auto show = [&](int32_t row) {
         showRow(editor, row);
         if (row != shown) return;
-        for (const auto& [name, data] : typed) editor.setFieldData(name, data);
+        for (const auto& [name, data] : own)
+            if (editor.fieldData(name) != data) editor.setFieldData(name, data);
     };
     bool isWhole = true;
-    {
+    if (rows <= 0) {
+        isWhole = work(0);
+    } else {
         const KeptRows kept(editor);
         for (int32_t row = 1; row <= rows && isWhole; ++row) {
             show(row);
@@ -118,6 +120,8 @@ Page printedPage(const Editor& editor) {
 }
 
 bool print(Editor& editor, const PrintWish& wish) {
+    const bool isForNobody = sharedRowCount(editor) == 0;
+    if (isForNobody) return false;
     const struct Keys {   // go back to where they were
         HWND focus = GetFocus();
         ~Keys() {

@@ -39,12 +39,6 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
     bool isThere() const { return rowCount && currentRow && shownItem && rowId && rowOf && changes && showInLetter; }
 };
 
-int32_t countRows(const Editor& editor) {   // -1 when the presentation has gone
-    const Engine engine;
-    if (!editor.rows.kept.empty()) return static_cast<int32_t>(editor.rows.kept.size());
-    return editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
-}
-
 std::set<std::string> fieldNames(const Document& document) {
     std::set<std::string> names;
     for (const Story& story : document.stories)
@@ -77,7 +71,7 @@ std::optional<std::string> itemOf(const Engine& engine, const Editor& editor, in
 
 // In the row that is shown already, only what has changed: what somebody has typed into its other fields stays.
 int32_t fill(Editor& editor, int32_t row) {
-    const int32_t count = countRows(editor);
+    const int32_t count = sharedRowCount(editor);
     if (count < 0) return 0;   // what it has shown last stays
     const Engine engine;
     row = std::min(std::max(row, 1), count);
@@ -119,12 +113,14 @@ bool shareRows(Editor& editor, uint32_t source) {
 }
 
 int32_t sharedRowCount(const Editor& editor) {
-    return std::max(countRows(editor), 0);
+    const Engine engine;
+    if (!editor.rows.kept.empty()) return static_cast<int32_t>(editor.rows.kept.size());
+    return editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
 }
 
 KeptRows::KeptRows(Editor& editor) : editor_(editor) {
     const Engine engine;
-    std::vector<SharedRows::Items> all(static_cast<size_t>(sharedRowCount(editor)));
+    std::vector<SharedRows::Items> all(static_cast<size_t>(std::max(sharedRowCount(editor), 0)));
     const std::set<std::string> names = fieldNames(editor);
     for (size_t i = 0; i < all.size(); ++i)
         for (const std::string& name : names)
@@ -174,11 +170,14 @@ void replaceAllWithRow(Editor& editor, const Document& document) {
     showRowAgain(editor);
 }
 
-std::map<std::string, std::string> typedOver(const Editor& editor) {
-    std::map<std::string, std::string> typed;
-    for (const auto& [name, item] : editor.rows.items)
-        if (const auto data = editor.fieldData(name); data && *data != item) typed.emplace(name, *data);
-    return typed;
+std::map<std::string, std::string> ownData(const Editor& editor) {
+    std::map<std::string, std::string> own;
+    for (const std::string& name : fieldNames(editor.document())) {
+        const auto item = editor.rows.items.find(name);
+        const auto data = editor.fieldData(name);
+        if (data && (item == editor.rows.items.end() || *data != item->second)) own.emplace(name, *data);
+    }
+    return own;
 }
 
 void followRow(Editor& editor) {

@@ -11,7 +11,7 @@ namespace richtext {
 
 bool makeLetterOf(uint32_t object);   // of a presentation with rich text: it has an editor then, with its current row
 bool shareRows(Editor& editor, uint32_t source);   // the window or object of a presentation; false for none
-int32_t sharedRowCount(const Editor& editor);
+int32_t sharedRowCount(const Editor& editor);      // -1 where none are shared, or their presentation has gone
 // Letters that are printed have the rows that were there when this was made: between two pages, a timer may read them again, and one customer
 // would get two letters, another none.
 class KeptRows {
@@ -34,7 +34,7 @@ void replaceAllWithRow(Editor& editor, const Document& document);
 std::optional<std::string> dataShown(const Editor& editor, std::string_view name);
 // Before somebody looks: fields get what has changed in their row. What was typed into others stays.
 void followRow(Editor& editor);
-// What was typed over the items of the row that is shown.
-std::map<std::string, std::string> typedOver(const Editor& editor);
+// What fields have that isn't their item of the row that is shown.
+std::map<std::string, std::string> ownData(const Editor& editor);
 
 }   // namespace richtext

@@ -289,49 +289,50 @@ private:
 
     // ---- fields
 
+    static std::string_view nextWord(std::string_view& instruction) {
+        instruction.remove_prefix(std::min(instruction.find_first_not_of(' '), instruction.size()));
+        const bool isQuoted = instruction.starts_with('"');
+        if (isQuoted) instruction.remove_prefix(1);
+        const size_t end = std::min(instruction.find(isQuoted ? '"' : ' '), instruction.size());
+        const std::string_view word = instruction.substr(0, end);
+        instruction.remove_prefix(std::min(end + isQuoted, instruction.size()));
+        return word;
+    }
     void endField() {
         std::string_view rest = field_.instruction;
-        const auto next = [&rest] {
-            rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-            const bool isQuoted = rest.starts_with('"');
-            if (isQuoted) rest.remove_prefix(1);
-            const size_t end = std::min(rest.find(isQuoted ? '"' : ' '), rest.size());
-            const std::string_view word = rest.substr(0, end);
-            rest.remove_prefix(std::min(end + isQuoted, rest.size()));
-            return word;
-        };
-        const std::string_view kind = next();
+        const std::string_view kind = nextWord(rest);
         state_.use = states_.back().use;
         if (state_.use == Use::text && !state_.isHidden) {
             if (kind == "MERGEFIELD") {
                 auto object = std::make_shared<Object>();
                 object->kind = Object::field;
-                object->name = next();
+                object->name = nextWord(rest);
                 std::erase_if(object->name, [](char c) { return static_cast<uint8_t>(c) < ' ' || c == '"'; });
                 object->data = field_.data;
                 append(current(), std::move(object), field_.format);
             } else if (kind == "PAGE") {
-                pageNumber(field_.format);
+                number(Object::page_number, field_.data, field_.format);
+            } else if (kind == "NUMPAGES") {
+                number(Object::page_count, field_.data, field_.format);
             } else if (kind == "MACROBUTTON") {
-                next();   // the macro; behind it stands the text to click on, a template's place for a name
+                nextWord(rest);   // the macro; behind it stands the text to click on, a template's place for a name
                 rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
                 append(current(), field_.data.empty() ? rest : field_.data, state_.format);
             }
         }
         field_ = {};
     }
-    void pageNumber(const CharFormat& format) {
+    void number(Object::Kind kind, std::string_view shown, const CharFormat& format) {
         auto object = std::make_shared<Object>();
-        object->kind = Object::page_number;
+        object->kind = kind;
+        object->data = shown.empty() ? "1" : shown;
         append(current(), std::move(object), format);
     }
     // The result of other fields is text like any other.
     bool isKept() const {
-        const size_t start = field_.instruction.find_first_not_of(' ');
-        const std::string_view kind =
-            start == std::string::npos ? std::string_view() : std::string_view(field_.instruction).substr(start);
-        return kind.starts_with("MERGEFIELD") || kind.starts_with("MACROBUTTON") || kind.starts_with("PAGE ") ||
-               kind == "PAGE";
+        std::string_view instruction = field_.instruction;
+        const std::string_view kind = nextWord(instruction);
+        return kind == "MERGEFIELD" || kind == "MACROBUTTON" || kind == "PAGE" || kind == "NUMPAGES";
     }
 
     // ---- pictures
@@ -399,7 +400,7 @@ private:
         case Word::tab: put("\t"); return;
         case Word::character: character(meaning.code); return;
         case Word::page_number:
-            if (s.use == Use::text) pageNumber(s.format);
+            if (s.use == Use::text) number(Object::page_number, "", s.format);
             return;
         case Word::unicode:
             unicode(static_cast<uint32_t>(value) & 0xFFFF);
@@ -430,6 +431,7 @@ private:
             if (s.use != Use::text || field_.depth != SIZE_MAX) return;   // one within another is text
             s.use = Use::field;
             field_.depth = states_.size();
+            field_.format = s.format;
             return;
         case Word::instruction:
             if (s.use == Use::field)

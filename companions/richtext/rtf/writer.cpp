@@ -170,7 +170,8 @@ private:
     void object(const Object& object) {
         endWord();
         switch (object.kind) {
-        case Object::page_number: body_ += "{\\field{\\*\\fldinst PAGE}{\\fldrslt 1}}"; break;
+        case Object::page_number: number("PAGE", object); break;
+        case Object::page_count: number("NUMPAGES", object); break;
         case Object::field:
             body_ += "{\\field{\\*\\fldinst MERGEFIELD \"";
             characters(body_, object.name);
@@ -186,6 +187,12 @@ private:
             break;
         case Object::picture: picture(object); break;
         }
+    }
+
+    void number(std::string_view instruction, const Object& object) {
+        ((body_ += "{\\field{\\*\\fldinst ") += instruction) += "}{\\fldrslt ";
+        characters(body_, object.data);
+        body_ += "}}";
     }
 
     void picture(const Object& object) {
