@@ -152,23 +152,6 @@ bool hasIncompleteAncestor(obThis* session, OB_GROUP* group) {
     });
 }
 
-// Its name, and which ancestor it misses.
-void raiseOutOfDate(obThis* session, OB_GROUP* group) {
-    classes::WorkText text(session, group->nameText());
-    forEachType(group, slot_class, [&](uint32_t i) {
-        const ob_class_entry& entry = *entryAt(group, i);
-        const ob_class_hndl ancestor = entry.definition ? entry.definition->super : no_class;
-        if (!isClass(ancestor) || classes::definitionOf(session, group, ancestor)) return true;
-        const char* name = ot_get_class_name(session, group, ancestor);
-        if (!name || !*name) return true;
-        text.add(" (");
-        text.addClass(name);
-        text.add(" is gone)");
-        return false;
-    });
-    raiseAfterLoad(session, error_out_of_date, text);
-}
-
 void complete(obThis* session, OB_GROUP* group, const char* entry, const char* library) {
     const uint16_t id = group->id;
     const bool checks = session->runtime->design_time && group != session->typedef_group &&

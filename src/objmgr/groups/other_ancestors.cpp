@@ -4,10 +4,13 @@
 #include <cstring>
 
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/classes/field_places.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/members.h"
 #include "objmgr/classes/prototypes.h"
+#include "objmgr/classes/work_text.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session.h"
@@ -143,13 +146,13 @@ bool beginsLikeAncestor(obThis* session, ClassPlace place) {
     return std::equal(own.image, own.image + count, ancestor->image, isSameType);
 }
 
-// Whether the routines of a class still do for those of its ancestors.
-bool overridesWell(obThis* session, ClassPlace place) {
-    ob_group_class_id ancestor = {no_group, no_class};
+// The routine of a class that doesn't do any more for its ancestor's, which is of the class `ancestor`; null for none.
+const ob_proto* findMisfit(obThis* session, ClassPlace place, ob_group_class_id* ancestor) {
+    const ob_class_entry& entry = *entryOf(place);
     uint16_t overridden = no_symbol;
-    for (uint16_t index = 0; index < entryOf(place)->definition->prototypeCount; ++index)
-        if (ob_check_overriding(session, place.id(), index, &ancestor, &overridden)) return false;
-    return true;
+    for (uint16_t index = 0; index < entry.definition->prototypeCount; ++index)
+        if (ob_check_overriding(session, place.id(), index, ancestor, &overridden)) return entry.protoRecords + index;
+    return nullptr;
 }
 
 }   // namespace
@@ -169,6 +172,41 @@ bool groups::buildUponAncestors(obThis* session, OB_GROUP* group) {
         hasFieldsOfAncestors(session, group) && forEachClass(group, [&](ClassPlace place) {
             return StoredClass(session, place).fits() && ob_build_class_vtable_map(session, group, entryOf(place)) == 1;
         });
-    return isBuilt || (ob_build_typedef_tables(session, group) == 1 &&
-                       forEachClass(group, [&](ClassPlace place) { return overridesWell(session, place); }));
+    return isBuilt || (ob_build_typedef_tables(session, group) == 1 && forEachClass(group, [&](ClassPlace place) {
+                           ob_group_class_id ancestor = {no_group, no_class};
+                           return !findMisfit(session, place, &ancestor);
+                       }));
+}
+
+void groups::raiseOutOfDate(obThis* session, OB_GROUP* group) {
+    WorkText text(session, group->nameText());
+    forEachClass(group, [&](ClassPlace place) {
+        const ob_class_def* definition = entryOf(place)->definition;
+        const ob_class_hndl above = definition ? definition->super : no_class;
+        if (!isClass(above)) return true;
+        if (!definitionOf(session, group, above)) {
+            const char* name = ot_get_class_name(session, group, above);
+            if (!name || !*name) return true;
+            text.add(" (");
+            text.addClass(name);
+            text.add(" is gone)");
+            return false;
+        }
+        ob_group_class_id ancestor = {no_group, no_class};
+        const ob_proto* routine = findMisfit(session, place, &ancestor);
+        if (!routine) return true;
+        const auto addRoutine = [&](const char* type) {
+            const char* name = group->types->classTexts->textAt(routine->name);
+            text.addClass(type ? type : "");
+            text.add(".");
+            text.add(*name == '+' ? name + 1 : name);
+        };
+        text.add(" (");
+        addRoutine(ob_class_name(session, place.id()));
+        text.add(" doesn't fit ");
+        addRoutine(ob_class_name(session, ancestor));
+        text.add(")");
+        return false;
+    });
+    raiseAfterLoad(session, error_out_of_date, text);
 }

@@ -18,5 +18,7 @@ bool hasFieldsOfAncestors(obThis* session, OB_GROUP* group);
 // Makes the tables of such a group. False when an ancestor is missing, or declares a routine now that a class has with another result or
 // other ways of passing arguments.
 bool buildUponAncestors(obThis* session, OB_GROUP* group);
+// Says why it was false: which ancestor is missing, or which routine doesn't fit.
+void raiseOutOfDate(obThis* session, OB_GROUP* group);
 
 }   // namespace groups
