@@ -403,8 +403,14 @@ ValuePtr Checker::constantList(Position at, const ValueType& type, const OB_DATA
     return list;
 }
 
-// No opcode pushes a constant date with its time: the code joins the two.
+// An item of an enumeration has its name with it, by which another version of the library is asked for its number. No opcode pushes a
+// constant date with its time: the code joins the two.
 ValuePtr Checker::asCodeHasIt(ValuePtr literal) {
+    if (literal->type.isEnumeration) {
+        const char* item = ob_get_enum_item_name(session_, names_.group, literal->type.code,
+                                                 static_cast<uint16_t>(literal->literal.word));
+        literal->literal.text = item ? item : "";
+    }
     if (!literal->type.isSingle(type_datetime)) return literal;
     const Position at = literal->at;
     const SH_TIME& both = literal->literal.time;
@@ -550,14 +556,14 @@ ValuePtr Checker::enumerationItem(Position at, const std::string& name) {
             if (!ob_enum_reference(session_, declaring, name.c_str(), &number, &type, &group) || type != own) continue;
             ValuePtr value = makeValue(ValueKind::literal, at, names_.typeOf(known));
             value->literal.word = number;
-            value->name = name;
+            value->literal.text = value->name = name;
             return value;
         }
         return nullptr;
     }
     ValuePtr value = makeValue(ValueKind::literal, at, names_.typeOf(type));
     value->literal.word = number;
-    value->name = name;
+    value->literal.text = value->name = name;
     return value;
 }
 

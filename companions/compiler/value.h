@@ -45,7 +45,7 @@ struct Literal {
     double number = 0;
     SH_DEC decimal{};
     SH_TIME time{};
-    std::string text;
+    std::string text;                  // of an item of an enumeration, its name there
     uint16_t doubleFrom = type_none;   // of a double: the type it had before, whose word or decimal is still here
     bool hasDecimal = false;           // of a double as the source has it: `decimal` is the same number
     bool isTooLong = false;            // a whole number with more digits than a decimal

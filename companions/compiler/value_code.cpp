@@ -209,7 +209,7 @@ Holds ValueCode::pushLiteral(const Value& value) {
         code_.emitWide(opcode, ob_set_const(session_, names_.group, data, kind, 1, static_cast<uint32_t>(length)));
     };
     if (value.type.isEnumeration) {
-        if (!value.name.empty()) note(member_item, nextWord() + 1, value.type.code, value.name);
+        if (!literal.text.empty()) note(member_item, nextWord() + 1, value.type.code, literal.text);
         code_.emit(SM_PUSH_CONST_ENUM, {low, value.type.code});
         return Holds::nothing;
     }
