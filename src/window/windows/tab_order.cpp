@@ -1,5 +1,6 @@
 // The ring of controls that the Tab key goes through, from the object's numbers.
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -12,7 +13,7 @@ namespace {
 
 using Controls = std::vector<FN_CTLDATA*>;
 
-// The tab stops among the siblings, by their numbers. Equal numbers end up as these exchanges leave them.
+// The tab stops among the siblings, by their numbers. Equal numbers end up as these exchanges leave them; each pass ends with the right number.
 Controls tabStopsAmong(FN_CTLDATA* first) {
     Controls stops;
     for (FN_CTLDATA* control = first; control; control = control->nextSibling) {
@@ -21,8 +22,11 @@ Controls tabStopsAmong(FN_CTLDATA* first) {
         if (control->tabOrder && control->style & WS_VISIBLE && !(control->style & WS_DISABLED))
             stops.push_back(control);
     }
-    for (size_t i = 0; i + 1 < stops.size(); ++i)
-        for (size_t j = i + 1; j < stops.size(); ++j)
+    std::vector<int32_t> numbers;
+    for (const FN_CTLDATA* each : stops) numbers.push_back(each->tabOrder);
+    std::ranges::sort(numbers);
+    for (size_t i = 0; i < stops.size(); ++i)
+        for (size_t j = i + 1; stops[i]->tabOrder != numbers[i]; ++j)
             if (stops[j]->tabOrder < stops[i]->tabOrder) std::swap(stops[i], stops[j]);
     return stops;
 }
