@@ -1,5 +1,7 @@
 // Functions of trees: scripts that work with an open one, and the events that it fires.
 
+#include <set>
+
 #include "fixture.h"
 #include "objmgr/instances/holders.h"
 #include "toolkit/input.h"
@@ -192,6 +194,26 @@ TEST_F(TreeFunctions, HavePictures) {
          " this.GetItem(c, e)\n return s + String(e.PictureIndex) + String(e.StatePictureIndex) + "
          "String(this.SetLevelPictures(0, 1, 1, 1, 1))",
          "1345635-1"},
+    });
+}
+
+TEST_F(TreeFunctions, KeepThePictureOfASelectedItem) {
+    const std::string script =
+        "this.AddPicture(\"Question!\")\n e.Label = \"a\"\n e.PictureIndex = 1\n"
+        " return this.SelectItem(this.InsertItemLast(0, e))";
+    expect({{script, "1"}}, nullptr, [](FN_CTLDATA& control) {
+        const HWND window = control.window, top = GetParent(window);
+        const HTREEITEM item = static_cast<HTREEITEM>(SendMessageA(window, TVM_GETNEXTITEM, TVGN_ROOT, 0));
+        RECT label{static_cast<int32_t>(item), 0, 0, 0};
+        SendMessageA(window, TVM_GETITEMRECT, 1, reinterpret_cast<intptr_t>(&label));
+        POINT picture{label.left - 10, label.top + label.height() / 2};
+        ClientToScreen(window, &picture);
+        ScreenToClient(top, &picture);
+        UpdateWindow(window);
+        const Shot shown = shotOf(top);
+        std::set<uint32_t> colors;
+        for (int32_t x = -6; x <= 6; ++x) colors.insert(shown.at(picture.x + x, picture.y - 2));
+        EXPECT_GT(colors.size(), 2u);
     });
 }
 

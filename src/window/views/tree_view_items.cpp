@@ -249,10 +249,12 @@ void application::FN_TreeViewSortAll(obThis*, FN_CTLDATA* control) {
 
 // ---- what the control tells -----------------------------------------------------------------------------------------------------------
 
+// The item lacks one of its pictures. One that has none of its own for when it is selected keeps the usual one.
 void application::FN_TreeViewGetDispInfo(NMTVDISPINFOA* wanted) {
     constexpr int32_t no_picture = -2;
-    if (wanted->item.mask & TVIF_IMAGE) wanted->item.image = no_picture;
-    if (wanted->item.mask & TVIF_SELECTEDIMAGE) wanted->item.selectedImage = no_picture;
+    if (!(wanted->item.mask & (TVIF_IMAGE | TVIF_SELECTEDIMAGE))) return;
+    if (wanted->item.image == I_IMAGECALLBACK) wanted->item.image = no_picture;
+    if (wanted->item.selectedImage == I_IMAGECALLBACK) wanted->item.selectedImage = wanted->item.image;
 }
 
 void application::FN_TreeViewDeleteSelected(const NMTVKEYDOWN* key) {
