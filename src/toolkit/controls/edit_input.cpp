@@ -70,9 +70,7 @@ void Edit::typeCharacter(uint32_t character) {
     case copy_character: SendMessageA(window_, WM_COPY, 0, 0); return;
     case cut_character: SendMessageA(window_, WM_CUT, 0, 0); return;
     case paste_character: SendMessageA(window_, WM_PASTE, 0, 0); return;
-    case undo_character:
-        if (!is(ES_READONLY)) SendMessageA(window_, WM_UNDO, 0, 0);
-        return;
+    case undo_character: SendMessageA(window_, WM_UNDO, 0, 0); return;
     case redo_character:
         if (!is(ES_READONLY)) undo(true);
         return;
@@ -197,7 +195,7 @@ void Edit::openMenu(POINT point) {
         uint32_t message;   // that does it; also the item's command
         const char* name;   // null: a line
         bool isEnabled;
-    } items[] = {{WM_UNDO, "&Undo", changes && history_.canUndo()},
+    } items[] = {{WM_UNDO, "&Undo", canUndo()},
                  {0, nullptr, false},
                  {WM_CUT, "Cu&t", changes && copies},
                  {WM_COPY, "&Copy", copies},
