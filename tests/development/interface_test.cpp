@@ -1,8 +1,7 @@
 // Interface classes: the public side of a class as a source of its own, which compiles.
 
 #include "../compiler/fixture.h"
-#include "foundation/formats/locale_settings.h"
-#include "platform/profile.h"
+#include "../foundation/regional_settings.h"
 
 namespace {
 
@@ -37,10 +36,7 @@ ob_group_class_id classOf(obThis* session, const char* name) {
 }
 
 TEST(InterfaceClassTest, ProxyDeclaresWhatIsPublic) {
-    const testing_platform::TemporaryFolder settings;
-    testing_platform::setSettingsRoot(settings.path());
-    WriteProfileStringA("intl", "sDecimal", ",");
-    kzshr_intl();
+    const OwnRegion germany(",", ".");
     Compiled application(sources);
     ASSERT_EQ(application.messages, "");
     obThis* session = application.session();
@@ -71,8 +67,6 @@ TEST(InterfaceClassTest, ProxyDeclaresWhatIsPublic) {
     EXPECT_EQ(ob_create_interface_class(session, type, "p from x", library, nullptr, nullptr), E_FAIL);
     EXPECT_EQ(ob_create_interface_class(session, type, "p_two", library, nullptr, "a\nend type"), E_FAIL);
     EXPECT_EQ(ob_create_interface_class(session, no_class_id, "p_two", library, nullptr, nullptr), E_FAIL);
-    WriteProfileStringA("intl", "sDecimal", ".");
-    kzshr_intl();
 }
 
 class Definition final : public ClassDefinitionSource, public ClassNameSource {

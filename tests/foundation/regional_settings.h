@@ -10,23 +10,42 @@
 #include "platform/profile.h"
 #include "platform/testing.h"
 
-class WithRegion : public testing::Test {
-protected:
+class OwnRegion {   // the usual one, until a test sets something; it ends with this object
+public:
     struct Setting {
         const char* key;
         const char* value;
     };
 
-    WithRegion() {
+    OwnRegion() {
         testing_platform::setSettingsRoot(folder_.path());
         kzshr_intl();
     }
+    OwnRegion(const char* decimal, const char* thousands) : OwnRegion() { separate(decimal, thousands); }
+    ~OwnRegion() {
+        WriteProfileStringA("intl", nullptr, nullptr);
+        kzshr_intl();
+    }
+    OwnRegion(const OwnRegion&) = delete;
+    OwnRegion& operator=(const OwnRegion&) = delete;
 
     static void set(std::initializer_list<Setting> settings) {
         for (auto [key, value] : settings) WriteProfileStringA("intl", key, value);
         kzshr_intl();
     }
+    static void separate(const char* decimal, const char* thousands) {   // the signs of numbers
+        set({{"sDecimal", decimal}, {"sThousand", thousands}});
+    }
 
 private:
     testing_platform::TemporaryFolder folder_;
+};
+
+class WithRegion : public testing::Test {
+protected:
+    using Setting = OwnRegion::Setting;
+    static void set(std::initializer_list<Setting> settings) { OwnRegion::set(settings); }
+
+private:
+    OwnRegion region_;
 };

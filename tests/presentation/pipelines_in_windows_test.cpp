@@ -1,8 +1,7 @@
 // Pipelines of scripts: refused rows come into a grid of the window, are corrected there and arrive; a person is asked for arguments.
 
+#include "../foundation/regional_settings.h"
 #include "../window/fixture.h"
-#include "foundation/formats/locale_settings.h"
-#include "platform/profile.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
@@ -287,17 +286,9 @@ TEST(RefusedRows, ArriveAsOthersDo) {
 // Numbers in texts have a point everywhere, and short reals of some databases aren't short.
 TEST(RefusedRows, KeepTheirNumbersInEachCountry) {
     Application application(sources);
-    const testing_platform::TemporaryFolder settings;
-    testing_platform::setSettingsRoot(settings.path());
-    const auto separate = [](const char* decimal, const char* thousands) {
-        WriteProfileStringA("intl", "sDecimal", decimal);
-        WriteProfileStringA("intl", "sThousand", thousands);
-        kzshr_intl();
-    };
+    const OwnRegion germany(",", ".");
     application.run({[&] {
-        separate(",", ".");
         EXPECT_EQ(application.call("main", "RepairNumbers"), "1.234 1234.567");
-        separate(".", ",");
         close(application);
     }});
 }
