@@ -1,6 +1,4 @@
 #include "window/controls/updates.h"
-#include "toolkit/controls/control.h"
-#include "window/embedding/ole_controls.h"
 
 #include <algorithm>
 #include <string>
@@ -14,6 +12,7 @@
 #include "objmgr/session/session_memory.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/dialog.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
@@ -22,6 +21,7 @@
 #include "window/controls/creation.h"
 #include "window/controls/filling.h"
 #include "window/dragging/dragging.h"
+#include "window/embedding/ole_controls.h"
 #include "window/lists/lists.h"
 #include "window/object_fields.h"
 #include "window/pictures/drawing.h"
