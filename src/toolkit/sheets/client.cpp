@@ -21,6 +21,8 @@ using namespace platform::sheets;
 
 namespace {
 
+constexpr int32_t id_of_ended = -1;   // of a sheet that is being destroyed
+
 HWND create(HWND client, const MDICREATESTRUCTA& wish) {
     mayLeaveFor(client);   // its scripts look at what was typed; one that was refused takes the focus back later
     constexpr uint32_t always = WS_CHILD | WS_CLIPSIBLINGS, usual = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
@@ -164,7 +166,8 @@ std::vector<HWND> platform::sheets::sheetsOf(HWND client) {
 
 void platform::sheets::activate(HWND client, HWND sheet) {
     const HWND before = wordOf(client, active_word);
-    if (before == sheet) return;
+    if (before == sheet || (sheet && GetDlgCtrlID(sheet) == id_of_ended))
+        return;   // a script of its controls may open it again
     setWord(client, active_word, static_cast<int32_t>(sheet));
     const bool wasMaximised = before && IsZoomed(before);
     tellActive(before, before, sheet);
@@ -196,6 +199,6 @@ void platform::sheets::sheetEnds(HWND client, HWND sheet) {
     const int32_t id = GetDlgCtrlID(sheet);
     for (const HWND each : sheetsOf(client))
         if (const int32_t number = GetDlgCtrlID(each); number > id) SetWindowLongA(each, GWL_ID, number - 1);
-    SetWindowLongA(sheet, GWL_ID, -1);
+    SetWindowLongA(sheet, GWL_ID, id_of_ended);
     listSheets(client);
 }

@@ -33,15 +33,16 @@ void dispatchPending(HWND window, uint32_t message) {
     for (MSG waiting; PeekMessageA(&waiting, window, message, message, PM_REMOVE);) DispatchMessageA(&waiting);
 }
 
-// The frame shows the menu of its active sheet. A switch may still wait, and the old menu must live until then.
+// A menu goes with the window that shows it, and none shows that of a child. A frame shows the one of its active sheet: a switch may still
+// wait, and the old menu must live until then.
 void releaseMenu(obThis* session, FN_CTLDATA* control) {
     WindowState& state = stateOf<WindowState>(*control);
     const HWND window = control->window;
     if (!state.menu) return;
-    if (state.kind == window_frame) {
+    if (state.kind != window_sheet) {
         dispatchPending(window, message_destroy_menu);
         if (GetMenu(window) != state.menu) DestroyMenu(state.menu);
-    } else if (state.kind == window_sheet) {
+    } else {
         FN_CTLDATA* frame = FN_CtlFromHwnd(control->parent);
         const WindowState* frameState = windowStateOf(frame);
         if (!frameState || frameState->menu == state.menu) return;

@@ -74,8 +74,9 @@ WindowState& stateOfWindow(FN_CTLDATA* window) {
     return stateOf<WindowState>(*window);
 }
 
-void visible(obThis* session, FN_CTLDATA* window, uint32_t field) {
-    if (stateOfWindow(window).kind != window_sheet) FN_UpdVisible(session, window, field);
+void visible(obThis* session, FN_CTLDATA* window, uint32_t field) {   // a sheet can't be hidden, and its field tells so
+    if (stateOfWindow(window).kind != window_sheet) return FN_UpdVisible(session, window, field);
+    ob_set_int_field(session, window->instance, field, (window->style & WS_VISIBLE) != 0);
 }
 
 // One that is maximised stays where it is, and its fields tell so.
@@ -145,11 +146,12 @@ void shape(obThis* session, FN_CTLDATA* window, uint32_t field) {
     const HWND handle = window->window;
     const int32_t wanted = ob_get_int_field(session, window->instance, field);
     const bool isShaped = IsIconic(handle) || IsZoomed(handle);
-    window->style &= ~(WS_MINIMIZE | WS_MAXIMIZE);
-    if (wanted == shape_minimized) window->style |= WS_MINIMIZE;
-    if (wanted == shape_maximized) window->style |= WS_MAXIMIZE;
-    if (!IsWindowVisible(handle)) {
-        SetWindowLongA(handle, GWL_STYLE, static_cast<intptr_t>(window->style));
+    constexpr uint32_t states = WS_MINIMIZE | WS_MAXIMIZE;
+    const uint32_t state = wanted == shape_minimized ? WS_MINIMIZE : wanted == shape_maximized ? WS_MAXIMIZE : 0;
+    window->style = (window->style & ~states) | state;
+    const auto style = static_cast<uint32_t>(GetWindowLongA(handle, GWL_STYLE));
+    if (!(style & WS_VISIBLE)) {   // itself: a sheet changes also while its frame is only opening
+        SetWindowLongA(handle, GWL_STYLE, static_cast<intptr_t>((style & ~states) | state));
         return;
     }
     if (wanted == shape_minimized) FN_WndSaveFocus(handle);

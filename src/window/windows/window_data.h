@@ -51,7 +51,8 @@ struct WindowState : FN_CTLDATA::State {
     std::shared_ptr<WaitingScript> opener;   // of a response window; else null
     std::optional<POINT> createdAt;          // until a script gives it a place, which may be the same one
     HWND firstInTabOrder = 0, controlToFocus = 0;
-    bool waitsForFocus = false;   // a sheet or frame, until what waits has been done
+    bool waitsForFocus = false;        // a sheet or frame, until what waits has been done
+    bool hasHeardItIsActive = false;   // a sheet or child
     HWND defaultButton = 0, shownDefaultButton = 0, cancelButton = 0;
     HMENU menu = 0, sheetMenu = 0;   // the second lists the sheets
     HACCEL accelerators = 0;

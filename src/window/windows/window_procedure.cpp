@@ -170,11 +170,12 @@ intptr_t showActive(const Message& message) {
     const bool isActive = message.word != 0;
     if (!isActive && IsWindow(other) && !IsWindowEnabled(other)) return 0;
     const intptr_t answer = toPlatform(message);
-    const WindowState* state = stateOfWindow(window);
+    WindowState* state = stateOfWindow(window);
     if (!state) return answer;
     if (state->kind == window_frame && state->toolbars) FN_ToolBarActivate(state->toolbars, isActive);
     if (state->kind != window_child && state->kind != window_sheet) return answer;
-    FN_WndEvent(window, 0, 0, isActive ? tokenOf("activate") : tokenOf("deactivate"));
+    if (std::exchange(state->hasHeardItIsActive, isActive) != isActive)   // not again with each change of its frame
+        FN_WndEvent(window, 0, 0, isActive ? tokenOf("activate") : tokenOf("deactivate"));
     state = stateOfWindow(window);
     if (isActive && state && state->toolbars) {
         FN_WndActivated(window);
