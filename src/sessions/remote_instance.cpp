@@ -90,6 +90,12 @@ public:
             rt_error(session_, error_null_object);   // gone with its connection
         return result;
     }
+    // What a call gave. One that fails since the object has ended takes the proxy along, so variables tell of it.
+    HRESULT settle(HRESULT done) {
+        ob_obinst* object = nullptr;
+        if (done < 0 && proxy_ && call_->getTarget(&object) >= 0 && !object) proxy_->destroy(1, 1);
+        return done;
+    }
     obThis* session() const { return session_; }
     // Whatever was executed meanwhile may have ended it.
     bool isProxyThere() const { return proxy_; }
@@ -607,7 +613,7 @@ HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, cons
     const std::string called = (isEvent && *name != '+' ? "+" : "") + std::string(name);
     sent->setRoutineName(called.c_str(), 1);
     given.give(sent.operator->());
-    return finish(*this, sent, given, result);
+    return sent.settle(finish(*this, sent, given, result));
 } catch (const std::exception&) {
     return E_OUTOFMEMORY;
 }
@@ -619,7 +625,7 @@ HRESULT OB_OBJECT_REMOTE::invokeStatic(OB_RUNTIME_CLASS*, ob_vtable_id row, int3
     if (!given.areAllowed() || !sent) return E_FAIL;
     sent->setRoutine(row, 1);
     given.give(sent.operator->());
-    return finish(*this, sent, given, result);
+    return sent.settle(finish(*this, sent, given, result));
 } catch (const std::exception&) {
     return E_OUTOFMEMORY;
 }

@@ -236,6 +236,10 @@ public:
         isShared_ = true;
         sharedObject_ = object;
     }
+    bool isShared() const {
+        Locked locked(lock_);
+        return isShared_;
+    }
     // From any thread: the request of another chain is executed during the wait. False when it isn't there, or would disturb more.
     bool takeIntoChain(uint32_t sequenceNumber, Disturbed most);
 
@@ -556,6 +560,10 @@ void sessions::nameAnswerer(obThis* session, const void* sessionObject) {
 
 void sessions::setShared(obThis* session, const ob_obinst* object) {
     static_cast<Queue*>(session->request_queue)->setShared(object);
+}
+
+bool sessions::isShared(obThis* session) {
+    return session->request_queue && static_cast<Queue*>(session->request_queue)->isShared();
 }
 
 sessions::TurnOfOthers::TurnOfOthers(obThis* session)

@@ -46,5 +46,6 @@ Source receiveFrom(obThis* session, Source source);   // on that thread; the sou
 
 // By its own thread: the session belongs to a shared object. That is null until it has been made.
 void setShared(obThis* session, const ob_obinst* object);
+bool isShared(obThis* session);
 
 }   // namespace sessions

@@ -379,6 +379,8 @@ private:
         const HRESULT done = row != ob_vtable_id::none ? target->invokeStatic(nullptr, row, count, arguments, &result)
                                                        : invokeByName(session, target, name, count, arguments, &result);
         distant_changes::send(session);
+        if (held && session->halt && sessions::isShared(session))
+            held->destroy(0, 0);   // before the caller hears of it
         if (done == ob_routine_not_found) {
             if (session->exception) ob_clear_instance_ref(session, &session->exception);
             hadError_ = 1;

@@ -150,5 +150,6 @@ event long Open (string commandline)
    catch (RuntimeError e8)
       print("caught " + e8.GetText())
    end try
+   print("valid " + String(IsValid(c)) + ", gone " + String(SharedObjectGet("one", c) = ResultNotFound))
    return 0
 end event
