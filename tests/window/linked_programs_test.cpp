@@ -162,14 +162,20 @@ TEST_F(LinkedProgramsTest, TalkWithinAnApplication) {
     }
 }
 
-// Nobody answers here. What somebody types meanwhile belongs to the next field.
+// Nobody answers here. What somebody types meanwhile belongs to the next field, and a key of the menu counts afterwards.
 TEST_F(LinkedProgramsTest, WaitAsLongAsTheApplicationSays) {
     Application application({{"test.sra",
                               "global type test from Application\n integer LinkTimeout = 1\nend type\n"
                               "event Open ()\n Open(stock)\n Open(main)\nend event\n"},
                              {"stock.srw", server_source},
+                             {"keys.srm",
+                              "global type keys from Menu\nend type\ntype file from Menu within keys\nend type\n"
+                              "type save from Menu within file\n string Text = \"Save~tCtrl+S\"\nend type\n"
+                              "event save.Clicked ()\n main.Saved = true\nend event\n"},
                              {"main.srw", R"__(
 global type main from Window
+ string MenuName = "keys"
+ boolean Saved
 end type
 type list from Rowscape within main
  integer Width = 2000
@@ -177,6 +183,7 @@ type list from Rowscape within main
 end type
 forward prototypes
  function string Row ()
+ function string Ask ()
 end prototypes
 event list.Constructor ()
  string mistake
@@ -192,19 +199,31 @@ end event
 public function string Row ()
  return list.GetItemString(1, 1) + " " + list.GetItemString(1, 2) + " " + list.GetItemString(1, 3)
 end function
+public function string Ask ()
+ string size
+ if not Saved then GetRemote("size", size, "shop", "prices")
+ return String(Saved)
+end function
 )__"}});
     application.run({[&] {
-        SetFocus(application.window("list"));
-        typeText("apples");
-        typeKey(VK_TAB);
-        typeText("20");
-        typeKey(VK_TAB);
-        const uint32_t start = GetTickCount();
-        serveMessages();
-        EXPECT_LT(GetTickCount() - start, 10000u);
-        EXPECT_EQ(application.call("main", "row"), "apples 20 -2");
-        for (HWND window : FN_WndList(application.session(), 0)) SendMessageA(window, WM_CLOSE, 0, 0);
-    }});
+                         SetFocus(application.window("list"));
+                         typeText("apples");
+                         typeKey(VK_TAB);
+                         typeText("20");
+                         typeKey(VK_TAB);
+                         const uint32_t start = GetTickCount();
+                         serveMessages();
+                         EXPECT_LT(GetTickCount() - start, 10000u);
+                         EXPECT_EQ(application.call("main", "row"), "apples 20 -2");
+                         pressKey(VK_CONTROL);
+                         typeKey('S');
+                         releaseKey(VK_CONTROL);
+                         EXPECT_EQ(application.call("main", "ask"), "false");
+                     },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "ask"), "true");
+                         for (HWND window : FN_WndList(application.session(), 0)) SendMessageA(window, WM_CLOSE, 0, 0);
+                     }});
 }
 
 TEST_F(LinkedProgramsTest, TalkBetweenApplications) {
