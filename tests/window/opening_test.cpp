@@ -331,6 +331,27 @@ TEST(OpeningTest, AResponseWindowAnswersForItself) {
     }
 }
 
+// In front of what is left. It went with the window that had opened it, before anybody saw it.
+TEST(OpeningTest, ACardThatAWindowOpensAtItsEndStays) {
+    const std::string card = " from Window\n WindowType WindowType = WindowPopup\nend type\n";
+    Application application(
+        {{"test.sra", opens_main},
+         {"main.srw", "global type main from Window\nend type\nevent Clicked ()\n Open(order)\nend event\n"},
+         {"order.srw", "global type order" + card + "event Close ()\n Open(thanks)\nend event\n"},
+         {"thanks.srw", "global type thanks" + card}});
+    application.run({[&] {
+                         SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0);
+                         close(application.window("order"));
+                     },
+                     [&] {
+                         const HWND thanks = application.window("thanks");
+                         EXPECT_TRUE(IsWindowVisible(thanks));
+                         EXPECT_EQ(GetWindow(thanks, GW_OWNER), application.window("main"));
+                         close(thanks);
+                         close(application.window("main"));
+                     }});
+}
+
 // Whatever scripts bring to the front or close meanwhile. Else people could use none, or work behind the question.
 TEST(OpeningTest, TheNewestResponseWindowIsTheOneToUse) {
     const std::string response = " from Window\n WindowType WindowType = WindowResponse\nend type\n",

@@ -84,7 +84,7 @@ void FN_WndClose(HWND window) {
     if (opener && !opener->answer) opener->answer = std::make_unique<KeptMessageParameter>(session);
     for (HWND within : FN_WndList(session, window)) {
         const WindowState* other = windowStateOf(FN_CtlFromHwnd(within));
-        if (!other) continue;                                                     // closed with another one
+        if (!other || other->isClosing) continue;   // closed with another one, or its end has led here
         const bool goesByItself = GetWindowLongA(within, GWL_STYLE) & WS_CHILD;   // with its parent
         if (other->opener) FN_MessageResetParms(session);                         // it answers for itself
         FN_WndClose(within);

@@ -38,9 +38,19 @@ constexpr uint32_t size_anew = 10;   // flags of `FN_ToolBarSize`
 
 constexpr HWND no_parent_found = 0xFFFFFFFF;
 
+bool isClosing(HWND window) {
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    return state && state->isClosing;
+}
+
 HWND usualParent(obThis* session, WindowType type) {
     const FN_RUNTIME_DATA& data = *session->window_data;
     if (type != type_child && type != type_popup && type != type_response) return data.helperWindow;
+    if (type == type_popup && isClosing(data.activeWindow)) {   // and would take it along at once
+        HWND behind = data.activeWindow;
+        while (isClosing(behind)) behind = GetWindow(behind, GW_OWNER);
+        return behind;
+    }
     if (FN_ActObjHasHwnd(session, data.activeWindow)) return data.activeWindow;
     if (data.helperWindow) return data.helperWindow;
     return type == type_child ? no_parent_found : GetActiveWindow();
