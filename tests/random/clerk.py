@@ -266,11 +266,11 @@ class Desk:
     def ask(self, *commands):
         self.do(*commands)
         self.process.stdin.flush()
-        answers, others = [], []
+        answers, self.others = [], []   # and whatever else the program writes
         while len(answers) < len(commands):
             line = self.process.stdout.readline()
-            if not line: raise Gone('\n'.join(others[-20:]))
-            (answers if line[0] == '=' else others).append(line[1:-1].replace('\\n', '\n').replace('\\r', '\r').replace('\\\\', '\\'))
+            if not line: raise Gone('\n'.join(self.others[-20:]))
+            (answers if line[0] == '=' else self.others).append(line[1:-1].replace('\\n', '\n').replace('\\r', '\r').replace('\\\\', '\\'))
         return answers
 
     def again(self):

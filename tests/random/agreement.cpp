@@ -1,0 +1,110 @@
+#include "agreement.h"
+
+#include "class_fields.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session_parts.h"
+#include "toolkit/controls/control.h"
+#include "toolkit/input.h"
+#include "toolkit/layout_units.h"
+#include "window/active_objects.h"
+#include "window/windows/window_data.h"
+
+using namespace system_classes;
+
+namespace {
+
+std::string nameOf(const FN_CTLDATA& control) {
+    const char* name = nullptr;
+    control.instance->getClassName(&name);
+    const FN_CTLDATA* around = FN_CtlFromHwnd(control.parent);
+    const std::string own = name ? name : "";
+    return around && around != &control ? nameOf(*around) + "." + own : own;
+}
+
+bool isWaiting(HWND window) {   // for the answer to a question, or with its owner
+    for (HWND each = window; each; each = GetParent(each))
+        if (!IsWindowEnabled(each) || IsIconic(each)) return true;
+    return false;
+}
+
+std::string compare(obThis* session, const FN_CTLDATA& control) {
+    const HWND window = control.window;
+    if (!IsWindow(window)) return "has no window";
+    if (FN_CtlFromHwnd(window) != &control) return "has the window of another object";
+    const auto number = [&](uint32_t field) { return ob_get_int_field(session, control.instance, field); };
+    const auto style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+    const bool isWindow = control.type() == class_window, isShown = style & WS_VISIBLE;
+    if (isShown != (number(GraphicObject::Visible) != 0) && !(isWindow && isWaiting(GetParent(window))))
+        return isShown ? "is shown and not Visible" : "is Visible and not shown";
+
+    RECT place{};
+    GetWindowRect(window, &place);
+    POINT corner{place.left, place.top};
+    if (style & WS_CHILD) ScreenToClient(GetParent(window), &corner);
+    const struct {
+        const char* name;
+        uint32_t field;   // windows have the same numbers
+        int32_t seen, units;
+    } places[] = {{"X", DraggableObject::X, corner.x, horizontal_units_to_pixels},
+                  {"Y", DraggableObject::Y, corner.y, vertical_units_to_pixels},
+                  {"Width", DraggableObject::Width, place.width(), horizontal_units_to_pixels},
+                  {"Height", DraggableObject::Height, place.height(), vertical_units_to_pixels}};
+    for (const auto& [name, field, seen, units] : places)
+        if (const int32_t told = FN_ConvertUnits(number(field), units); told != seen)
+            return std::string(name) + " is " + std::to_string(seen) + " pixels, not " + std::to_string(told);
+
+    if (isWindow) {
+        const int32_t state = IsIconic(window) ? 1 : IsZoomed(window) ? 2 : 0;
+        if (number(Window::WindowState) != state) return "has the state " + std::to_string(state);
+    }
+    const auto* told = control.kind() == kind_edit
+                           ? static_cast<const char*>(ob_get_ptr_field(session, control.instance, TextField::Text))
+                           : nullptr;
+    const bool isUntouched = control.type() == class_masked_field && (!told || !*told);   // it shows what its mask has
+    if (control.kind() == kind_edit && !isUntouched) {
+        const std::string seen = platform::controls::textOf(window);
+        if (seen != (told ? told : "")) return "shows \"" + seen + "\", not \"" + (told ? told : "") + "\"";
+    }
+    for (const FN_CTLDATA* child = control.firstChild; child; child = child->nextSibling)
+        if (child->kind() != kind_shape && GetParent(child->window) != window)
+            return "has a control that lies elsewhere";
+    return "";
+}
+
+std::string keysAreWrong() {
+    const HWND focus = GetFocus(), active = GetActiveWindow();
+    if (!focus) return "";
+    for (HWND each = active; each; each = GetParent(each))
+        if (IsIconic(each) || !IsWindowVisible(each)) return "";   // nobody sees any of them
+    for (HWND each = focus; each; each = each == active ? 0 : GetParent(each)) {
+        const FN_CTLDATA* control = FN_CtlFromHwnd(each);
+        const bool isHidden = !(GetWindowLongA(each, GWL_STYLE) & WS_VISIBLE);
+        if (isHidden && control && control->type() == class_window) return "";   // by a script that then leads there
+        if (isHidden || !IsWindowEnabled(each)) return "has the keys, and nobody can use it";
+    }
+    if (isField(focus) && !(HideCaret(focus) && ShowCaret(focus))) return "has the keys, and the caret is elsewhere";
+    return "";
+}
+
+}   // namespace
+
+bool isField(HWND window) {
+    char kind[20] = "";
+    GetClassNameA(window, kind, sizeof kind);
+    return kind == std::string("edit") || kind == std::string("KZEDIT80");
+}
+
+std::string nameOfControl(HWND window) {
+    while (window && !FN_CtlFromHwnd(window)) window = GetParent(window);
+    return window ? nameOf(*FN_CtlFromHwnd(window)) : "nothing";
+}
+
+std::string disagreement(obThis* session) {
+    for (const FN_CTLDATA* each : partOf<ActiveObjects>(session).all) {
+        if (each->kind() == kind_shape || each->type() == class_sheet_area || each->type() == class_data_store)
+            continue;
+        if (const std::string wrong = compare(session, *each); !wrong.empty()) return nameOf(*each) + " " + wrong;
+    }
+    if (const std::string wrong = keysAreWrong(); !wrong.empty()) return nameOfControl(GetFocus()) + " " + wrong;
+    return "";
+}
