@@ -304,6 +304,24 @@ TEST_F(Trees, LetLabelsBeEdited) {
     EXPECT_NE(take().find("edited:alt=kept"), std::string::npos);
 }
 
+// Who hears that the tree has the keys again may edit the next label at once.
+TEST_F(Trees, ANewLabelBelongsToTheItemThatWasEdited) {
+    makeTree(usual | TVS_EDITLABELS);
+    fill({"a", "b"});
+    SetWindowTextA(static_cast<HWND>(send(TVM_EDITLABELA, 0, named("a"))), "new");
+    take();
+    const auto hears = own;
+    own = [&, goesOn = true](uint32_t message, uintptr_t word, intptr_t value) mutable {
+        const bool isFocus = message == WM_NOTIFY && reinterpret_cast<NMHDR*>(value)->code == NM_SETFOCUS;
+        if (isFocus && std::exchange(goesOn, false)) send(TVM_EDITLABELA, 0, named("b"));
+        return hears(message, word, value);
+    };
+    send(TVM_ENDEDITLABELNOW);
+    const std::string heard = take();
+    EXPECT_NE(heard.find("edited:a=new"), std::string::npos) << heard;
+    own = hears;
+}
+
 TEST_F(Trees, HaveCheckBoxes) {
     makeTree(usual | TVS_CHECKBOXES);
     fill({"a", "b"});

@@ -61,11 +61,12 @@ void TreeView::endEdit(bool cancel) {
     forgetEdit();
     const HWND editor = std::exchange(editor_, 0);   // first, since it is about to tell that it loses the focus
     if (!editor) return;                             // a script puts items in while somebody types a name
+    const HTREEITEM edited = edited_;                // one that hears of the focus may edit another label
     std::string text = controls::textOf(editor);
     const bool hadFocus = GetFocus() == editor;
     if (hadFocus && !isEnding_) SetFocus(window_);
     DestroyWindow(editor);
-    TreeItem* item = itemOf(edited_);
+    TreeItem* item = itemOf(edited);
     if (!item) return;
     repaint(item);
     NMTVDISPINFOA told{{}, recordOf(item, TVIF_TEXT)};
