@@ -170,6 +170,17 @@ TEST_F(Pictures, StepThroughAnAnimation) {
     osImageDestroy(image);
 }
 
+// A script that shows what its database holds hears by the answer that this is a letter or another kind of picture.
+TEST_F(Pictures, OnlyADamagedPhotographIsToldOf) {
+    for (const auto& [content, boxes] : {std::pair<std::string, size_t>("Dear Sir or Madam", 0),
+                                         {"\x89PNG\r\n\x1A\n and more", 0},
+                                         {jpeg.substr(0, 20), 1}}) {
+        testing_platform::takeBoxes();
+        EXPECT_EQ(load(content), nullptr);
+        EXPECT_EQ(testing_platform::takeBoxes().size(), boxes) << content;
+    }
+}
+
 TEST_F(Pictures, DamagedFilesGiveWhatIsThereOrNothing) {
     const auto before = platform::drawing::countThings();
     for (const std::string& file : {jpeg, gif, bitmap})

@@ -404,10 +404,12 @@ OS_PICTURE* osImageCreateMemory(const OS_PICTURE_SOURCE* source, const void* dat
     STG_POOL* pool = source->pool;
     const HDC reference = source->reference;
     const auto metafile = [&](OS_PICTURE& out) { return takeMetafile(out, reference, data, size, false); };
+    // Only a damaged photograph is told of. Whoever hands in what is no picture hears it from the answer.
+    const bool isJpeg = size > 2 && std::memcmp(data, "\xFF\xD8", 2) == 0;
     const bool isLoaded = osLoadPictureMemory(context, pool, reference, data, image, size) ||
                           load(context, pool, image, metafile) ||
                           osLoadGifMemory(context, pool, reference, data, size, image) ||
-                          osLoadJpegMemory(context, pool, reference, data, size, image);
+                          (isJpeg && osLoadJpegMemory(context, pool, reference, data, size, image));
     image = finished(image, isLoaded);
     if (!image || image->metafile || image->flags & picture_in_its_size) return image;
     const HBITMAP sized = osPictureSize(reference, image->bitmap, static_cast<int16_t>(image->width),
