@@ -1,6 +1,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "development/control_sizes.h"
 #include "fixture.h"
 
 namespace {
@@ -90,6 +91,14 @@ TEST_F(Texts, LeaveRoomForHeadingsAndRadioButtons) {
                       title = "header(text(name=title text=Loans))";
     EXPECT_EQ(measure(grid + title, "header.height"),
               measure(grid, "header.height") + measure(grid + title, "title.height"));
+    for (const auto& [heading, points, weight] :
+         {std::tuple{"Customer", 14, 700}, {"Telefonnummer", 24, 700}, {"KUNDENNUMMER", 9, 400}}) {
+        const std::string font =
+            std::string(" font(size=") + std::to_string(points) + (weight > 400 ? " bold=yes)" : ")");
+        EXPECT_GT(measure("column(name=a heading=" + std::string(heading) + font + ")", "a.x"),
+                  8 + ob_room_of_text(heading, "", -points, weight).width)
+            << heading;
+    }
     const std::string list = "column(name=kind " + values + ")", radio = "column(name=kind edit.style=radio " + values;
     EXPECT_GT(measure(radio + ")", "kind.height"), measure(list, "kind.height") * 3 / 2);
     EXPECT_EQ(measure(radio + " edit.columns=2)", "kind.height"), measure(list, "kind.height"));

@@ -8,6 +8,7 @@
 
 #include "expressions/summaries.h"
 #include "foundation/formats/display_format.h"
+#include "platform/text.h"
 #include "text/attributes.h"
 #include "text/text.h"
 #include "toolkit/look.h"
@@ -23,8 +24,23 @@ constexpr int32_t room_in_field = 14;             // beside its text
 int32_t characterWidth(const Font& font) {   // of an average one: half of its height
     return std::clamp(font.size, 1, 1000) * 2 / 3 + 1;
 }
+// In sixteenths of the height, as it is in the usual face when that is bold.
+int32_t widthOf(std::string_view letter) {
+    constexpr std::string_view narrow = " !'(),-./:;I[]fijlrt|", wide = "%@MWm";
+    if (letter.size() > 2 || wide.find(letter) != wide.npos) return 15;
+    if (narrow.find(letter) != narrow.npos) return 6;
+    return letter.size() > 1 || letter == "w" || (letter >= "A" && letter <= "Z") ? 12 : 10;
+}
+// Letter by letter, since nothing shows the end of one that has no room.
 int32_t headingWidth(const Part& part) {
-    return static_cast<int32_t>(std::min<size_t>(part.heading.size(), 40)) * characterWidth(part.font);
+    constexpr size_t longest = 40;
+    const std::string_view heading = part.heading;
+    int32_t width = 0;
+    for (size_t at = 0, size = 0, count = 0; at < heading.size() && count < longest; at += size, ++count) {
+        size = platform::characterIn(heading, at).size;
+        width += widthOf(heading.substr(at, size));
+    }
+    return width * std::clamp(part.font.size, 1, 1000) * 96 / 72 / 16;
 }
 int32_t lineHeight(const Font& font) {
     return std::clamp(font.size, 1, 1000) * 96 / 72 * 5 / 4;
@@ -205,12 +221,11 @@ void Arrangement::fill(Part& part) {
                                                                             : EditStyle::text;
 
     size_t characters = 20;
-    if (isColumn)
-        characters = std::max(charactersOf(part), it_.processing == Processing::grid ? part.heading.size() : 0);
+    if (isColumn) characters = charactersOf(part);
     if (part.kind == PartKind::text || part.kind == PartKind::button) characters = part.text.size();
-    int32_t width =
-        std::clamp(static_cast<int32_t>(std::min<size_t>(characters, 1000)) * characterWidth(part.font) + room_in_field,
-                   narrowest, widest);
+    int32_t width = static_cast<int32_t>(std::min<size_t>(characters, 1000)) * characterWidth(part.font);
+    if (isColumn && it_.processing == Processing::grid) width = std::max(width, headingWidth(part));
+    width = std::clamp(width + room_in_field, narrowest, widest);
     int32_t height = lineHeight(part.font) + 6;
     if (part.kind == PartKind::line) height = std::max(part.line_width, 1), width = widest;
     if (part.kind == PartKind::picture) width = height = 64;
@@ -336,8 +351,7 @@ void Arrangement::placeForm() {
         const int32_t inset = part.kind == PartKind::text ? platform::field_text_inset : 0;   // letters below headings
         if (!isGiven(part, "x")) part.x = hasHeading ? beside : across(margin - inset);
         if (!isGiven(part, "y")) part.y = next[part.band];
-        // Letters are narrower than reckoned: a heading that only just fits stays where the text has it.
-        part.left = hasHeading && part.x < across(headingWidth(part) * 2 / 3) ? beside : part.x;
+        part.left = hasHeading && part.x < across(headingWidth(part)) ? beside : part.x;
         if (part.visible) next[part.band] = std::max(next[part.band], added(part.y, added(part.height, down(gap))));
     }
 }
