@@ -195,7 +195,8 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
     for (const auto& [mask, type_, typed, isLost] :
          {std::tuple{"#####", mask_string, "12x3", false},   // a slip that was heard
           {"!!-####", mask_string, "grOO12", true},
-          {"DD MMM YYYY", mask_date, "05 MAI 2026", true},   // not MAR
+          {"DD MMM YYYY", mask_date, "05 MAI 2026", true},     // not MAR
+          {"MMM DD, YYYY", mask_date, "OKT 05, 2026", true},   // not 20 May
           {"DD.MM.YYYY", mask_date, "05.04.20267", true},
           {"#,##0.00", mask_decimal, "12345", true},
           {"000.00", mask_decimal, "12345", false},

@@ -250,8 +250,8 @@ void MaskedEdit::setText(const char* text, By by) {
 }
 
 void MaskedEdit::showAsRead() {
-    if (mask_.isNumber() && typed().extent == typed_too_much)
-        MessageBeep(MB_OK);   // 1,5 is 15 where commas stand between thousands
+    if (typed().extent == typed_too_much)
+        MessageBeep(MB_OK);   // 1,5 is 15 where commas stand between thousands, and 5 MAI is in March
     typing_.isLeft = true;
     typing_.made.isZeroLeft = false;
     const Content now = content();

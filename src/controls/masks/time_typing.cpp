@@ -276,9 +276,10 @@ std::optional<Typed> typeAsWritten(const Mask& mask, const Edited& from, const L
     return read && partsOf(*read) == partsOf(written) ? std::optional(made) : std::nullopt;
 }
 
-// What stands around it goes: Mo. 05.04.2026, 09:30 Uhr, and 05.04.2026 10:00 for a date alone.
+// What stands around it goes: Mo. 05.04.2026, 09:30 Uhr, and 05.04.2026 10:00 for a date alone. But the first word may be the month.
 std::optional<Typed> typeWithoutWords(const Mask& mask, const Edited& from, const Letters& keys) {
-    const Letters all(std::ranges::find_if(keys, isDigit), keys.end());
+    const bool beginsWithName = mask.inputAt(mask.nextInput(0)) == Input::monthName;
+    const Letters all(beginsWithName ? keys.begin() : std::ranges::find_if(keys, isDigit), keys.end());
     for (size_t end = all.size(); end != Letters::npos && end > 0; end = all.rfind(' ', end - 1)) {
         Typed made = typeEach(mask, from, all.substr(0, end));
         if (made.leftOut || (end < all.size() && made.outcome != Edited::filled)) continue;
