@@ -793,6 +793,40 @@ TEST(EventsTest, NumbersAreTypedOverOthers) {
     }
 }
 
+// As in dialogs: 4 over 300 is 4, not 4300. Where a script leaves the caret, people go on, and so they do in a text of several lines.
+TEST(EventsTest, LinesAreTypedOverOthers) {
+    const auto field = [](const char* name, const char* type) {
+        return std::string("type ") + name + "_text from Label within main\n string Text = \"&" + name +
+               "\"\nend type\ntype " + name + " from " + type + " within main\n string Text = \"300\"\nend type\n";
+    };
+    for (const auto& [script, first] : {std::pair{"", "4"}, {"amount.SelectText(4, 0)", "3004"}}) {
+        Events events("global type main from Window\nend type\n" + field("amount", "TextField") +
+                      field("price", "TextField") + field("weight", "TextField") + field("remark", "TextArea") +
+                      "event Open ()\n " + script +
+                      "\nend event\nevent weight.FocusGained ()\n SelectText(2, 1)\nend event\n");
+        events.run({[&] {
+            const auto type = [&](const char* keys) {
+                typeText(keys);
+                serveMessages();
+            };
+            type("4");
+            for (const char letter : {'\t', '\t', 'r', 'p'}) {
+                if (letter == '\t')
+                    typeKey(VK_TAB);
+                else
+                    SendMessageA(GetFocus(), WM_SYSCHAR, static_cast<uintptr_t>(letter), 0);
+                serveMessages();
+                type(letter == 'p' ? "5" : "4");
+            }
+            EXPECT_EQ(events.text("amount"), first);
+            EXPECT_EQ(events.text("price"), "5");
+            EXPECT_EQ(events.text("weight"), "340");
+            EXPECT_EQ(events.text("remark"), "4300");
+            events.close();
+        }});
+    }
+}
+
 TEST(EventsTest, ALabelsLetterLeadsToTheLetterBehindIt) {
     Events events(R"(
 global type main from Window

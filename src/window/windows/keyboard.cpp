@@ -93,7 +93,9 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
 }   // namespace
 
 void application::selectValue(HWND field) {
-    if (masks::holdsOneValue(field)) SendMessageA(field, EM_SETSEL, 0, -1);
+    const FN_CTLDATA* const control = FN_CtlFromHwnd(field);
+    const bool isLine = control && control->type() == class_text_field;
+    if (isLine || masks::holdsOneValue(field)) SendMessageA(field, EM_SETSEL, 0, -1);
 }
 
 HWND application::FN_WndNextTabStop(const FN_CTLDATA& from) {

@@ -13,8 +13,9 @@ inline namespace application {   // within the library
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 void FN_CtlEntered();   // a control gets the keyboard, and its script hasn't heard of it
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value);   // 1 when it was for the window
-// Before a key, or the window's opening, gives a masked field the focus. Typed into an old date or number, a new one would go through others
-// that don't exist, or become one of both: 80 before 45.5 is 805.5. Behind a whole code nothing can be typed at all. A text without a mask is gone on with.
+// Before a key, or the window's opening, gives a field the focus, as in dialogs. Typed into an old date or number, a new one would go through
+// others that don't exist, or become one of both: 80 before 45.5 is 805.5. Behind a whole code nothing can be typed at all. A text that may have
+// several lines is gone on with.
 void selectValue(HWND field);
 HWND FN_WndNextTabStop(const FN_CTLDATA& from);               // or the one before, with Shift. 0 for none
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it

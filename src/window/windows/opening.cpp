@@ -234,6 +234,12 @@ bool fill(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND p
     return true;
 }
 
+// By the script of its event Open, which knows where people go on.
+bool hasMovedCaret(HWND field) {
+    const FN_CTLDATA* const control = FN_CtlFromHwnd(field);
+    return control && control->type() == class_text_field && SendMessageA(field, EM_GETSEL, 0, 0);
+}
+
 }   // namespace
 
 inline namespace application {
@@ -325,7 +331,7 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
     WindowState& state = stateOf<WindowState>(*control);
     const bool hasMoved = !state.createdAt || cornerOf(window) != *state.createdAt;   // by its first events
     if (dataOf<WindowData>(*control).isCentered && !hasMoved) shCenterWindow(window);
-    selectValue(state.controlToFocus);
+    if (!hasMovedCaret(state.controlToFocus)) selectValue(state.controlToFocus);
     BringWindowToTop(window);
     FN_WndShow(session, window);
     if (!FN_ActObjCheck(session, control)) return;   // an event has closed it
