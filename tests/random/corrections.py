@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """corrections.py DESK [SEED COUNT [STEPS]]: somebody corrects a part of what stands in a field with a mask.
 
-One looks where the caret stands, as people do, and erases, types over or selects just the digits that are wrong. The value must then be
-what was wanted. Of what goes wrong the correction is shown, with the text and the caret after each key."""
+One looks where the caret stands, as people do, and erases, types over or selects just the digits that are wrong, or steps to others by the keys
+Up and Down. The value must then be what was wanted. Of what goes wrong the correction is shown, with the text and the caret after each key."""
 
 import datetime
 import pathlib
@@ -21,6 +21,7 @@ TEXTS = ['### ### ## ##', '!!-####', '#####']
 MASKS = [*NUMBERS, *DATES, *TIMES, *TEXTS]
 LEFT, RIGHT, HOME, END, BACK, DELETE = map(key, 'Left Right Home End Back Delete'.split())
 SELECT, UNDO = key('Right', 'Shift'), key('Z', 'Control')
+UP, DOWN = key('Up'), key('Down')
 
 
 def kind(mask):
@@ -48,6 +49,7 @@ end type
    integer Width = 600
    EntryKind EntryKind = {kinds[kind(mask)]}
    string Mask = "{mask}"
+   boolean Spin = true
 end type
 '''
     text += f'''event list.Constructor ()
@@ -101,7 +103,7 @@ class Person:
         """The caret goes before this character."""
         way = self.dice.choice([LEFT, RIGHT, None])
         if not way and self.place[0] == 'f':
-            for x in range(3, 200, 3):
+            for x in range(3, 110, 3):   # up to the buttons
                 self.press(f'click {self.place} {x} 8', 'rest')
                 if self.caret >= at: break
             if self.selected: self.press(HOME)   # it was a double click
@@ -158,6 +160,10 @@ class Person:
         self.press(HOME, key('End', 'Shift'))
         self.type(typed)
 
+    def takesSteps(self, count): return self.place[0] == 'f' and 0 < abs(count) < 5 and self.dice.random() < .7
+
+    def spin(self, count): self.press(*[UP if count > 0 else DOWN] * abs(count))
+
     # ---- what is wanted, and how one gets there
 
     def wants(self, value): self.done.append('wants ' + value)
@@ -168,6 +174,12 @@ class Person:
         before, behind = shown[:len(shown) - places], shown[len(shown) - places:]
         what = dice.choice(['whole', 'before', 'before', 'before', 'behind', 'sign'])
         isNegative = (old or 0) < 0
+        steps = dice.randint(-4, 4)
+        stepped = (old or 0) + steps * 10 ** 5 // unit
+        if old and not isNegative and 0 <= stepped < 10 ** (room + 5) // unit and dice.random() < .3 and self.takesSteps(steps):
+            self.wants(f'{steps} steps')
+            self.spin(steps)
+            return stepped
         if old is None or what == 'whole' or (before == '0' if what == 'before' else not places):
             isNegative = dice.random() < .25   # the sign takes the place of a digit
             before = str(dice.choice([0, 5, 10, 100, 1000, 20500, 99999999, 1234567]) % 10 ** (room - isNegative))
@@ -208,7 +220,12 @@ class Person:
         changed = [i for i, (one, other) in enumerate(zip(old or [], new)) if one != other]
         if old is None or len(changed) > 1 or not changed or self.dice.random() < .2:
             return self.whole(''.join(new))
-        self.replace(sum(lengths[:changed[0]]), new[changed[0]])
+        part = changed[0]
+        first, steps = sum(lengths[:part]), int(new[part]) - int(old[part])
+        if self.takesSteps(steps):
+            self.stand(self.digits()[first + self.dice.randrange(lengths[part])])
+            return self.spin(steps)
+        self.replace(first, new[part])
 
     def day(self, mask, old):
         dice, order = self.dice, DATES[mask]
