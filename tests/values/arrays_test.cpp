@@ -85,6 +85,9 @@ TEST_F(ArraysTest, ConversionsTakeTypeAndShape) {
     source = unbounded(type_any, {null_any, longOf(2)});
     EXPECT_EQ(show(ot_convert_unbounded_to_unbounded(session, source, type_double)),
               "unbounded, null double, double 2");
+    source = unbounded(type_any, {null_any, text("two")});
+    EXPECT_EQ(show(ot_convert_unbounded_to_unbounded(session, source, type_string)),
+              "unbounded, null string, string two");
     EXPECT_EQ(
         show(ot_convert_unbounded_to_bounded(session, unbounded(type_long, {}), type_decimal, 1, 1, &one_to_three)),
         "bounded, decimal 0.00");

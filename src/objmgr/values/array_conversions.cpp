@@ -43,7 +43,7 @@ uint16_t flagsOf(uint16_t type) {
 void convertItem(obThis* session, OB_DATA_NODE* item, uint16_t type, uint16_t groupId) {
     const bool numeric = types::isNumeric(type) && !item->isArray();
     if (item->isNull()) {
-        const bool takesType = numeric || (isNoObject(*item) && type < simple_type_count && type != type_any);
+        const bool takesType = numeric || (item->type != type && type < simple_type_count && type != type_any);
         uint32_t flags = takesType ? flagsOf(type) | cell_null : item->flags;
         item->set(0, flags, takesType ? type : item->type);
         return;
