@@ -107,10 +107,11 @@ bool store(obThis* session, const RoutineCode& code, OB_DATA_NODE& variable, OB_
         variable.value = argument.value;
         variable.type = argument.type;
         variable.flags = argument.flags;
+    } else if (isLentArray(argument)) {   // it stays its owner's, and keeps the type that it has there
+        OB_DATA_NODE lent = argument;
+        if (!ot_set_lvalue(session, no_group, &variable, &lent, 0)) return false;
     } else {
-        // An array that is only lent keeps the type that it has for the caller.
-        const uint16_t group = isLentArray(argument) ? no_group : code.group->id;
-        if (!ot_set_lvalue(session, group, &variable, &argument, 0)) return false;
+        if (!ot_set_lvalue(session, code.group->id, &variable, &argument, 0)) return false;
         argument.value = 0;
     }
     variable.flags = static_cast<uint16_t>((variable.flags & ~cell_passing) | passing);
