@@ -85,7 +85,7 @@ const std::vector<string> bodies = {
     "long i, r;for i = %l to %l step 3;r++;if r > 9 then exit;end for;return Show_l(r)",
     "long i, r;for i = 3 to 1 step -1;r = r * 2 + i;end for;return Show_l(r) + Show_l(i)",
     "long r = %l;while r > 2 and r < 99999;r = r / 2;end while;return Show_l(r)",
-    "double r = %d;repeat;r = r / 2;until r < 5 or IsNull(r);return Show_d(r)",
+    "long n;double r = %d;repeat;r = r / 2;n++;until r < 5 or n > 2000 or IsNull(r);return Show_d(r)",
     "string r = %s;while Len(r) < 20;r = r + %k + \"x\";end while;return r",
     "long r = %l;try;r = %l / %l;finally;r = r + 1;end try;return Show_l(r)",
     "long r = %l;try;r = Mod(r, %l);catch (RuntimeError e);r = e.Number;end try;return Show_l(r)",

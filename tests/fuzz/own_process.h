@@ -1,4 +1,5 @@
-// Scripts that may end their process, or never end: they run in one of their own, and what that has printed is compared.
+// Scripts that may end their process, or never end: they run in one of their own, and what that has printed is compared. All its temporary
+// files go with it, also when it was killed.
 
 #pragma once
 
@@ -12,6 +13,8 @@
 #include <cstring>
 #include <string>
 
+#include "platform/testing.h"
+
 struct Output {
     std::string text;   // also what was meant for the error stream
     int status;         // of the process, as `waitpid` tells it
@@ -19,10 +22,12 @@ struct Output {
 
 template <class Work>
 Output inOwnProcess(unsigned seconds, Work work) {
+    const testing_platform::TemporaryFolder folder;
     const int file = memfd_create("output", 0);
     std::fflush(stdout);
     const pid_t child = fork();
     if (!child) {
+        setenv("TMPDIR", folder.path().c_str(), 1);
         dup2(file, 1);
         dup2(file, 2);
         setvbuf(stdout, nullptr, _IOLBF, 1 << 16);
@@ -43,9 +48,11 @@ Output inOwnProcess(unsigned seconds, Work work) {
 // have run for ever.
 template <class Work>
 int killerOf(unsigned seconds, bool isShown, Work work) {
+    const testing_platform::TemporaryFolder folder;
     std::fflush(stdout);
     const pid_t child = fork();
     if (!child) {
+        setenv("TMPDIR", folder.path().c_str(), 1);
         const int nowhere = open("/dev/null", O_WRONLY);
         if (!isShown) dup2(nowhere, 1), dup2(nowhere, 2);
         alarm(seconds);
