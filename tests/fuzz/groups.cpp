@@ -12,7 +12,7 @@
 #include <random>
 
 #include "../compiler/fixture.h"
-#include "engine/opcodes/opcodes.h"
+#include "engine/opcodes/effects.h"
 #include "fuzzer.h"
 #include "native/object.h"
 #include "objmgr/classes/class_tables.h"

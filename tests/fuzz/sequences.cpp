@@ -21,7 +21,7 @@
 #include "../compiler/fixture.h"
 #include "engine/loop/interpreter.h"
 #include "engine/machine/machine.h"
-#include "engine/opcodes/opcodes.h"
+#include "engine/opcodes/effects.h"
 #include "engine/opcodes/verifier.h"
 #include "foundation/memory/skzheap.h"
 #include "fuzzer.h"
@@ -66,6 +66,8 @@ public:
         for (const OB_LOOKUP_ENTRY* variable; (variable = routine_->names.at(result_)); ++result_)
             if (variable->cell.type == type_any && !(variable->cell.flags & (cell_array | cell_passing))) break;
         while (strcasecmp(routine_->names.names->textAt(routine_->names.at(thrown_)->name), "last") != 0) ++thrown_;
+        if (!opcode::isSound(session_, *group_, *entry_, *routine_, opcode::strict))
+            std::abort();   // the compiler's own
         routine_->pcode->maximumStack = room_on_stack;
         code_ = static_cast<uint16_t*>(KzHeap_malloc((3 * most_words) * sizeof(uint16_t)));
     }

@@ -8,7 +8,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/opcodes/opcodes.h"
+#include "engine/opcodes/effects.h"
 
 namespace interpreter {
 
@@ -50,18 +50,9 @@ inline int32_t depthOfEntry(const uint16_t* words) {
 
 // How many entries a call finds on top, with its object: they are the call's own. None for what is no call.
 inline std::optional<int32_t> operandsOfCall(const uint16_t* words) {
-    switch (*words) {
-    case SM_EVENTCALL:
-    case SM_CLASS_CALL:
-    case SM_CLASS_CALL_DEC:
-    case SM_CLASS_CALL_DOUBLE:
-    case SM_CLASS_CALL_ANY: return words[2];
-    case SM_DOTFUNCCALL:
-    case SM_DOTFUNCCALL_DEC:
-    case SM_DOTFUNCCALL_DOUBLE:
-    case SM_DOTFUNCCALL_ANY: return words[3] + 1;
-    default: return std::nullopt;
-    }
+    const opcode::Effect& effect = opcode::effects[*words];
+    if (effect.way != opcode::Way::call) return std::nullopt;
+    return static_cast<int32_t>(opcode::countEntries(words)) - (effect.taken[0] == 'c');   // without a function's class
 }
 
 inline bool endsStatement(uint16_t opcode) {

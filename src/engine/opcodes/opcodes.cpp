@@ -2,8 +2,8 @@
 
 #include "engine/opcodes/opcodes.h"
 
+#include "engine/opcodes/effects.h"
 #include "engine/opcodes/handlers.h"
-#include "foundation/process/oscall.h"
 
 namespace {
 
@@ -48,39 +48,19 @@ KZ_API int32_t rt_call_opcode_handler(uint32_t opcode, obThis* session, const ui
     return opcode::handlers[opcode](session, instruction, stackOwner, callResult, reserved);
 }
 
+uint32_t opcode::countEntries(const uint16_t* words) {
+    if (effects[*words].way == Way::bound) return words[1] == 2 ? 2 : 1;
+    uint32_t count = 0;
+    forEachEntry(words, [&](char, bool) { ++count; });
+    return effects[*words].way == Way::convert ? count + (words[1] & ~item_for_any) - 1 : count;
+}
+
 KZ_API int32_t ob_get_pcode_stack_effect(obThis*, const uint16_t* instruction) {
-    const uint16_t opcode = instruction[0];
-    const int32_t effect = rt_pcode_stack_effect_index(opcode);
+    const int32_t effect = rt_pcode_stack_effect_index(*instruction);
     if (effect != opcode::varies) return effect;
-    switch (opcode) {
-    case SM_RETURN: return instruction[1] ? -1 : 0;
-    case SM_DBOPEN:
-    case SM_DBEXECUTE: return -instruction[1] - 2;
-    case SM_DBDELETE:
-    case SM_DBUPDATE:
-    case SM_DBINSERT:
-    case SM_DBEXECUTEDYN: return -instruction[3] - 1;
-    case SM_DBFETCH:
-    case SM_DBOPENDYN:
-    case SM_DBEXECDYNPROC:
-    case SM_DBUPDATEBLOB:
-    case SM_DBDELETEWITHCURS:
-    case SM_DBUPDATEWITHCURS: return -instruction[3] - 2;
-    case SM_DBSELECT:
-    case SM_DBSELECTBLOB: return -instruction[3] - instruction[4] - 1;
-    case SM_POP_N_TIMES: return 1 - instruction[1];
-    case SM_TRANSFORM_BOUNDED_TO_BOUNDED:
-    case SM_TRANSFORM_UNBOUNDED_TO_BOUNDED:
-    case SM_TRANSFORM_ANY_TO_BOUNDED: return -2 * instruction[2];
-    case SM_CALC_COMPLEX_ARRAY_BOUND: return instruction[3] ? -3 : -2;
-    case SM_BUILD_UNBOUNDED_ARRAYLIST:
-    case SM_BUILD_BOUNDED_ARRAYLIST: return 1 - instruction[3];
-    case SM_LOWERBOUND:
-    case SM_UPPERBOUND: return instruction[1] == 2 ? -1 : 0;
-    default: break;
-    }
-    internalError("Missing case in ob_get_pcode_stack_effect", "rtengine", 216);
-    return 0;
+    const opcode::Effect& entries = opcode::effects[*instruction];
+    const bool leavesOne = *entries.given || entries.way == opcode::Way::result || entries.way == opcode::Way::bound;
+    return leavesOne - static_cast<int32_t>(opcode::countEntries(instruction));
 }
 
 int32_t opcode::changeOfDepth(const uint16_t* instruction) {

@@ -2,9 +2,14 @@
 // make the system read or free what isn't there.
 //
 // The code is run once on a stack that has, in place of values, what is known of them: the type, where the value lies and
-// whether it may be freed. `opcodes.def` tells for each opcode what it takes and leaves. A value whose type the code
-// alone doesn't tell passes for anything. For a field of a class that isn't loaded yet, the check notes what the code does
-// with it, and the first access compares that with the field (engine/opcodes/fields.cpp).
+// whether it may be freed. Three headers have the rules:
+//
+//   effects.h        what each opcode takes and leaves, as `opcodes.def` tells
+//   known_values.h   where a value fits
+//   code_ways.h      where the code may go on
+//
+// A value whose type the code alone doesn't tell passes for anything. For a field of a class that isn't loaded yet, the check notes what
+// the code does with it, and the first access compares that with the field (engine/opcodes/fields.cpp).
 
 #pragma once
 

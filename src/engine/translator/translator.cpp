@@ -18,6 +18,7 @@
 #include <string_view>
 
 #include "engine/machine/machine.h"
+#include "engine/opcodes/effects.h"
 #include "foundation/memory/skzheap.h"
 #include "platform/lock.h"
 
@@ -172,52 +173,6 @@ void Translator::completeArguments() {
     }
 }
 
-// How many entries an opcode finds on the stack. Code that never runs may have fewer.
-static size_t operandsOf(const uint16_t* words) {
-    const char* entries = opcode::entries[*words];
-    switch (*entries) {
-    case '=': return 0;
-    case '^': return 1;
-    case '[':
-    case '.':
-    case '<':
-    case '+': return 2;
-    case '@': return words[1] & ~opcode::item_for_any;
-    case '#': return 0;
-    case '*': break;
-    default: return std::string_view(entries).find(':');
-    }
-    switch (*words) {
-    case SM_RETURN: return words[1] && !words[2];
-    case SM_EVENTCALL: return words[2];
-    case SM_CLASS_CALL:
-    case SM_CLASS_CALL_DOUBLE:
-    case SM_CLASS_CALL_DEC:
-    case SM_CLASS_CALL_ANY: return words[2] + 1u;
-    case SM_DOTFUNCCALL:
-    case SM_DOTFUNCCALL_DOUBLE:
-    case SM_DOTFUNCCALL_DEC:
-    case SM_DOTFUNCCALL_ANY: return words[3] + 1u;
-    case SM_POP_N_TIMES: return words[1];
-    case SM_BUILD_UNBOUNDED_ARRAYLIST:
-    case SM_BUILD_BOUNDED_ARRAYLIST: return words[3];
-    case SM_PUSH_RESULT:
-    case SM_PUSH_NULL: return 0;
-    case SM_CALC_COMPLEX_ARRAY_BOUND: return words[3] ? 4 : 3;
-    case SM_LOWERBOUND:
-    case SM_UPPERBOUND: return words[1] == 2 ? 2 : 1;
-    case SM_DOT_FLD_UPDATE_INDEX_RP: return 3;
-    case SM_CAT_STRING:
-    case SM_CAT_BINARY:
-    case SM_POP_POP:
-    case SM_POP_FREE:
-    case SM_FREE_POP:
-    case SM_FREE_FREE:
-    case SM_DUP_STACKED_LVALUE: return 2;
-    default: return 1;   // or it goes through its handler
-    }
-}
-
 const Instruction* Translator::run() {
     recordsFunctions_ = routine_.recording;
     isTarget_.resize(length_ + 1);
@@ -256,7 +211,7 @@ const Instruction* Translator::run() {
         if (!isReachable_) continue;
         start_[word] = size();
         behind_ = next_ * 2;
-        if (stack_.size() < operandsOf(words_)) throw Unknown();
+        if (stack_.size() < opcode::countEntries(words_)) throw Unknown();   // code that never runs
         recordLine(word);
         step();
         recordLineAfterCall(word);
