@@ -34,6 +34,7 @@ public:
         for (int i = 0; i < 5; ++i) functions_.push_back(signature("F" + std::to_string(i)));
         for (int i = 0; i < 3; ++i) methods_.push_back(signature("M" + std::to_string(i)));
         return {{"n_app.sra", application()},
+                {"colour.sru", "global type colour enumeration\n   Red\n   Green\n   Blue\nend type\n"},
                 {"s_inner.srs", "global type s_inner structure\n" + declared(inner_members) + "end type\n"},
                 {"s_outer.srs", "global type s_outer structure\n" + declared(outer_members) + "end type\n"},
                 {"n_fault.sru", "global type n_fault from ApplicationException\nend type\n"},
@@ -283,14 +284,34 @@ private:
         line("end try");
     }
 
+    // One gets what another one has, that of another type too, or a list. Any values get no lists of such, which would grow without end.
+    void arrays(char type) {
+        constexpr const char* shapes[] = {"[]", "[]", "[3]", "[2, 0 to 2]"};
+        const string shape = oneOf(shapes), to = place(type, shape, true);
+        const bool isNumber = numbers.find(type) != string::npos;
+        char other = isNumber ? oneOf(numbers) : type == 'o' ? 'y' : type;
+        string from;
+        switch (upTo(6)) {
+        case 0:
+            if (shape.size() > 3) return;
+            other = type == 'a' ? '*' : type;
+            from = "{" + value(other, 1) + ", " + value(other, 0) + "}";
+            break;
+        case 1: from = place('a'); break;
+        case 2:
+            if (type == 'a') return;
+            if (const string any = place('a', "", true), all = place(type, shape); !any.empty() && !all.empty())
+                line(any + " = " + all);
+            return;
+        case 3: from = place(type == 'a' ? oneOf(all_types) : other, "[]"); break;
+        default: from = place(type, shape);
+        }
+        if (!to.empty() && !from.empty()) line(to + " = " + from);
+    }
+
     void assignment() {
         const char type = oneOf(all_types);
-        if (chance(10)) {
-            constexpr const char* shapes[] = {"[]", "[]", "[3]", "[2, 0 to 2]"};
-            const string shape = oneOf(shapes), to = place(type, shape, true), from = place(type, shape);
-            if (!to.empty() && !from.empty()) line(to + " = " + from);
-            return;
-        }
+        if (chance(15)) return arrays(type);
         const string to = place(type, "", true);
         if (to.empty()) return;
         if (numbers.find(type) != string::npos && chance(40)) {
@@ -314,6 +335,8 @@ private:
             line("Show(\"valid \" + String(IsValid(" + from + ")))");
         else if (type == 'B')
             line("Show(String(Len(" + from + ")))");
+        else if (type == 'e')
+            line("Show(String(" + from + " = Green))");
         else if (membersOf(type).empty())
             line("Show(String(" + from + "))");
     }
@@ -403,6 +426,8 @@ private:
         indent_ = 1;
         names_ = 0;
         line("long turns");
+        line("colour shade = Green");   // the names of its items are known then
+        variables_.push_back({"shade", 'e'});
         if (chance(50)) return;
         line("long codes[] = {3, 100000, 2}");
         line("integer days[] = {31, 28, 32767}");

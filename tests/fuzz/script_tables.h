@@ -4,7 +4,7 @@
 //
 //   i integer   l long    r real     m decimal      s text         c char      D date   T datetime   o, y n_base, n_child
 //   u uint      w ulong   d double   q decimal(2)   k short text   b boolean   t time   B blob       p, P structures
-//   a any       # some number        * something that String can show
+//   a any       e enumeration        # some number        * something that String can show
 //
 // In a template, a letter behind `%` stands for an expression of that type, `%A` for one that may have any value, and `?` for a
 // comparison. Choices are parted by bars.
@@ -35,9 +35,9 @@ inline const std::map<char, std::string> type_names = {
     {'i', "integer"}, {'u', "uint"},       {'l', "long"},     {'w', "ulong"},  {'r', "real"}, {'d', "double"},
     {'m', "decimal"}, {'q', "decimal(2)"}, {'s', "string"},   {'k', "string"}, {'c', "char"}, {'b', "boolean"},
     {'D', "date"},    {'t', "time"},       {'T', "datetime"}, {'a', "any"},    {'B', "blob"}, {'o', "n_base"},
-    {'y', "n_child"}, {'p', "s_inner"},    {'P', "s_outer"}};
+    {'y', "n_child"}, {'p', "s_inner"},    {'P', "s_outer"},  {'e', "colour"}};
 constexpr std::string_view numbers = "illllwuddrmmq", shown = "iulwrdmqssscbDtTa",
-                           all_types = "iullwrddmmqsskkcbbDtTaaBooypP";
+                           all_types = "iullwrddmmqsskkcbbDtTaaBooypPe";
 
 constexpr Choices literals[] = {
     {'i', R"(0|1|2|3|-1|7|255|32767|-32768)"},
@@ -59,6 +59,7 @@ constexpr Choices literals[] = {
     {'t', R"(Time("00:00:00")|Time("23:59:59")|Time("10:20:30.5"))"},
     {'T', R"(DateTime(Date("2026-02-28"), Time("10:20:30")))"},
     {'B', R"(Blob("")|Blob("abc"))"},
+    {'e', R"(Red|Green|Blue)"},
     {'o', R"(Made(0)|Made(1))"},
     {'y', R"(Made(1))"},
     {'p', R"(Inner(3))"},
@@ -92,12 +93,13 @@ constexpr Choices templates[] = {
     {'b', R"((%# ? %#)|(%l ? %l)|(%l ? %l)|(%i ? %i)|(%w ? %w)|(%d ? %d)|(%m ? %m)|(%q ? %l)|(%s ? %s)|)"
           R"((%s ? %k)|(%c ? %c)|(%c ? %s)|(%D ? %D)|(%t ? %t)|(%T ? %T)|(%b = %b)|(%A ? %#)|(%A ? %k)|)"
           R"((%A = %a)|(%b and %b)|(%b or %b)|(not %b)|(%b and %b)|IsNull(%*)|IsNull(%s)|IsValid(%o)|(%o = %o)|)"
-          R"((%o <> %o)|IsNumber(%s)|IsDate(%s)|(%B = %B)|%b|(%i ? 0)|(%l ? 1)|(%d ? 0)|(%m ? 0)|)"
+          R"((%o <> %o)|IsNumber(%s)|IsDate(%s)|(%B = %B)|(%e = %e)|(%e <> %e)|%b|(%i ? 0)|(%l ? 1)|(%d ? 0)|(%m ? 0)|)"
           R"((Mod(%l, 2) ? 0))"},
     {'D', R"(Date(%i, %i, %i)|RelativeDate(%D, %i)|Date(%T)|Date(%s)|%D)"},
     {'t', R"(Time(%i, %i, %i)|RelativeTime(%t, %l)|Time(%T)|%t)"},
     {'T', R"(DateTime(%D, %t)|%T)"},
-    {'a', R"(%*|%*|%#|%l|%m|%#|%d|%s|%o|(%A + %#)|(%A - %#)|(%A * %#)|(%A / %#)|(%A + %k)|(- %A)|%a|Abs(%A)|)"
+    {'e', R"(%e)"},
+    {'a', R"(%*|%*|%e|%#|%l|%m|%#|%d|%s|%o|(%A + %#)|(%A - %#)|(%A * %#)|(%A / %#)|(%A + %k)|(- %A)|%a|Abs(%A)|)"
           R"(Max(%A, %#))"},
     {'A', R"((%A + %#)|(%A - %#)|(%A * %#)|(%A / %#)|(%# + %A)|(%# - %A)|(%# * %A)|(%A + %A)|(%A - %A)|)"
           R"((%A * %A)|(- %A)|Abs(%A)|(%A + %k)|(%k + %A)|Min(%A, %#)|Max(%#, %A)|((%A * %#) + %#)|)"
@@ -113,13 +115,13 @@ inline const Variables inner_members = {{"n", 'l'}, {"t", 's'}, {"q", 'q'}, {"i"
 inline const Variables outer_members = {{"p", 'p'}, {"d", 'd'}, {"ia", 'i', "[3]"}, {"sa", 's', "[]"},
                                         {"v", 'a'}, {"o", 'o'}, {"m", 'm'},         {"pa", 'p', "[2]"}};
 inline const Variables base_fields = {
-    {"fi", 'i'},       {"fu", 'u'}, {"fl", 'l'},        {"fw", 'w'},         {"fr", 'r'},
-    {"fd", 'd'},       {"fm", 'm'}, {"fq", 'q'},        {"fs", 's'},         {"fk", 'k'},
-    {"fc", 'c'},       {"fb", 'b'}, {"fdate", 'D'},     {"ft", 't'},         {"fa", 'a'},
-    {"fo", 'o'},       {"fp", 'p'}, {"fla", 'l', "[]"}, {"fsa", 's', "[3]"}, {"fda", 'd', "[2, 0 to 2]"},
-    {"foa", 'o', "[]"}};
-inline const Variables shared_variables = {{"sl", 'l'},        {"ss", 's'}, {"so", 'o'}, {"sm", 'm'},
-                                           {"sda", 'd', "[]"}, {"sv", 'a'}, {"sb", 'b'}, {"sp", 'P'}};
+    {"fi", 'i'},        {"fu", 'u'}, {"fl", 'l'},        {"fw", 'w'},         {"fr", 'r'},
+    {"fd", 'd'},        {"fm", 'm'}, {"fq", 'q'},        {"fs", 's'},         {"fk", 'k'},
+    {"fc", 'c'},        {"fb", 'b'}, {"fdate", 'D'},     {"ft", 't'},         {"fa", 'a'},
+    {"fo", 'o'},        {"fp", 'p'}, {"fla", 'l', "[]"}, {"fsa", 's', "[3]"}, {"fda", 'd', "[2, 0 to 2]"},
+    {"foa", 'o', "[]"}, {"fe", 'e'}, {"faa", 'a', "[]"}};
+inline const Variables shared_variables = {{"sl", 'l'}, {"ss", 's'}, {"so", 'o'}, {"sm", 'm'},       {"sda", 'd', "[]"},
+                                           {"sv", 'a'}, {"sb", 'b'}, {"sp", 'P'}, {"sea", 'e', "[]"}};
 inline const Variables global_variables = {
     {"gl", 'l'}, {"gs", 's'}, {"go", 'o'}, {"gd", 'd'},        {"gia", 'i', "[0 to 3]"},
     {"gv", 'a'}, {"gp", 'p'}, {"gq", 'q'}, {"gsa", 's', "[]"}, {"gw", 'w'}};

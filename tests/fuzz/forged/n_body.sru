@@ -36,6 +36,7 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    RuntimeError problem
    n_list home
    Inet web
+   OleObject sheet
    unsignedlong ul = 5
    real re = 2
    y = this
@@ -94,6 +95,33 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
    r += Mid(t, 2, 5)
    tints = {Red, Blue}
    x = tints[2]
+   others = tints
+   x = others[1]
+   others = all
+   y = others[2]
+   others = many
+   others = {Red, y, one, {a, 2}, texts, x}
+   others[4] = x
+   others[5] = tints
+   tints = {x, others[4], Green}
+   v = tints
+   tints = v
+   tints[3] = v[1]
+   v[2] = Green
+   x = v[2]
+   v = all
+   all = v
+   v = {y, z}
+   all = v
+   w = {Red, Blue}
+   tints = w
+   z.Tint = w[1]
+   v = many
+   many = v
+   v = others
+   others = v
+   others = list
+   others = texts
    z.Tint = x
    q = x = Red or a > b and not IsNull(t) and IsValid(y) and y = z
    w = 5
@@ -217,6 +245,14 @@ public function any Body (string s, ref string r, n_node n, readonly item i, ref
       web = create Inet
    catch (RuntimeError refused)
       t = refused.GetText() + u
+   end try
+   try
+      sheet = create OleObject
+      a += Len(t + u) + sheet.Measure(t + u, ref b, ref t, texts)
+      sheet.Name[2] = t + u
+      w = sheet.Name
+   catch (RuntimeError strange)
+      t = strange.GetText() + u
    end try
    try
       others = {t + u, create Inet, {u, t}}
