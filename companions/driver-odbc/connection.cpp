@@ -144,8 +144,13 @@ bool Connection::isDead() const {
            dead == SQL_CD_TRUE;
 }
 
-bool Connection::takesNoMore() {
-    return isDead() || (database_->afterFailure == AfterFailure::is_spoilt && !runAside("select 1"));
+bool Connection::wasLocked(int32_t databaseCode) const {
+    return database_->lockedError && databaseCode == first_error_code + database_->lockedError;
+}
+
+bool Connection::takesNoMore(int32_t databaseCode) {
+    return isDead() || wasLocked(databaseCode) ||
+           (database_->afterFailure == AfterFailure::is_spoilt && !runAside("select 1"));
 }
 
 // ---- one user after the other
@@ -312,8 +317,7 @@ bool onlyReads(const std::string& text) {
 }
 
 void Connection::hasFailed(const std::string& text, const Failure& failure) {
-    const bool wasLocked = failure.databaseCode == first_error_code + database_->lockedError;   // and so did nothing
-    if (mayHaveChanged_ || wasLocked || onlyReads(text)) return;
+    if (mayHaveChanged_ || wasLocked(failure.databaseCode) || onlyReads(text)) return;   // a locked one did nothing
     mayHaveChanged_ = !database_->hasLeftNothing || !runAside(database_->hasLeftNothing);
 }
 

@@ -37,8 +37,8 @@ public:
 
     SQLHDBC handle() const { return handle_; }
     bool isDead() const;   // as far as the ODBC driver knows
-    bool
-    takesNoMore();   // after a failure, which PostgreSQL's driver tells before it knows that the connection is dead
+    // After this failure, which PostgreSQL's driver tells before it knows that the connection is dead.
+    bool takesNoMore(int32_t databaseCode);
     void begin();
     void end(bool commit);   // and goes on with a transaction for each statement
 
@@ -101,7 +101,8 @@ private:
     void rememberLogin();
     void readCommittedRows();
     bool runAside(const char* text);
-    bool hasEnded();   // the transaction; then an empty one has begun
+    bool wasLocked(int32_t databaseCode) const;   // as a whole
+    bool hasEnded();                              // the transaction; then an empty one has begun
     bool isReading() const;
     std::string othersChanges();
 

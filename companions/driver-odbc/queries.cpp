@@ -83,7 +83,8 @@ bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
     case DBI_REQUEST::may_begin_anew:
         out = block.connection && !isInCorvane() && connectionOf(block).mayBeginAnew();
         return true;
-    case DBI_REQUEST::is_lost: return out = block.connection && connectionOf(block).takesNoMore(), true;
+    case DBI_REQUEST::takes_no_more:
+        return out = block.connection && connectionOf(block).takesNoMore(block.databaseCode), true;
     case DBI_REQUEST::exact_text: return ofDatabase(&Database::exactText);
     case DBI_REQUEST::row_lock: return ofDatabase(&Database::rowLock);
     case DBI_REQUEST::default_row: return ofDatabase(&Database::defaultRow);

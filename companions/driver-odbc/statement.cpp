@@ -209,6 +209,11 @@ void Statement::resultBegins() {
     if (!count && SQL_SUCCEEDED(SQLRowCount(handle_, &rows))) rows_ = std::max<SQLLEN>(rows, 0);
 }
 
+bool Statement::isReading() const {
+    const bool isHeldInMemory = scrollable_ && connection_->database().lockedError;
+    return hasRows() && !isAtEnd_ && !isHeldInMemory;
+}
+
 void Statement::loseRows() {
     hasLostRows_ |= hasRows();
     close();

@@ -187,7 +187,7 @@ enum class DBI_REQUEST : int32_t {
     exact_text = 402,
     row_lock = 403,
     default_row = 404,
-    is_lost = 405,   // the connection, so that no other request will work
+    takes_no_more = 405,   // after a failure: the connection is lost, or others keep the whole database locked
     keeps_case = 101,
     matches_columns = 109,
     builds_columns = 190,

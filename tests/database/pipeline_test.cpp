@@ -9,6 +9,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "database/catalogue.h"
 #include "database/connection.h"
@@ -418,6 +419,40 @@ DESTINATION(name="t",COLUMN(type=long,name="id",dbtype="integer",nulls_allowed=y
     EXPECT_EQ(content("select * from shown"), "id  ; net money ; gross money ; ");
     EXPECT_EQ(content("select * from kzcatfmt"), "money #,##0 'EUR' 2 0 ; ");
     EXPECT_EQ(content("select count(*) from t"), "3 ; ");
+}
+
+// As an ordinary insert does, though the pipeline has looked into the catalogue before.
+TEST_F(Pipeline, WaitsWhileOthersWrite) {
+    const std::string file = testing::TempDir() + "busy" + std::to_string(getpid()) + ".db";
+    std::filesystem::remove(file);
+    DBI_TRANS_BLOCK *const other = connect(file), *const memory =
+                                                      std::exchange(destination, connect(file + ";Timeout=2000"));
+    pipeline->destination = destination;
+    EXPECT_EQ(copy("create"), 0);
+    const auto keepLocked = [&] {
+        run(other, "delete from copy");
+        run(other, "insert into copy values (9, 'x', 1, null)");
+    };
+    keepLocked();
+    std::thread colleague([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        DBI_Commit(other);
+    });
+    EXPECT_EQ(copy("append"), 0);
+    colleague.join();
+    EXPECT_EQ(pipeline->notify.rowsInError, 0);
+    EXPECT_EQ(content("select count(*) from copy"), "4 ; ");
+    DBI_Commit(destination);
+    // Who gets no turn in time hears it once, and not as a fault of each row.
+    DBI_StartTran(other);
+    keepLocked();
+    run(destination, "pragma busy_timeout = 1");
+    EXPECT_EQ(copy("append"), pipeline_destination_failed);
+    EXPECT_EQ(pipeline->notify.rowsInError, 0);
+    EXPECT_NE(failure.find("locked"), std::string::npos) << failure;
+    DBI_Disconnect(other);
+    DBI_Disconnect(std::exchange(destination, memory));
+    std::filesystem::remove(file);
 }
 
 TEST_F(Pipeline, AutoCommitLeavesNoTransactionOpen) {

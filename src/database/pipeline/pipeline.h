@@ -289,6 +289,9 @@ std::optional<std::string> queryText(DP_INFO& pipeline, const std::string& state
 std::optional<DP_ARGVALUES> askForArguments(HWND owner, const DP_ARGUMENTS& arguments);
 DP_ARGVALUES defaultValues(const DP_ARGUMENTS& arguments);                     // so that a query can be described
 bool prepareQuery(DBI_TRANS_BLOCK* block, const char* text, int32_t option);   // true for a procedure's call
+// Before a change. A database that is locked as a whole lets it wait for others only in a transaction that hasn't read yet, as the
+// catalogue or by an event's script: such a one ends.
+void awaitTurn(DBI_TRANS_BLOCK* block);
 void notify(DP_INFO& pipeline, DP_NOTIFICATION kind, int32_t detail = 0);
 
 }   // namespace pipeline

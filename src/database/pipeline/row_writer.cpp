@@ -100,6 +100,7 @@ std::string RowWriter::preparedText(Statement statement, const std::vector<size_
 }
 
 bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns, const Value* row, size_t rows) {
+    awaitTurn(block_);
     if (prepared_ != statement) {
         while (shlist_get_first(parameters_)) shlist_remove(parameters_);
         records_.assign(columns.size() * rows, {});
@@ -192,6 +193,7 @@ std::string RowWriter::literal(const Bound& value, const DP_COLUMN& column) {
 }
 
 bool RowWriter::run(const std::string& text) {
+    awaitTurn(block_);
     DBI_Prepare(block_, text.c_str(), 1);
     if (!failed(block_)) DBI_Execute(block_, 0, text.c_str());
     block_->statement = nullptr;
@@ -300,8 +302,8 @@ bool RowWriter::hasSourceFailed() const {   // a blob couldn't be read
     return info_.source && failed(info_.source);
 }
 
-bool RowWriter::hasLostDestination() const {   // asked after a failure
-    return query(block_, DBI_REQUEST::is_lost) != 0;
+bool RowWriter::takesNoMore() const {   // the destination; asked after a failure
+    return query(block_, DBI_REQUEST::takes_no_more) != 0;
 }
 
 void RowWriter::refuse(const std::string& message, const ShownRow& values) {
@@ -313,7 +315,7 @@ void RowWriter::refuse(const std::string& message, const ShownRow& values) {
 bool RowWriter::writeOrRefuse(const Value* row, const Value* origin) {
     block_->databaseCode = database_code_none;
     if (writeRow(row, origin)) return true;
-    if (hasSourceFailed() || hasLostDestination()) return false;
+    if (hasSourceFailed() || takesNoMore()) return false;
     const int32_t code = block_->databaseCode;
     ShownRow values;
     for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
@@ -361,7 +363,7 @@ size_t RowWriter::write(const RowBlock& rows, size_t count) {
         if (rowsAtOnce_ && next - row == rowsAtOnce_ &&
             execute(Statement::insertMany, inserted_, rows.row(row), rowsAtOnce_)) {
             written += rowsAtOnce_;
-        } else if (failed(block_) && hasLostDestination()) {
+        } else if (failed(block_) && takesNoMore()) {
             break;   // with the first reason
         } else {
             const int32_t failedBefore = failedRows_;

@@ -45,7 +45,7 @@ private:
     void takeBack(const Value* row);
     bool writeOrRefuse(const Value* row, const Value* origin);
     bool hasSourceFailed() const;
-    bool hasLostDestination() const;
+    bool takesNoMore() const;
     void endRows();
     bool insert(const Value* row);
     int32_t update(const Value* row);   // how many there were; -1 when the database refused it

@@ -425,6 +425,12 @@ private:
 
 }   // namespace
 
+void awaitTurn(DBI_TRANS_BLOCK* block) {
+    if (!block->wantsEndOfReading) return;
+    block->endsReadingSince = {};
+    ask(block, DBI_REQUEST::end_reading);
+}
+
 void notify(DP_INFO& info, DP_NOTIFICATION kind, int32_t detail) {
     info.notify.kind = kind;
     info.notify.detail = detail;

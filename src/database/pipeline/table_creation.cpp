@@ -123,6 +123,7 @@ bool hasSyntax(const DBI_TRANS_BLOCK* block) {
 // Runs the block's statements: `within` a transaction, which ends with them unless it `staysOpen`, and the next one begins.
 void applySyntax(DP_INFO& info, bool within, bool staysOpen) {
     DBI_TRANS_BLOCK* block = info.destination;
+    awaitTurn(block);
     DP_ApplyDDLSyntax(block, ownerOfDialogs(info));
     const bool works = !block->databaseCode;
     if (!works) info.fail(block);
