@@ -134,7 +134,7 @@ TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
         EXPECT_EQ(call("RepairRows"), "1 ");   // nobody has corrected anything
         EXPECT_EQ(call("CorrectBadly"), "1 start 1,0,1");
         EXPECT_EQ(call("Refused"), "4|new|1||2|Li|0,75|1926-02-03 04:05:06.789000|");
-        EXPECT_EQ(call("CorrectAndStop"), "1 start 1,1,0");   // nothing of it stays in the table
+        EXPECT_EQ(call("CorrectAndStop"), "1 start 1,0,0");   // nothing of it stays in the table
         EXPECT_EQ(call("Refused"), "2|Li|0.75|1926-02-03 04:05:06.789000|5|new|1||");
         EXPECT_EQ(call("RepairRows"), "1 start 2,2,0");
         EXPECT_EQ(call("Refused"), "");

@@ -266,7 +266,7 @@ void ErrorGrid::tell() {
     notify(info_, notify_grid, notify_grid);
 }
 
-bool ErrorGrid::add(const std::string& message, const ShownRow& values, bool isChanged) {
+bool ErrorGrid::add(const std::string& message, const ShownRow& values) {
     if (!open()) return false;
     const HWND window = info_.grid->window;
     SendMessageA(window, WM_SETREDRAW, 0, 0);
@@ -277,7 +277,7 @@ bool ErrorGrid::add(const std::string& message, const ShownRow& values, bool isC
     entries().rsSetItemString(window, row, 1, line.c_str());
     for (size_t i = 0; i < values.size(); ++i)
         entries().rsSetItemString(window, row, static_cast<int32_t>(i) + 2, values[i] ? values[i]->c_str() : nullptr);
-    entries().rsSetItemStatus(window, row, 0, 0, isChanged ? is_changed : 0);
+    entries().rsSetItemStatus(window, row, 0, 0, info_.notify.isRepair ? is_changed : 0);
     SendMessageA(window, WM_SETREDRAW, 1, 0);
     InvalidateRect(window, nullptr, 1);
     return true;

@@ -22,8 +22,9 @@ class ErrorGrid {
 public:
     explicit ErrorGrid(DP_INFO& info) : info_(info) {}
 
-    // With `isChanged` a repair finds the row without further corrections. False when there is no grid.
-    bool add(const std::string& message, const ShownRow& values, bool isChanged = false);
+    // A row that a repair brings back is still corrected: the next one writes it, since what was in its way may have passed. False when
+    // there is no grid.
+    bool add(const std::string& message, const ShownRow& values);
     bool isOpen() const;      // and has the rows of this destination
     bool wasClosed() const;   // by a person or a script
     void tell();              // where it is, once

@@ -22,11 +22,12 @@ constexpr uint32_t text_too_many_errors = 206;
 
 // The destination's transaction, where the pipeline has the word over it. A connection that commits by itself has one only while
 // rows are written, so the first rows don't stand alone. A script of an event may end it, also by an update or another pipeline that
-// writes there: then all that are writing hear what has become of their rows.
+// writes there: then all that are writing hear what has become of their rows. What is taken back doesn't count as written.
 class Transaction {
 public:
-    Transaction(const DP_INFO& info, bool controls)
-        : block_(info.destination),
+    Transaction(DP_INFO& info, bool controls)
+        : info_(info),
+          block_(info.destination),
           end_(info.endOfDestination),
           controls_(controls),
           ownsIt_(controls && info.destinationAutoCommit),
@@ -51,37 +52,43 @@ public:
         const TransactionEnd end = end_ ? std::exchange(*end_, TransactionEnd::none) : TransactionEnd::none;
         if (end == TransactionEnd::none) return true;
         note(end);
-        if (ownsIt_) next();
+        if (ownsIt_) DBI_StartTran(block_);
+        if (end == TransactionEnd::committed) rowsKept_ = info_.notify.rowsWritten;
         return !std::exchange(hasWork_, false) || end == TransactionEnd::committed;
     }
+    // False when the run has failed by that; then it is to be rolled back, since some databases leave it open.
     bool commit() {
-        hasWork_ = false;
         if (!controls_) return true;
         DBI_Commit(block_);
-        if (failed(block_)) return false;
-        note(TransactionEnd::committed);
-        return next();
+        if (!failed(block_)) {
+            note(TransactionEnd::committed);
+            hasWork_ = false;
+            rowsKept_ = info_.notify.rowsWritten;
+            DBI_StartTran(block_);
+        }
+        return !failed(block_) || (info_.fail(block_), false);
     }
+    // What was written in a script's own transaction stays there, unless that is gone.
     void rollBack() {
-        if (!controls_) return;
-        DBI_RollBack(block_);
-        note(TransactionEnd::rolled_back);
-        next();
+        if (controls_) {
+            DBI_RollBack(block_);
+            note(TransactionEnd::rolled_back);
+            DBI_StartTran(block_);
+        }
+        if (controls_ || (canBeTakenBack_ && info_.origin == Origin::destination)) info_.notify.rowsWritten = rowsKept_;
     }
 
 private:
-    bool next() {
-        DBI_StartTran(block_);
-        return !failed(block_);
-    }
     void note(TransactionEnd end) {
         if (outerEnd_ == TransactionEnd::none) outerEnd_ = end;
     }
+    DP_INFO& info_;
     DBI_TRANS_BLOCK* block_;
     TransactionEnd* const end_;
     TransactionEnd outerEnd_ =
         TransactionEnd::none;   // the first one: what became of the rows that were written before
     bool controls_, ownsIt_, canBeTakenBack_, hasWork_ = false;
+    int32_t rowsKept_ = 0;   // of those that were written: up to the last commit
 };
 
 // Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
@@ -208,7 +215,7 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
         }
         const bool isDue = interval && counts.rowsWritten / interval > commits;
         if (isLast || isDue) {
-            if (!transaction.commit()) return info.fail(info.destination), false;
+            if (!transaction.commit()) return false;
             writer.prepareAgain();
             commits = interval ? counts.rowsWritten / interval : 0;
         }
@@ -220,7 +227,6 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
 void copy(DP_INFO& info, Transaction& transaction) {
     if (ErrorGrid(info).wasClosed()) info.grid.reset();   // since the last run
     prepareNames(info);
-    info.notify.rowsRead = info.notify.rowsWritten = info.notify.rowsInError = 0;
     RowWriter writer(info, blockSize(info));
     if (info.type == Transfer::refresh &&
         !writer.emptyTable()) {   // the old rows go for good only with the first commit
@@ -305,7 +311,7 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
     RowWriter writer(info, 1);
     const BlobConnections beside(info);
     notify(info, notify_start, 1);
-    std::vector<ShownRow> uncommitted;
+    std::vector<ShownRow> written;
     while (left-- > 0 && !info.isCancelled && !info.status) {
         const std::optional<ShownRow> corrected = grid.takeRow();
         if (!corrected) break;
@@ -314,34 +320,29 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
         if (writeCorrected(writer, info, *corrected)) {
             ++counts.rowsWritten;
             transaction.hasWritten();
-            uncommitted.push_back(*corrected);
+            written.push_back(*corrected);
         } else {
             if (info.source && hasFailed(info.source))
                 info.fail(info.source);
             else if (hasFailed(info.destination))
                 info.fail(info.destination);
-            if (info.status) grid.add(info.message, *corrected, true);   // one that was refused is there again
+            if (info.status) grid.add(info.message, *corrected);   // one that was refused is there again
         }
         counts.rowsInError = writer.failedRows();
         notify(info, notify_progress, progress_written);
         deliverMessages(info);
         checkWhole(info, transaction);
         const bool isDue = info.commit > 0 && counts.rowsWritten && counts.rowsWritten % info.commit == 0;
-        if (isDue && !info.status && transaction.commit()) {
-            uncommitted.clear();
-            writer.prepareAgain();
-        }
+        if (isDue && !info.status && transaction.commit()) writer.prepareAgain();
         if (grid.wasClosed()) info.fail(pipeline_grid_closed, Origin::none);
     }
-    // Nothing else has the corrections: without the grid they are kept in the table, else they go back for the next repair. What was written in
-    // a script's own transaction stays there, unless that is gone.
-    const bool isTakenBack = transaction.controls() || info.origin == Origin::destination;
-    if ((info.isCancelled || info.status) && grid.isOpen() && isTakenBack) {
+    // Nothing else has the corrections: without the grid they are kept in the table, else what is taken back waits there for the next
+    // repair.
+    const bool isStopped = info.isCancelled || info.status;
+    if ((isStopped && grid.isOpen()) || !transaction.commit()) {
         transaction.rollBack();
-        for (const ShownRow& each : uncommitted) grid.add("", each, true);
-    } else if (!transaction.commit()) {
-        info.fail(info.destination);
-        for (const ShownRow& each : uncommitted) grid.add(info.message, each, true);
+        for (auto i = static_cast<size_t>(counts.rowsWritten); i < written.size(); ++i)
+            grid.add(info.message, written[i]);
     }
     notify(info, notify_end, ended);
 }
@@ -413,6 +414,9 @@ public:
     explicit Running(DP_INFO& info) : info_(info), others_(info.session) {
         info.others = &others_;
         info.isCancelled = false;
+        info.status = pipeline_done;
+        info.origin = Origin::none;
+        info.message.clear();
     }
     ~Running() { info_.others = nullptr; }
     Running(const Running&) = delete;
@@ -456,8 +460,7 @@ KZ_API DP_INFO* DP_RTCreatePipe(obThis* session, void (*callback)(DP_NOTIFY*, vo
 KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
     if (info->isRunning()) return pipeline_is_running;
     const Running running(*info);
-    info->origin = Origin::none;
-    info->status = pipeline_done;
+    info->notify.rowsRead = info->notify.rowsWritten = info->notify.rowsInError = 0;
     try {
         if (!info->source || !info->destination)
             info->status = pipeline_not_connected;
@@ -478,7 +481,6 @@ KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
 KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int32_t autoCommit) {
     if (info->isRunning()) return pipeline_is_running;
     const Running running(*info);
-    info->origin = Origin::none;
     info->destination = destination;
     info->destinationAutoCommit = autoCommit;
     try {

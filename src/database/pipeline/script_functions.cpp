@@ -134,12 +134,11 @@ KZ_API void FN_PipelineNotify(DP_NOTIFY* told, void* user) {
     if (!context->objects || !context->objects->pipeline) return;
     const RunContext::Objects& objects = *context->objects;
     ob_obinst* pipeline = objects.pipeline;
+    ob_set_long_field(session, pipeline, field_read, told->rowsRead);
+    ob_set_long_field(session, pipeline, field_written, told->rowsWritten);
+    ob_set_long_field(session, pipeline, field_in_error, told->rowsInError);
     switch (told->kind) {
-    case notify_progress:
-        ob_set_long_field(session, pipeline, field_read, told->rowsRead);
-        ob_set_long_field(session, pipeline, field_written, told->rowsWritten);
-        ob_set_long_field(session, pipeline, field_in_error, told->rowsInError);
-        return fire(session, pipeline, token_meter);
+    case notify_progress: return fire(session, pipeline, token_meter);
     case notify_start: return fire(session, pipeline, token_start);
     case notify_end: return fire(session, pipeline, token_end);
     case notify_grid:

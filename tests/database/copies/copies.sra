@@ -63,7 +63,7 @@ public subroutine TakeBack (string kind, Transaction destination, integer interv
    commit using destination;
    commit;
 end subroutine
-// An error of an event ends the copy before it is committed.
+// An error of an event ends the copy before its last rows are committed, and they don't count.
 public subroutine Fail (Transaction destination)
    constant string columns = "COLUMN(type=long,name=id,dbtype=integer,nulls_allowed=yes))"
    Watched copying
@@ -73,7 +73,7 @@ public subroutine Fail (Transaction destination)
    copying.Destination = destination
    copying.Fails = true
    refused = create DataStore
-   copying.Syntax = "PIPELINE(type=refresh,commit=0)SOURCE(name=source," + columns + &
+   copying.Syntax = "PIPELINE(type=refresh,commit=100)SOURCE(name=source," + columns + &
       "RETRIEVE(statement=~"select id from stock~")DESTINATION(name=taken," + columns
    try
       copying.Start(sqlca, destination, refused)
@@ -116,7 +116,7 @@ public subroutine Photos ()
    selectblob photo into :bytes from guests where id = 8;
    print(line + ", " + String(bytes))
 end subroutine
-// A row whose photograph is refused isn't there without it, and can be repaired.
+// A row whose photograph is refused isn't there without it. Once corrected, it is written as soon as nothing is in its way.
 public subroutine LongPhotos ()
    constant string columns = "COLUMN(type=long,name=id,dbtype=integer,key=yes,nulls_allowed=no))"
    constant string photo = "COLUMN(type=blob,name=photo,dbtype=blob)"
@@ -139,10 +139,11 @@ public subroutine LongPhotos ()
    line = String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
    select count(*) into :rows from visitors;
    line += ", " + String(rows) + " rows"
+   refused.SetItem(1, 2, "8")
+   line += ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount())
    bytes = Blob("a face")
    updateblob people set photo = :bytes where id = 7;
    commit;
-   refused.SetItem(1, 2, "7")
    print(line + ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount()))
 end subroutine
 // A debt of fifty million has no room in 32 bits, and a sign.
