@@ -1,6 +1,5 @@
 #include "toolkit/windows/person.h"
 
-#include <optional>
 #include <utility>
 
 #include "platform/clock.h"
@@ -14,20 +13,21 @@ namespace platform::windows {
 
 namespace {
 
-// The display hadn't told of it at that time.
+// The display was still to tell of it then.
 bool isAwaited(HWND window, uint32_t time) {
     constexpr uint32_t patience = 500;   // milliseconds
     Locked guard(tables_lock);
     const Window* const found = window ? find(window) : nullptr;
-    const std::optional<uint32_t> since = found ? found->awaitedSince : std::nullopt;
-    return since && (isInputBefore(time, *since) || time - *since < patience);
+    if (!found || !found->awaited) return false;
+    return isInputBefore(time, found->awaitedSince) || time - found->awaitedSince < patience;
 }
 
-// Whether it was awaited.
-bool noteAnswer(HWND window) {
+// One of them has come, or never will. Whether it was awaited.
+bool noteAnswer(HWND window, uint32_t time) {
+    const bool wasAwaited = isAwaited(window, time);
     Locked guard(tables_lock);
-    Window* const found = window ? find(window) : nullptr;
-    return found && std::exchange(found->awaitedSince, std::nullopt);
+    if (Window* const found = window ? find(window) : nullptr) found->awaited = wasAwaited ? found->awaited - 1 : 0;
+    return wasAwaited;
 }
 
 bool isElsewhere(HWND window) {   // and can type there
@@ -36,6 +36,7 @@ bool isElsewhere(HWND window) {   // and can type there
     return person != window && IsWindowVisible(person) && !IsIconic(person) && takesKeys;
 }
 
+// Who leaves a window whose keys wait for a script doesn't mean them any more. A script that leads him on has no say in that.
 void goTo(HWND window, ActivatedBy by) {
     const HWND left = std::exchange(thread_state.person, window);
     if (left != window && by != ActivatedBy::program && keepsKeys(left)) forgetKeysOf(left);
@@ -49,19 +50,24 @@ void notePerson(HWND window, ActivatedBy by) {
 }
 
 void leadDisplay(HWND window) {
+    const uint32_t now = GetTickCount();
+    const bool isAsked = isAwaited(window, now);   // it tells of it once more then
     {
         Locked guard(tables_lock);
-        if (Window* const found = find(window)) found->awaitedSince = GetTickCount();
+        if (Window* const found = find(window)) {
+            found->awaited = isAsked ? found->awaited + 1 : 1;
+            found->awaitedSince = now;
+        }
     }
     showActivation(window);
 }
 
 void followDisplay(HWND window, uint32_t time) {
     const HWND active = thread_state.active;
-    const bool wasAwaited = noteAnswer(window);
+    const bool wasAwaited = noteAnswer(window, time);
     if (window != active) {
         if (wasAwaited && isAwaited(active, time)) return;
-        noteAnswer(active);   // it has left that one behind
+        noteAnswer(active, time);   // it has left that one behind
     }
     const Unprompted report(wasAwaited && isElsewhere(window));   // what is half typed there stays so
     if (activate(window, ActivatedBy::report)) goTo(window, ActivatedBy::report);

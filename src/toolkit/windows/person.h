@@ -9,9 +9,9 @@
 //     the display tells that a window has the keys                    there, as he sees it
 //     he clicks into a window                                         there
 //
-// Two values hold that: `ThreadState::person`, and since when the display is awaited in a window (`Window::awaitedSince`). It tells of all
-// windows that it was asked for, one after the other, so only the last one counts; of others it tells because the person went there.
-// A window manager may also refuse, and says nothing then.
+// Two values hold that: `ThreadState::person`, and how often the display is still to tell of a window (`Window::awaited`). It tells of all
+// windows that it was asked for, one after the other and of some repeatedly, so only the last one counts; of others it tells because the
+// person went there. A window manager may also refuse, and says nothing then: what hasn't come after half a second never will.
 
 #pragma once
 

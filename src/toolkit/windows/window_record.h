@@ -11,7 +11,6 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -75,7 +74,7 @@ struct Window {
 
     // Of a top-level window:
     HWND lastFocus = 0;                       // who gets the focus when it is activated
-    std::optional<uint32_t> awaitedSince{};   // the display is to tell that it has the keys (person.h)
+    uint32_t awaited = 0, awaitedSince = 0;   // how often the display is to tell that it has the keys (person.h)
     uint32_t keepers = 0;                     // of keys that wait for it (`KeptKeys`)
 
     std::vector<uint8_t> extra;
