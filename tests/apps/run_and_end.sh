@@ -257,6 +257,8 @@ event long SystemError ()
    if CommandParm() = "itself" then
       rollback;
       insert into orders values (3);
+   elseif CommandParm() = "switched" then
+      sqlca.AutoCommit = true
    end if
    halt
    return 0
@@ -266,7 +268,7 @@ event long Close ()
    return 0
 end event
 END
-for by in shared object finally other window opening last late signal itself; do
+for by in shared object finally other window opening last late signal switched itself; do
     "$kz" run ../half $by >../output 2>&1 || true
     grep -q '^1 orders' ../output   # that of `whole`
 done

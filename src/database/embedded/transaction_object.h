@@ -19,7 +19,7 @@ struct RTDB_TRANS_ENTRY {
     SH_LIST* cursors;   // `RTDB_CURSOR`, also executed procedures; null for none
     bool autoCommit;
     bool isHosts;   // the block came from a host, which also disconnects it
-    // An error has broken off what was begun. Commits and rollbacks begin anew; `disconnect` doesn't commit while the session is interrupted.
+    // An error has broken off what was begun. Commits and rollbacks begin anew; only `commit` commits it while the session is interrupted.
     bool isHalfDone;
     bool wasHeld;   // by more than its connection, when the last error left its first routine
     // The first one since a pipeline or a presentation has begun to write: what became of its rows.

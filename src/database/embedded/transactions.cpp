@@ -326,11 +326,12 @@ KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, i
     if (entry->autoCommit == (autoCommit != 0)) return 1;
     entry->autoCommit = autoCommit != 0;
     if (!autoCommit) return DBI_StartTran(entry->block), 1;
-    DBI_Commit(entry->block);
-    tellEnd(entry, TransactionEnd::committed);
+    const bool isWhole = !isBrokenOff(session, *entry);
+    isWhole ? DBI_Commit(entry->block) : DBI_RollBack(entry->block);
+    tellEnd(entry, isWhole ? TransactionEnd::committed : TransactionEnd::rolled_back);
     const bool isDone = succeeded(session, entry->block, entry->object, false);
     closeAllCursors(session, entry);
-    if (isDone) return 1;
+    if (isDone) return entry->isHalfDone = false, 1;
     entry->autoCommit = false;   // what follows would be lost with what couldn't be committed
     DBI_StartTran(entry->block);
     if (entry->object) ob_set_int_field(session, entry->object, embedded_sql::field_auto_commit, 0);
