@@ -198,6 +198,9 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"DD MMM YYYY", mask_date, "05 MAI 2026", true},     // not MAR
           {"MMM DD, YYYY", mask_date, "OKT 05, 2026", true},   // not 20 May
           {"DD.MM.YYYY", mask_date, "05.04.20267", true},
+          {"DD.MM.YYYY", mask_date, "5 Mayo 2026", true},   // not 5 February 26
+          {"MM/DD/YYYY", mask_date, "5 Mayo 2026", true},   // not 20 May
+          {"DD.MM.YYYY HH:MM", mask_datetime, "Mo 5.4.2026 9 Uhr", false},
           {"#,##0.00", mask_decimal, "12345", true},
           {"000.00", mask_decimal, "12345", false},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
@@ -213,7 +216,8 @@ TEST_F(MaskedFields, WhatIsPastedAndNoValueLeavesTheOneThatStandsThere) {
     for (const auto& [mask, type, before, pasted, after] :
          {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "4. Februar 2026", "31.01.2000"},
           {"DD.MM.YYYY", mask_date, "31.01.2000", "31.02.2026", "31.01.2000"},
-          {"DD.MM.YYYY", mask_date, "31.01.2000", "00.00.0000", "00.00.0000"},   // copied from an empty field
+          {"MM/DD/YYYY", mask_date, "01/31/2000", "Mayo 5, 2026", "01/31/2000"},   // not 20 May
+          {"DD.MM.YYYY", mask_date, "31.01.2000", "00.00.0000", "00.00.0000"},     // copied from an empty field
           {"HH:MM", mask_time, "07:30", "noon", "07:30"},
           {"###,##0.00", mask_decimal, "7.50", "12 x 5", "7.50"},
           {"###,##0.00", mask_decimal, "7.50", "1E+05", "7.50"},

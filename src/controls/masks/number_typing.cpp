@@ -1,5 +1,5 @@
-// Numbers as they are typed: "1,234.50" grows to the left of its point, and the separators follow. They have as many digits as they need, so
-// that a digit is inserted while the mask has room, and overwrites afterwards.
+// Numbers as they are typed: "1,234.50" grows to the left of its point, and the separators follow. A digit is inserted while the mask has room
+// for one more, and overwrites afterwards: under #,##0.00 a 9 behind the 1 makes 1,934.50.
 //
 // After a change the number is formatted anew. What stands to the right of the caret stays there, so the caret is found again
 // from the end.

@@ -290,6 +290,20 @@ std::optional<Typed> typeWithoutWords(const Mask& mask, const Edited& from, cons
     return {};
 }
 
+// A word in place of a number, as in 5 Mayo 2026 or Mayo 5 2026. Without it, 2026 would be the 20th or February.
+bool hasMonthAsWord(const Mask& mask, const Letters& keys) {
+    const size_t parts = mask.has(Input::day) + mask.has(Input::month) + mask.has(Input::year);
+    size_t numbers = 0;
+    bool hasWord = false;
+    for (size_t at = 0, digits = 0; at < keys.size(); at += std::max<size_t>(digits, 1)) {
+        digits = digitsAt(keys, at);
+        numbers += digits > 0;
+        hasWord |= at && isLetter(keys[at]) && isLetter(keys[at - 1]);
+        if (digits == 4 && numbers > 1) break;   // the year; a time may follow
+    }
+    return mask.has(Input::month) && hasWord && numbers + 1 == parts;
+}
+
 }   // namespace
 
 Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys) {
@@ -300,7 +314,9 @@ Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys) {
     if (!made.leftOut) return made;
     if (const Typed other = typeEach(mask, from, keys, true); !other.leftOut) return other;   // 22040405
     if (const std::optional<Typed> other = typeAsWritten(mask, from, keys)) return *other;
-    return typeWithoutWords(mask, from, keys).value_or(made);
+    Typed other = typeWithoutWords(mask, from, keys).value_or(made);
+    if (hasMonthAsWord(mask, keys) && timeOf(mask, other.text)) ++other.leftOut, other.isCut = true;
+    return other;
 }
 
 }   // namespace masks

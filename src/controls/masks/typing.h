@@ -32,8 +32,8 @@ struct Edited {
 struct Typed : Edited {
     bool isTaken = false;   // a letter or a digit has found its place
     size_t leftOut = 0;     // others have found none
-    bool isCut =
-        false;   // one of them was no slip, such as a letter between digits: the value isn't the one that was meant
+    // One of them was more than a slip, which a letter between digits is: the value isn't the one that was meant.
+    bool isCut = false;
 };
 
 inline constexpr size_t most_keys = 255;   // more than any value has: what follows does nothing
