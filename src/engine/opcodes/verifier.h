@@ -2,14 +2,15 @@
 // make the system read or free what isn't there.
 //
 // The code is run once on a stack that has, in place of values, what is known of them: the type, where the value lies and
-// whether it may be freed. Three headers have the rules:
+// whether it may be freed. Four headers have the rules:
 //
-//   effects.h        what each opcode takes and leaves, as `opcodes.def` tells
-//   known_values.h   where a value fits
-//   code_ways.h      where the code may go on
+//   effects.h               what each opcode takes and leaves, as `opcodes.def` tells
+//   known_values.h          where a value fits
+//   code_ways.h             where the code may go on
+//   loop/owned_entries.h    what is freed of the stack when an error ends the routine
 //
-// A value whose type the code alone doesn't tell passes for anything. For a field of a class that isn't loaded yet, the check notes what
-// the code does with it, and the first access compares that with the field (engine/opcodes/fields.cpp).
+// Under the usual rules a value whose type the code alone doesn't tell passes for anything. For a field of a class that isn't loaded yet, the
+// check notes what the code does with it, and the first access compares that with the field (engine/opcodes/fields.cpp).
 
 #pragma once
 
