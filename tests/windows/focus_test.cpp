@@ -88,6 +88,20 @@ TEST_F(Focus, LeavesWhatIsDisabledHiddenOrGone) {
     EXPECT_EQ(GetForegroundWindow(), 0u);
 }
 
+// A palette lies in front of the window that owns it, wherever the person works.
+TEST_F(Focus, ComesBackToWhereThePersonWasAmongOwnedWindows) {
+    const HWND palette = makeTop('p', {0, 0, 50, 50}, first);
+    for (const HWND place : {first, palette, first}) {
+        SetActiveWindow(place);
+        DestroyWindow(makeTop('c'));
+        EXPECT_EQ(GetActiveWindow(), place);
+    }
+    SetActiveWindow(second);
+    ShowWindow(first, SW_HIDE);
+    DestroyWindow(second);
+    EXPECT_EQ(now(), "pp");
+}
+
 // Typed on while the second one opened.
 TEST_F(Focus, KeysThatWaitForTwoWindowsLeaveItWhileOtherMessagesAreLookedFor) {
     for (const HWND each : {first, second}) {

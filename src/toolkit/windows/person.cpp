@@ -39,6 +39,10 @@ bool isElsewhere(HWND window) {   // and can type there
 // Who leaves a window whose keys wait for a script doesn't mean them any more. A script that leads him on has no say in that.
 void goTo(HWND window, ActivatedBy by) {
     const HWND left = std::exchange(thread_state.person, window);
+    {
+        Locked guard(tables_lock);
+        if (Window* const found = find(window)) found->firstOwner()->lastVisited = window;
+    }
     if (left != window && by != ActivatedBy::program && keepsKeys(left)) forgetKeysOf(left);
 }
 

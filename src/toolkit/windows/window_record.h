@@ -76,6 +76,7 @@ struct Window {
     HWND lastFocus = 0;                       // who gets the focus when it is activated
     uint32_t awaited = 0, awaitedSince = 0;   // how often the display is to tell that it has the keys (person.h)
     uint32_t keepers = 0;                     // of keys that wait for it (`KeptKeys`)
+    HWND lastVisited = 0;                     // of it and all that it owns: where the person was last
 
     std::vector<uint8_t> extra;
     ByName<uint32_t> properties;
@@ -83,6 +84,7 @@ struct Window {
 
     bool isVisible() const { return style & WS_VISIBLE; }   // itself; its parents may be hidden
     Window* top() { return parent ? parent->top() : this; }
+    Window* firstOwner() { return owner ? owner->firstOwner() : this; }
 };
 
 extern CRITICAL_SECTION tables_lock;
