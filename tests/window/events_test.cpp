@@ -827,6 +827,38 @@ TEST(EventsTest, LinesAreTypedOverOthers) {
     }
 }
 
+// Scripts that hear of the change fill the field: 55 over the proposed 525.00 isn't 55525.00.
+TEST(EventsTest, ProposedValuesAreTypedOver) {
+    for (const std::string type :
+         {"TextField within main",
+          "MaskedField within main\n string Mask = \"##,##0.00\"\n EntryKind EntryKind = MaskDecimal"}) {
+        const std::string field = " from " + type + "\nend type\n";
+        Events events("global type main from Window\nend type\ntype nights" + field + "type price" + field +
+                      "type deposit" + field + R"(
+event nights.FocusGained ()
+ Text = "7.00"
+end event
+event nights.Modified ()
+ price.Text = "525.00"
+end event
+event deposit.FocusGained ()
+ Text = "100.00"
+end event
+)");
+        events.run({[&] {
+            for (const char* name : {"nights", "price", "deposit"}) {
+                EXPECT_EQ(events.nameOf(GetFocus()), name);
+                typeText("55.00");
+                serveMessages();
+                EXPECT_EQ(events.text(name), "55.00") << type;
+                typeKey(VK_TAB);
+                serveMessages();
+            }
+            events.close();
+        }});
+    }
+}
+
 TEST(EventsTest, ALabelsLetterLeadsToTheLetterBehindIt) {
     Events events(R"(
 global type main from Window

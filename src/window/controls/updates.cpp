@@ -214,6 +214,7 @@ void FN_UpdText(obThis* session, FN_CTLDATA* control, uint32_t field) {
         SetWindowTextA(window, text);
         UpdateWindow(window);
     }
+    FN_CtlFilled(window);
 }
 
 void FN_UpdTextColor(obThis* session, FN_CTLDATA* control, uint32_t field) {

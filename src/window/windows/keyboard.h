@@ -13,10 +13,20 @@ inline namespace application {   // within the library
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 void FN_CtlEntered();   // a control gets the keyboard, and its script hasn't heard of it
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value);   // 1 when it was for the window
-// Before a key, or the window's opening, gives a field the focus, as in dialogs. Typed into an old date or number, a new one would go through
-// others that don't exist, or become one of both: 80 before 45.5 is 805.5. Behind a whole code nothing can be typed at all. A text that may have
-// several lines is gone on with.
-void selectValue(HWND field);
+// While a key, or the window's opening, gives a field the focus: its value is selected, as in dialogs, and so is what scripts that hear of it put
+// there instead. Typed into an old date or number, a new one would go through others that don't exist, or become one of both: 80 before 45.5 is
+// 805.5. Behind a whole code nothing can be typed at all. A text that may have several lines is gone on with.
+class EnteredField {
+public:
+    explicit EnteredField(HWND field);
+    ~EnteredField();
+    EnteredField(const EnteredField&) = delete;
+    EnteredField& operator=(const EnteredField&) = delete;
+
+private:
+    HWND around_;   // a script of one may lead to the next
+};
+void FN_CtlFilled(HWND field);                                // a script has given it a value
 HWND FN_WndNextTabStop(const FN_CTLDATA& from);               // or the one before, with Shift. 0 for none
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);   // 1 when it pressed a button

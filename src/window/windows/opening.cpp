@@ -331,9 +331,11 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
     WindowState& state = stateOf<WindowState>(*control);
     const bool hasMoved = !state.createdAt || cornerOf(window) != *state.createdAt;   // by its first events
     if (dataOf<WindowData>(*control).isCentered && !hasMoved) shCenterWindow(window);
-    if (!hasMovedCaret(state.controlToFocus)) selectValue(state.controlToFocus);
-    BringWindowToTop(window);
-    FN_WndShow(session, window);
+    {
+        const EnteredField entered(hasMovedCaret(state.controlToFocus) ? 0 : state.controlToFocus);
+        BringWindowToTop(window);
+        FN_WndShow(session, window);
+    }
     if (!FN_ActObjCheck(session, control)) return;   // an event has closed it
     state.isOpened = true;
     if (hasFocus(window)) FN_WndShowFocus();   // its first events may have chosen one further down
