@@ -87,7 +87,7 @@ public:
             if (waits && operation != call_release) result = request->importReply(waitResult, reply.get());
         } while (result == ob_retry && proxy_);
         if (result == ob_retry && !session_->exception)
-            rt_error(session_, error_null_object);   // gone with its connection
+            rt_error(session_, error_null_object);   // which the script has ended
         return result;
     }
     // What a call gave. One that fails since the object has ended takes the proxy along, so variables tell of it.
