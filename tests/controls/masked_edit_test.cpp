@@ -534,7 +534,7 @@ TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
           {"#,###,##0.00", "1006749.95", 0u, 3u, "7", "7|06,749.95"},
           {"#,##0.00", "1234", 3u, 5u, "0", "120|.00"},
           {"#,##0.00", "1230", 4u, 5u, "45", "1,234.5|0"},
-
+          {"#,##0.00", "1234567", 2u, 3u, "5", "1,5|34,567.00"},   // longer than its mask
           {"00000", "10500", 0u, 1u, "2", "2|0500"}}) {
         field(mask, mask_decimal, old);
         EXPECT_EQ(type(typed, from, to), expected) << mask << ": " << old;
@@ -545,6 +545,9 @@ TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
             EXPECT_EQ(type(typed), expected) << mask << ": " << old << ", erased first";
         }
     }
+    field("#,##0.00", mask_decimal, "1234567");
+    key(VK_BACK, 3);
+    EXPECT_EQ(type("56"), "1,56|4,567.00") << "one place is free";
 }
 
 TEST_F(MaskedFields, NumbersKeepTheirSignUntilItIsErased) {

@@ -94,14 +94,19 @@ Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCare
 
 // Zeros that lead the rest of a number stay in sight, so that people see what they go on with: 1,000 without its 1 is 000.
 // The one that is left of 10 looks as in an empty number; who has erased more than one digit takes it for that.
-Edited formattedAsErased(const Mask& mask, const Letters& before, const Letters& text, size_t behindCaret) {
+Edited formattedAsErased(const Mask& mask, const Edited& before, const Letters& text, size_t behindCaret) {
+    const auto digitsOf = [](const Letters& number) {
+        return static_cast<size_t>(std::ranges::count_if(number, isDigit));
+    };
+    const size_t closed = before.closed + digitsOf(before.text) - digitsOf(text);
     if (!hasZerosLeft(mask, text)) {
         Edited next = formattedAsTyped(mask, text, behindCaret);
         const size_t first = firstDigitOf(mask, text);
-        const Parts was = partsOfNumber(mask, before);
+        const Parts was = partsOfNumber(mask, before.text);
         next.caret = std::max(next.caret, firstDigitOf(mask, next.text));   // the separator has gone, too
-        next.isZeroLeft =
-            first < text.size() && text[first] == '0' && !isNothing(before.substr(was.start, was.point - was.start));
+        next.isZeroLeft = first < text.size() && text[first] == '0' &&
+                          !isNothing(before.text.substr(was.start, was.point - was.start));
+        next.closed = closed;
         return next;
     }
     Letters longer = text;
@@ -110,7 +115,7 @@ Edited formattedAsErased(const Mask& mask, const Letters& before, const Letters&
     const size_t first = firstDigitOf(mask, next);
     next.erase(first, isNumberLiteral(next, first + 1) ? 2 : 1);
     const size_t caret = std::max(first, next.size() - std::min(behindCaret, next.size()));
-    return {std::move(next), caret};
+    return {.text = std::move(next), .caret = caret, .closed = closed};
 }
 
 // Behind a digit that was typed before the point: a full integer part leads on.
@@ -230,7 +235,7 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, Separators& 
     if (onlyHoldsPlace && !isPattern(mask, parts)) {
         next.text.replace(digits, integer.size(), 1, typed);
         next = formattedAsTyped(mask, next.text, now.text.size() - parts.point);
-    } else if (!isFull(mask, parts)) {
+    } else if (now.closed || !isFull(mask, parts)) {   // a program may have set a longer one
         next.text.insert(std::max(next.caret, digits), 1, typed);
         next = formattedAsTyped(mask, next.text, now.text.size() - std::max(next.caret, digits));
     } else {
@@ -239,6 +244,7 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, Separators& 
         next.text[next.caret++] = typed;
     }
 
+    next.closed = now.closed - (now.closed > 0);
     return leadingOn(mask, std::move(next));
 }
 
@@ -291,7 +297,7 @@ Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to
         return next;
     }
     next.text.erase(from, end - from);
-    return formattedAsErased(mask, text, next.text, text.size() - end);
+    return formattedAsErased(mask, {text}, next.text, text.size() - end);
 }
 
 Edited eraseNumberBefore(const Mask& mask, const Edited& now) {
@@ -312,7 +318,7 @@ Edited eraseNumberBefore(const Mask& mask, const Edited& now) {
     } else {
         const size_t behind = next.text.size() - next.caret;
         next.text.erase(next.caret - 1, 1);
-        next = formattedAsErased(mask, now.text, next.text, behind);
+        next = formattedAsErased(mask, now, next.text, behind);
         const bool isZero = isNothing(next.text.substr(parts.start, parts.end - parts.start));
         if (next.text == now.text && parts.isNegative && isZero) {   // only the sign is left of -5.00
             next.text.erase(parts.start, 1);
@@ -339,7 +345,7 @@ Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn) {
         const size_t end =
             std::min(now.caret + (isSeparator ? 2 : 1), parts.point);   // a separator goes with its digit
         next.text.erase(now.caret, end - now.caret);
-        next = formattedAsErased(mask, now.text, next.text, now.text.size() - end);
+        next = formattedAsErased(mask, now, next.text, now.text.size() - end);
     }
     return next;
 }

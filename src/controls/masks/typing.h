@@ -26,7 +26,7 @@ struct Edited {
     // What was erased before, and tells what the next keys mean:
     bool isZeroLeft = false;   // of 10: a digit typed before it makes 20, not 2 as in an empty field
     bool isReplaced = false;   // a selection has gone: of a date its parts are typed anew, and not digit by digit
-    size_t closed = 0;         // places of a text whose rest has moved up: they open again
+    size_t closed = 0;         // places whose rest has moved up: they open again
 };
 
 struct Typed : Edited {
