@@ -210,6 +210,14 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
         KZE_GetTyped(control, &keys);
         EXPECT_EQ(keys.extent == typed_too_much, isLost) << typed;
     }
+    for (const auto& [mask, type_] : {std::pair{"#####", mask_string}, {"#,##0.00", mask_decimal}}) {
+        field(mask, type_);
+        for (const auto& [typed, heard] : {std::pair{"12", 0}, {"x", 1}, {"3", 0}}) {
+            const int32_t beeps = beepsSoFar();
+            type(typed);
+            EXPECT_EQ(beepsSoFar(), beeps + heard) << mask << " " << typed;
+        }
+    }
 }
 
 TEST_F(MaskedFields, WhatIsPastedAndNoValueLeavesTheOneThatStandsThere) {
@@ -501,6 +509,7 @@ TEST_F(MaskedFields, ASignTakesNoDigitAway) {
                                                      {"$#,##0.00", "1234.5", "-", "$-|1,234.50"},
                                                      {"##0.00", "0", "-123.45", "-123.45|"},
                                                      {"0.00", "0", "-5.5", "-5.5|0"},
+                                                     {"##0.00", "0", "150-", "150.|00"},   // beside the 0
                                                      {"00000", "123", "-", "-|0123"},
                                                      {"00000", "12345", "-", "|12345"},
                                                      {"###-##", "12345", "-", "|123-45"}}) {

@@ -401,10 +401,14 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     Letters signs = keys;
     std::erase_if(signs, isLetter);                         // which were heard to be refused
     made.isCut |= made.isTaken && !numberIn(mask, signs);   // 1,5 isn't 15, but 1,500 may follow
-    if (!made.leftOut) return made;
+    // A minus behind the digits is beside the 0 on the keyboard. It counts when it is pasted, from a ledger.
+    const size_t first = std::min(keys.find_first_of(U"0123456789"), keys.size());
+    if (!made.leftOut || keys.find(U'-', first) != Letters::npos) return made;
     const std::optional<std::string> number = numberIn(mask, keys);
-    const Typed other = number ? typeEach(lettersOf(*number)) : made;
-    return other.leftOut ? made : other;
+    Typed other = number ? typeEach(lettersOf(*number)) : made;
+    if (other.leftOut) return made;
+    other.leftOut = static_cast<size_t>(std::ranges::count_if(keys, isLetter));
+    return other;
 }
 
 }   // namespace masks
