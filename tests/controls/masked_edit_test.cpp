@@ -177,6 +177,7 @@ TEST_F(MaskedFields, TheSameIsReadOfWhatIsTypedAndPasted) {
           {"DD.MM.YYYY HH:MM", mask_datetime, "2012-04-05", "05.04.2012 00:00"},   // no 20 December
           {"DD.MM.YYYY HH:MM", mask_datetime, "3105.2026 9:30", "31.05.2026 09:30"},
           {"DD MMM YYYY", mask_date, "5.4.26", "05 APR 2026"},
+          {"MM/YYYY", mask_date, "JAN 12, 2001", "01/2001"},   // not December
           {"HH:MM AM/PM", mask_time, "21:30", "09:30 PM"},
           {"HH:MM", mask_time, "9:30 pm", "21:30"},
           {"###,##0.00", mask_decimal, "Fr. 12.50", "12.50"},
@@ -226,6 +227,7 @@ TEST_F(MaskedFields, WhatIsPastedAndNoValueLeavesTheOneThatStandsThere) {
           {"DD.MM.YYYY", mask_date, "31.01.2000", "31.02.2026", "31.01.2000"},
           {"MM/DD/YYYY", mask_date, "01/31/2000", "Mayo 5, 2026", "01/31/2000"},   // not 20 May
           {"DD.MM.YYYY", mask_date, "31.01.2000", "00.00.0000", "00.00.0000"},     // copied from an empty field
+          {"MM/DD/YY", mask_date, "01/31/00", "jul 31", "01/31/00"},               // no 1 March
           {"HH:MM", mask_time, "07:30", "noon", "07:30"},
           {"###,##0.00", mask_decimal, "7.50", "12 x 5", "7.50"},
           {"###,##0.00", mask_decimal, "7.50", "1E+05", "7.50"},

@@ -255,25 +255,27 @@ bool goesOnFromYear(const Letters& keys) {
 }
 
 // As the country has it, or a computer: 9:30 PM for HH:MM, and 2026-04-05 for DD.MM.YYYY. What is still to come of that is 1 January, or the
-// first of the month. Nothing of which the mask shows another value, such as 1931 for YY; but of 09:30:15 it may show the minutes.
+// first of the month. Nothing of which the mask shows another value, such as 1931 for YY; but it may show a part, as of 09:30:15.
 std::optional<Typed> typeAsWritten(const Mask& mask, const Edited& from, const Letters& keys) {
     constexpr std::u32string_view usual = U"2026-01-01";
     SH_TIME written = parseTime(mask, bytesOf(keys));
-    const bool isWhole = !isNone(written), hasSeconds = mask.has(Input::second) || !written.second;
+    const bool isWhole = !isNone(written);
     if (!isWhole && beginsWithYear(keys))
         written = parseTime(mask, bytesOf(keys + Letters(usual.substr(std::min(keys.size(), usual.size())))));
-    if (!hasSeconds) written.second = 0, written.microseconds = 0;
+    if (isNone(written)) return {};
     Typed made{from};
     made.text = show(mask, &written).text;
     made.caret = made.text.size();
     made.isTaken = true;
-    made.isCut = !isWhole || !hasSeconds;
-    if (!hasSeconds) made.outcome = Edited::refused;
     const std::optional<SH_TIME> read = timeOf(mask, made.text);
+    if (!read || read->year != written.year) return {};
     const auto partsOf = [](const SH_TIME& time) {
         return std::tuple(time.year, time.month, time.day, time.hour, time.minute, time.second, time.microseconds);
     };
-    return read && partsOf(*read) == partsOf(written) ? std::optional(made) : std::nullopt;
+    const bool isPart = partsOf(*read) != partsOf(written);
+    if (isPart) made.outcome = Edited::refused;
+    made.isCut = !isWhole || isPart;
+    return made;
 }
 
 // What stands around it goes: Mo. 05.04.2026, 09:30 Uhr, and 05.04.2026 10:00 for a date alone. But the first word may be the month.
@@ -282,7 +284,8 @@ std::optional<Typed> typeWithoutWords(const Mask& mask, const Edited& from, cons
     const Letters all(beginsWithName ? keys.begin() : std::ranges::find_if(keys, isDigit), keys.end());
     for (size_t end = all.size(); end != Letters::npos && end > 0; end = all.rfind(' ', end - 1)) {
         Typed made = typeEach(mask, from, all.substr(0, end));
-        if (made.leftOut || (end < all.size() && made.outcome != Edited::filled)) continue;
+        if (made.leftOut || made.outcome != Edited::filled)
+            continue;   // 31 alone is no date: the word may be its month
         if (end < all.size()) made.outcome = Edited::refused;
         made.isCut = digitsAt(all, end + 1) > 0;
         return made;
