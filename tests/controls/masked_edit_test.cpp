@@ -303,11 +303,13 @@ TEST_F(MaskedFields, TextsAreTypedAroundLiterals) {
     EXPECT_EQ(key(VK_HOME), "(|555)  23-456 ");
     EXPECT_EQ(key(VK_RIGHT, 3), "(555) | 23-456 ");
     EXPECT_EQ(key(VK_LEFT), "(55|5)  23-456 ");
+    EXPECT_EQ(type("-9"), "(555)  23-9|56 ") << "to its own place";
 
     field("!!^^-A", mask_string);
     EXPECT_EQ(type("äßÖxé"), "Äßöx-é|");
     field("!!!!", mask_string, "abcd");
     EXPECT_EQ(type("x", 1, 3), "AX|D") << "without literals the rest moves up";
+    EXPECT_EQ(type(" ", 0), " |XD") << "may be a part of the value";
 }
 
 TEST_F(MaskedFields, OneKeyIsOneChange) {

@@ -74,10 +74,14 @@ private:
     bool endsPart(char32_t sign) {
         const size_t caret = now_.caret;
         if (mask_.inputAt(caret) == Input::any) return false;   // a part of the value
-        const bool isFirst = caret == mask_.nextInput(0) && sign == ' ';
-        if (isFirst || (caret > 0 && caret <= places_.size() && separates(places_[caret - 1]))) return true;
-        const auto next = std::find_if(places_.begin() + static_cast<ptrdiff_t>(caret), places_.end(), separates);
+        // Who begins with a - goes behind the one of (555) 123-4567, and not to the 1.
+        const auto ends = [&](const Place& place) {
+            return separates(place) && (now_.isTaken || place.literal == sign);
+        };
+        if (caret > 0 && caret <= places_.size() && ends(places_[caret - 1])) return true;
+        const auto next = std::find_if(places_.begin() + static_cast<ptrdiff_t>(caret), places_.end(), ends);
         if (next == places_.end()) return false;
+        if (caret == mask_.nextInput(0) && sign == ' ') return true;   // before a value, as when it is pasted
         const auto end = static_cast<size_t>(next - places_.begin());
         if (accepted(mask_, caret, sign)) {
             if (sign != ' ' && sign != next->literal) return false;

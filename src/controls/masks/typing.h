@@ -6,7 +6,7 @@
 // 1. All keys are read anew at each key, from the place on where the first one was pressed. So what is pasted is read like what is typed, and
 //    Backspace takes back a key, whatever it had done.
 // 2. What is neither letter nor digit leads behind the next such sign of the mask, whichever that is. It does nothing where the caret has just
-//    passed one by itself.
+//    passed one by itself. Typed first it leads behind its like, for people who only go there.
 // 3. When a letter or digit finds no place, the whole is read in other ways, such as 555-123-4567 without its signs for (###) ###-####, or
 //    (12.50) as a number below zero. The reading counts that leaves out the fewest.
 // 4. What is left out then is heard. Nothing is pasted that would lose something, and a list refuses the whole value when the person leaves it.
