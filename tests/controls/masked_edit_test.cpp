@@ -624,6 +624,8 @@ TEST_F(MaskedFields, AHeldDeleteKeyLeavesAnEmptyFieldAtItsFirstPlace) {
             for (int32_t i = 0; i < 15; ++i) press({VK_DELETE});
             EXPECT_EQ(this->type(typed), std::string(typed) + "|");
         }
+    field("HH:MM", mask_time);
+    EXPECT_EQ(key(VK_DELETE, 4), "00:00|") << "who stands elsewhere goes on from there";
 }
 
 TEST_F(MaskedFields, NumbersMayHaveThePointOfAnotherCountry) {

@@ -133,7 +133,7 @@ Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn) {
     const size_t place = mask.isTime() && isLiteral ? mask.nextInput(now.caret) : now.caret + 1;
     const Edited next = eraseAt(mask, now, now.caret, place < now.text.size() ? place : now.caret + 1);
     // Who holds the key for as long as needed, or longer, types the next value from its first place on.
-    const bool isEmpty = next.text == empty.text && (now.caret <= empty.caret || next.caret >= next.text.size());
+    const bool isEmpty = next.text == empty.text && (now.caret <= empty.caret || goesOn);
     return isEmpty ? Edited{empty.text, empty.caret} : next;
 }
 
