@@ -769,6 +769,8 @@ TEST_F(MaskedFields, OthersReadAWrittenTextByTheMask) {
         EXPECT_EQ(shown(), "|12/31/1999") << text;
         KZE_FmtSetData(control, nullptr);
     }
+    KZE_FmtSetData(control, KZE_FmtUnformatData(control, "31.5"));
+    EXPECT_EQ(shown(), "|00/00/0000") << "no 1 March";
 }
 
 TEST_F(MaskedFields, OthersMayAskWithoutWhatIsNeeded) {

@@ -310,8 +310,10 @@ void* MaskedEdit::dataOf(const char* text) const {
     if (const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(text) : nullptr) text = code->data.c_str();
     const Letters letters = lettersOf(text);
     if (mask_.isTime()) {
-        const std::optional<std::string> shown = pasted(mask_, letters);
-        return handOutTime(*this, shown ? parseTime(mask_, *shown) : no_value);
+        SH_TIME value = parseTime(mask_, text);
+        if (isNone(value) && letters.size() > mask_.length())   // something stands behind it, such as the end of a line
+            value = parseTime(mask_, bytesOf(letters.substr(0, mask_.length())));
+        return handOutTime(*this, value);
     }
     if (mask_.isNumber()) return handOutText(*this, numberOf(mask_, letters));
     // A text without the mask's literals is the data itself.
