@@ -530,12 +530,20 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
         for (int32_t i = 0; i < 10; ++i) press({key});
         EXPECT_EQ(type("-12"), "-12|.00");
     }
+    field("#,##0.00", mask_decimal, "1234.56");
+    send(EM_SETSEL, 0, -1);
+    for (int32_t i = 0; i < 3; ++i) press({VK_DELETE});
+    EXPECT_EQ(type("25"), "25|.00") << "not 0.25";
     field("##.##", mask_decimal, "1.25");   // an empty one shows no digit, and what is erased a 0 for each place
     for (int32_t i = 0; i < 10; ++i) key(VK_DELETE);
     EXPECT_EQ(type("4"), "4|.");
     field("#,##0.00", mask_decimal, "0.56");
     key(VK_DELETE, 2);
     EXPECT_EQ(type("7"), "0.7|6") << "one place is corrected";
+    field("0.00", mask_decimal, "1.25");
+    type("3", 0);
+    EXPECT_EQ(key(VK_DELETE), "3.|05");
+    EXPECT_EQ(type("7"), "3.7|5");
 }
 
 // The zeros behind the selection would be leading ones for a moment: 1,000 became 2.

@@ -206,8 +206,7 @@ void MaskedEdit::erase(bool back) {
         return stand(before, type(mask_, typing_.from, typing_.keys));
     }
     // Who holds the Delete key from the beginning on takes away the whole number, and types the next one as into an empty field.
-    const Content& found = typing_.found;
-    const bool goesOn = !found.isSelected() && found.from <= masks::show(mask_, nullptr).caret;
+    const bool goesOn = typing_.keys.empty() && typing_.found.from <= masks::show(mask_, nullptr).caret;
     typing_.from = back ? eraseBefore(mask_, typing_.made) : eraseAfter(mask_, typing_.made, goesOn);
     typing_.keys.clear();
     stand(before, {typing_.from});

@@ -337,7 +337,7 @@ Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn) {
         ++next.caret;
     } else if (now.caret > parts.point) {
         next.text[now.caret] = '0';
-        next.caret += goesOn;
+        next.caret += goesOn && isNothing(now.text.substr(0, now.caret));
     } else if (isPattern(mask, parts)) {
         if (!isNumberLiteral(next.text, next.caret)) next.text[next.caret] = '0';
         if (mask.hasLiterals()) ++next.caret;
