@@ -757,6 +757,8 @@ TEST_F(MaskedFields, CodesStandForValues) {
           "HUK\ta/KKH\tb/10\tc/1\td");
     EXPECT_EQ(type("KKH"), "|KKH");
     EXPECT_EQ(type("1"), "|1");
+    field("HH:MM", mask_time, nullptr, mask_spin | mask_uses_codes, nullptr, 1, codes);
+    EXPECT_EQ(key(VK_DELETE), "|") << "nothing, and not midnight";
     field("", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);
     EXPECT_EQ(type("Y", 0, 2), "Y|") << "without a mask it is free text";
 }

@@ -117,7 +117,6 @@ void MaskedEdit::askForNext() const {
 // ---- typing ---------------------------------------------------------------------------------------------------------
 
 void MaskedEdit::beginTyping(const Content& found) {
-    const Shown empty = masks::show(mask_, nullptr);
     const Typed& last = typing_.made;
     Typed from;
     if (found.isSelected()) {
@@ -127,8 +126,6 @@ void MaskedEdit::beginTyping(const Content& found) {
         if (found.text == last.text) from.isZeroLeft = last.isZeroLeft;
         if (found.text == last.text && found.from == last.caret) from.closed = last.closed;
     }
-    if (!mask_.isNumber() && from.text.size() < empty.text.size())   // a program has set one that is too short
-        from.text += empty.text.substr(from.text.size());
     typing_ = {.found = found, .from = from, .made = from, .now = found, .isLeft = false};
 }
 
@@ -144,13 +141,13 @@ void MaskedEdit::stand(const Content& before, const Typed& made) {
 
 void MaskedEdit::typeIntoMask(char32_t character) {
     const Content before = content();
-    if (!goesOn(before)) {
-        beginTyping(before);
-        const Shown empty = masks::show(mask_, nullptr);
-        Edited& from = typing_.from;
-        if (from.text == empty.text && from.caret == empty.text.size() && !from.isZeroLeft)
-            from.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
-    }
+    if (!goesOn(before)) beginTyping(before);
+    const Shown empty = masks::show(mask_, nullptr);
+    Edited& from = typing_.from;
+    if (!mask_.isNumber() && from.text.size() < empty.text.size())   // a program has set one that is too short
+        from.text += empty.text.substr(from.text.size());
+    if (from.text == empty.text && from.caret == empty.text.size() && !from.isZeroLeft)
+        from.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
     if (typing_.keys.size() < most_keys) typing_.keys += character;
     const Typed made = type(mask_, typing_.from, typing_.keys);
     if (made.outcome == Edited::refused || made.leftOut > typing_.made.leftOut) MessageBeep(MB_OK);
