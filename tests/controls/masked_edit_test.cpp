@@ -669,6 +669,9 @@ TEST_F(MaskedFields, AFullFieldAsksForTheNext) {
     EXPECT_EQ(std::ranges::count(told, mask_wants_next), 1);
     key(VK_RIGHT, 3);
     EXPECT_EQ(std::ranges::count(told, mask_wants_next), 2);
+    field("##0", mask_number, nullptr, mask_autoskip);
+    type("123/x");
+    EXPECT_EQ(std::ranges::count(told, mask_wants_next), 1) << "once";
 }
 
 TEST_F(MaskedFields, SpinButtonsStep) {

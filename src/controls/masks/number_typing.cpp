@@ -408,6 +408,7 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed other = number ? typeEach(lettersOf(*number)) : made;
     if (other.leftOut) return made;
     other.leftOut = static_cast<size_t>(std::ranges::count_if(keys, isLetter));
+    if (!isDigit(keys.back())) other.outcome = made.outcome;   // it doesn't fill the last place again
     return other;
 }
 
