@@ -127,6 +127,7 @@ class Person:
             self.stand(last + 1)
             while any(last < one < self.caret for one in digits): self.press(LEFT)
             for _ in range(count + 2):   # it also goes over what only stands there
+                if self.text[:self.caret].endswith('-0'): break   # the sign would go, too
                 if sum(one < self.caret for one in self.digits()) > which: self.press(BACK)
         if self.mask not in NUMBERS: self.step(LEFT if self.caret > first else RIGHT, first)
 
@@ -296,7 +297,7 @@ class Person:
         self.values[self.place] = wanted
         self.desk.do(key('Tab'), 'serve')
         got = self.desk.ask('call F' + self.place)[0]
-        if re.sub('[ -]', '', got) != re.sub('[ -]', '', str(wanted)):
+        if (re.sub('[ -]', '', got) if mask in TEXTS else got) != str(wanted):
             self.values.pop(self.place)
             return f'{got!r}, not {wanted!r}\n   ' + '\n   '.join(self.done)
 
