@@ -207,6 +207,8 @@ CONTROL_PROCEDURE(FN_OleControlWnd) {
         intptr_t answer = 0;
         if (FN_OleControlMessage(*control, message.number, message.word, message.value, &answer)) return answer;
     }
+    // A letter is meant for the document, which the person may just have left. It presses no button.
+    if (message.number == WM_CHAR && control && control->type() == class_ole_document) return message.byEvent();
     if (!hadFocusWithin) buttons::tellFocus(message);
     const bool isPressed = message.number == WM_SETFOCUS || message.number == WM_LBUTTONDBLCLK;
     const intptr_t answer = buttons::answer(message);
