@@ -144,6 +144,43 @@ TEST_F(ObjectsInPlace, ADocumentIsEditedWithItsMenu) {
     });
 }
 
+// By whatever way it is left, its menus go with the keys. What is typed next neither changes it nor presses a button.
+TEST_F(ObjectsInPlace, ADocumentHasTheKeysAsLongAsItIsEdited) {
+    const std::string save =
+        "type save from PushButton within main\n string Text = \"Save &all\"\n integer X = 50\n integer Y = 500\n"
+        "end type\nevent save.Clicked ()\n story += \"saved\"\nend event\n"
+        "public function string GoOn ()\n after.SetFocus()\n return \"\"\nend function\n";
+    Application application({{"test.sra", application_source}, {"bar.srm", bar}, {"main.srw", window + save}});
+    const auto main = [&] { return application.window("main"); };
+    const auto isEdited = [] { return Pad::newest && Pad::newest->window; };
+    application.run({
+        [&] {
+            EXPECT_EQ(application.call("main", "Insert"), "0");
+            clickTwice(application.window("pad"));
+        },
+        [&] {
+            ASSERT_TRUE(isEdited());
+            application.call("main", "GoOn");
+            EXPECT_FALSE(isEdited());
+            EXPECT_EQ(barOf(main()), "&File&Jobs");
+            EXPECT_EQ(GetFocus(), application.window("after"));
+            clickTwice(application.window("pad"));
+        },
+        [&] {
+            ASSERT_TRUE(isEdited());
+            Pad::newest->UIDeactivate();   // as at Escape
+            EXPECT_FALSE(isEdited());
+            EXPECT_EQ(barOf(main()), "&File&Jobs");
+            EXPECT_EQ(GetFocus(), application.window("pad"));
+            typeText("a");
+        },
+        [&] {
+            EXPECT_EQ(application.call("main", "Story"), "");
+            SendMessageA(main(), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 // The window has no menu of its own, so the document's bar goes and everything moves up.
 TEST_F(ObjectsInPlace, TheClickByWhichADocumentIsLeftMeetsItsButton) {
     std::string plain = window;
@@ -228,11 +265,6 @@ TEST_F(ObjectsInPlace, ScriptsKeepDocuments) {
         [&] {
             ASSERT_TRUE(Pad::newest);
             EXPECT_EQ(Pad::newest->text, "kept");
-            // Who wants it hears of the focus of the object's window: then it leaves for whatever reason.
-            ole::controlOf(application.session(), application.control("pad")->instance)
-                ->watchFocusOf(Pad::newest->window);
-            SetFocus(application.window("after"));
-            EXPECT_FALSE(Pad::newest && Pad::newest->isUiActive);
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });

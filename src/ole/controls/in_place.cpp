@@ -96,7 +96,6 @@ int32_t KZROICONTROL::inPlaceDeactivate(bool alsoControls) {
     const Counted<IOleInPlaceObject> left = inPlace.object;
     if (!left) return done;
     inPlace.isDeactivating = true;
-    stopWatching(inPlace);
     const HRESULT result = ask(*this, [&] { return left->InPlaceDeactivate(); });
     inPlace.isDeactivating = false;
     if (result < 0 && !isReleasing && inPlace.object.get() == left.get()) return still_in_place;
@@ -267,7 +266,9 @@ HRESULT KZROICONTROL::setActiveObject(IOleInPlaceActiveObject* active, const cha
     HWND window = 0;
     ask(*this, [&] { return now->GetWindow(&window); });
     inPlace.window = window;
-    if (!isControl && IsWindow(window)) SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    if (isControl || !IsWindow(window)) return S_OK;
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    watchFocusOf(window);
     return S_OK;
 }
 

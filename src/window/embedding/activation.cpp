@@ -1,8 +1,13 @@
 // A document in place: who it is, how its window makes room, and how it leaves.
 //
 // The session and each window know the control whose document is edited in place. The control tells by its site when that begins and
-// ends (`FN_OleInPlaceActivated`). It ends when the person goes elsewhere. An object may refuse, as long as it has something to
-// finish: then it is asked again from time to time.
+// ends (`FN_OleInPlaceActivated`).
+//
+// A document has the keys exactly while it is edited in place, so its menus work on what has the keys. When others in the window get
+// them, by whatever way, it leaves (`FN_OleFocusLost`). When it gives up its menus, as at Escape, its control gets them. Whoever only
+// looks into another window, or another sheet, finds it as it was. It leaves also at a click on something that takes no keys.
+//
+// An object may refuse to leave, as long as it has something to finish: then it is asked again from time to time.
 
 #include "ole/controls/control.h"
 #include "toolkit/menu.h"
@@ -98,13 +103,40 @@ int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance) {
 
 // ---- in and out of place
 
+namespace {
+
+// As `FN_OleInPlaceDeactivate`, for the document of this control.
+bool leave(obThis* session, HWND control, HWND window, bool onlyOnce, intptr_t value) {
+    KZROICONTROL* const object = objectIn(control);
+    if (!object) return true;
+    const ole::HeldControl held(*object);
+    SessionObjects& objects = partOf<SessionObjects>(session);
+    if (objects.inPlace == control) objects.inPlace = 0;
+    const HWND focus = GetFocus();
+    const bool hadFocus = isIn(object->inPlace.watchedWindow, focus);
+    const int32_t status = KZROI_ControlInPlaceDeactivate(object);
+    if (ole::codeOf(status) == ole::still_in_place) {
+        OleControlState* refusing = objectStateOf(control);
+        if (!objects.inPlace && refusing) objects.inPlace = control;
+        if (hadFocus && GetFocus() == control && IsWindow(focus)) SetFocus(focus);
+        if (onlyOnce || !refusing) return false;
+        refusing->windowToLeave = window;
+        refusing->messageWhenLeft = value;
+        SetTimer(control, asked_again_timer, asked_again_after, nullptr);
+        return false;
+    }
+    if (!IsWindow(control)) return true;
+    if (!status) DrawMenuBar(FN_OleFrameWindow(control));
+    return true;
+}
+
+}   // namespace
+
 void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
     SessionObjects& objects = partOf<SessionObjects>(session);
     if (active && objects.inPlace && objects.inPlace != control) FN_OleInPlaceDeactivate(session, 0, true, 0);
-    if (active)
-        objects.inPlace = control;
-    else if (objects.inPlace == control)
-        objects.inPlace = 0;
+    const bool leavesByItself = !active && objects.inPlace == control;
+    if (active || leavesByItself) objects.inPlace = active ? control : 0;
     if (WindowState* window = windowAround(control); window && (active || window->objectInPlace == control))
         window->objectInPlace = active ? control : 0;
     const HWND frame = FN_OleFrameWindow(control);
@@ -120,38 +152,29 @@ void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
         if (!partOf<SessionObjects>(session).inPlace) showToolbars(frame, true);
         if (hadTools) FN_WndFrameResized(frame);   // the sheets have their place again
     });
+    const KZROICONTROL* const object = objectIn(control);
+    if (object && isIn(object->inPlace.watchedWindow, GetFocus())) SetFocus(control);
+    if (leavesByItself) leave(session, control, 0, false, 0);   // its window, too
+}
+
+void FN_OleFocusLost(obThis* session, HWND control) {
+    const HWND focus = GetFocus(), document = FN_OleDocWindow(control), other = FN_OleDocWindow(focus);
+    HWND around = focus;
+    while (around && !FN_CtlFromHwnd(around)) around = GetParent(around);
+    const FN_CTLDATA* const taker = FN_CtlFromHwnd(around);
+    // The object's own tools lie in the window itself. And the sheets' area has the focus on the way to another sheet.
+    const bool isControl = taker && taker->type() != class_window && taker->type() != class_sheet_area;
+    if (isControl && (other == document || other == FN_OleFrameWindow(control)))
+        FN_OleInPlaceDeactivate(session, document, false, 0);
 }
 
 bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr_t value) {
-    SessionObjects& objects = partOf<SessionObjects>(session);
     const WindowState* state = window ? windowStateOf(FN_CtlFromHwnd(window)) : nullptr;
-    const HWND own = state ? state->objectInPlace : 0, control = own ? own : objects.inPlace;
+    const HWND own = state ? state->objectInPlace : 0, control = own ? own : partOf<SessionObjects>(session).inPlace;
     if (!IsWindow(control)) return true;
     const bool isMeant = !window || own || FN_OleDocWindow(control) == FN_OleDocWindow(window) ||
                          (value == WM_CLOSE && isIn(window, control));
-    KZROICONTROL* const object = isMeant ? objectIn(control) : nullptr;
-    if (!object) return true;
-    const ole::HeldControl held(*object);
-    const bool wasCurrent = objects.inPlace == control;
-    if (wasCurrent) objects.inPlace = 0;
-    // The focus would go anywhere when the object's window ends with it.
-    const HWND focus = GetFocus(), edited = object->inPlace.window;
-    const bool hadFocus = edited && isIn(edited, focus);
-    if (hadFocus) SetFocus(control);
-    const int32_t status = KZROI_ControlInPlaceDeactivate(object);
-    if (ole::codeOf(status) == ole::still_in_place) {
-        OleControlState* refusing = objectStateOf(control);
-        if (wasCurrent && !objects.inPlace && refusing) objects.inPlace = control;
-        if (hadFocus && GetFocus() == control && IsWindow(focus)) SetFocus(focus);
-        if (onlyOnce || !refusing) return false;
-        refusing->windowToLeave = window;
-        refusing->messageWhenLeft = value;
-        SetTimer(control, asked_again_timer, asked_again_after, nullptr);
-        return false;
-    }
-    if (!IsWindow(control)) return true;
-    if (!status) DrawMenuBar(FN_OleFrameWindow(control));
-    return true;
+    return !isMeant || leave(session, control, window, onlyOnce, value);
 }
 
 bool FN_OleIsEdited(obThis* session, HWND window) {
@@ -246,6 +269,7 @@ bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word,
     }
     if (message == WM_DESTROY) {   // while the window around it can be asked
         const ole::HeldControl held(*object);
+        if (HWND& inPlace = partOf<SessionObjects>(session).inPlace; inPlace == window) inPlace = 0;
         object->inPlaceDeactivate(true);
         object->leaveInPlace();
         return false;

@@ -110,7 +110,7 @@ HRESULT ControlSite::UIDeactivated(int32_t* unanswered) {
 }
 
 HRESULT ControlSite::OnKillFocus(int32_t* unanswered) {
-    return answer(unanswered, [&] { FN_OleInPlaceDeactivate(session_, FN_OleDocWindow(window_), false, 0); });
+    return answer(unanswered, [&] { FN_OleFocusLost(session_, window_); });
 }
 
 // The control follows the object, as if a script had set its fields. Without a place of its own the object only has another size.

@@ -27,6 +27,7 @@ int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation);
 void FN_OleLeave(HWND window);   // the person has clicked beside what is edited in place
 bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr_t value);   // false: asked again later
 void FN_OleInPlaceActivated(obThis* session, HWND control, bool active);
+void FN_OleFocusLost(obThis* session, HWND control);         // by the window of its object in place
 HWND FN_OlePointInIPWindow(obThis* session, POINT screen);   // the object's window there; 0 for none
 void FN_OleResizeBorder(obThis* session, bool ofFrame);
 void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active);
