@@ -81,6 +81,7 @@ HRESULT Document::run() {
             runningFile_ = converts ? running->folder() + (isSheet_ ? "/document.ods" : "/document.odt") : source;
             running_ = running;
             askedSize_ = {};
+            marks_ = {};
         }
     } catch (const std::exception&) {
         result = E_FAIL;
@@ -141,7 +142,8 @@ void Document::take(Message& message) {
     case Kind::caret:
     case Kind::cellFrame:
     case Kind::selection:
-        if (inPlace) inPlace->take(message);
+        marks_.take(message);
+        if (inPlace) inPlace->marksChanged(message.head.kind);
         break;
     case Kind::leaving: UIDeactivate(); break;
     case Kind::answer:   // goes to who has asked, and the others to the office
@@ -284,7 +286,7 @@ HRESULT Document::Close(uint32_t save) {
     return S_OK;
 }
 
-HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t, HWND window, const RECT*) {
+HRESULT Document::DoVerb(int32_t verb, const MSG* message, IOleClientSite* site, int32_t, HWND window, const RECT*) {
     constexpr int32_t open_verb = 1;
     const Counted<IOleObject> held(this);
     if (verb == OLEIVERB_HIDE) return InPlaceDeactivate();
@@ -309,7 +311,8 @@ HRESULT Document::DoVerb(int32_t verb, const MSG*, IOleClientSite* site, int32_t
         if (!site) return open();
         if (!inPlace_) inPlace_ = std::make_shared<InPlace>(*this);
         const std::shared_ptr<InPlace> inPlace = inPlace_;
-        result = inPlace->activate(site, verb != OLEIVERB_INPLACEACTIVATE);
+        result = inPlace->activate(site, verb != OLEIVERB_INPLACEACTIVATE,
+                                   message && message->message == WM_LBUTTONDBLCLK ? message : nullptr);
         if (result != S_OK && inPlace == inPlace_) InPlaceDeactivate();
         if (result == S_FALSE) return open();
         return result < 0 || verb <= 0 ? result : OLEOBJ_S_INVALIDVERB;

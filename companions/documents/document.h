@@ -40,6 +40,7 @@ public:
     bool isSheet() const { return isSheet_; }
     IOleClientSite* site() const { return site_.get(); }
     const RECT& shown() const { return content_.shown; }
+    const Marks& marks() const { return marks_; }
     void show(SIZE pixels, const RECT& part);   // from now on, also while the document changes
     bool drawScreen(HDC context, const RECT& bounds) const;
     void tell(Head head, const std::string& text = {});   // also that the document is changed by it
@@ -153,6 +154,7 @@ private:
     SIZE screenSize_;
     SIZE askedSize_;
     RECT askedPart_;
+    Marks marks_;   // of the process
 
     Counted<IOleClientSite> site_;
     Counted<IAdviseSink> objectSink_, viewSink_;

@@ -56,6 +56,26 @@ HMENU popUp(std::span<const Command> commands, uint32_t first, bool isSheet) {
 
 }   // namespace
 
+void Marks::take(const Message& message) {
+    if (message.head.kind == Kind::caret) caret = rectangleIn(message.head);
+    if (message.head.kind == Kind::cellFrame) cell = rectangleIn(message.head);
+    if (message.head.kind != Kind::selection) return;
+    selection.clear();
+    const char* text = message.text.c_str();
+    int32_t numbers[4];
+    for (size_t i = 0; *text;) {   // separated by anything
+        char* end;
+        const long number = std::strtol(text, &end, 10);
+        if (end == text) {
+            ++text;
+            continue;
+        }
+        text = end;
+        numbers[i++ % 4] = static_cast<int32_t>(number);
+        if (i % 4 == 0) selection.push_back({numbers[0], numbers[1], numbers[0] + numbers[2], numbers[1] + numbers[3]});
+    }
+}
+
 InPlace::~InPlace() {
     leaveMenus();
     if (!window_) return;
@@ -75,7 +95,7 @@ bool InPlace::makeWindow(HWND parent) {
     return window_;
 }
 
-HRESULT InPlace::activate(IOleClientSite* site, bool withMenus) {
+HRESULT InPlace::activate(IOleClientSite* site, bool withMenus, const MSG* clicked) {
     if (!window_) {
         site_ = query<IOleInPlaceSite>(site);
         HWND parent = 0;
@@ -101,7 +121,18 @@ HRESULT InPlace::activate(IOleClientSite* site, bool withMenus) {
         around->SetBorderSpace(nullptr);
     }
     shareMenus();
+    if (clicked)
+        click(*clicked);
+    else
+        follow(document_.marks().caret.width() < 0 ? document_.marks().cell : document_.marks().caret);
     return S_OK;
+}
+
+// The person means the cell or the word that he has clicked on, and not the one where somebody has worked before.
+void InPlace::click(const MSG& message) {
+    POINT place{static_cast<int16_t>(lowHalf(message.value)), static_cast<int16_t>(highHalf(message.value))};
+    MapWindowPoints(message.window, window_, &place, 1);
+    for (const int32_t kind : {down, up}) mouse(kind, platform::halves(place.x, place.y), 1, left_button);
 }
 
 void InPlace::shareMenus() {
@@ -189,44 +220,22 @@ void InPlace::follow(const RECT& place) {
              begin(place.top, place.bottom, part_.top, part_.bottom));
 }
 
-void InPlace::take(const Message& message) {
-    switch (message.head.kind) {
-    case Kind::caret:
-        caret_ = rectangleIn(message.head);
-        follow(caret_);
+void InPlace::marksChanged(Kind mark) {
+    const Marks& marks = document_.marks();
+    if (mark == Kind::caret) {
+        follow(marks.caret);
         return placeCaret();
-    case Kind::cellFrame:
-        cell_ = rectangleIn(message.head);
-        follow(cell_);
-        break;
-    case Kind::selection: {
-        selection_.clear();
-        const char* text = message.text.c_str();
-        int32_t numbers[4];
-        for (size_t i = 0; *text;) {   // separated by anything
-            char* end;
-            const long number = std::strtol(text, &end, 10);
-            if (end == text) {
-                ++text;
-                continue;
-            }
-            text = end;
-            numbers[i++ % 4] = static_cast<int32_t>(number);
-            if (i % 4 == 0)
-                selection_.push_back({numbers[0], numbers[1], numbers[0] + numbers[2], numbers[1] + numbers[3]});
-        }
-        break;
     }
-    default: return;
-    }
+    if (mark == Kind::cellFrame) follow(marks.cell);
     InvalidateRect(window_, nullptr, 0);
 }
 
 void InPlace::placeCaret() {
-    const bool isSeen = hasMenus_ && caret_.width() >= 0 && GetFocus() == window_;
+    const RECT& caret = document_.marks().caret;
+    const bool isSeen = hasMenus_ && caret.width() >= 0 && GetFocus() == window_;
     if (std::exchange(hasCaret_, isSeen)) DestroyCaret();
     if (!isSeen) return;
-    const RECT place = inWindow(caret_);
+    const RECT place = inWindow(caret);
     CreateCaret(window_, 0, 1, std::max(1, place.height()));
     SetCaretPos(place.left, place.top);
     ShowCaret(window_);
@@ -242,13 +251,13 @@ void InPlace::paint() {
     RECT client;
     GetClientRect(window_, &client);
     if (!document_.drawScreen(context, client)) FillRect(context, &client, GetStockObject(WHITE_BRUSH));
-    if (hasMenus_) {
-        for (const RECT& each : selection_) {
+    if (const Marks& marks = document_.marks(); hasMenus_) {
+        for (const RECT& each : marks.selection) {
             const RECT place = inWindow(each);
             InvertRect(context, &place);
         }
-        if (cell_.width() >= 0) {
-            const RECT place = inWindow(cell_), within = place.grownBy(-1, -1);
+        if (marks.cell.width() >= 0) {
+            const RECT place = inWindow(marks.cell), within = place.grownBy(-1, -1);
             for (const RECT& line : {place, within}) FrameRect(context, &line, GetStockObject(BLACK_BRUSH));
         }
     }

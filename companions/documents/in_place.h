@@ -17,6 +17,14 @@ namespace documents {
 
 class Document;
 
+// Where the person works, as the office has told. It tells only what changes, so this is kept while nobody edits the document in place.
+struct Marks {
+    RECT caret{0, 0, -1, 0}, cell{0, 0, -1, 0};   // a width of -1: none
+    std::vector<RECT> selection;
+
+    void take(const Message& message);
+};
+
 class InPlace : public std::enable_shared_from_this<InPlace> {
 public:
     explicit InPlace(Document& document) : document_(document) {}
@@ -24,21 +32,22 @@ public:
     InPlace(const InPlace&) = delete;
     InPlace& operator=(const InPlace&) = delete;
 
-    HRESULT activate(IOleClientSite* site, bool withMenus);
+    HRESULT activate(IOleClientSite* site, bool withMenus, const MSG* click = nullptr);   // by which it is, or null
     void leaveMenus();
     void end();   // tells the site
     bool hasMenus() const { return hasMenus_; }
     HWND window() const { return window_; }
     void place(const RECT& position);   // its parent clips it
 
-    bool takeKey(const MSG& message);    // false for one that becomes a character, or isn't for the document
-    void take(const Message& message);   // from the office
+    bool takeKey(const MSG& message);   // false for one that becomes a character, or isn't for the document
+    void marksChanged(Kind mark);
     void screenChanged();
 
 private:
     static intptr_t procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value);
     intptr_t handle(uint32_t message, uintptr_t word, intptr_t value);
     bool makeWindow(HWND parent);
+    void click(const MSG& message);   // on the document's picture, in another window
     void shareMenus();
     void carryOut(uint32_t command);
     void paint();
@@ -59,8 +68,6 @@ private:
     bool hasMenus_ = false, hasCaret_ = false;
 
     RECT part_;   // what is seen, in twips
-    RECT caret_{0, 0, -1, 0}, cell_{0, 0, -1, 0};
-    std::vector<RECT> selection_;
 };
 
 }   // namespace documents

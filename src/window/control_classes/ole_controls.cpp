@@ -212,7 +212,7 @@ CONTROL_PROCEDURE(FN_OleControlWnd) {
     if (!hadFocusWithin) buttons::tellFocus(message);
     const bool isPressed = message.number == WM_SETFOCUS || message.number == WM_LBUTTONDBLCLK;
     const intptr_t answer = buttons::answer(message);
-    if (isPressed) FN_OleControlUsed(window, message.number);
+    if (isPressed) FN_OleControlUsed({window, message.number, message.word, message.value, 0});
     return answer;
 }
 

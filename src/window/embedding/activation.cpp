@@ -87,9 +87,10 @@ HWND FN_OleDocWindow(HWND window) {
     return window;
 }
 
-int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation) {
+int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation, const MSG* message) {
     ROIACTIVATEINFO info;
     info.kind = activation;
+    info.message = message;
     return static_cast<int16_t>(KZROI_ControlActivate(control, &info));
 }
 
@@ -280,16 +281,17 @@ bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word,
     return true;
 }
 
-void FN_OleControlUsed(HWND window, uint32_t message) {
+void FN_OleControlUsed(const MSG& message) {
+    const HWND window = message.window;
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     KZROICONTROL* const object = objectIn(window);
     if (!object || stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).isDesigned) return;
     const ole::HeldControl held(*object);
     if (control->type() == class_ole_document) {
-        if (message != WM_LBUTTONDBLCLK) return;
+        if (message.message != WM_LBUTTONDBLCLK) return;
         FN_CtlNotifyParent(window, BN_DOUBLECLICKED);
         control = FN_CtlFromHwnd(window);   // unless the script has closed it
-        if (control && !control->dragsItself) FN_OleActivate(object, activation_primary);
+        if (control && !control->dragsItself) FN_OleActivate(object, activation_primary, &message);
         return;
     }
     int32_t takesFocus = 0;

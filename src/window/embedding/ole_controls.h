@@ -23,7 +23,7 @@ KZROICONTROL* FN_OleControlOf(obThis* session, ob_obinst* instance);   // null f
 
 // ---- in place. `window` is whose objects are to leave; 0 for all
 
-int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation);
+int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation, const MSG* message = nullptr);   // by which it is
 void FN_OleLeave(HWND window);   // the person has clicked beside what is edited in place
 bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr_t value);   // false: asked again later
 void FN_OleInPlaceActivated(obThis* session, HWND control, bool active);
@@ -39,7 +39,7 @@ int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance);
 // What a control's own window gets: true when that was the object's, or the layer's own. And afterwards: the control got the focus, or
 // was clicked twice.
 bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word, intptr_t value, intptr_t* answer);
-void FN_OleControlUsed(HWND control, uint32_t message);
+void FN_OleControlUsed(const MSG& message);
 // Before a window closes: documents that fill it leave. False when an object refuses; it is asked again, and then closes the window.
 bool FN_OleWindowMayClose(obThis* session, HWND window);
 
