@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <string>
+
 #include "toolkit/menu.h"
 
 namespace documents {
@@ -16,6 +18,9 @@ inline constexpr Command editing[] = {
     {"&Undo\tCtrl+Z", ".uno:Undo"}, {"&Redo\tCtrl+Y", ".uno:Redo"}, {}, {"Cu&t\tCtrl+X", nullptr},
     {"&Copy\tCtrl+C", nullptr},     {"&Paste\tCtrl+V", nullptr},    {}, {"Select &All\tCtrl+A", ".uno:SelectAll"},
 };
+inline bool onlyCopies(const std::string& name) {   // the document stays as it is
+    return name == ".uno:Copy" || name == ".uno:SelectAll";
+}
 inline constexpr uint32_t cut_command = first_command + 3, copy_command = first_command + 4,
                           paste_command = first_command + 5;
 inline constexpr Command formatting[] = {

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "commands.h"
 #include "keys.h"
 #include "ole/delivered.h"
 #include "ole/office_document.h"
@@ -138,7 +139,9 @@ void Document::take(Message& message) {
         viewChanged();
         break;
     }
-    case Kind::changed: isChanged_ = true; break;
+    case Kind::changed:
+        if (!isChanged_) dataChanged();
+        break;
     case Kind::caret:
     case Kind::cellFrame:
     case Kind::selection:
@@ -184,9 +187,18 @@ void Document::tell(Head head, const std::string& text) {
     if (!running_) return;
     const bool isNeutral =
         head.kind == Kind::mouse || head.kind == Kind::view ||
-        (head.kind == Kind::key && (isMovement(head.values[2] & 0xFFF) || head.values[2] == key_escape));
-    if (!isNeutral) isChanged_ = true;
+        (head.kind == Kind::key && (head.values[0] != pressed || onlyMoves(head.values[2], isSheet_))) ||
+        (head.kind == Kind::command && onlyCopies(text));
     running_->tell(head, text);
+    if (!isNeutral) dataChanged();
+}
+
+// Told before the office has done it, since an application may ask next whether something is to be saved.
+void Document::dataChanged() {
+    isChanged_ = true;
+    constexpr FORMATETC all{0, DVASPECT_CONTENT, -1, TYMED_NULL};
+    const STGMEDIUM none{};
+    if (const Counted<IAdviseSink> sink = dataSink_) sink->OnDataChange(&all, &none);
 }
 
 void Document::viewChanged() {

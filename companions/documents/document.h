@@ -81,8 +81,8 @@ public:
     HRESULT GetCanonicalFormatEtc(const FORMATETC*, FORMATETC*) override { return E_NOTIMPL; }
     HRESULT SetData(const FORMATETC*, STGMEDIUM*, int32_t) override { return DV_E_FORMATETC; }
     HRESULT EnumFormatEtc(uint32_t direction, IEnumFORMATETC** out) override;
-    HRESULT DAdvise(const FORMATETC*, uint32_t, IAdviseSink*, uint32_t*) override { return OLE_E_ADVISENOTSUPPORTED; }
-    HRESULT DUnadvise(uint32_t) override { return OLE_E_ADVISENOTSUPPORTED; }
+    HRESULT DAdvise(const FORMATETC*, uint32_t, IAdviseSink* sink, uint32_t* connection) override;   // one, too
+    HRESULT DUnadvise(uint32_t connection) override;
     HRESULT EnumDAdvise(IUnknown**) override { return OLE_E_ADVISENOTSUPPORTED; }
 
     HRESULT Draw(uint32_t aspect, HDC context, const RECT* bounds) override;
@@ -133,6 +133,7 @@ private:
     void take(Message& message);
     void ended();
     void viewChanged();
+    void dataChanged();
     HRESULT script(Counted<IDispatch>* out);
     std::string path() const;
 
@@ -157,7 +158,7 @@ private:
     Marks marks_;   // of the process
 
     Counted<IOleClientSite> site_;
-    Counted<IAdviseSink> objectSink_, viewSink_;
+    Counted<IAdviseSink> objectSink_, viewSink_, dataSink_;
     uint32_t viewAspect_ = DVASPECT_CONTENT;
     std::shared_ptr<InPlace> inPlace_;
     std::unique_ptr<OwnWindow> ownWindow_;

@@ -100,6 +100,17 @@ HRESULT Document::Unadvise(uint32_t) {
     return S_OK;
 }
 
+HRESULT Document::DAdvise(const FORMATETC*, uint32_t, IAdviseSink* sink, uint32_t* connection) {
+    dataSink_ = Counted(sink);
+    *connection = 1;
+    return S_OK;
+}
+
+HRESULT Document::DUnadvise(uint32_t) {
+    dataSink_ = {};
+    return S_OK;
+}
+
 HRESULT Document::GetUserType(uint32_t, BSTR* out) {
     *out = nullptr;
     return E_NOTIMPL;   // the registry tells

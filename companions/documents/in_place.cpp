@@ -22,7 +22,7 @@ using platform::lowHalf;
 namespace {
 
 constexpr char class_name[] = "EmbeddedDocument";
-constexpr int32_t down = 0, up = 1, moved = 2;         // what a button or a key does, in the office's words
+constexpr int32_t moved = 2;                           // beside `pressed` and `released`
 constexpr int32_t left_button = 1, right_button = 4;   // of the office, too
 constexpr int32_t steps_of_wheel = 3 * 256;            // twips: three rows of a sheet
 
@@ -132,7 +132,7 @@ HRESULT InPlace::activate(IOleClientSite* site, bool withMenus, const MSG* click
 void InPlace::click(const MSG& message) {
     POINT place{static_cast<int16_t>(lowHalf(message.value)), static_cast<int16_t>(highHalf(message.value))};
     MapWindowPoints(message.window, window_, &place, 1);
-    for (const int32_t kind : {down, up}) mouse(kind, platform::halves(place.x, place.y), 1, left_button);
+    for (const int32_t kind : {pressed, released}) mouse(kind, platform::halves(place.x, place.y), 1, left_button);
 }
 
 void InPlace::shareMenus() {
@@ -283,7 +283,7 @@ bool InPlace::takeKey(const MSG& message) {
         document_.UIDeactivate();
         return true;
     }
-    for (const int32_t kind : {down, up})
+    for (const int32_t kind : {pressed, released})
         document_.tell({Kind::key, 0, {kind, key == VK_RETURN ? '\r' : 0, code | held}});
     return true;
 }
@@ -329,21 +329,22 @@ intptr_t InPlace::handle(uint32_t message, uintptr_t word, intptr_t value) {
         break;
     case WM_CHAR:
         if (word < ' ' || word == 0x7F) return 0;   // came as a key
-        for (const int32_t kind : {down, up}) document_.tell({Kind::key, 0, {kind, static_cast<int32_t>(word), 0}});
+        for (const int32_t kind : {pressed, released})
+            document_.tell({Kind::key, 0, {kind, static_cast<int32_t>(word), 0}});
         return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
         if (!hasMenus_) activate(document_.site(), true);
         if (GetFocus() != window) SetFocus(window);
         SetCapture(window);
-        mouse(down, value, message == WM_LBUTTONDOWN ? 1 : 2, left_button);
+        mouse(pressed, value, message == WM_LBUTTONDOWN ? 1 : 2, left_button);
         return 0;
     case WM_MOUSEMOVE:
         if (GetCapture() == window) mouse(moved, value, 1, left_button);
         return 0;
     case WM_LBUTTONUP:
         if (GetCapture() != window) return 0;
-        mouse(up, value, 1, left_button);
+        mouse(released, value, 1, left_button);
         ReleaseCapture();
         return 0;
     case WM_RBUTTONUP: {

@@ -37,7 +37,7 @@ class Site final : public platform::CountedObject<Site, IOleClientSite, IOleInPl
 public:
     HWND window = 0;
     bool isClosed = false, isActive = false, hasKeys = false;
-    int32_t changes = 0;
+    int32_t changes = 0, dataChanges = 0;
 
     std::function<void()> save;   // null for a window that keeps nothing
 
@@ -67,7 +67,7 @@ public:
     HRESULT DeactivateAndUndo() override { return E_NOTIMPL; }
     HRESULT OnPosRectChange(const RECT*) override { return E_NOTIMPL; }
 
-    void OnDataChange(const FORMATETC*, const STGMEDIUM*) override {}
+    void OnDataChange(const FORMATETC*, const STGMEDIUM*) override { ++dataChanges; }
     void OnViewChange(uint32_t, int32_t) override { ++changes; }
     void OnRename(const char16_t*) override {}
     void OnSave() override {}
@@ -115,6 +115,8 @@ protected:
         uint32_t connection;
         object->Advise(site_.get(), &connection);
         query<IViewObject>(object.get())->SetAdvise(DVASPECT_CONTENT, 0, site_.get());
+        const FORMATETC format{0, DVASPECT_CONTENT, -1, TYMED_NULL};
+        query<IDataObject>(object.get())->DAdvise(&format, ADVF_NODATA, site_.get(), &connection);
         site_->isClosed = false;
         return object;
     }
@@ -154,9 +156,9 @@ protected:
         const MSG message{window, WM_KEYDOWN, static_cast<uintptr_t>(key), 0, 0};
         return active->TranslateAccelerator(&message) == S_OK;
     }
-    HRESULT edit(IOleObject* object) {
+    HRESULT edit(IOleObject* object, const MSG* click = nullptr) {
         const RECT place{10, 10, 410, 210};
-        return object->DoVerb(OLEIVERB_PRIMARY, nullptr, site_.get(), -1, site_->window, &place);
+        return object->DoVerb(OLEIVERB_PRIMARY, click, site_.get(), -1, site_->window, &place);
     }
     static void save(IOleObject* object, IStorage* storage) {
         const auto stored = query<IPersistStorage>(object);
@@ -290,6 +292,54 @@ TEST_F(Documents, SheetsTakeCellsOfOtherPrograms) {
     EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "Salt & <b>");
     EXPECT_EQ(cell(object.get(), 1, 2).get("Value").as<double>(), 1.5);
     EXPECT_EQ(cell(object.get(), 2, 1).get("Value").as<std::string>(), "Gr\u00FC\u00DFe");
+}
+
+// A new sheet shows five columns and ten rows.
+TEST_F(Documents, EditingBeginsWhereThePersonClicksAndShowsWhereItGoesOn) {
+    const Counted<IStorage> stored = storage();
+    Counted<IOleObject> object;
+    ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
+    const auto middleOfCell = [](int32_t row, int32_t column) {
+        return POINT{10 + column * 80 - 40, 10 + row * 20 - 10};
+    };
+    const POINT clicked = middleOfCell(3, 2);
+    const MSG click{site_->window, WM_LBUTTONDBLCLK, 0, platform::halves(clicked.x, clicked.y), 0};
+    ASSERT_EQ(edit(object.get(), &click), S_OK);
+    type(object.get(), "here\n");
+    save(object.get(), stored.get());
+    EXPECT_EQ(cell(object.get(), 3, 2).get("Value").as<std::string>(), "here");
+    ASSERT_EQ(query<IOleInPlaceObject>(object.get())->InPlaceDeactivate(), S_OK);
+
+    ASSERT_EQ(edit(object.get()), S_OK);
+    const auto isMarked = [&](int32_t row, int32_t column) {
+        const POINT middle = middleOfCell(row, column);
+        return testing_platform::shotOf(site_->window).at(middle.x, middle.y + 9) == 0;
+    };
+    EXPECT_TRUE(waitUntil([&] { return isMarked(4, 2); }));
+    EXPECT_FALSE(isMarked(1, 1));
+}
+
+// So an application knows in time whether somebody has to be asked.
+TEST_F(Documents, ChangesAreToldAndLookingIsNone) {
+    const Counted<IStorage> stored = storage();
+    {
+        Counted<IOleObject> made;
+        ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), made.out()), S_OK);
+        cell(made.get(), 2, 1).set("Value", "Tea");
+        save(made.get(), stored.get());
+    }
+    const Counted<IOleObject> object = load(stored.get());
+    ASSERT_EQ(edit(object.get()), S_OK);
+    for (const int32_t key : {VK_DOWN, VK_TAB, VK_RETURN, VK_F1 + 1, VK_ESCAPE, VK_INSERT}) press(object.get(), key);
+    cell(object.get(), 2, 1).get("Value");
+    EXPECT_EQ(site_->dataChanges, 0);
+    EXPECT_EQ(query<IPersistStorage>(object.get())->IsDirty(), S_FALSE);
+    type(object.get(), "5");
+    EXPECT_EQ(site_->dataChanges, 1);
+    save(object.get(), stored.get());   // takes over what is half typed, which is no other change
+    cell(object.get(), 2, 1).get("Value");
+    testing_platform::serveMessages();
+    EXPECT_EQ(site_->dataChanges, 1);
 }
 
 // The keys come before the office has shown anything of what was typed.

@@ -27,9 +27,10 @@ TEST_F(OfficeInWindow, APriceIsTypedStoredAndShownElsewhere) {
     std::string file = "C:" + folder() + "/PRICES.ods";
     std::ranges::replace(file, '/', '\\');
     const std::string window =
-        "global type main from Window\n integer Width = 3400\n integer Height = 1200\nend type\n" +
+        "global type main from Window\n integer Width = 3400\n integer Height = 1200\n boolean Changed\nend type\n" +
         documentAt("prices", 50) + documentAt("copy", 1650) +
         "type beside from TextField within main\n integer X = 50\n integer Y = 800\n integer Width = 400\nend type\n" +
+        "event prices.DataChange ()\n Changed = true\nend event\n" + function("HasChanged", "return string(Changed)") +
         function("Insert", "return string(prices.InsertFile(\"" + file + "\"))") +
         function("Give", "copy.ObjectData = prices.ObjectData\n return copy.ClassShortName") +
         function("Total", "return string(copy.object.Worksheets(1).Cells(7, 4).Value)") +
@@ -47,6 +48,7 @@ TEST_F(OfficeInWindow, APriceIsTypedStoredAndShownElsewhere) {
             const HWND focus = GetFocus();
             for (const char* const place : {"prices", "copy", "beside"})
                 if (focus == application.window(place) && ++waits < 3000) return application.again();
+            EXPECT_EQ(application.call("main", "HasChanged"), "false");
             for (const int32_t key : {VK_HOME, VK_UP, VK_UP, VK_UP, VK_UP, VK_UP, VK_UP, VK_DOWN, VK_DOWN, VK_RIGHT})
                 typeKey(key);
             typeText("5.5");
@@ -54,6 +56,7 @@ TEST_F(OfficeInWindow, APriceIsTypedStoredAndShownElsewhere) {
         },
         [&] {
             EXPECT_EQ(GetFocus(), application.window("beside"));
+            EXPECT_EQ(application.call("main", "HasChanged"), "true");
             EXPECT_EQ(application.call("main", "Give"), "Sheet");
             EXPECT_EQ(application.call("main", "Total"), "2383");
             EXPECT_EQ(application.call("main", "Change"), "3553");

@@ -107,9 +107,13 @@ HRESULT EmbeddedObject::connect(Program made) {
     const Program program = program_;
     const Counted<ProgramSink> sink = programSink_;
     const auto view = query<IViewObject>(program.get());
+    const auto data = query<IDataObject>(program.get());
+    dataConnection_ = 0;
     return callOutside(E_UNEXPECTED, [&] {
         program->Advise(sink.get(), &programConnection_);
         if (view) view->SetAdvise(viewAspect_, 0, sink.get());
+        constexpr FORMATETC all{0, DVASPECT_CONTENT, -1, TYMED_NULL};
+        if (data) data->DAdvise(&all, ADVF_NODATA, sink.get(), &dataConnection_);
         return S_OK;
     });
 }
@@ -135,6 +139,8 @@ void EmbeddedObject::endProgram(uint32_t close) {
     sink->leave();
     callOutside(E_UNEXPECTED, [&] {
         if (const auto view = query<IViewObject>(program.get())) view->SetAdvise(viewAspect_, 0, nullptr);
+        if (const auto data = query<IDataObject>(program.get()); data && dataConnection_)
+            data->DUnadvise(dataConnection_);
         program->Unadvise(programConnection_);
         program->Close(close);
         program->SetClientSite(nullptr);

@@ -155,7 +155,7 @@ private:
 
     Program program_;
     Counted<ProgramSink> programSink_;
-    uint32_t programConnection_ = 0;
+    uint32_t programConnection_ = 0, dataConnection_ = 0;
     bool isStarting_ = false, isEnding_ = false;
     bool arePicturesOld_ = false;
     int32_t runningLocks_ = 0;
