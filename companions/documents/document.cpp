@@ -414,7 +414,9 @@ HRESULT Document::TranslateAccelerator(const MSG* message) {
     return withinMemory(S_FALSE, [&] { return inPlace->takeKey(*message) ? S_OK : S_FALSE; });
 }
 
-HRESULT Document::OnDocWindowActivate(int32_t) {
+HRESULT Document::OnDocWindowActivate(int32_t active) {
+    const Counted<IOleObject> held(this);
+    if (const std::shared_ptr<InPlace> inPlace = inPlace_) inPlace->showMenus(active);
     return S_OK;
 }
 

@@ -154,6 +154,10 @@ void InPlace::shareMenus() {
     frame_->SetMenu(menu_, descriptor_, window_);
 }
 
+void InPlace::showMenus(bool show) {
+    if (menu_) frame_->SetMenu(show ? menu_ : 0, show ? descriptor_ : 0, show ? window_ : 0);
+}
+
 void InPlace::leaveMenus() {
     if (!std::exchange(hasMenus_, false)) return;
     if (std::exchange(hasCaret_, false)) DestroyCaret();

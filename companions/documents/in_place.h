@@ -33,6 +33,7 @@ public:
     InPlace& operator=(const InPlace&) = delete;
 
     HRESULT activate(IOleClientSite* site, bool withMenus, const MSG* click = nullptr);   // by which it is, or null
+    void showMenus(bool show);   // a frame has those of the sheet in front
     void leaveMenus();
     void end();   // tells the site
     bool hasMenus() const { return hasMenus_; }

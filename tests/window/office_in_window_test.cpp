@@ -5,6 +5,9 @@
 #include "../embedding/sample_object.h"
 #include "fixture.h"
 #include "toolkit/input.h"
+#include "toolkit/menu.h"
+#include "toolkit/sheets.h"
+#include "window/windows/window_data.h"
 
 namespace {
 
@@ -63,6 +66,41 @@ TEST_F(OfficeInWindow, APriceIsTypedStoredAndShownElsewhere) {
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });
+}
+
+// A person looks something up in another sheet of the frame.
+TEST_F(OfficeInWindow, TheMenusOfADocumentComeBackWithItsSheet) {
+    if (!std::filesystem::exists(PROGRAMS "/documents80_office")) GTEST_SKIP() << "built without libreofficekit-dev";
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\n OpenSheet(other, main)\n"
+          " OpenSheet(sheet, main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\nend type\n"
+          "type area from SheetArea within main\nend type\n"},
+         {"other.srw", "global type other from Window\nend type\n"},
+         {"sheet.srw",
+          "global type sheet from Window\nend type\n"
+          "type prices from OleDocumentControl within sheet\n integer Width = 900\n integer Height = 500\n"
+          "end type\n" +
+              function("Edit",
+                       "prices.InsertClass(\"Excel.Sheet.8\")\n"
+                       " return string(prices.Activate(VerbInPlace))")}});
+    const auto countMenus = [&] { return GetMenuItemCount(GetMenu(application.window("main"))); };
+    const auto activate = [&](const char* sheet) {
+        SendMessageA(GetDlgItem(application.window("main"), sheet_area_id), WM_MDIACTIVATE, application.window(sheet),
+                     0);
+    };
+    application.run({[&] {
+        EXPECT_EQ(application.call("sheet", "Edit"), "0");
+        const int32_t edited = countMenus();
+        EXPECT_GE(edited, 2);
+        activate("other");
+        EXPECT_LT(countMenus(), edited);
+        activate("sheet");
+        EXPECT_EQ(countMenus(), edited);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
 }
 
 }   // namespace
