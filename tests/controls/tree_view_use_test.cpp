@@ -216,6 +216,45 @@ TEST_F(Trees, AreClicked) {
     EXPECT_EQ(take(), "changing1:c>a changed1:c>a click double expanding1:a expanded1:a click");
 }
 
+// The parent selects or edits an item while it hears of a click, as by a menu that it shows.
+TEST_F(Trees, LeaveWhatTheClickHasLedTo) {
+    makeTree(usual | TVS_EDITLABELS);
+    fill({"a", "b", "c"});
+    const auto editor = [&] { return static_cast<HWND>(send(TVM_GETEDITCONTROL)); };
+    for (const int32_t button : {1, 3}) {
+        SCOPED_TRACE(button);
+        const std::string told = button == 1 ? "click" : "rclick";
+        const auto clickOn = [&](const std::string& label, const std::function<void()>& answer) {
+            act = [&](const std::string& word, NMHDR&) {
+                if (word == told) answer();
+            };
+            rest();
+            testing_platform::click(on(label), button);
+            serveMessages();
+            advanceClock(600);   // then a second click on a label would edit it
+            serveMessages();
+            act = nullptr;
+        };
+        clickOn("a", [] {});
+        EXPECT_EQ(selected(), "a");
+        clickOn("b", [&] { select("c"); });
+        EXPECT_EQ(selected(), "c");
+        clickOn("b", [&] { select("b"); });
+        EXPECT_EQ(selected(), "b");
+        EXPECT_EQ(editor(), 0u);
+        for (const char* edited : {"b", "a"}) {
+            HWND opened = 0;
+            clickOn("b", [&] { opened = static_cast<HWND>(send(TVM_EDITLABELA, 0, named(edited))); });
+            EXPECT_NE(opened, 0u);
+            EXPECT_EQ(editor(), opened) << edited;
+            EXPECT_EQ(GetFocus(), opened) << edited;
+            EXPECT_EQ(selected(), edited);
+            send(TVM_ENDEDITLABELNOW, 1);
+        }
+        EXPECT_EQ(next(TVGN_DROPHILITE), 0u);
+    }
+}
+
 TEST_F(Trees, LetItemsBeDragged) {
     makeTree();
     fill({"a", "b"});

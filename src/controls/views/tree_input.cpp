@@ -241,14 +241,16 @@ void TreeView::release(POINT point, bool left) {
     hit(test);
     const bool hasMoved =
         std::abs(onScreen.x - clickedAt_.x) > drag_distance || std::abs(onScreen.y - clickedAt_.y) > drag_distance;
-    const HTREEITEM clicked = hasMoved ? test.item : clickedNow(point);
+    const HTREEITEM clicked = hasMoved ? test.item : clickedNow(point), before = handleOf(selected_);
     tell(left ? NM_CLICK : NM_RCLICK, 0, {}, recordOf(itemOf(clicked), 0));
+    // What a script, or the menu that it shows, has selected or begun to edit meanwhile stays.
+    const bool isAnswered = handleOf(selected_) != before || editor_;
+    clickIsDone_ |= isAnswered;
     if (pressed) {
         ReleaseCapture();
         if (pressed == clicked && handleOf(dropTarget_) == pressed) {
-            takeFocus();
             highlight(0, false);
-            if (pressed != handleOf(selected_)) {
+            if (!isAnswered && pressed != before) {
                 clickIsDone_ = true;
                 select(pressed, TVC_BYMOUSE, true);
             }
