@@ -301,6 +301,26 @@ TEST(DrawText, MeasuresWhatItWouldDraw) {
     }
 }
 
+// On paper a text is some pixels wider or narrower than the whole units that it was measured in.
+TEST(DrawText, FitsWhereItWasMeasured) {
+    Canvas canvas(1, 1);
+    SetMapMode(canvas.context, MM_ANISOTROPIC);
+    SetWindowExtEx(canvas.context, 96, 96, nullptr);
+    SetViewportExtEx(canvas.context, 600, 600, nullptr);
+    Selected font(canvas.context, fontOf("Arial", -11));
+    for (std::string text = "1"; text.size() < 12; text += "7") {
+        const int32_t width = widthOf(canvas.context, text.c_str());
+        for (int32_t left = 0; left < 8; ++left) {
+            for (const uint32_t format : {DT_SINGLELINE | DT_END_ELLIPSIS, DT_WORDBREAK | DT_EDITCONTROL}) {
+                RECT box{left, 0, left + width, 1};
+                const int32_t height = DrawTextA(canvas.context, text.c_str(), -1, &box, format | DT_CALCRECT);
+                EXPECT_EQ(box.right, left + width) << text << " at " << left;
+                EXPECT_LT(height, 20) << text << " at " << left;
+            }
+        }
+    }
+}
+
 TEST(DrawText, PutsLinesIntoTheRectangle) {
     struct {
         uint32_t format;

@@ -19,11 +19,13 @@ constexpr size_t none = std::string::npos;
 
 class TextBox {
 public:
-    TextBox(Selected& selected, std::string_view text, const RECT& box, uint32_t format, int32_t tabLength)
+    TextBox(Selected& selected, std::string_view text, const RECT& box, int32_t units, uint32_t format,
+            int32_t tabLength)
         : selected_(selected),
           font_(*selected.font),
           line_(*selected.context, font_),
           box_(box),
+          units_(std::abs(units)),
           format_(format),
           tabWidth_(std::max(1, tabLength * font_.averageWidth)),
           lineHeight_(font_.height() + (format & DT_EXTERNALLEADING ? font_.externalLeading : 0)) {
@@ -85,13 +87,18 @@ private:
         }
     }
 
+    // What was measured in whole units fits into as many of them, though on paper it may be some pixels wider.
+    bool fits(int32_t width) const {
+        return width <= box_.width() || widthInUnits(*selected_.context, width) <= units_;
+    }
+
     size_t afterLineEnd(size_t place) const { return place + (text_.compare(place, 2, "\r\n") ? 1 : 2); }
 
     Part nextLine(size_t from) const {
         if (format_ & DT_SINGLELINE) return {from, text_.size(), text_.size()};
         const size_t end = std::min(text_.find_first_of("\r\n", from), text_.size());
         const size_t next = end == text_.size() ? end : afterLineEnd(end);
-        if (!(format_ & DT_WORDBREAK) || width(from, end) <= box_.width()) return {from, end, next};
+        if (!(format_ & DT_WORDBREAK) || fits(width(from, end))) return {from, end, next};
         return wrapped({from, end, next});
     }
 
@@ -100,7 +107,7 @@ private:
         size_t end = whole.from;
         while (end < whole.to) {
             const size_t wordEnd = endOfWord(end, whole.to);
-            if (width(whole.from, wordEnd) > box_.width()) {
+            if (!fits(width(whole.from, wordEnd))) {
                 if (end > whole.from) break;
                 if (format_ & DT_EDITCONTROL) {
                     end = std::max(endThatFits(whole, 0), whole.from + sizeAt(whole.from));
@@ -127,7 +134,7 @@ private:
     // The longest beginning of the part that leaves room for `rest` pixels.
     size_t endThatFits(const Part& part, int32_t rest) const {
         size_t end = part.from;
-        while (end < part.to && width(part.from, end + sizeAt(end)) + rest <= box_.width()) end += sizeAt(end);
+        while (end < part.to && fits(width(part.from, end + sizeAt(end)) + rest)) end += sizeAt(end);
         return end;
     }
 
@@ -135,7 +142,7 @@ private:
     int32_t writePart(const Part& part, int32_t top, bool isLast, bool goesOn, bool writes) {
         const int32_t whole = width(part.from, part.to);
         const bool cuts = format_ & DT_WORD_ELLIPSIS || (isLast && format_ & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS));
-        if (!goesOn && (whole <= box_.width() || !cuts)) {
+        if (!goesOn && (fits(whole) || !cuts)) {
             if (writes) write(part.from, part.to, startOf(whole), top);
             return whole;
         }
@@ -143,7 +150,7 @@ private:
         size_t tail = part.to;   // what stays after the dots: a path's last name
         if (format_ & DT_PATH_ELLIPSIS) {
             const size_t slash = text_.find_last_of("\\/", part.to - 1);
-            if (slash != none && slash > part.from && dotsWidth + width(slash, part.to) <= box_.width()) tail = slash;
+            if (slash != none && slash > part.from && fits(dotsWidth + width(slash, part.to))) tail = slash;
         }
         const size_t end = endThatFits(part, dotsWidth + width(tail, part.to));
         const int32_t before = width(part.from, end), cut = before + dotsWidth + width(tail, part.to);
@@ -200,6 +207,7 @@ private:
     const SizedFont& font_;
     const Line line_;
     const RECT box_;
+    const int32_t units_;   // its width, as the caller gave it
     const uint32_t format_;
     const int32_t tabWidth_, lineHeight_;
     std::string text_;              // as it is shown
@@ -214,7 +222,7 @@ int32_t draw(HDC handle, std::string_view text, RECT& rectangle, uint32_t format
     const RECT box = context.toPixels(rectangle);
     const bool isReadFromRight = format & DT_RTLREADING || beginsAtRight(text);             // all its lines
     const uint32_t alignment = SetTextAlign(handle, isReadFromRight ? TA_RTLREADING : 0);   // the format says it all
-    TextBox lines(selected, text, box, format, tabLength);
+    TextBox lines(selected, text, box, rectangle.width(), format, tabLength);
     lines.run();
     SetTextAlign(handle, alignment);
     const int32_t least = text.empty() && format & DT_SINGLELINE ? selected.font->height() : 0;
