@@ -60,6 +60,31 @@ TEST(PersonAtARowscape, SeesWhoseRowBegins) {
     }});
 }
 
+// A closed list has no text to move in, and no key that leads elsewhere changes it.
+TEST(PersonAtARowscape, LeavesAListAsItIsByKeysThatMove) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "public function string ToState ()\n list.SetColumn(4)\n return Place()\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        constexpr std::pair<int32_t, const char*> cases[] = {
+            {VK_LEFT, "1,4 of 3"}, {VK_RIGHT, "1,4 of 3"}, {VK_HOME, "1,2 of 3"}, {VK_END, "1,5 of 3"}};
+        for (const auto& [key, place] : cases) {
+            EXPECT_EQ(application.call("main", "ToState"), "1,4 of 3");
+            press({key});
+            EXPECT_EQ(application.call("main", "Place"), place) << key;
+            press({VK_DOWN, VK_UP});   // what was chosen would be in the row now
+            EXPECT_EQ(application.call("main", "First"), "name 3|1.5|O") << key;
+        }
+        application.call("main", "ToState");
+        type("P");
+        press({VK_DOWN, VK_UP});
+        EXPECT_EQ(application.call("main", "First"), "name 3|1.5|P");
+        close(application);
+    }});
+}
+
 // The field scrolls into sight, and another button comes under the pointer.
 TEST(PersonAtARowscape, ChoosesWhatWasUnderThePointer) {
     Application application(
