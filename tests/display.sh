@@ -6,7 +6,7 @@ trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$folder"' EXIT
 
 exec 3>"$folder/number"
 # Without "-noreset" it starts anew when its last client leaves, and the next one finds nobody.
-Xvfb -noreset -displayfd 3 -screen 0 1024x768x24 >"$folder/server" 2>&1 &
+Xvfb -noreset -displayfd 3 -screen 0 1024x768x24 -screen 1 640x480x24 >"$folder/server" 2>&1 &
 
 fail() {
     echo "$*" >&2

@@ -6,8 +6,11 @@
 
 namespace display {
 
-Connection::Connection() : server(xcb_connect(nullptr, nullptr)) {
-    if (!xcb_connection_has_error(server)) screen = xcb_setup_roots_iterator(xcb_get_setup(server)).data;
+Connection::Connection() : server(xcb_connect(nullptr, &preferred)) {
+    if (xcb_connection_has_error(server)) return;
+    auto screens = xcb_setup_roots_iterator(xcb_get_setup(server));
+    for (int32_t i = 0; i < preferred && screens.rem > 1; ++i) xcb_screen_next(&screens);
+    screen = screens.data;
 }
 
 Connection::~Connection() {

@@ -40,6 +40,7 @@ public:
                      uint32_t fourth = 0);
     int32_t scaleOfDisplay();   // its dots per inch / 96, rounded; 1 when it doesn't say
 
+    int preferred = 0;   // the number of the screen that the display's name has at its end
     xcb_connection_t* const server;
     xcb_screen_t* screen = nullptr;
     xcb_timestamp_t time = 0;   // of the person's last action, which the server and the window manager ask for
