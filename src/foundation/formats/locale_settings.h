@@ -5,6 +5,8 @@
 #include "foundation/export.h"
 
 #include <cstdint>
+#include <cstring>
+#include <string_view>
 
 struct RECT;
 
@@ -35,11 +37,16 @@ struct LocaleSettings {
     bool operator==(const LocaleSettings&) const = default;
 };
 
-// Where the text goes on after the separator; null when it does not begin with it.
+// Where the text goes on after the separator; null when it does not begin with it. Between Swiss thousands keyboards write ' and
+// spreadsheets ’: where one of them is the separator, both are.
 inline const char* afterSeparator(const char* text, const char* separator) {
-    if (*text != *separator || !*separator) return nullptr;
-    while (*separator && *text == *separator) ++text, ++separator;
-    return *separator ? nullptr : text;
+    constexpr std::string_view typed = "'", printed = "\u2019";
+    const auto after = [text](std::string_view sign) {
+        return !sign.empty() && !std::strncmp(text, sign.data(), sign.size()) ? text + sign.size() : nullptr;
+    };
+    if (*text != *separator && *text != typed[0] && *text != printed[0]) return nullptr;   // most letters
+    if (separator != typed && separator != printed) return after(separator);
+    return after(typed) ? after(typed) : after(printed);
 }
 
 // Loaded at the first use. The record never changes; new settings are in a new one.
