@@ -157,7 +157,7 @@ void ListView::releaseButton(POINT point, bool right) {
             selectOnly(clicked);
         if (!toggles && !right && has(LVS_EX_ONECLICKACTIVATE)) activate(clicked);
     }
-    if (index >= 0 && index == focus_ && hit.flags == LVHT_ONITEMLABEL && mayEdit_ && is(LVS_EDITLABELS)) {
+    if (index >= 0 && index == focus_ && hit.flags == LVHT_ONITEMLABEL && mayEdit_ && !edit_ && is(LVS_EDITLABELS)) {
         waitsForEdit_ = true;
         SetTimer(window_, edit_timer, edit_pause, nullptr);
     }
