@@ -137,7 +137,7 @@ SYSTEM_FUNCTION(fnGetApplication) {
 
 SYSTEM_FUNCTION(fnGetEnvironment) {
     Arguments arguments(session, count);
-    OT_REFPAK* variable = arguments.variable();
+    OT_REFPAK* variable = arguments.variableWithValue();
     if (arguments.anyNull()) return giveInteger(session, -1, true);
     const OB_DATA_NODE* cell = variable ? references::target(session, variable) : nullptr;
     if (!cell || !cell->holdsObject() || !cell->instance) return giveInteger(session, -1);

@@ -36,6 +36,7 @@ TEST_F(FilesTest, LinesEndInAnyWay) {
         {"string s, t\n integer f = FileOpen(\"long\")\n string all = String(FileRead(f, s)) + \" \" +"
          " String(FileRead(f, t))\n FileRead(f, s)\n return all + s",
          "32765 7235z"},
+        {"string s\n integer f = FileOpen(\"ends\")\n SetNull(s)\n return String(FileRead(f, s)) + s", "1a"},
     });
 }
 

@@ -85,8 +85,14 @@ OB_DATA_NODE* Arguments::cellWithText() {
 }
 
 OT_REFPAK* Arguments::variable() {
-    uint16_t* group = nullptr;
-    OB_DATA_NODE* cell = ot_get_next_lvalue_arg(session_, &group);
+    const OB_DATA_NODE* cell = ot_get_next_lvalue_arg(session_, nullptr);
+    OT_REFPAK* const variable = cell && cell->isReference() ? cell->reference.get() : nullptr;
+    null_ = !variable;
+    return read(variable);
+}
+
+OT_REFPAK* Arguments::variableWithValue() {
+    const OB_DATA_NODE* cell = ot_get_next_lvalue_arg(session_, nullptr);
     null_ = !cell || cell->isNull();
     return read(cell && cell->isReference() ? cell->reference.get() : nullptr);
 }

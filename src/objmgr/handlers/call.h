@@ -84,7 +84,9 @@ public:
     ob_obinst* object();
     OB_DATA_NODE* cell();           // as it is
     OB_DATA_NODE* cellWithText();   // with a text for a character
-    OT_REFPAK* variable();          // of an argument by reference; null when it is none
+    // Of an argument by reference; null when it is none. To a function that only fills it, what it holds is no argument: it may be null.
+    OT_REFPAK* variable();
+    OT_REFPAK* variableWithValue();   // for one that needs what it holds
 
 private:
     void* data(uint16_t type);   // of the next argument; null, with an error, for another type

@@ -168,7 +168,7 @@ SYSTEM_FUNCTION(fnmailGetMessages) {
 SYSTEM_FUNCTION(fnmailReadMessage) {
     Arguments arguments(session, count);
     const std::string id(arguments.text());
-    const OT_REFPAK* variable = arguments.variable();
+    const OT_REFPAK* variable = arguments.variableWithValue();
     const int32_t option = arguments.item();
     const bool marksAsRead = arguments.item() != 0;
     const MailSession mail(session);
@@ -259,7 +259,7 @@ SYSTEM_FUNCTION(fnmailSend) {
 SYSTEM_FUNCTION(fnmailAddress) {
     Arguments arguments(session, count);
     const bool hasMessage = arguments.hasMore();
-    const OT_REFPAK* variable = hasMessage ? arguments.variable() : nullptr;
+    const OT_REFPAK* variable = hasMessage ? arguments.variableWithValue() : nullptr;
     const MailSession mail(session);
     return answer(session, mail, arguments, [&] {
         ob_obinst* message = objectIn(session, variable);
@@ -303,7 +303,7 @@ SYSTEM_FUNCTION(fnmailRecipientDetails) {
 
 SYSTEM_FUNCTION(fnmailResolveRecipient) {
     Arguments arguments(session, count);
-    OT_REFPAK* variable = arguments.variable();
+    OT_REFPAK* variable = arguments.variableWithValue();
     const bool allowsChanges = arguments.hasMore() && arguments.item();
     const MailSession mail(session);
     return answer(session, mail, arguments, [&] {

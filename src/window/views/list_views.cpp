@@ -280,7 +280,7 @@ SYSTEM_FUNCTION(fnLVGetItem2) {
     Arguments arguments(session, count);
     const int32_t index = arguments.shortNumber(), column = arguments.shortNumber();
     if (arguments.anyNull()) return giveInteger(session, -1, true);
-    OT_REFPAK* const variable = arguments.variable();   // may hold a null
+    OT_REFPAK* const variable = arguments.variable();
     return answer(session, [&](const ListView& list) {
         const FN_LVITEMDATA* const record = recordOfItem(list.window(), index - 1);
         const auto text = record ? FN_ListViewTextField(record->text, column - 1) : std::nullopt;
