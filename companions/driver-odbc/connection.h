@@ -18,6 +18,7 @@
 namespace odbc {
 
 class ConnectionString;
+class SqliteConnection;
 class Statement;
 
 SQLHENV environment();
@@ -42,7 +43,7 @@ public:
     void begin();
     void end(bool commit);   // and goes on with a transaction for each statement
 
-    // Where reading locks the database, a transaction that has only read ends before a person takes his time, and the next
+    // Where reading locks the database, a transaction that has changed nothing ends before a person takes his time, and the next
     // statement begins another one. Rows that are still being read keep it, and so does work before that moment.
     void endReading(std::chrono::steady_clock::time_point since);
     // An event that comes while a script waits sees what others have saved since the script has read, and its own changes count. So the
@@ -105,6 +106,7 @@ private:
     bool hasEnded();                              // the transaction; then an empty one has begun
     bool isReading() const;
     std::string othersChanges();
+    bool hasChangedNothing(const std::string& text);   // a statement that has just run
 
     // Its own, since SQLite's ODBC driver keeps an unguarded list of the connections of one: with logins in several threads it went in
     // circles there for ever, or crashed.
@@ -113,6 +115,7 @@ private:
     bool isSecured_ = false;
     bool inTransaction_ = false, isLost_ = false;   // isLost_: a part of it is, so it can't be committed
     bool mayHaveChanged_ = false;                   // something, in this transaction
+    std::shared_ptr<SqliteConnection> sqlite_;      // tells that; null for other databases
     bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
     std::string loginSettings_;
     std::map<SQLUSMALLINT, std::string> texts_;

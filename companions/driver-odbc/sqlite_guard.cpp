@@ -12,10 +12,14 @@ namespace odbc {
 
 namespace {
 
-enum class State { off, waits, guarded };
+enum class State { off, opens, opens_secured, guarded };
 thread_local State state = State::off;
+thread_local std::shared_ptr<SqliteConnection> opened;
 
 decltype(&sqlite3_set_authorizer) setAuthorizer = nullptr;
+decltype(&sqlite3_create_function_v2) createFunction = nullptr;
+decltype(&sqlite3_txn_state) transactionState = nullptr;
+decltype(&sqlite3_total_changes) totalChanges = nullptr;
 
 // Debian's SQLite lets `fts3_tokenizer` take the address of any code.
 constexpr const char* refused_functions[] = {"load_extension", "blob_import", "blob_export", "fts3_tokenizer"};
@@ -35,8 +39,27 @@ int judge(void*, int action, const char* first, const char* second, const char*,
     return isRefused ? SQLITE_DENY : SQLITE_OK;
 }
 
+// Until it closes: then SQLite gives its functions back, and this one, which does nothing, is there to hear of it.
+void keep(sqlite3* connection) {
+    opened = std::make_shared<SqliteConnection>(connection);
+    createFunction(
+        connection, "is_open", 0, SQLITE_UTF8, new std::shared_ptr(opened),
+        [](sqlite3_context*, int, sqlite3_value**) {}, nullptr, nullptr,
+        [](void* kept) {
+            const std::unique_ptr<std::shared_ptr<SqliteConnection>> closed(
+                static_cast<std::shared_ptr<SqliteConnection>*>(kept));
+            (*closed)->close();
+        });
+}
+
 int onOpened(sqlite3* connection, char**, const sqlite3_api_routines*) {
     if (state == State::off) return SQLITE_OK;
+    try {
+        keep(connection);
+    } catch (const std::bad_alloc&) {   // not through SQLite's own code
+        return SQLITE_NOMEM;
+    }
+    if (state == State::opens) return SQLITE_OK;
     const int result = setAuthorizer(connection, judge, nullptr);
     if (result == SQLITE_OK) state = State::guarded;
     return result;
@@ -46,23 +69,41 @@ int onOpened(sqlite3* connection, char**, const sqlite3_api_routines*) {
 bool isInstalled() {
     static const bool done = [] {
         void* const library = dlopen("libsqlite3.so.0", RTLD_NOW);
-        if (!library) return false;
-        setAuthorizer = reinterpret_cast<decltype(setAuthorizer)>(dlsym(library, "sqlite3_set_authorizer"));
-        const auto whenOpened =
-            reinterpret_cast<decltype(&sqlite3_auto_extension)>(dlsym(library, "sqlite3_auto_extension"));
-        return setAuthorizer && whenOpened && whenOpened(reinterpret_cast<void (*)()>(onOpened)) == SQLITE_OK;
+        const auto find = [=](auto& function, const char* name) {
+            function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(dlsym(library, name));
+            return function != nullptr;
+        };
+        decltype(&sqlite3_auto_extension) whenOpened = nullptr;
+        return library && find(setAuthorizer, "sqlite3_set_authorizer") &&
+               find(createFunction, "sqlite3_create_function_v2") && find(transactionState, "sqlite3_txn_state") &&
+               find(totalChanges, "sqlite3_total_changes") && find(whenOpened, "sqlite3_auto_extension") &&
+               whenOpened(reinterpret_cast<void (*)()>(onOpened)) == SQLITE_OK;
     }();
     return done;
 }
 
 }   // namespace
 
-SqliteGuard::SqliteGuard(bool isWanted) {
-    if (isWanted && isInstalled()) state = State::waits;
+void SqliteConnection::begin() {
+    if (handle_) changedRows_ = totalChanges(handle_);
+}
+
+bool SqliteConnection::hasChanged(bool onlyRows) const {
+    if (!handle_) return true;
+    return onlyRows ? totalChanges(handle_) != changedRows_ : transactionState(handle_, nullptr) == SQLITE_TXN_WRITE;
+}
+
+SqliteGuard::SqliteGuard(bool isSecured) {
+    if (isInstalled()) state = isSecured ? State::opens_secured : State::opens;
 }
 
 SqliteGuard::~SqliteGuard() {
     state = State::off;
+    opened.reset();
+}
+
+std::shared_ptr<SqliteConnection> SqliteGuard::connection() const {
+    return opened;
 }
 
 bool SqliteGuard::hasGuarded() const {

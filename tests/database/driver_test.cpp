@@ -264,6 +264,53 @@ TEST_F(Driver, NothingOutlivesATransactionThatTheDatabaseTookBack) {
     EXPECT_EQ(count("t"), 1);
 }
 
+// Who works beside others in a SQLite file holds them up only with what he has changed, and that waits for his commit.
+TEST_F(Driver, WhatHasChangedNothingHoldsNobodyUp) {
+    const std::string file = testing::TempDir() + "shared." + std::to_string(getpid()) + ".db";
+    const auto remove = [&] {
+        for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(file + end);
+    };
+    remove();
+    const std::string login = "Driver=SQLite3;Database=" + file + ";JournalMode=WAL;Timeout=1";
+    tryToConnect(login, "ODBC");
+    DBI_TRANS_BLOCK* const other = std::exchange(block, nullptr);
+    tryToConnect(login, "ODBC");
+    run("create table t (id integer primary key, n integer)");
+    run("insert into t values (1, 1)");
+    run("create view v as select * from t");
+    run("create trigger change instead of update on v begin update t set n = new.n where id = old.id; end");
+    const std::pair<std::vector<const char*>, bool> cases[] = {
+        {{"create table if not exists t (id integer)"}, false},
+        {{"drop table if exists u", "pragma user_version", "select * from t"}, false},
+        {{"update t set n = 2 where id = 9", "delete from t where id = 9"}, false},
+        {{"insert into t select * from t where id = 9"}, false},
+        {{"create table if not exists u (id integer)"}, true},
+        {{"pragma user_version = 5"}, true},
+        {{"update t set n = 2 where id = 9", "update v set n = 2"}, true},
+        {{"insert into t values (2, 2)", "update t set n = 2 where id = 9"}, true},
+    };
+    for (const auto& [statements, holdsUp] : cases) {
+        DBI_StartTran(block);
+        DBI_Step(block, "create table t (id integer)");   // is refused
+        for (const char* statement : statements) run(statement);
+        DBI_Cancel(block);
+        block->endsReadingSince = {};
+        database::ask(block, DBI_REQUEST::end_reading);
+        DBI_Step(other, "update t set n = n + 1");
+        EXPECT_EQ(other->databaseCode != 0, holdsUp) << statements[0];
+        run("update t set n = 0");   // what others have saved meanwhile doesn't matter
+        DBI_RollBack(block);
+    }
+    DBI_StartTran(block);
+    run("savepoint begun");
+    database::ask(block, DBI_REQUEST::end_reading);
+    run("release begun");
+    DBI_RollBack(block);
+    DBI_Disconnect(other);
+    block = DBI_Disconnect(block);
+    remove();
+}
+
 void Driver::connectSecured() {
     // SQLite's driver loads it for a moment, and what it remembers of these files would be lost with it each time.
     EXPECT_TRUE(LoadLibraryA("libodbcinst.so.2"));
