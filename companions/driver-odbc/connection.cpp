@@ -335,6 +335,8 @@ void Connection::hasFailed(const std::string& text, const Failure& failure) {
 
 bool Connection::hasChangedNothing(const std::string& text) {
     if (onlyReads(text)) return true;
+    if (database_->seesDefinitions)   // it is asked when the event ends
+        return isOneOf(firstWord(text), {"create", "drop"}) && text.find(';') == std::string::npos;
     return inTransaction_ && sqlite_ &&
            !sqlite_->hasChanged(isOneOf(firstWord(text), {"insert", "update", "delete", "replace", "with"}));
 }

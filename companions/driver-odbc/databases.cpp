@@ -114,6 +114,7 @@ constexpr Database databases[] = {
      .afterFailure = AfterFailure::is_spoilt,
      .hasOnlyRead = "select 1 where not exists (select 1 from pg_locks where pid = pg_backend_pid() and "
                     "locktype in ('transactionid', 'advisory'))",
+     .seesDefinitions = true,
      .mostMarkers = INT16_MAX,
      .writesIdsSmall = true,
      .untypedTexts = UntypedTexts::are_guessed,

@@ -53,6 +53,7 @@ struct Database {
     // For others that lock what is read, so that nobody can alter its table: gives a row when the functions that queries have called
     // neither changed nor locked anything either.
     const char* hasOnlyRead = nullptr;
+    bool seesDefinitions = false;   // so does it for `create table if not exists`, which may have made nothing
     // Gives a row when the change that has just failed has left nothing behind: then it counts as if it had only read.
     const char* hasLeftNothing = nullptr;
     size_t mostMarkers = UINT16_MAX;    // of a statement; with more its ODBC driver writes where it shouldn't

@@ -27,6 +27,7 @@ public function long Look (boolean toChange)
       select id into :id from room for update using database;
    else
       select id into :id from room using database;
+      execute immediate "create table if not exists room (id integer)" using database;
    end if
    return id
 end function
