@@ -295,6 +295,65 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
     });
 }
 
+// Whoever has put a window aside within another one goes on typing when it comes back, whichever way he brings it.
+TEST(FrameTest, AWindowThatWasMinimisedHasTheKeysInItsFieldAgain) {
+    const auto window = [](const std::string& name, int32_t fields) {
+        std::string all = "global type " + name + " from Window\n WindowType WindowType = WindowChild\nend type\n";
+        for (int32_t i = 1; i <= fields; ++i)
+            all += "type " + name + std::to_string(i) + " from TextField within " + name +
+                   "\n integer TabOrder = " + std::to_string(i) + "\nend type\n";
+        return all;
+    };
+    for (const std::string kind : {"", " WindowType WindowType = WindowFrame\n string MenuName = \"desk_menu\"\n"}) {
+        const std::string open =
+            kind.empty() ? " Open(two, desk)\n Open(one, desk)\n" : " OpenSheet(two, desk)\n OpenSheet(one, desk)\n";
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nevent Open ()\n Open(desk)\n" + open + "end event\n"},
+             {"desk_menu.srm", with_toolbar},
+             {"one.srw", window("one", 2)},
+             {"two.srw", window("two", 1)},
+             {"desk.srw",
+              "global type desk from Window\n" + kind +
+                  "end type\n"
+                  "public function string Shrink ()\n one.WindowState = WindowMinimized\n return \"\"\nend function\n"
+                  "public function string Grow ()\n one.WindowState = WindowNormal\n return \"\"\nend function\n"}});
+        const auto command = [&](const char* name, uintptr_t number) {
+            return [&, name, number] { SendMessageA(application.window(name), WM_SYSCOMMAND, number, 0); };
+        };
+        const auto script = [&](const char* name) { return [&, name] { application.call("desk", name); }; };
+        const auto isIn = [&](const char* name) {
+            return [&, name] { EXPECT_EQ(GetFocus(), application.window(name)) << name << kind; };
+        };
+        application.run({
+            [] {},
+            [&] { SetFocus(application.window("one2")); },
+            command("one", SC_MINIMIZE),
+            command("one", SC_RESTORE),
+            [] {},
+            isIn("one2"),
+            command("one", SC_MINIMIZE),
+            command("one", SC_MAXIMIZE),
+            [] {},
+            isIn("one2"),
+            command("one", SC_RESTORE),
+            script("Shrink"),
+            script("Grow"),
+            [] {},
+            isIn("one2"),
+            command("one", SC_MINIMIZE),
+            command("two", SC_MINIMIZE),
+            command("two", SC_RESTORE),
+            [] {},
+            isIn("two1"),
+            command("one", SC_RESTORE),
+            [] {},
+            isIn("two1"),   // where the person is
+            [&] { SendMessageA(application.window("desk"), WM_CLOSE, 0, 0); },
+        });
+    }
+}
+
 // A button opens another window, and the keyboard comes back to a field: Enter pressed that button again.
 TEST(FrameTest, EnterPressesTheDefaultButtonWhereAnotherWindowLeadsBackToAField) {
     for (const std::string opens : {"Open(main)", "Open(desk)\n OpenSheet(main, desk)"}) {

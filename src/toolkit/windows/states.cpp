@@ -182,6 +182,9 @@ int32_t ShowWindow(HWND window, int32_t command) {
         if (isChildStyle(seen.style)) flags |= quietly;
         setState(window, state, flags);
         if (state == WS_MINIMIZE) giveUpFocus(window);
+        const bool isBack = seen.style & WS_MINIMIZE && isChildStyle(seen.style);
+        if (const HWND focus = GetFocus(); isBack && focus && focus == GetParent(window))
+            SetFocus(window);   // its parent had it meanwhile
     } else if (!seen.parentIsShown) {
         setVisibleBit(window, shows);
     } else if (shows) {
