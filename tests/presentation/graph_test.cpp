@@ -60,7 +60,7 @@ TEST(GraphTest, ScriptsChangeItsData) {
          " return String(good) + String(sales.DataStyleColor(\"A\", 1, GraphFillColor)) + "
          "String(sales.SeriesStyleColor(\"A\", GraphFillColor))",
          "true7255"},
-        {"sales.Reset()\n string text\n text = \"~tNorth~tSouth~r~n2024~t1.5~t2~r~n2025~t~t3~r~n\"\n return "
+        {"sales.Reset()\n string text\n text = \"~tNorth~tSouth~r~n2024~t1.5~t2~r~n2025~t~t3~r~n~r~n\"\n return "
          "String(sales.ImportString(text)) + All()",
          "22024 1.5 2,2025 - 3,"},
         {"sales.SaveAs()\n sales.Reset()\n return String(sales.ImportClipboard()) + All() + sales.SeriesName(2)",

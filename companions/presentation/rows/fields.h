@@ -51,4 +51,9 @@ private:
     size_t at_ = 0;
 };
 
+// Rows of several columns have signs between these, so an empty line behind the last one is none.
+inline std::string_view withoutEmptyEnd(std::string_view text) {
+    return text.substr(0, text.find_last_not_of("\r\n") + 1);
+}
+
 }   // namespace presentation

@@ -155,8 +155,8 @@ bool saveText(Presentation& presentation, const char* file, const std::string& s
 // ---- importing
 
 int64_t importText(Presentation& presentation, std::string_view text, char separator, const ImportRange& range) {
-    Fields fields(text, {&separator, 1});
     const std::shared_ptr<Rows> rows = presentation.rows;
+    Fields fields(rows->columnCount() > 1 ? withoutEmptyEnd(text) : text, {&separator, 1});
     const uint32_t lastLine = range.lastLine ? range.lastLine : UINT32_MAX,
                    lastColumn = range.lastColumn ? range.lastColumn : UINT32_MAX;
     int64_t count = 0;
