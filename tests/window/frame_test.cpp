@@ -296,7 +296,7 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
 }
 
 // Whoever has put a window aside within another one goes on typing when it comes back, whichever way he brings it.
-TEST(FrameTest, AWindowThatWasMinimisedHasTheKeysInItsFieldAgain) {
+TEST(FrameTest, AWindowThatWasMinimisedOrHiddenHasTheKeysInItsFieldAgain) {
     const auto window = [](const std::string& name, int32_t fields) {
         std::string all = "global type " + name + " from Window\n WindowType WindowType = WindowChild\nend type\n";
         for (int32_t i = 1; i <= fields; ++i)
@@ -317,7 +317,9 @@ TEST(FrameTest, AWindowThatWasMinimisedHasTheKeysInItsFieldAgain) {
               "global type desk from Window\n" + kind +
                   "end type\n"
                   "public function string Shrink ()\n one.WindowState = WindowMinimized\n return \"\"\nend function\n"
-                  "public function string Grow ()\n one.WindowState = WindowNormal\n return \"\"\nend function\n"}});
+                  "public function string Grow ()\n one.WindowState = WindowNormal\n return \"\"\nend function\n"
+                  "public function string Cover ()\n one.Visible = false\n return \"\"\nend function\n"
+                  "public function string Uncover ()\n one.Visible = true\n return \"\"\nend function\n"}});
         const auto command = [&](const char* name, uintptr_t number) {
             return [&, name, number] { SendMessageA(application.window(name), WM_SYSCOMMAND, number, 0); };
         };
@@ -328,6 +330,10 @@ TEST(FrameTest, AWindowThatWasMinimisedHasTheKeysInItsFieldAgain) {
         application.run({
             [] {},
             [&] { SetFocus(application.window("one2")); },
+            script("Cover"),
+            script("Uncover"),
+            [] {},
+            isIn("one2"),
             command("one", SC_MINIMIZE),
             command("one", SC_RESTORE),
             [] {},

@@ -75,8 +75,16 @@ WindowState& stateOfWindow(FN_CTLDATA* window) {
 }
 
 void visible(obThis* session, FN_CTLDATA* window, uint32_t field) {   // a sheet can't be hidden, and its field tells so
-    if (stateOfWindow(window).kind != window_sheet) return FN_UpdVisible(session, window, field);
-    ob_set_int_field(session, window->instance, field, (window->style & WS_VISIBLE) != 0);
+    const WindowKind kind = stateOfWindow(window).kind;
+    if (kind == window_sheet) {
+        ob_set_int_field(session, window->instance, field, (window->style & WS_VISIBLE) != 0);
+        return;
+    }
+    const HWND handle = window->window;
+    FN_WndSaveFocus(handle);
+    FN_UpdVisible(session, window, field);
+    if (kind == window_child && IsWindowVisible(handle) && GetFocus() == GetParent(handle))
+        SetFocus(handle);   // the window around it had it meanwhile
 }
 
 // One that is maximised stays where it is, and its fields tell so.
