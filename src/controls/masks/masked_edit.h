@@ -84,7 +84,8 @@ private:
     intptr_t pass(uint32_t message, uintptr_t word = 0, intptr_t value = 0) const;   // to the edit control
     Content content() const;
     void select(size_t from, size_t to) const;
-    void change(const Content& before, const Letters& text, size_t caret);
+    Letters inItsCase(Letters text) const;
+    void change(const Content& before, Letters text, size_t caret);
     void notify(uint16_t notification) const;
     void tellNewText() const;   // that the person has chosen as a whole
     void show(const std::string& text) const;
@@ -101,7 +102,7 @@ private:
     void typeIntoMask(char32_t character);
     bool goesOn(const Content& now) const { return !typing_.isLeft && now == typing_.now; }
     void beginTyping(const Content& found);
-    void stand(const Content& before, const Typed& made);
+    void stand(const Content& before, Typed made);
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);
     void eraseSelection();

@@ -130,7 +130,8 @@ void MaskedEdit::beginTyping(const Content& found) {
 }
 
 // Where no key has found a place yet, what was selected stays, too.
-void MaskedEdit::stand(const Content& before, const Typed& made) {
+void MaskedEdit::stand(const Content& before, Typed made) {
+    made.text = inItsCase(std::move(made.text));
     const bool isRefused = before.isSelected() && made.outcome == Edited::refused && !made.isTaken;
     const Content now = isRefused ? before : Content{made.text, made.caret, made.caret};
     typing_.made = made;
