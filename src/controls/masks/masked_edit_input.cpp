@@ -129,15 +129,15 @@ void MaskedEdit::beginTyping(const Content& found) {
     typing_ = {.found = found, .from = from, .made = from, .now = found, .isLeft = false};
 }
 
-// Where no key has found a place yet, what was selected stays, too.
+// Where no key has found a place yet, what was selected stays, too: a minus over an amount counts with the digit behind it.
 void MaskedEdit::stand(const Content& before, Typed made) {
     made.text = inItsCase(std::move(made.text));
-    const bool isRefused = before.isSelected() && made.outcome == Edited::refused && !made.isTaken;
-    const Content now = isRefused ? before : Content{made.text, made.caret, made.caret};
+    const bool staysSelected = before.isSelected() && !made.isTaken && !typing_.keys.empty();
+    const Content now = staysSelected ? before : Content{made.text, made.caret, made.caret};
     typing_.made = made;
     typing_.now = now;
     typing_.all = beginsValue(mask_, typing_.from) ? bytesOf(typing_.keys) : "";
-    if (!isRefused) change(before, now.text, now.from);
+    if (!staysSelected) change(before, now.text, now.from);
 }
 
 void MaskedEdit::typeIntoMask(char32_t character) {
@@ -197,10 +197,12 @@ void MaskedEdit::eraseSelection() {
 
 void MaskedEdit::erase(bool back) {
     const Content before = content();
-    if (before.isSelected()) return eraseSelection();
+    const bool takesBack = back && goesOn(before) && !typing_.keys.empty();
+    if (before.isSelected() && !takesBack) return eraseSelection();
     if (!goesOn(before)) beginTyping(before);
-    if (back && !typing_.keys.empty()) {
+    if (takesBack) {
         typing_.keys.pop_back();
+        if (before.isSelected() && typing_.keys.empty()) return beginTyping(before);
         return stand(before, type(mask_, typing_.from, typing_.keys));
     }
     // Who holds the Delete key from the beginning on takes away the whole number, and types the next one as into an empty field.

@@ -392,7 +392,7 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
             if (now.outcome == Edited::refused || isLedOn)
                 ++now.leftOut, now.isCut |= isNumber;
             else
-                now.isTaken |= isDigit(key);
+                now.isTaken |= isDigit(key) || !isNothing(now.text);   // a sign alone is no number
         }
         return now;
     };

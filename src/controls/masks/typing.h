@@ -30,7 +30,7 @@ struct Edited {
 };
 
 struct Typed : Edited {
-    bool isTaken = false;   // a letter or a digit has found its place
+    bool isTaken = false;   // a letter or a digit has found its place, or a sign has changed a number
     size_t leftOut = 0;     // others have found none
     // One of them was more than a slip, which a letter between digits is: the value isn't the one that was meant.
     bool isCut = false;
