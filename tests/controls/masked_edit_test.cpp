@@ -238,6 +238,25 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
     }
 }
 
+TEST_F(MaskedFields, MonthsInAnotherLanguageAreNotTakenForOthers) {
+    for (const auto& [typed, expected] : {std::pair{"mai", "26 FE|B 2027"},
+                                          {"mai 2028", "26 FEB 2028|"},
+                                          {"okt", "26 F|EB 2027"},
+                                          {"lutego", "26 F|EB 2027"},     // isn't October
+                                          {"sierpien", "26 FEB |2027"},   // and August isn't September
+                                          {"gru 2028", "26 FEB 2028|"},
+                                          {"mazr", "26 MAR |2027"},
+                                          {"xmar", "26 MAR |2027"},
+                                          {"ma", "26 MA|R 2027"}}) {
+        field("DD MMM YYYY", mask_date, "26 FEB 2027");
+        EXPECT_EQ(type(typed, 3), expected) << typed;
+    }
+    EXPECT_EQ(type("mai", 3), "26 MA|R 2027");
+    EXPECT_EQ(key(VK_BACK), "26 MA|R 2027") << "without the i";
+    field("DD MMM YYYY", mask_date, "26 FEB 2027");
+    EXPECT_EQ(type("5 mai 2028", 0, 11), "05     2028|") << "has no month yet";
+}
+
 TEST_F(MaskedFields, WhatIsPastedAndNoValueLeavesTheOneThatStandsThere) {
     for (const auto& [mask, type, before, pasted, after] :
          {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "4. Februar 2026", "31.01.2000"},
