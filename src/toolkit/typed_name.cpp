@@ -1,19 +1,28 @@
 #include "toolkit/typed_name.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/text.h"
+#include "toolkit/user.h"
 
 namespace platform {
 
 namespace {
 
-constexpr uint32_t typing_pause = 1000;
+// Milliseconds within which a letter belongs to the name, whether it fits or not. Who sees where the first letter has led may go on with
+// another one sooner. A letter that fits may take twice as long.
+constexpr uint32_t after_first_letter = 500, within_name = 1000;
 constexpr size_t most_steps = 500;   // something may lie on the keyboard
 
 intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedName::Find& find) {
     const intptr_t whole = find(name, TypedName::Search::whole);
     return whole >= 0 ? whole : find(name, otherwise);
+}
+
+bool isOneLetter(const std::string& name) {   // as in "aaa"
+    const size_t first = std::min<size_t>(characterIn(name).size, name.size());
+    return name.substr(first) + name.substr(0, first) == name;
 }
 
 }   // namespace
@@ -25,10 +34,13 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
         before = text(), name = before + letter;
     if (!before.empty()) {
         const intptr_t found = look(name, Search::from_current, find);
-        const bool isOneLetter = name == letter + before;   // as in "aaa"
-        if (found >= 0 || isOneLetter) {
+        const bool isRepeated = isOneLetter(name);
+        if (found >= 0 || isRepeated || isQuick_) {
             steps_.push_back(name);
-            return found >= 0 ? found : find(letter, Search::after_current);
+            if (found >= 0) return found;
+            if (isRepeated) return find(letter, Search::after_current);
+            MessageBeep(MB_OK);
+            return -1;
         }
     }
     steps_.push_back(letter);
@@ -42,7 +54,10 @@ intptr_t TypedName::takeBack(const Find& find) {
 }
 
 void TypedName::noteTime(uint32_t now) {
-    if (now - std::exchange(typedAt_, now) > typing_pause) clear();
+    const uint32_t pause = now - std::exchange(typedAt_, now),
+                   usual = isOneLetter(text()) ? after_first_letter : within_name;
+    isQuick_ = pause <= usual;
+    if (pause > 2 * usual) clear();
 }
 
 bool TypedName::goesOnWithBlank(const Find& find) const {

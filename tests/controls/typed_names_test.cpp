@@ -253,6 +253,36 @@ TEST_F(TypedNames, BeginAnewAfterAKeyThatEndsThem) {
         }
 }
 
+// Who types without looking hears the wrong letter, and finds no other value there.
+TEST_F(TypedNames, KeepTheItemWhenALetterIsWrong) {
+    struct Case {
+        const char *begun, *thenTyped;
+        uint32_t pause;   // between them
+        const char* expected;
+        int32_t beeps;
+    };
+    setClock(2026, 12, 24);
+    for (const Kind kind : {Kind::list, Kind::closed}) {
+        fill(kind);
+        for (const Case& each : {Case{"Neux", "ulm", 100, "Neustadt", 4},
+                                 {"Neu", "stadt (", 1200, "Neustadt (Aisch)", 0},
+                                 {"Bern", "Ulm", 1200, "Ulm", 0},
+                                 {"b", "u", 600, "Ulm", 0}}) {   // somebody looks through them
+            advanceClock(2100);
+            const int32_t before = beepsSoFar();
+            typeText(each.begun);
+            serveMessages();
+            advanceClock(each.pause);
+            typeText(each.thenTyped);
+            serveMessages();
+            EXPECT_STREQ(names[chosen(kind)], each.expected) << static_cast<int>(kind);
+            EXPECT_EQ(beepsSoFar() - before, each.beeps) << each.begun;
+        }
+        DestroyWindow(control);
+    }
+    releaseClock();
+}
+
 // A blank switches an item or its box, but not within a name.
 TEST_F(TypedNames, MayHaveBlanks) {
     make("listbox", LBS_NOTIFY | LBS_MULTIPLESEL);
