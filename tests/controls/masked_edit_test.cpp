@@ -211,7 +211,19 @@ TEST_F(MaskedFields, TheSameIsReadOfWhatIsTypedAndPasted) {
 
 TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
     for (const auto& [mask, type_, typed, isLost] :
-         {std::tuple{"#####", mask_string, "12x3", false},   // a slip that was heard
+         {std::tuple{"#####", mask_string, "12x345", false},   // a slip that was heard
+          {"#####", mask_string, "12x3", true},                // but here the x may have been a digit
+          {"###,##0.00", mask_decimal, "1oo.50", true},
+          {"###,##0.00", mask_decimal, "l2.50 EUR", true},
+          {"###,##0.00", mask_decimal, "125e2", true},
+          {"###,##0.00", mask_decimal, "12.50EUR", false},
+          {"###,##0.00", mask_decimal, "Fr.12.50", false},
+          {"DD.MM.YYYY", mask_date, "3o.12.2026", true},
+          {"DD.MM.YYYY", mask_date, "l2.12.2026", true},
+          {"DD.MM.YYYY", mask_date, "3o.12.2026 Uhr", true},
+          {"MM/DD/YYYY HH:MM", mask_datetime, "q/4/2026 9:30", true},   // not 20 April
+          {"HH:MM", mask_time, "21h05", false},
+          {"HH:MM", mask_time, "1h30", true},   // 13:00
           {"!!-####", mask_string, "grOO12", true},
           {"DD MMM YYYY", mask_date, "05 MAI 2026", true},     // not MAR
           {"MMM DD, YYYY", mask_date, "OKT 05, 2026", true},   // not 20 May

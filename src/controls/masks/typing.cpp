@@ -4,10 +4,40 @@
 
 namespace masks {
 
-Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
+namespace {
+
+Typed read(const Mask& mask, const Edited& from, const Letters& keys) {
     return mask.isNumber() ? typeNumber(mask, from, keys)
            : mask.isTime() ? typeTime(mask, from, keys)
                            : typeText(mask, from, keys);
+}
+
+// As in 1oo.50 or l2.50: digits would have found places there. But not in 12.50EUR, 21h05, or 12x345 for five digits.
+bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& keys, const Typed& made) {
+    const auto isWordWithDigit = [&](size_t at) {
+        const size_t start = keys.rfind(' ', at) + 1, end = std::min(keys.find(' ', at), keys.size());
+        return std::any_of(keys.begin() + static_cast<ptrdiff_t>(start), keys.begin() + static_cast<ptrdiff_t>(end),
+                           isDigit);
+    };
+    for (size_t at = 0, end = 0; at < keys.size(); at = end + 1) {
+        end = at;
+        while (end < keys.size() && isLetter(keys[end])) ++end;
+        if (end == at || !isWordWithDigit(at)) continue;
+        Letters meant = keys;
+        meant.replace(at, end - at, end - at, U'1');
+        const Typed other = read(mask, from, meant);
+        if (!other.isCut && other.leftOut + end - at <= made.leftOut) return true;
+    }
+    return false;
+}
+
+}   // namespace
+
+Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
+    Typed made = read(mask, from, keys);
+    if (made.leftOut && !made.isCut && beginsValue(mask, from))
+        made.isCut = hasLettersForDigits(mask, from, keys, made);
+    return made;
 }
 
 bool beginsValue(const Mask& mask, const Edited& from) {

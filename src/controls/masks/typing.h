@@ -32,7 +32,7 @@ struct Edited {
 struct Typed : Edited {
     bool isTaken = false;   // a letter or a digit has found its place, or a sign has changed a number
     size_t leftOut = 0;     // others have found none
-    // One of them was more than a slip, which a letter between digits is: the value isn't the one that was meant.
+    // The value isn't the one that was meant: one of them was more than a slip, such as a letter in place of a digit, or a year lacks a digit.
     bool isCut = false;
 };
 
