@@ -222,6 +222,10 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"DD.MM.YYYY", mask_date, "l2.12.2026", true},
           {"DD.MM.YYYY", mask_date, "3o.12.2026 Uhr", true},
           {"MM/DD/YYYY HH:MM", mask_datetime, "q/4/2026 9:30", true},   // not 20 April
+          {"DD.MM.YYYY", mask_date, "13.12.226", true},
+          {"YYYY-MM-DD", mask_date, "226-12-13", true},
+          {"DD.MM.YYYY", mask_date, "13.12.0226", false},
+          {"DD.MM.YYYY", mask_date, "13.12.26", false},
           {"HH:MM", mask_time, "21h05", false},
           {"HH:MM", mask_time, "1h30", true},   // 13:00
           {"!!-####", mask_string, "grOO12", true},
