@@ -829,11 +829,10 @@ TEST_F(MaskedFields, CodesStandForValues) {
     EXPECT_EQ(type("M"), "|Maybe");
     EXPECT_EQ(type("Q"), "|Maybe");
     EXPECT_EQ(value(), "null");
-    for (const char* typed : {"KKH", "1"}) {
-        field("xxx", mask_string, "a", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1,
-              "HUK\ta/KKH\tb/10\tc/1\td");
-        EXPECT_EQ(type(typed), std::string("|") + typed);
-    }
+    field("xxx", mask_string, "a", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1,
+          "HUK\ta/KKH\tb/10\tc/1\td");
+    EXPECT_EQ(type("KKH"), "|KKH");
+    EXPECT_EQ(type("1"), "|1");
     field("HH:MM", mask_time, nullptr, mask_spin | mask_uses_codes, nullptr, 1, codes);
     EXPECT_EQ(key(VK_DELETE), "|") << "nothing, and not midnight";
     field("", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);

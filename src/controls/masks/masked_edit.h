@@ -129,6 +129,7 @@ private:
     CodeTable codes_;
     size_t code_ = 0;   // that is shown
     platform::TypedName typedCode_;
+    uint32_t codeTypedAt_ = 0;
     size_t firstInput_ = 0;
     char32_t ignored_ = 0;   // a character that a key has done already
     struct Typing {

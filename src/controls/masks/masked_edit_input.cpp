@@ -91,7 +91,9 @@ bool MaskedEdit::typeCharacter(char32_t character) {
 void MaskedEdit::chooseCode(char32_t character) {
     using platform::TypedName;
     const auto& codes = codes_.codes();
-    typedCode_.noteTime(static_cast<uint32_t>(GetMessageTime()));
+    constexpr uint32_t typing_pause = 1000;
+    const auto now = static_cast<uint32_t>(GetMessageTime());
+    if (now - std::exchange(codeTypedAt_, now) > typing_pause) typedCode_.clear();
     const intptr_t found =
         typedCode_.type(character, [&](const std::string& text, TypedName::Search search) -> intptr_t {
             const bool isWhole = search == TypedName::Search::whole;
