@@ -34,6 +34,7 @@ class Letter:
         self.rows, self.row = [['Anna', '5.50'], ['Bert Ü', '6.00'], ['', '']], 0
         self.data = dict(zip(FIELDS, ['Anna', '5.50', '']))
         self.texts, self.band, self.anchor, self.caret = [[], []], 0, 0, 0   # characters and names of fields, in the body and the header
+        self.isInField = False
         self.copied, self.kept = (['q'], {}), None
         desk.do('clip q', 'click letter 200 20', 'serve')
         self.look()
@@ -54,7 +55,13 @@ class Letter:
     text = property(lambda self: self.texts[self.band])
     range = property(lambda self: tuple(sorted((self.anchor, self.caret))))
 
-    def select(self, anchor, caret): self.anchor, self.caret = anchor, caret
+    def select(self, anchor, caret): self.anchor, self.caret, self.isInField = anchor, caret, False
+
+    def fill(self, field, text, taken=0):
+        """What is typed into a selected field takes the place of its data, and then goes on there."""
+        data = self.data[field] if self.isInField else ''
+        self.data[field] = data[:len(data) - taken] + text
+        self.isInField = True
 
     def put(self, items, data={}):
         """In place of the selection. New fields show what others do, or their row, or what they have brought."""
@@ -106,7 +113,9 @@ class Letter:
         elif which == ENTER:
             if not field: self.put(['\v' if shift else '\n'])
         elif which == BACK and field:
-            self.data[field] = self.data[field][:-1]
+            self.fill(field, '', 1)
+        elif which == DELETE and self.isInField:
+            pass
         elif which in (BACK, DELETE):
             if not selected: self.caret = self.moved(LEFT if which == BACK else RIGHT, False)
             self.put([])
@@ -117,7 +126,7 @@ class Letter:
             self.copied = selected, dict(self.data)
             if which == ord('X'): self.put([])
         elif which == ord('V'):
-            if field: self.data[field] += self.shown(*self.copied).replace('\v', '\r\n')
+            if field: self.fill(field, self.shown(*self.copied).replace('\v', '\r\n'))
             else: self.put(*self.copied)
         return which in (ENTER, BACK)
 
@@ -148,7 +157,7 @@ class Letter:
         start, end = self.range
         isTyped = word == 'type'
         if isTyped:
-            if end == start + 1 and self.text[start] in FIELDS: self.data[self.text[start]] += rest
+            if end == start + 1 and self.text[start] in FIELDS: self.fill(self.text[start], rest)
             else: self.put([rest])
         elif word == 'key':
             which, *held = map(int, rest.split())
