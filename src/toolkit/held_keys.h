@@ -11,8 +11,8 @@ namespace platform {
 
 bool isKeyHeld();   // the last key that the thread has taken was down already
 
-// A number that changes whenever somebody goes to another control by Tab, by its letter or by a click, and with keys such as Escape and Enter,
-// which end a name that was typed. Scripts only go there and back.
+// A number that changes whenever somebody goes to another control by Tab or by its letter, and with each press of the mouse and keys such as
+// Escape and Enter, which end a name that was typed. Scripts only go there and back.
 uint8_t departures();
 
 }   // namespace platform

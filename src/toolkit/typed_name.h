@@ -5,8 +5,8 @@
 // counts as one name until the control sees a pause, and clears it, or until somebody goes to another control or presses a key such as Escape
 // or Enter.
 //
-// A letter with which no item goes on begins a new name. But where the item is a value that somebody enters, one that comes as quickly as the
-// others is a mistake: it is heard, and the item stays. Such controls tell the time of each letter.
+// A letter with which no item goes on begins a new name. But where the item is a value that somebody enters, one that comes as quickly as those
+// that have chosen it is a mistake: it is heard, and the item stays. Such controls tell the time of each letter.
 
 #pragma once
 

@@ -60,9 +60,8 @@ void changeFocus(HWND window) {
     const HWND before = thread_state.focus;
     if (before == window) return;
     thread_state.focus = window;
-    const bool isByHand = thread_state.keys.is(VK_TAB, Keys::held) || thread_state.keys.is(VK_MENU, Keys::held) ||
-                          thread_state.keys.is(VK_LBUTTON, Keys::held);
-    if (isByHand) ++thread_state.departures;
+    if (thread_state.keys.is(VK_TAB, Keys::held) || thread_state.keys.is(VK_MENU, Keys::held))
+        ++thread_state.departures;
     if (window) {
         takeFromOthers(focus_of_all, window);
         rememberFocus(window);
