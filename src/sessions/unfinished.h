@@ -14,8 +14,8 @@ inline namespace sessions {
 void beginUnfinished(const void* sessionObject);
 void endUnfinished(const void* sessionObject);
 
-class
-    Unfinished {   // for as long as it lives: mostly within a request, which ends when it is done or can't be any more
+// For as long as it lives: mostly within a request, which ends when it is done or can't be any more.
+class Unfinished {
 public:
     explicit Unfinished(const void* sessionObject) : sessionObject_(sessionObject) { beginUnfinished(sessionObject_); }
     ~Unfinished() { endUnfinished(sessionObject_); }

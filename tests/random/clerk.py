@@ -485,13 +485,18 @@ def fault(program, seed, count):
             desk.process.wait()
 
 
-if __name__ == '__main__':
-    first, windows, steps_of_each = [int(word) for word in sys.argv[2:5]] + [1, 4, 200][len(sys.argv[2:5]):]
+def run(fault, what, usual=(1, 4, 200)):
+    """The arguments are the program, and the first seed, their number and that of steps in each, if not the usual ones."""
+    first, count, steps = [int(word) for word in sys.argv[2:5]] + list(usual[len(sys.argv[2:5]):])
     faults = 0
-    for each in range(first, first + windows):
-        found = fault(pathlib.Path(sys.argv[1]).resolve(), each, steps_of_each)
+    for each in range(first, first + count):
+        found = fault(pathlib.Path(sys.argv[1]).resolve(), each, steps)
         if found:
             faults += 1
             print(f'{each}: {found}', flush=True)
-    print(f'{windows - faults} of {windows} windows are right')
+    print(f'{count - faults} of {count} {what} are right')
     sys.exit(faults > 0)
+
+
+if __name__ == '__main__':
+    run(fault, 'windows')

@@ -13,10 +13,9 @@ import json
 import pathlib
 import random
 import re
-import sys
 import tempfile
 
-from clerk import Desk, Gone, fewest, key
+from clerk import Desk, Gone, fewest, key, run
 
 OTHERS = 'alarm', 'plan', 'order', 'note'
 WINDOWS = 'main', *OTHERS
@@ -313,12 +312,4 @@ def fault(program, seed, count):
 
 
 if __name__ == '__main__':
-    first, rooms, steps_of_each = [int(word) for word in sys.argv[2:5]] + [1, 4, 200][len(sys.argv[2:5]):]
-    faults = 0
-    for each in range(first, first + rooms):
-        found = fault(pathlib.Path(sys.argv[1]).resolve(), each, steps_of_each)
-        if found:
-            faults += 1
-            print(f'{each}: {found}', flush=True)
-    print(f'{rooms - faults} of {rooms} rooms are right')
-    sys.exit(faults > 0)
+    run(fault, 'rooms')

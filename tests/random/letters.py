@@ -7,10 +7,9 @@ step, with all its formats, and what was redone the later one. Of what goes wron
 import pathlib
 import random
 import re
-import sys
 import tempfile
 
-from clerk import Desk, Gone, fewest, key
+from clerk import Desk, Gone, fewest, key, run
 
 HERE = pathlib.Path(__file__).resolve().parent
 FIELDS = ['name', 'price', 'note']   # the last one is no column
@@ -231,9 +230,4 @@ def fault(program, seed, count):
 
 
 if __name__ == '__main__':
-    first, letters, steps_of_each = [int(word) for word in sys.argv[2:5]] + [1, 6, 300][len(sys.argv[2:5]):]
-    found = {seed: fault(pathlib.Path(sys.argv[1]).resolve(), seed, steps_of_each) for seed in range(first, first + letters)}
-    for seed, wrong in found.items():
-        if wrong: print(f'{seed}: {wrong}')
-    print(f'{list(found.values()).count(None)} of {letters} letters are right')
-    sys.exit(any(found.values()))
+    run(fault, 'letters', (1, 6, 300))

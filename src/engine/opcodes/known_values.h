@@ -40,7 +40,8 @@ enum class Form : uint8_t {
     value,
     place,    // the address of a variable
     packet,   // a reference to one
-    variables,   // an array with packets, which only the function for methods of outside objects may have: it releases them
+    // An array with packets, which only the function for methods of outside objects may have: it releases them.
+    variables,
     field,
     function,
 };
