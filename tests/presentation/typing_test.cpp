@@ -410,6 +410,29 @@ TEST(PersonAtARowscape, TypesBehindAColumnThatAScriptHasNamedThoughNobodyCanChan
     }
 }
 
+// The frame of the current field may be at the other end of the row.
+TEST(PersonAtARowscape, ReplacesNothingAfterAClickOnAFieldThatIsOnlyShown) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
+                   "column(name=name width=100) column(name=total type=decimal width=100) column(name=state width=100) "
+                   "compute(name=twice value='total * 2' width=100)"));
+    application.run({[&] {
+        for (const int32_t x : {50, 450}) {   // the number, and what is worked out
+            POINT point{x, 56};
+            ClientToScreen(application.window("list"), &point);
+            click(point);
+            serveMessages();
+            type("5");
+        }
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "name 2|3.0|O");
+        type("Bea");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "Bea|3.0|O");
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
     Application application(windowWith("rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
                                        "public function string Memo ()\n list.AcceptText()\n return "

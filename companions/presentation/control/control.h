@@ -20,7 +20,7 @@ struct Presentation;
 
 // Send RowChanging, RowChanged and ItemChangeFocus, and take over what was typed before. 1, or -1 when it is refused.
 int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse = false);   // which selects rows by itself
-int32_t goToColumn(Presentation& presentation, uint32_t column);
+int32_t goToColumn(Presentation& presentation, uint32_t column);   // 0 for a computed one, which takes no keys
 int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isByMouse = false);
 
 // Makes an item of what stands in the current field (rows/entering.h). 1, also when there is nothing; -1 when it is refused.

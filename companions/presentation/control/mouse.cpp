@@ -170,12 +170,17 @@ void noteClicked(View& view, const Hit& hit) {
     view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
 }
 
+// A field of the row. One that is only shown is gone to as well, or what is typed for it would replace something else.
+bool isField(const Presentation& presentation, const Hit& hit) {
+    return hit.row && hit.part && (hit.part->kind == PartKind::column || hit.part->kind == PartKind::compute) &&
+           presentation.description.bands[hit.part->band].kind == BandKind::detail;
+}
+
 bool leadsElsewhere(const Presentation& presentation, const Hit& hit) {
     const View& view = presentation.view;
     if (hit.row && hit.row != view.row) return true;
     return hit.part && !hit.isHeading &&
-           (hit.part->kind == PartKind::button ||
-            (hit.part->column != view.column && isEditable(presentation.description, *hit.part)));
+           (hit.part->kind == PartKind::button || (hit.part->column != view.column && isField(presentation, hit)));
 }
 
 Target targetAt(Presentation& presentation, POINT point) {
@@ -271,15 +276,8 @@ void pressButtonAt(Presentation& presentation, const Target& target) {
 
 // False when the person stays in another row. Scripts may also lead them elsewhere.
 bool goThere(Presentation& presentation, Target& target) {
-    const auto column = [&] {
-        const Part* const part = target.hit.part;
-        return part && isEditable(presentation.description, *part) ? part->column : 0;
-    };
-    if (const uint32_t field = column()) return goTo(presentation, target.hit.row, field, true) > 0;
-    if (goToRow(presentation, target.hit.row, true) < 0) return false;
-    if (!findAgain(presentation, target) || !isAt(presentation, target)) return true;
-    const uint32_t field = column();   // the script of this row may let people in
-    return !field || goToColumn(presentation, field) > 0;
+    if (!isField(presentation, target.hit)) return goToRow(presentation, target.hit.row, true) > 0;
+    return goTo(presentation, target.hit.row, target.hit.part->column, true) > 0;
 }
 
 void pressField(Presentation& presentation, const Target& target, uint32_t message) {

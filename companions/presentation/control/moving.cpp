@@ -174,6 +174,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     if (row == 0 || row > presentation.rows->count()) return -1;
     const Held held = presentation.shared_from_this();
     if (row == view.row) {
+        view.isRowChosen = true;
         // The first row, which a script has just made, as any other one: told now, not when the script has filled what belongs to it.
         // Before its window is shown, not all that an event uses may be there.
         if (view.window && IsWindowVisible(view.window)) tellRow(presentation);
@@ -214,7 +215,7 @@ int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
 
 int32_t goToColumn(Presentation& presentation, uint32_t column) {
     View& view = presentation.view;
-    if (column == 0 || column > presentation.description.columnCount()) return -1;
+    if (column > presentation.description.columnCount()) return -1;
     if (column == view.column) return 1;
     const Held held = presentation.shared_from_this();
     if (acceptText(presentation) < 0) return -1;

@@ -133,7 +133,7 @@ void followRows(Presentation& presentation) {
     view.willFollow = false;
     if (followRichText(presentation)) return;
     const Held held = presentation.shared_from_this();
-    if (!view.column && presentation.description.columnCount()) {
+    if (!view.column && !view.isRowChosen && presentation.description.columnCount()) {
         const uint32_t first = nextField(presentation, 0, false);
         view.column = first ? first : 1;
         InvalidateRect(view.window, nullptr, 0);

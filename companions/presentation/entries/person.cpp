@@ -28,7 +28,8 @@ PRESENTATION_FUNCTION(RS_GetColumn, type_long) {
 }
 PRESENTATION_FUNCTION(RS_SetColumn, type_long) {
     const uint32_t column = call.column();
-    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, goToColumn(*call, column));
+    if (call.anyNull()) return giveNull(session, type_long);
+    return giveLong(session, column ? goToColumn(*call, column) : -1);
 }
 PRESENTATION_FUNCTION(RS_GetColumnName, type_string) {
     const uint32_t column = call->view.column;
