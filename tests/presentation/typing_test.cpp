@@ -936,11 +936,11 @@ TEST(PersonAtARowscape, LosesNothingThatWasTyped) {
         SetFocus(application.window("other"));
         serveMessages();
         EXPECT_TRUE(IsChild(list, GetFocus()));
+        type("y");
         close(application);
         EXPECT_TRUE(IsWindow(list));
         EXPECT_EQ(testing_platform::takeBoxes().size(), 2u);
-        press({VK_ESCAPE});
-        close(application);
+        close(application);   // who has heard of it means that
     }});
 }
 

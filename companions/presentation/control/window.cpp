@@ -312,7 +312,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     case WM_HSCROLL:
         followBar(own, message == WM_VSCROLL ? SB_VERT : SB_HORZ, platform::lowHalf(static_cast<intptr_t>(word)));
         return 0;
-    case WM_QUERYENDSESSION: return letsGo(own);
+    case WM_QUERYENDSESSION: return own.view.isRefused() || letsGo(own);   // who has heard of it may go all the same
     default:
         if (message >= first_request && message <= last_request) return handleRequest(own, message, word, value);
         break;
