@@ -433,6 +433,29 @@ TEST(PersonAtARowscape, ReplacesNothingAfterAClickOnAFieldThatIsOnlyShown) {
     }});
 }
 
+// 0 would become 70.
+TEST(PersonAtARowscape, TypesOverANumberAfterAClickBesideIt) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long width=100) column(name=name "
+                   "width=100) column(name=total type=decimal width=100) column(name=state)"));
+    application.run({[&] {
+        const auto typeAt = [&](int32_t x, const char* text) {
+            POINT point{x, 56};
+            ClientToScreen(application.window("list"), &point);
+            click(point);
+            serveMessages();
+            type(text);
+        };
+        typeAt(210, "0");
+        press({VK_RETURN});
+        typeAt(210, "7");
+        typeAt(210, "-");   // what is being typed is mended
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "name 2|-7|O");
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
     Application application(windowWith("rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
                                        "public function string Memo ()\n list.AcceptText()\n return "
