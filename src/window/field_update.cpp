@@ -1,7 +1,7 @@
 // A script has changed a field of a system object: who has to hear of it?
 //
 // Connections to databases follow, and so do controls, windows and menus (controls/updates.h), as long as there is an application
-// object.
+// object. A control without a window, as on a page that nobody has opened, is made of its fields later. So only fields of others follow.
 
 #include "database/connection.h"
 #include "database/embedded/transactions.h"
@@ -14,6 +14,7 @@
 #include "window/object_fields.h"
 #include "window/presentations/graphs.h"
 #include "window/toolbars/toolbars.h"
+#include "window/windows/option_groups.h"
 #include "window/windows/window_data.h"
 
 using namespace system_classes;
@@ -78,6 +79,9 @@ int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t index, int3
         default:
             if (FN_CTLDATA* control = FN_CtlFromInst(session, instance))
                 updates::controlChanged(session, control, field);
+            else if (type == class_option_button && field == OptionButton::Checked &&
+                     ob_get_int_field(session, instance, field))
+                option_groups::chooseWithoutWindow(session, instance);
         }
         return 1;
     });

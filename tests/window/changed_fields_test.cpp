@@ -443,6 +443,40 @@ TEST(ChangedFieldsTest, PagesAreCreatedOnDemand) {
                      }});
 }
 
+// A script fills them from a row of the database and reads them again, and nobody has looked at the page.
+TEST(ChangedFieldsTest, FieldsOfPagesWithoutControlsHaveTheirValues) {
+    std::string controls =
+        "type tabs from TabControl within main\n boolean CreateOnDemand = true\n integer Width = 1500\n"
+        " integer Height = 900\nend type\n"
+        "type a from UserObject within tabs\nend type\ntype b from UserObject within tabs\nend type\n"
+        "type frame from GroupFrame within b\n integer X = 600\n integer Y = 0\n integer Width = 600\n"
+        " integer Height = 400\nend type\n"
+        "type worth from MaskedField within b\n EntryKind EntryKind = MaskDecimal\n string Mask = \"#,##0.00\"\n"
+        "end type\n";
+    std::string chosen = "string all\n";
+    for (const auto& [name, fields] : {std::pair{"sound", "integer X = 0\n integer Y = 60\n boolean Checked = true"},
+                                       {"damaged", "integer X = 0\n integer Y = 160"},
+                                       {"lent", "integer X = 640\n integer Y = 60\n boolean Checked = true"},
+                                       {"sold", "integer X = 640\n integer Y = 160"}}) {
+        controls += std::string("type ") + name + " from OptionButton within b\n " + fields + "\nend type\n";
+        chosen += std::string(" if tabs.b.") + name + ".Checked then all += \"" + name + " \"\n";
+    }
+    Application application(withMain(
+        controls,
+        function("Chosen", chosen + " return all + String(tabs.b.PageCreated())") +
+            function("Choose", "tabs.b.damaged.Checked = true\n return Chosen()") +
+            function("Worth",
+                     "decimal d\n tabs.b.worth.Text = \"1,234.50\"\n tabs.b.worth.GetData(d)\n return String(d)") +
+            function("Look", "tabs.SelectTab(2)\n return Chosen()")));
+    application.run({[] {},
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Choose"), "damaged lent false");
+                         EXPECT_EQ(application.call("main", "Worth"), "1234.50");
+                         EXPECT_EQ(application.call("main", "Look"), "damaged lent true");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 TEST(ChangedFieldsTest, PagesThatAreCreatedOnDemandHaveTheParameterTheyWereOpenedWith) {
     Compiled::Sources sources = withMain(
         "type tabs from TabControl within main\n boolean CreateOnDemand = true\n integer Width = 1000\n"

@@ -1,6 +1,7 @@
 // What a field with a mask holds, as a value of a script.
 
 #include <memory>
+#include <optional>
 
 #include "controls/masks/edit_mask.h"
 #include "controls/masks/values.h"
@@ -8,6 +9,7 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/references.h"
 #include "window/called_control.h"
+#include "window/controls/creation.h"
 
 using namespace sysfunc;
 using namespace system_classes;
@@ -47,6 +49,28 @@ void assign(obThis* session, OT_REFPAK* variable, const void* data) {
     }
 }
 
+// A field that has no window yet is read by one that is made of its object for this moment, and that nobody sees.
+class ReadingWindow {
+public:
+    ReadingWindow(obThis* session, ob_obinst* field) : session_(session) {
+        if (!session->window_data || !FN_CtlDescInit(session, field, class_masked_field, &control_)) return;
+        control_.style &= ~WS_VISIBLE;
+        FN_CtlCreate(session, &control_, GetDesktopWindow());
+    }
+    ~ReadingWindow() {
+        if (control_.window) DestroyWindow(control_.window);
+        FN_CtlFree(session_, &control_);
+    }
+    ReadingWindow(const ReadingWindow&) = delete;
+    ReadingWindow& operator=(const ReadingWindow&) = delete;
+
+    HWND window() const { return control_.window; }
+
+private:
+    obThis* session_;
+    FN_CTLDATA control_;
+};
+
 }   // namespace
 
 SYSTEM_FUNCTION(fnEDITGetData) {
@@ -54,10 +78,11 @@ SYSTEM_FUNCTION(fnEDITGetData) {
     OT_REFPAK* variable = arguments.variable();
     const CalledControl field(session);
     if (field.isNull()) return giveNull(session, type_integer);
-    if (!field.isOpen() || !variable || !suits(KZE_FmtGetDataType(field.window()), variable->type))
-        return giveInteger(session, failed);
+    std::optional<ReadingWindow> own;
+    const HWND window = field.isOpen() ? field.window() : own.emplace(session, calledObject(session)).window();
+    if (!variable || !suits(KZE_FmtGetDataType(window), variable->type)) return giveInteger(session, failed);
     const auto release = [=](void* data) { kzstg_fee(session->heap, data); };
-    const std::unique_ptr<void, decltype(release)> data(KZE_FmtGetData(field.window()), release);
+    const std::unique_ptr<void, decltype(release)> data(KZE_FmtGetData(window), release);
     if (!data) return giveInteger(session, failed);
     assign(session, variable, data.get());
     return giveInteger(session, 1);

@@ -8,7 +8,9 @@
 #include "toolkit/controls.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/control_classes/control_class.h"
 #include "window/control_data.h"
+#include "window/object_fields.h"
 #include "window/windows/keyboard.h"
 
 using namespace system_classes;
@@ -21,10 +23,10 @@ struct Button {
     POINT place;
 };
 
-RECT placeOf(HWND window) {
-    RECT place{};
-    GetWindowRect(window, &place);
-    return place;
+RECT placeOf(obThis* session, ob_obinst* control) {
+    const auto side = [&](uint32_t field) { return ob_get_int_field(session, control, field); };
+    const int32_t x = side(OptionButton::X), y = side(OptionButton::Y);
+    return {x, y, x + side(OptionButton::Width), y + side(OptionButton::Height)};
 }
 
 bool isAutomatic(const FN_CTLDATA* control) {
@@ -32,15 +34,16 @@ bool isAutomatic(const FN_CTLDATA* control) {
 }
 
 // Frames may lie in each other: the one whose left edge is nearest counts.
-HWND frameAround(const FN_CTLDATA* parent, const RECT& button) {
-    HWND nearest = 0;
+ob_obinst* frameAround(obThis* session, ob_obinst* button, const std::vector<ob_obinst*>& siblings) {
+    const RECT place = placeOf(session, button);
+    ob_obinst* nearest = nullptr;
     int32_t shortest = 0x7FFF;
-    for (const FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
-        if (child->type() != class_group_frame) continue;
-        const RECT frame = placeOf(child->window);
-        if (!frame.contains({button.left, button.top}) || button.left - frame.left >= shortest) continue;
-        shortest = button.left - frame.left;
-        nearest = child->window;
+    for (ob_obinst* each : siblings) {
+        if (systemClassOf(session, each) != class_group_frame) continue;
+        const RECT frame = placeOf(session, each);
+        if (!frame.contains({place.left, place.top}) || place.left - frame.left >= shortest) continue;
+        shortest = place.left - frame.left;
+        nearest = each;
     }
     return nearest;
 }
@@ -89,6 +92,18 @@ void number(std::vector<Button>& buttons) {
 
 }   // namespace
 
+void option_groups::chooseWithoutWindow(obThis* session, ob_obinst* button) {
+    ob_obinst* const parent = ob_get_parent_obinst(session, button);
+    const ControlClass* const around = parent ? control_classes::find(systemClassOf(session, parent)) : nullptr;
+    if (!around || !around->controlsField) return;
+    const std::vector<ob_obinst*> siblings = objectsIn(session, parent, around->controlsField);
+    const ob_obinst* const frame = frameAround(session, button, siblings);
+    for (ob_obinst* each : siblings)
+        if (each != button && systemClassOf(session, each) == class_option_button &&
+            ob_get_int_field(session, each, OptionButton::AutoCheck) && frameAround(session, each, siblings) == frame)
+            ob_set_int_field(session, each, OptionButton::Checked, 0);
+}
+
 HWND option_groups::next(HWND button, bool forwards) {
     std::vector<HWND> group = groupOf(button);
     if (!forwards) std::ranges::reverse(group);
@@ -105,11 +120,16 @@ inline namespace application {
 void FN_RadioGroupsBuild(HWND window) {
     const FN_CTLDATA* parent = FN_CtlFromHwnd(window);
     if (!parent) return;
+    obThis* const session = parent->session;
+    std::vector<ob_obinst*> siblings;
+    for (const FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling)
+        if (child->instance) siblings.push_back(child->instance);
     std::vector<Button> buttons;
     for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
         if (child->type() != class_option_button || !child->window || !child->state) continue;
-        const RECT place = placeOf(child->window);
-        buttons.push_back({child, frameAround(parent, place), {place.left, place.top}});
+        const RECT place = placeOf(session, child->instance);
+        const FN_CTLDATA* const frame = FN_CtlFromInst(session, frameAround(session, child->instance, siblings));
+        buttons.push_back({child, frame ? frame->window : 0, {place.left, place.top}});
     }
     std::ranges::sort(buttons, {}, [](const Button& each) {   // those without a frame come last
         return std::tuple(!each.group, each.group, each.place.x, each.place.y);

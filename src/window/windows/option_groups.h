@@ -5,11 +5,15 @@
 
 #pragma once
 
+#include "objmgr/session/session.h"
 #include "platform/types.h"
 
 namespace option_groups {
 
 // The next button in the direction of an arrow key that can be used, round the end; 0 for none.
 HWND next(HWND button, bool forwards);
+
+// A script has chosen a button that has no window yet: the others of its group are no longer checked.
+void chooseWithoutWindow(obThis* session, ob_obinst* button);
 
 }   // namespace option_groups
