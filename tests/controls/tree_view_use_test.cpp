@@ -332,7 +332,7 @@ TEST_F(Trees, LetLabelsBeEdited) {
     send(TVM_EDITLABELA, 0, named("b"));
     take();
     send(TVM_DELETEITEM, 0, named("b"));   // ends it first
-    EXPECT_EQ(take(), "focus edited:b=b changing0:b>alt changed0:b>alt delete:b");
+    EXPECT_EQ(take(), "focus edited:b=(null) changing0:b>alt changed0:b>alt delete:b");
     refused = "edit:";
     EXPECT_EQ(send(TVM_EDITLABELA, 0, named("alt")), 0);
     EXPECT_EQ(editor(), 0u);
@@ -341,6 +341,56 @@ TEST_F(Trees, LetLabelsBeEdited) {
     take();
     DestroyWindow(control);   // what was written isn't lost
     EXPECT_NE(take().find("edited:alt=kept"), std::string::npos);
+}
+
+// News come from a server while somebody types a name.
+TEST_F(Trees, LetPeopleTypeANameWhateverComesOfTheOtherItems) {
+    struct Case {
+        const char* what;
+        std::function<void()> change;
+        bool stays = true, isSeen = true;
+    };
+    for (const Case& each : std::vector<Case>{
+             {"one comes", [&] { add(0, "new", TVI_FIRST); }},
+             {"one goes", [&] { send(TVM_DELETEITEM, 0, named("a")); }},
+             {"all are sorted", [&] { send(TVM_SORTCHILDREN, 0, TVI_ROOT); }},
+             {"a branch opens", [&] { expand("a"); }},
+             {"its branch closes", [&] { expand("z", TVE_COLLAPSE); }, true, false},
+             {"another one is selected", [&] { select("row 19"); }},
+             {"other lines", [&] { SetWindowLongA(control, GWL_STYLE, static_cast<intptr_t>(WS_CHILD | WS_VISIBLE)); }},
+             {"it goes", [&] { send(TVM_DELETEITEM, 0, named("old")); }, false},
+             {"its branch goes", [&] { send(TVM_DELETEITEM, 0, named("z")); }, false},
+             {"all go", [&] { send(TVM_DELETEITEM, 0, TVI_ROOT); }, false},
+         }) {
+        SCOPED_TRACE(each.what);
+        makeTree(usual | TVS_EDITLABELS);
+        fill({"z", " old", "a", " inner"});
+        for (int32_t row = 0; row < 20; ++row) add(0, ("row " + std::to_string(row)).c_str());
+        const auto edit = static_cast<HWND>(send(TVM_EDITLABELA, 0, named("old")));
+        typeText("Anna");
+        serveMessages();
+        take();
+        each.change();
+        serveMessages();
+        EXPECT_EQ(take().find("edited:old=(null)") == std::string::npos, each.stays);
+        EXPECT_EQ(GetFocus(), each.stays ? edit : control);
+        if (each.stays) {
+            if (each.isSeen) {
+                RECT field, client;
+                GetWindowRect(edit, &field);
+                GetClientRect(control, &client);
+                const RECT label = placeOf("old");
+                EXPECT_EQ(label.within(client), label);
+                POINT middle{label.left + 2, (label.top + label.bottom) / 2};
+                ClientToScreen(control, &middle);
+                EXPECT_TRUE(field.contains(middle));
+            }
+            typeText(" Maria");
+            press({VK_RETURN});
+            EXPECT_NE(take().find("edited:old=Anna Maria"), std::string::npos);
+        }
+        DestroyWindow(control);
+    }
 }
 
 // Who hears that the tree has the keys again may edit the next label at once.

@@ -125,7 +125,10 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         platform::askBeforeLeaving(window_);
         return 0;
     case platform::message_take_over: endEdit(); return 0;
-    case WM_DESTROY: deleteAll(); return DefWindowProcA(window_, message, word, value);
+    case WM_DESTROY:
+        endEdit();
+        deleteAll();
+        return DefWindowProcA(window_, message, word, value);
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
 
     case WM_SIZE:
@@ -188,7 +191,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_TIMER:
         if (word == search_timer) endSearch();
-        if (word == edit_timer && waitsForEdit_) editLabel(focus_);
+        if (word == edit_timer && waitsForEdit_) editLabel(clickedNow());
         if (word == hover_timer) {
             KillTimer(window_, hover_timer);
             if (has(LVS_EX_TRACKSELECT) && isItem(hot_) && !(item(hot_).state & LVIS_SELECTED)) selectOnly(hot_);
@@ -205,10 +208,10 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
 void ListView::changeStyle(uint32_t style) {
     const uint32_t before = std::exchange(style_, style), changed = before ^ style;
     if (!(changed & UINT16_MAX)) return;
-    endEdit();
     if (changed & LVS_TYPEMASK) {
         origin_ = {};
         forgetSizes();
+        if (edit_) SetWindowLongA(edit_, GWL_STYLE, static_cast<intptr_t>(editorStyle()));
     }
     if (changed & LVS_NOLABELWRAP) forgetSizes();
     if (changed & style & LVS_SINGLESEL) {

@@ -148,8 +148,11 @@ void ListView::storeState(int32_t index, uint32_t state) {
     if (wasOnlyOne != (selectedCount_ == 1)) repaint(focus_);   // its line comes or goes
 }
 
+void ListView::keepRows(int32_t index, int32_t by) {   // under the pointer, while one above them comes or goes
+    if (isReport() && index * rowHeight_ < origin_.y) origin_.y += by * rowHeight_;
+}
+
 intptr_t ListView::insertItem(const LVITEMA& given) {
-    endEdit();
     const int32_t index = given.item;
     if (index < 0 || index > count()) return -1;
     items_.insert(items_.begin() + index, std::make_unique<Item>());
@@ -161,6 +164,7 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
         for (int32_t each = index + 1; each < count(); ++each) item(each).place = {unplaced, unplaced};
     if (index == 0) arePlaced_ = false;
     widestIsOld_ = true;
+    keepRows(index, 1);
     layoutChanged();
 
     const uint32_t order = order_, generation = generation_;
@@ -203,15 +207,17 @@ bool ListView::getItem(LVITEMA& asked) {
 }
 
 bool ListView::deleteItem(int32_t index) {
-    if (!isItem(index)) return false;
-    endEdit();
     if (!isItem(index) || item(index).isLeaving) return false;
     const Item* const leaving = &item(index);
     item(index).isLeaving = true;
-    const uint32_t generation = generation_;
-    notifyItem(LVN_DELETEITEM, index, leaving->value);
-    if (generation_ != generation)   // nobody else deletes it, but it may stand elsewhere now
+    const auto tell = [&](const auto& notification) {
+        const uint32_t generation = generation_;
+        notification();
+        if (generation_ == generation) return;   // nobody else deletes it, but it may stand elsewhere now
         index = static_cast<int32_t>(std::ranges::find(items_, leaving, &std::unique_ptr<Item>::get) - items_.begin());
+    };
+    if (index == edited_) tell([&] { endEdit(true); });
+    tell([&] { notifyItem(LVN_DELETEITEM, index, leaving->value); });
 
     countState(leaving->state, -1);
     widestIsOld_ |= leaving->label.cx >= widest_;
@@ -225,13 +231,13 @@ bool ListView::deleteItem(int32_t index) {
     for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_})
         if (*each > index) --*each;
     focus_ = std::min(focus_, count() - 1);
+    keepRows(index, -1);
     layoutChanged();
     if (lost) DestroyWindow(lost);
     return true;
 }
 
 void ListView::deleteAll() {
-    endEdit();
     for (int32_t index = count() - 1; index >= 0; index = std::min(index, count()) - 1) deleteItem(index);
     notifyItem(LVN_DELETEALLITEMS, -1);
     origin_ = {};
@@ -287,8 +293,6 @@ bool ListView::getColumn(int32_t index, LVCOLUMNA& asked) const {
 // The labels stay, also when the first column goes.
 bool ListView::deleteColumn(int32_t index) {
     if (!isColumn(index)) return false;
-    endEdit();
-    if (!isColumn(index)) return false;
     columns_.erase(columns_.begin() + index);
     std::erase(shown_, index);
     for (int32_t& each : shown_)
@@ -315,7 +319,6 @@ void ListView::moveColumn(int32_t from, int32_t to) {
 
 // The comparison may be a script. When it changes the items, they stay as it left them.
 void ListView::sort(SortRecord& by) {
-    endEdit();
     if (!by.compare) return;
     if (count() < 2) {   // an icon stays where it is
         order_ = by.order;
@@ -391,12 +394,9 @@ bool ListView::placeItem(int32_t index, SortRecord& by) {
     items_.insert(items_.begin() + low, std::move(moved));
     for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_}) follow(*each);
     ++generation_;
+    keepRows(index, -1);
+    keepRows(low, 1);
     layoutChanged();
-    if (const int32_t edited = std::exchange(edited_, -1); edited >= 0) {   // scrolling would end it
-        ensureVisible(edited, false);
-        edited_ = edited;
-        fitEditor();
-    }
     return true;
 }
 

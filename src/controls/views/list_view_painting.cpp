@@ -60,6 +60,7 @@ void ListView::paint() {
     if (const uint32_t style = platform::controls::styleOf(window_); (style ^ style_) & UINT16_MAX) changeStyle(style);
     layOut();
     if (std::exchange(showsFocusLater_, false)) ensureVisible(focus_, false);
+    moveEditor();
     if (barsAreOld_) updateBars();
     isAllInvalid_ = false;
     PAINTSTRUCT paint;

@@ -53,7 +53,6 @@ void ListView::updateBars() {
 
 bool ListView::scrollBy(int32_t right, int32_t down) {
     if (is(LVS_NOSCROLL)) return false;
-    endEdit();
     layOut();
     const auto clamped = [&](int32_t bar, int32_t position, int32_t by) {
         SCROLLINFO info{SIF_RANGE | SIF_PAGE, 0, 0, 0, 0, 0};
@@ -110,6 +109,7 @@ intptr_t ListView::scrollByBar(int32_t bar, uintptr_t request) {
     if (to > first && to < last && (down ? isReport() : isList())) to = nearestStep(to, line);
     to = std::clamp(to, first, last);
     if (to == now) return 0;
+    endEdit();
     return scrollBy(down ? 0 : to - now, down ? to - now : 0);
 }
 

@@ -173,7 +173,6 @@ TreeItem* TreeView::parentItem(HTREEITEM handle) {
 }
 
 HTREEITEM TreeView::insert(const TVINSERTSTRUCTA& inserted) {
-    endEdit(false);
     TreeItem* parent = parentItem(inserted.parent);
     if (!parent || isDoomed(parent)) return 0;
     const bool byLabel = inserted.insertAfter == TVI_SORT;
@@ -267,7 +266,6 @@ bool TreeView::isDoomed(const TreeItem* item) const {
 }
 
 bool TreeView::remove(HTREEITEM handle) {
-    endEdit(false);
     TreeItem* item = itemOf(handle);
     if (!item || item->isLeaving) return false;
     item->isLeaving = true;
@@ -280,7 +278,6 @@ bool TreeView::remove(HTREEITEM handle) {
 }
 
 void TreeView::removeAll() {
-    endEdit(false);
     TreeItem& root = items_.root();
     if (root.isLeaving) return;
     root.isLeaving = true;
@@ -308,6 +305,8 @@ void TreeView::removeBelow(TreeItem* parent) {
 
 void TreeView::removeOne(TreeItem& item) {
     const HTREEITEM handle = item.handle;
+    if (editor_ && edited_ == handle) endEdit(true);
+    if (itemOf(handle) != &item) return;
     const bool wasShown = isLaidOut(item) || isOld_;
     const auto neighbourOf = [&] {
         TreeItem* next = items_.behind(&item);

@@ -21,7 +21,7 @@ WNDPROC edit_procedure = nullptr;    // of the class "EDIT"
 
 HWND TreeView::edit(HTREEITEM handle) {
     TreeItem* item = itemOf(handle);
-    if (!item) return 0;
+    if (!item || isDoomed(item)) return 0;
     endEdit(false);
     endSearch();
     if (item != selected_ && !select(handle, TVC_UNKNOWN, true)) return 0;
@@ -60,8 +60,8 @@ void TreeView::forgetEdit() {   // the one that a click is about to begin
 void TreeView::endEdit(bool cancel) {
     forgetEdit();
     const HWND editor = std::exchange(editor_, 0);   // first, since it is about to tell that it loses the focus
-    if (!editor) return;                             // a script puts items in while somebody types a name
-    const HTREEITEM edited = edited_;                // one that hears of the focus may edit another label
+    if (!editor) return;
+    const HTREEITEM edited = edited_;   // one that hears of the focus may edit another label
     std::string text = controls::textOf(editor);
     const bool hadFocus = GetFocus() == editor;
     if (hadFocus && !isEnding_) SetFocus(window_);
@@ -74,16 +74,18 @@ void TreeView::endEdit(bool cancel) {
     notify(told.header, TVN_ENDLABELEDITA);
 }
 
-void TreeView::moveEditor() {   // with its item
+void TreeView::moveEditor() {   // the item stays in view while others come and go
     TreeItem* item = editor_ ? itemOf(edited_) : nullptr;
-    if (!item) return;
+    if (!item || !TreeItems::isShown(item)) return;
     const RECT label = labelPlace(*item);
-    if (editedAt_ != POINT{label.left, label.top}) fitEditor();
+    if (editedAt_ == POINT{label.left, label.top}) return;
+    makeVisible(edited_);
+    fitEditor();
 }
 
 void TreeView::fitEditor() {   // to its text
     TreeItem* item = itemOf(edited_);
-    if (!item || !editor_) return;
+    if (!item || !editor_ || !TreeItems::isShown(item)) return;   // it waits where it is for its branch to open
     const std::string text = controls::textOf(editor_);
     const HDC context = GetDC(editor_);
     const HGDIOBJ before = SelectObject(context, fontOf(*item));

@@ -48,7 +48,7 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
     case WM_COMMAND: return answerCommand(word, value);
     case WM_TIMER:
         if (word == search_timer) endSearch();
-        if (word == edit_timer && isEditWaiting_) edit(handleOf(selected_));
+        if (word == edit_timer && isEditWaiting_) edit(clicked_.item);
         return 0;
     case WM_LBUTTONDOWN:
     case WM_RBUTTONDOWN: press(point); return 0;
@@ -259,6 +259,7 @@ void TreeView::release(POINT point, bool left) {
     hit(test);
     const bool isLabel = test.flags & TVHT_ONITEMLABEL && test.item == handleOf(selected_);
     if (!left || !isLabel || clickIsDone_ || !has(TVS_EDITLABELS)) return;
+    clicked_.item = test.item;   // the tree may have been filled anew
     isEditWaiting_ = true;
     SetTimer(window_, edit_timer, edit_delay, nullptr);
 }

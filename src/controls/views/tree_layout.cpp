@@ -30,7 +30,6 @@ intptr_t TreeView::answerView(uint32_t message, uintptr_t word, intptr_t value) 
     case WM_SETFONT: setFont(static_cast<HFONT>(word)); return 0;
     case WM_GETFONT: return font_;
     case WM_STYLECHANGED:
-        endEdit(false);
         if (static_cast<int32_t>(word) == GWL_STYLE) takeStyle();
         return 0;
     case WM_VSCROLL:
@@ -383,7 +382,6 @@ bool TreeView::scrollTo(int32_t row) {
     topRow_ = reached;
     repaint();
     placeBars();
-    moveEditor();
     moveTip(0);
     return true;
 }
@@ -421,7 +419,9 @@ Steps stepsOf(HWND window, int32_t bar, int32_t line) {
 bool TreeView::scrollDown(uint32_t request, int32_t position, int32_t lines) {
     if (!redraws_) return false;
     layOut();
-    return scrollTo(positionAfter(request, topRow_, position, stepsOf(window_, SB_VERT, lines)));
+    const bool scrolls = scrollTo(positionAfter(request, topRow_, position, stepsOf(window_, SB_VERT, lines)));
+    fitEditor();   // which may leave the view by hand
+    return scrolls;
 }
 
 bool TreeView::scrollSideways(uint32_t request, int32_t position, int32_t lines) {
@@ -432,7 +432,7 @@ bool TreeView::scrollSideways(uint32_t request, int32_t position, int32_t lines)
     scrolledX_ = x;
     repaint();
     placeBars();
-    moveEditor();
+    fitEditor();
     return true;
 }
 
