@@ -106,6 +106,37 @@ TEST_F(ComboBoxes, BeginWithTheFirstItemAfterAListWasGivenUp) {
     EXPECT_EQ(send(CB_GETCURSEL), 0);
 }
 
+// A server tells of towns while somebody looks through them.
+TEST_F(ComboBoxes, KeepTheChoiceWhileItemsComeAndGo) {
+    struct Case {
+        std::function<void()> change;
+        const char *givenUp,
+            *marked;   // after Escape, and after the key that leads on, for the one that keys have marked
+    };
+    for (const auto& [change, givenUp, marked] : std::vector<Case>{
+             {[] {}, "Köln", "Lüneburg"},
+             {[&] { send(CB_INSERTSTRING, 0, "Aachen"); }, "Köln", "Lüneburg"},
+             {[&] { send(CB_ADDSTRING, 0, "Zwickau"); }, "Köln", "Lüneburg"},
+             {[&] { send(CB_DELETESTRING, 0); }, "Köln", "Lüneburg"},
+             {[&] { send(CB_DELETESTRING, 1); }, "", "Lüneburg"},
+             {[&] { send(CB_DELETESTRING, 2); }, "Köln", "Köln"},
+             {[&] { send(CB_RESETCONTENT), send(CB_ADDSTRING, 0, "a"), send(CB_ADDSTRING, 0, "b"); }, "", ""},
+         })
+        for (const bool givesUp : {true, false}) {
+            makeWith(CBS_DROPDOWNLIST);
+            send(CB_SETCURSEL, 1);
+            SetFocus(control);
+            press({VK_F1 + 3, VK_DOWN});
+            change();
+            if (givesUp)
+                press({VK_ESCAPE});
+            else
+                SetFocus(parent);
+            EXPECT_EQ(text(), givesUp ? givenUp : marked);
+            DestroyWindow(control);
+        }
+}
+
 TEST_F(ComboBoxes, OpenUpwardsNearTheEndOfTheScreen) {
     SetWindowPos(parent, 0, 100, 660, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     makeWith(CBS_DROPDOWN);

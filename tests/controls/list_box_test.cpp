@@ -176,6 +176,30 @@ TEST_F(ListBoxes, SelectSeveralItems) {
     }
 }
 
+// A server tells of others while somebody selects or reads.
+TEST_F(ListBoxes, StayWithTheirItemsWhileOthersComeAndGo) {
+    make("listbox", plain | LBS_EXTENDEDSEL);
+    fill({"a", "b", "c", "d"});
+    click(on(3));
+    pressKey(VK_SHIFT);
+    press({VK_UP});
+    send(LB_INSERTSTRING, 0, "new");
+    send(LB_DELETESTRING, 1);
+    press({VK_UP});
+    releaseKey(VK_SHIFT);
+    EXPECT_EQ(items() + " " + selected(), "new b c d .xxx");
+
+    for (int32_t more = 0; more < 50; ++more) fill({"more"});
+    send(LB_SETTOPINDEX, 3);
+    send(LB_INSERTSTRING, 0, "newer");
+    EXPECT_EQ(send(LB_GETTOPINDEX), 4);
+    send(LB_DELETESTRING, 0);
+    EXPECT_EQ(send(LB_GETTOPINDEX), 3);
+    send(LB_SETTOPINDEX, 0);
+    send(LB_INSERTSTRING, 0, "newest");   // which is seen
+    EXPECT_EQ(send(LB_GETTOPINDEX), 0);
+}
+
 // What stands on a list box may set the style when it sees WM_CREATE first. Each item that goes is told.
 TEST_F(ListBoxes, LetTheParentDrawAndFreeItems) {
     static std::vector<DRAWITEMSTRUCT> drawn;

@@ -139,14 +139,22 @@ intptr_t ComboBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
 intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value) {
     const auto index = static_cast<int32_t>(word);   // -1 in callers with 32 bits as well
     switch (message) {
-    case CB_ADDSTRING: return toList(LB_ADDSTRING, word, value);
-    case CB_INSERTSTRING: return toList(LB_INSERTSTRING, word, value);
+    case CB_ADDSTRING:
+    case CB_INSERTSTRING: {
+        const intptr_t added = toList(message == CB_ADDSTRING ? LB_ADDSTRING : LB_INSERTSTRING, word, value);
+        for (int32_t* each : {&selectedBefore_, &keyed_})
+            if (added >= 0 && *each >= added) ++*each;
+        return added;
+    }
     case CB_DELETESTRING: {
         const intptr_t left = toList(LB_DELETESTRING, word, value);
+        for (int32_t* each : {&selectedBefore_, &keyed_})
+            if (left != LB_ERR && *each >= index) *each = *each == index ? -1 : *each - 1;
         redrawField();
         return left;
     }
     case CB_RESETCONTENT:
+        selectedBefore_ = keyed_ = -1;
         toList(LB_RESETCONTENT);
         showSelected();
         return CB_OKAY;

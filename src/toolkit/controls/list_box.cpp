@@ -330,6 +330,7 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
     if (selected_ >= index) ++selected_;
     for (int32_t* place : {&caret_, &anchor_})
         if (isInUse && *place >= index && count() > 1) ++*place;
+    if (index < top_) ++top_;   // the rows stay under the pointer
     const bool isFarBelow = index > top_ + client_.bottom;   // every item is at least a pixel high
     if (!isFarBelow || !barsAreOld_ || (wantsDownBar_ && !hasDownBar_)) itemsChanged(index);
     return index;
@@ -379,10 +380,9 @@ bool ListBox::remove(int32_t index) {
     selectedCount_ -= item(index).isSelected;
     items_.take(static_cast<uint32_t>(index));
     if (selected_ == index) selected_ = -1;
-    for (int32_t* place : {&selected_, &caret_, &anchor_})
+    for (int32_t* place : {&selected_, &caret_, &anchor_, &top_})
         if (*place > index) --*place;
-    caret_ = std::clamp(caret_, 0, std::max(0, count() - 1));
-    anchor_ = std::min(anchor_, caret_);
+    for (int32_t* place : {&caret_, &anchor_}) *place = std::clamp(*place, 0, std::max(0, count() - 1));
     itemsChanged(index);
     return true;
 }
