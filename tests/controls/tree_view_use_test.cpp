@@ -312,6 +312,16 @@ TEST_F(Trees, LetLabelsBeEdited) {
     EXPECT_EQ(take(), "focus edited:alt=Größe");
     EXPECT_EQ(selected(), "alt");   // the parent changes it, or doesn't
 
+    add(0, "c");
+    select("b");
+    click(on("b"));
+    send(TVM_DELETEITEM, 0, named("b"));
+    wait();
+    EXPECT_EQ(editor(), 0u);   // nor is the next one edited
+    add(0, "b");
+    select("alt");
+    take();
+
     click(on("alt"));   // twice is no editing
     advanceClock(100);
     testing_platform::click(on("alt"));
