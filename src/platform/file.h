@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "platform/types.h"
@@ -71,6 +72,8 @@ int32_t ReplaceFileA(const char* target, const char* replacement);
 #pragma GCC visibility pop
 int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists);
 namespace platform {
+
+std::string pathOfOpenFile(HANDLE file);   // leads to it in this process, whatever has its name
 
 // A whole file anew: the old one stays when that fails.
 #pragma GCC visibility push(default)

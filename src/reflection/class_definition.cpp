@@ -94,7 +94,7 @@ HRESULT ClassDefinition::getEntryHexText(std::string& out) const {
     if (found < 0) return found;
     obThis* session = runtime();
     name += ".bin";
-    if (LMI_LIBRARY* opened = LMI_OpenLibrary(session->heap, library.c_str(), lmi_read, 0)) {
+    if (LMI_LIBRARY* opened = LMI_OpenRuntimeLibrary(session, session->heap, library.c_str())) {
         char* text = nullptr;
         LMI_GetHexAsciiForEntry(opened, name.data(), session->heap, &text);
         LMI_CloseLibrary(opened);

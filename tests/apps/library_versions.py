@@ -516,18 +516,30 @@ waits = {'shop.sra': bare['shop.sra'].replace('external prototypes\n', '''extern
    function long creat (readonly string name, long mode) library "libc.so.6"
 ''').replace('   return 0\n', '''   Account a
    a = create Account
+   DataStore rows
+   rows = create DataStore
+   rows.ObjectName = "doubled"
+   rows.ImportString("21")
+   print(String(rows.GetItemNumber(1, "twice")))
    creat("ready", 420)
    while not FileExists("go")
       Sleep(0)
    end while
    print(String(a.Pay(5)))
+   GarbageCollect()
+   try
+      print(String(rows.GetItemNumber(1, "twice")))
+   catch (RuntimeError gone)
+      print(gone.GetText())
+   end try
    try
       print(Later())
    catch (RuntimeError problem)
       print(problem.GetText())
    end try
    return 0
-'''), 'later.srf': 'global function string Later ()\n   return String(Twice(21))\nend function\n'}
+'''), 'doubled.srd': 'column(name=n type=long) compute(name=twice value="Twice(n)")',
+    'later.srf': 'global function string Later ()\n   return String(Twice(21))\nend function\n'}
 
 
 def copyWhileItRuns(work, old, new):
@@ -538,7 +550,7 @@ def copyWhileItRuns(work, old, new):
         (folder / 'money.kzd').write_bytes((new / 'money.kzd').read_bytes())
         (folder / 'go').touch()
         told = program.communicate(timeout=60)[0]
-    good = told.startswith('105\n') and 'money.kzd has been replaced' in told
+    good = told.startswith('42\n105\n') and told.count('money.kzd has been overwritten') == 2
     if not good:
         print(f'copied while it runs: {told}')
     return good

@@ -12,6 +12,7 @@
 #include "foundation/memory/skzheap.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/overloads.h"
+#include "objmgr/groups/link.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/call_frames.h"
@@ -435,6 +436,7 @@ private:
 
     Value result(std::vector<OB_DATA_NODE>& cells, bool isErrorOurs) {
         const FunctionSearch found(session_, name_, types_);
+        if (!found.isScript() && !isErrorOurs) ob_raise_missing(session_, error_unresolved, name_.c_str());
         const bool isDone =
             found.isScript() &&
             rtRoutineExecByName(session_, name_.c_str(), {found->groupId, found->type}, nullptr, class_function,

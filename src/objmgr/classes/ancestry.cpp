@@ -222,7 +222,7 @@ int32_t ob_check_class_valid(obThis* session, OB_GROUP* group, ob_class_hndl typ
     if (fault.kind == ancestor_conflicting)
         _rt_formatted_error(session, error_conflicting_ancestor, fault.className, fault.group, fault.otherGroup);
     else if (text::compareTextNoCase(fault.group, fault.otherGroup) == 0)
-        raiseMissing(session, error_missing_ancestor, fault.className);
+        ob_raise_missing(session, error_missing_ancestor, fault.className);
     else
         _rt_formatted_error(session, error_missing_ancestor_in, fault.className, fault.otherGroup);
     session->last_status = static_cast<int32_t>(fault.kind);   // last, since raising an error looks for classes

@@ -17,18 +17,10 @@ namespace {
 
 constexpr int32_t trace_failures = 0, trace_library = 21, trace_statistics = 29;
 
-// A running application reads from the same few libraries again and again, so these stay open (library/runtime_cache.h).
-// One whose entry somebody reads is opened once more.
-LMI_LIBRARY* openToRead(obThis* session, const char* name) {
-    LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, name);
-    const bool isBusy = library && library->state != LMI_LIBRARY::State::idle;
-    return isBusy ? LMI_OpenLibrary(session->heap, name, lmi_read, 0) : library;
-}
-
 int32_t openLibrary(obThis* session, const char* library, int32_t mode) {
     TRACE(trace_library, "Library: %s\n", library);
-    session->current_lib =
-        mode == lmi_read ? openToRead(session, library) : LMI_OpenLibrary(session->heap, library, mode, 0);
+    session->current_lib = mode == lmi_read ? LMI_OpenRuntimeLibrary(session, session->heap, library)
+                                            : LMI_OpenLibrary(session->heap, library, mode, 0);
     if (session->current_lib) return status_done;
     TRACE(trace_failures, "Failure opening library %s\n", library);
     return status_not_opened;

@@ -32,7 +32,6 @@
 namespace {
 
 constexpr int32_t trace_errors = 0, referenced_from = 25800;
-constexpr int32_t error_unresolved = 20507;
 constexpr uint16_t resolved_mark = 0x0020, resolved_marks = 0x0060;
 
 // Returns the first result of visit(reference) that isn't 1. Groups may be loaded meanwhile.
@@ -87,8 +86,7 @@ Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference)
 }
 
 // One that was copied by half can be opened.
-bool isWhole(obThis* session, const char* file) {
-    LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, file);
+bool isWhole(LMI_LIBRARY* library) {
     const bool isSound = LMI_CheckLibrary(library, nullptr, nullptr) == 0;
     if (library) LMI_CloseLibrary(library);
     return isSound;
@@ -191,7 +189,7 @@ OB_GROUP* linker::groupOfReference(obThis* session, const OB_GROUP* group, const
     OB_GROUP* const target = groupOf(session, reference.group);
     const bool isRunning = session->running && !session->linking && !session->halt && !session->exception;
     if (!target && reference.group != no_group && isRunning)
-        raiseMissing(session, error_unresolved, group->constants->textAt(reference.name));
+        ob_raise_missing(session, error_unresolved, group->constants->textAt(reference.name));
     return target;
 }
 
@@ -293,22 +291,19 @@ int32_t linker::ob_link_resolve_for_report(obThis* session, OB_GROUP* group, OB_
 std::string linker::withReason(obThis* session, const char* name) try {
     std::string text;
     for (const auto* listed : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
-        OB_LOADER_LIBRARY* library = nullptr;
-        const bool isThere = osFileExists(listed->name);
-        if (session->loader) session->loader->GetLibrary(listed->name, &library, 0);
-        const bool isOther = isThere && library && wasReplaced(session, *library);
-        if (isThere && !isOther && isWhole(session, listed->name)) continue;
+        if (isWhole(LMI_OpenRuntimeLibrary(session, session->heap, listed->name))) continue;
+        const bool isOther = isWhole(LMI_OpenLibrary(session->heap, listed->name, lmi_read, 0));
         text += (text.empty() ? " (" : ", ") + std::string(paths::lastName(listed->name)) +
-                (isOther   ? " has been replaced since the application began"
-                 : isThere ? " is damaged"
-                           : " is missing");
+                (isOther                      ? " has been overwritten since the application began"
+                 : osFileExists(listed->name) ? " is damaged"
+                                              : " is missing");
     }
     return text.empty() ? name : name + text + ")";
 } catch (const std::exception&) {
     return "";
 }
 
-void linker::raiseMissing(obThis* session, int32_t error, const char* name) {
+KZ_API void ob_raise_missing(obThis* session, int32_t error, const char* name) {
     const std::string whole = withReason(session, name);
     _rt_formatted_error(session, error, whole.empty() ? name : whole.c_str());
 }
@@ -321,7 +316,7 @@ int32_t linker::ob_link_error(obThis* session, int32_t message, OB_GROUP* group,
     if (session->running && !session->linking) {
         const int32_t status = session->last_status;
         const bool isOld = status == status_too_old || status == status_partially_built || status == status_damaged;
-        raiseMissing(session, isOld ? error_out_of_date : error_unresolved, va_arg(arguments, const char*));
+        ob_raise_missing(session, isOld ? error_out_of_date : error_unresolved, va_arg(arguments, const char*));
         result = 0;
     } else if (session->mode != mode_report && session->mode != mode_object_report && !session->linking) {
         char text[2000];

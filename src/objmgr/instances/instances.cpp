@@ -93,7 +93,7 @@ HRESULT ob_create_object_using(obThis* session, OB_DATA_NODE* out, ob_obinst* sc
     out->set(nearAddress(instance), pointer_flags | !instance, type);
     if (result >= 0 || (result == ob_creation_failed && session->exception)) return result;   // which tells more
     if (result == ob_class_not_found)
-        raiseMissing(session, error_unknown_type, className);
+        ob_raise_missing(session, error_unknown_type, className);
     else
         _rt_formatted_error(session, result == ob_class_autoinstantiated ? error_made_by_variables : error_unknown_type,
                             className);

@@ -28,20 +28,24 @@ uint32_t startWithoutTrailer(const std::string& path) {
     return endsWith(path, ".exe") ? static_cast<uint32_t>(platform::findResource(stub_type, usual_stub).size()) : 0;
 }
 
-bool openFile(BlockStore& store, const std::string& path, bool writes) {
+bool openPatiently(LMI_LIBRARY& library) {
     const uint32_t start = GetTickCount();
-    uint32_t error = store.open(path, writes);
-    while (error == ERROR_SHARING_VIOLATION && writes && GetTickCount() - start < patience) {
+    uint32_t error = library.openFile();
+    while (error == ERROR_SHARING_VIOLATION && library.mode != lmi_read && GetTickCount() - start < patience) {
         Sleep(pause_between_attempts);
-        error = store.open(path, writes);
+        error = library.openFile();
     }
     return error == ERROR_SUCCESS;
 }
 
-LMI_LIBRARY* openLibrary(STG_CONTEXT* context, const char* path, int32_t mode, uint32_t bufferSize) {
-    const bool writes = mode != lmi_read;
-    auto library = std::make_unique<LMI_LIBRARY>(context, libraryPath(path, writes), mode, bufferSize);
-    if (library->path.empty() || !openFile(library->store, library->path, writes)) return nullptr;
+}   // namespace
+
+LMI_LIBRARY* library::openLibrary(STG_CONTEXT* context, const char* name, int32_t mode, uint32_t bufferSize,
+                                  std::shared_ptr<HeldFile> held) {
+    const uint32_t buffer = bufferSize ? std::min(bufferSize, largest_buffer) : usual_buffer;
+    auto library = std::make_unique<LMI_LIBRARY>(context, libraryPath(name, mode != lmi_read), mode, buffer);
+    library->held = std::move(held);
+    if (library->path.empty() || !openPatiently(*library)) return nullptr;
     try {
         library->attach();
     } catch (const LibraryError&) {
@@ -49,8 +53,6 @@ LMI_LIBRARY* openLibrary(STG_CONTEXT* context, const char* path, int32_t mode, u
     }
     return library.release();
 }
-
-}   // namespace
 
 std::string library::libraryPath(const char* name, bool writes) {
     char path[path_size];
@@ -64,6 +66,10 @@ bool library::isSameLibrary(const std::string& a, const std::string& b) {
 }
 
 // ---- the handle
+
+uint32_t LMI_LIBRARY::openFile() {
+    return store.open(held && held->isHeld() ? held->path() : path, mode != lmi_read);
+}
 
 void LMI_LIBRARY::attach() {
     const bool mayHaveTrailer = endsWith(path, ".exe") || endsWith(path, ".dll") || endsWith(path, ".ocx");
@@ -87,7 +93,7 @@ void LMI_LIBRARY::closeFile() {
 
 bool LMI_LIBRARY::reopenFile() {
     if (store.isOpen()) return true;
-    if (store.open(path, false) != ERROR_SUCCESS) return false;
+    if (openFile() != ERROR_SUCCESS) return false;
     try {
         attach();
     } catch (const LibraryError&) {
@@ -97,13 +103,16 @@ bool LMI_LIBRARY::reopenFile() {
 }
 
 void LMI_LIBRARY::readHeader() {
+    isHeaderRead = false;
     store.read(store.start(), &header, sizeof header);
     if (std::memcmp(header.product, product_name, sizeof header.product) != 0) throw LibraryError{lmi_file_error};
+    if (held && held->isHeld() && !held->isStill(header.created)) throw LibraryError{lmi_file_error};
     header.comment[sizeof header.comment - 1] = 0;
     constexpr std::string_view current[] = {"0200", "0300", "0301", "0400", "0500", "0600", "0700"};
     const std::string_view version(header.version, sizeof header.version);
     const bool isCurrent = std::ranges::find(current, version) != std::end(current);
     directory.setLayout(isCurrent ? current_layout : old_layout);
+    isHeaderRead = true;
 }
 
 // What a library no longer needs at its end is cut off, unless someone may still read there.
@@ -144,7 +153,7 @@ void LMI_LIBRARY::forget() {
 
 LookUp::LookUp(LMI_LIBRARY& library)
     : lock_(afterWriter(library.store.fileOfReader()), DiskFile::changing_blocks, false) {
-    if (library.writes() || !library.store.mayHaveChanged()) return;
+    if (library.writes() || (library.isHeaderRead && !library.store.mayHaveChanged())) return;
     library.directory.forget();
     library.store.refresh();
     library.readHeader();
@@ -155,8 +164,8 @@ LookUp::LookUp(LMI_LIBRARY& library)
 LMI_LIBRARY* LMI_OpenLibrary(STG_CONTEXT* context, const char* path, int32_t mode, int32_t bufferSize) {
     if (!context || !path || mode < lmi_read || mode > lmi_write) return nullptr;
     if (bufferSize != 0 && bufferSize < static_cast<int32_t>(smallest_buffer)) return nullptr;
-    const uint32_t buffer = bufferSize ? std::min<uint32_t>(bufferSize, largest_buffer) : usual_buffer;
-    return withinMemory<LMI_LIBRARY*>(nullptr, [&] { return openLibrary(context, path, mode, buffer); });
+    return withinMemory<LMI_LIBRARY*>(
+        nullptr, [&] { return openLibrary(context, path, mode, static_cast<uint32_t>(bufferSize)); });
 }
 
 int32_t LMI_CloseLibrary(LMI_LIBRARY* library) {

@@ -11,11 +11,13 @@
 #pragma once
 
 #include <exception>
+#include <memory>
 #include <optional>
 #include <string>
 
 #include "objmgr/library/data.h"
 #include "objmgr/library/directory.h"
+#include "objmgr/library/held_file.h"
 #include "objmgr/library/lmi.h"
 
 namespace library {
@@ -33,13 +35,15 @@ struct LMI_LIBRARY {
     STG_CONTEXT* const context;
     const std::string path;   // in full
     const int32_t mode;
-    const uint32_t bufferSize;   // for entry data; at least one block
-    bool isCached = false;       // belongs to the run-time cache, which closes it
-    std::string executable;      // that is to get the entries of this temporary library
+    const uint32_t bufferSize;                 // for entry data; at least one block
+    bool isCached = false;                     // belongs to the run-time cache, which closes it
+    std::shared_ptr<library::HeldFile> held;   // where an application has one; else the file is whichever has the name
+    std::string executable;                    // that is to get the entries of this temporary library
 
     bool writes() const { return store.writes(); }
-    void attach();      // to the file, which is open
-    void closeFile();   // of a cached library, until it is used again
+    uint32_t openFile();   // ERROR_SUCCESS or the reason
+    void attach();         // to the file, which is open
+    void closeFile();      // of a cached library, until it is used again
     bool reopenFile();
     void readHeader();
 
@@ -47,6 +51,7 @@ struct LMI_LIBRARY {
     library::FreeMap space{store, [this] { return library::mapsAreRight(*this); }};
     library::Directory directory{store, space};
     library::LibraryHeader header = {};
+    bool isHeaderRead = false;                         // after the file's last change
     std::optional<library::LibraryHeader> newHeader;   // of the operation under way
 
     void commit();   // the operation is complete
@@ -122,6 +127,8 @@ int32_t guarded(LMI_LIBRARY& library, Operation operation) {
 
 // The name in the system's form, in full. A library to read may also lie beside the program or on the search path.
 std::string libraryPath(const char* name, bool writes);
+LMI_LIBRARY* openLibrary(STG_CONTEXT* context, const char* name, int32_t mode, uint32_t bufferSize,
+                         std::shared_ptr<HeldFile> held = {});   // null when it can't be
 bool isSameLibrary(const std::string& a, const std::string& b);
 
 }   // namespace library

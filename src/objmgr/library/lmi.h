@@ -150,11 +150,14 @@ KZ_API int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context);
 KZ_API int32_t LMI_StartRuntimeWorkUnit(obThis* session, STG_CONTEXT* context);
 KZ_API int32_t LMI_StopRuntimeWorkUnit(obThis* session, STG_CONTEXT* context);
 KZ_API LMI_LIBRARY* LMI_OpenRuntimeLibrary(obThis* session, STG_CONTEXT* context, const char* name);   // to be closed
+// The whole text of an entry, `context`'s. Of a library that came with the application it stays as it was read first.
+KZ_API int32_t LMI_ReadRuntimeText(obThis* session /* may be null */, STG_CONTEXT* context, const char* library,
+                                   const char* entry, char** text);
 // The first library of the session's list that can open the entry, with it open. Null when there is none.
 KZ_API LMI_LIBRARY* LMI_SearchForRuntimeLibrary(obThis* session, STG_CONTEXT* context, char* entry, int32_t type,
                                                 const char* comment);
 KZ_API void LMI_RefreshRuntimeLibList(obThis* session);                      // the session has another list now
-KZ_API void LMI_RemoveLibraryHashEntry(obThis* session, const char* name);   // so that it is opened anew
+KZ_API void LMI_RemoveLibraryHashEntry(obThis* session, const char* name);   // that it changes itself
 
 // ---- executables that carry their libraries
 

@@ -1,5 +1,8 @@
 // The cache of each session that runs an application.
 
+#include "foundation/text/multibyte.h"
+#include "foundation/text/storage_text.h"
+#include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/runtime_cache.h"
@@ -30,13 +33,32 @@ std::vector<std::string> libraryListOf(obThis* session) {
     return list;
 }
 
+// Those that the application begins with, and what came with it. Others that it adds, such as those of reports, may be made anew at any time.
+// Where it has been running before the list was changed, it keeps the file that it had.
+void takeList(obThis* session, RuntimeCache& cache, bool isBeginning) {
+    std::vector<std::string> list = libraryListOf(session);
+    std::vector<std::shared_ptr<HeldFile>> files(list.size());
+    const LoadLocked locked;
+    for (size_t i = 0; i < list.size() && session->loader; ++i) {
+        const char* name = list[i].c_str();
+        OB_LOADER_LIBRARY* library = nullptr;
+        if (session->loader->GetLibrary(name, &library, 0) < 0) continue;
+        files[i] = library->file.lock();
+        if (!files[i]) files[i] = cache.fileOf(name);
+        if (!files[i] && (isBeginning || LMI_GetLibraryType(session->heap, name) == lmi_type_deployed))
+            files[i] = std::make_shared<HeldFile>(name);
+        library->file = files[i];
+    }
+    cache.setList(std::move(list), files);
+}
+
 }   // namespace
 
 int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context) try {
     if (!session || !context) return lmi_no_session;
     if (cacheOf(session)) return lmi_file_error;
     auto cache = std::make_unique<RuntimeCache>(context);
-    cache->setList(libraryListOf(session));
+    takeList(session, *cache, !session->shares_groups);
     partOf<OpenLibraries>(session).cache = std::move(cache);
     return 0;
 } catch (const std::exception&) {
@@ -69,6 +91,33 @@ LMI_LIBRARY* LMI_OpenRuntimeLibrary(obThis* session, STG_CONTEXT* context, const
     return nullptr;
 }
 
+int32_t LMI_ReadRuntimeText(obThis* session, STG_CONTEXT* context, const char* name, const char* entry,
+                            char** out) try {
+    std::string key = entry;
+    text::lowerText(key.data());
+    const RuntimeCache* cache = cacheOf(session);
+    const std::shared_ptr<HeldFile> file = cache ? cache->fileOf(name) : nullptr;
+    std::optional<std::string> text = file && file->isHeld() ? file->text(key) : std::nullopt;
+    if (!text) {
+        const std::unique_ptr<LMI_LIBRARY> library(openLibrary(context, name, lmi_read, 0, file));
+        if (!library) return lmi_no_library;
+        LMI_ENTRY_INFO info = {};
+        int32_t result = LMI_EntryInformation(library.get(), key.data(), &info);
+        if (result == 0) result = LMI_OpenEntry(library.get(), key.data(), lmi_read, nullptr);
+        if (result < 0) return result;
+        text.emplace(info.size, '\0');
+        const auto size = static_cast<int32_t>(info.size);
+        const bool isRead = LMI_ReadEntry(library.get(), text->data(), size) == size;
+        LMI_CloseEntry(library.get());
+        if (!isRead) return lmi_file_error;
+        if (file) file->keep(key, *text);
+    }
+    *out = kzstg_strdup(context, text->c_str(), nullptr);
+    return *out ? 0 : lmi_no_buffer;
+} catch (const std::exception&) {
+    return lmi_no_buffer;
+}
+
 LMI_LIBRARY* LMI_SearchForRuntimeLibrary(obThis* session, STG_CONTEXT* context, char* entry, int32_t type,
                                          const char* comment) try {
     if (!session || isEmpty(entry)) return nullptr;
@@ -84,7 +133,7 @@ LMI_LIBRARY* LMI_SearchForRuntimeLibrary(obThis* session, STG_CONTEXT* context, 
 }
 
 void LMI_RefreshRuntimeLibList(obThis* session) try {
-    if (RuntimeCache* cache = cacheOf(session)) cache->setList(libraryListOf(session));
+    if (RuntimeCache* cache = cacheOf(session)) takeList(session, *cache, !session->running);
 } catch (const std::exception&) {
 }
 

@@ -185,6 +185,11 @@ int32_t WriteFile(HANDLE handle, const void* data, uint32_t size, uint32_t* writ
     return file && file->finishWrites() ? writeToDescriptor(file->descriptor(), data, size, *written) : 0;
 }
 
+std::string platform::pathOfOpenFile(HANDLE handle) {
+    Held<File> file = handle_table::findAs<File>(handle);
+    return file ? "/proc/self/fd/" + std::to_string(file->descriptor()) : "";
+}
+
 int32_t FinishWrites(HANDLE handle) {
     Held<File> file = handle_table::findAs<File>(handle);
     return file && file->finishWrites();
