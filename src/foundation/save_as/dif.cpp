@@ -1,7 +1,11 @@
 // The Data Interchange Format: a head of named entries, then every value on two lines.
 //
-// A text may hold anything but the end of its line, which becomes a blank.
+// A text may hold anything but the end of its line, which becomes a blank. Spreadsheets read numbers as the settings have them, and lose what
+// follows one with another point.
 
+#include <algorithm>
+
+#include "foundation/formats/locale_settings.h"
 #include "foundation/save_as/writer.h"
 
 using namespace save_as;
@@ -26,7 +30,9 @@ class DifWriter final : public OS_SAVE {
     void writeItem(const SaveValue& value) override {
         if (isFirstColumn()) put("-1,0\r\nBOT\r\n");
         if (value.isNumber() && value.isFinite()) {
-            put("0,", plainNumber(value), "\r\nV\r\n");
+            std::string number(plainNumber(value));
+            std::ranges::replace(number, '.', formats::localeSettings().decimal);
+            put("0,", number, "\r\nV\r\n");
         } else if (value.isText() || value.isNumber() || value.isMoment()) {
             put("1,0\r\n");
             putText(displayText(value));

@@ -2,7 +2,8 @@
 //
 // Names and texts come from outside and must not become statements: texts are quoted, and so are names that are no
 // plain words. Dates and times are literals in the standard's notation, whatever the user's settings. A number that is
-// infinite or none has no literal and becomes NULL.
+// infinite or none has no literal and becomes NULL. MariaDB reads names in quotes and backslashes as the standard has them once the first line
+// has told it so; to others that is a comment.
 
 #include <algorithm>
 
@@ -187,7 +188,7 @@ bool isReserved(std::string_view name) {
 
 class SqlWriter final : public OS_SAVE {
     void writeHead() override {
-        put("CREATE TABLE ");
+        put("/*!40101 SET sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,NO_BACKSLASH_ESCAPES') */;\r\nCREATE TABLE ");
         putName(baseName());
         put(" (");
     }
@@ -196,8 +197,8 @@ class SqlWriter final : public OS_SAVE {
         put("\r\n\t");
         putName(column.name);
         switch (column.type) {
-        case SaveType::text: put(" char(", column.width ? column.width : usual_text_width, ")"); break;
-        case SaveType::number: put(" float"); break;
+        case SaveType::text: put(" varchar(", column.width ? column.width : usual_text_width, ")"); break;
+        case SaveType::number: put(" double precision"); break;
         case SaveType::date_time: put(" datetime"); break;
         case SaveType::date: put(" date"); break;
         case SaveType::time: put(" time"); break;

@@ -40,15 +40,10 @@ class SylkWriter final : public OS_SAVE {
         put('X', column() + 1, ";K");
     }
 
-    // A semicolon would begin a field and is doubled, like a quote. A line end has a sequence of its own.
+    // A semicolon would begin a field and is doubled. A quote isn't, and a line end has a sequence of its own.
     void putText(std::string_view text) {
         put('"');
-        putReplacing(inOldForm(text), "\";\r\n", [&](char special) {
-            if (special == '"' || special == ';')
-                put(special, special);
-            else
-                put("\x1B :");
-        });
+        putReplacing(inOldForm(text), ";\r\n", [&](char special) { put(special == ';' ? ";;" : "\x1B :"); });
         put('"');
     }
 
