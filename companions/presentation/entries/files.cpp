@@ -32,7 +32,7 @@ PRESENTATION_FUNCTION(RS_SaveAs, type_long) {   // (file, format, with headings)
 
 PRESENTATION_FUNCTION(RS_SaveAsAscii, type_long) {   // (file, separator, quote, end of a line)
     const std::string file(call.text());
-    const std::string separator(call.hasMore() ? call.text() : "\t"), quote(call.hasMore() ? call.text() : "");
+    const std::string separator(call.hasMore() ? call.text() : "\t"), quote(call.hasMore() ? call.text() : "\"");
     const std::string lineEnd(call.hasMore() ? call.text() : "\r\n");
     if (call.anyNull()) return giveNull(session, type_long);
     return giveDone(session, saveText(*call, file.c_str(), separator, quote, lineEnd, true));

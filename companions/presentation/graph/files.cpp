@@ -19,7 +19,7 @@ namespace {
 Value categoryOf(std::string_view text) {
     for (const Type type : {Type::whole, Type::date})
         if (const std::optional<Value> value = typedValue(text, type);
-            value && !value->isNull && typedText(*value) == text)
+            value && !value->isNull && (typedText(*value) == text || plainText(*value) == text))
             return *value;
     return Value::of(text);
 }
@@ -69,7 +69,7 @@ int64_t importGraph(Graph& graph, std::string_view text) {
 int64_t importGraphFile(Graph& graph, const char* file) {
     std::string text;
     const int64_t failure = readText(file, text);
-    return failure ? failure : import(graph, text, separatorOf(file, text, {}));
+    return failure ? failure : import(graph, text, separatorOf(file, text, {}, 2));
 }
 int64_t importGraphClipboard(Graph& graph) {
     return import(graph, clipboardText(0), '\t');

@@ -100,6 +100,13 @@ std::string percentText(const Value& value) {
     return typedText(*plainValue(dataText(Value::of(percent)), Type::decimal)) + " %";   // without zeros behind it
 }
 
+// Of its digits, those that tell of its value: not the zeros at its ends.
+std::string digitsOf(std::string number) {
+    std::erase_if(number, [](char c) { return c < '0' || c > '9'; });
+    number.resize(number.find_last_not_of('0') + 1);
+    return number.erase(0, number.find_first_not_of('0'));
+}
+
 }   // namespace
 
 std::string importedData(Presentation& presentation, const Part& part, const std::string& text) {
@@ -149,16 +156,6 @@ std::string withoutUnit(Presentation& presentation, const Part& part, const std:
     return text;
 }
 
-namespace {
-
-// That tell of its value: not the zeros at its ends.
-std::string digitsOf(std::string number) {
-    std::erase_if(number, [](char c) { return c < '0' || c > '9'; });
-    number.resize(number.find_last_not_of('0') + 1);
-    return number.erase(0, number.find_first_not_of('0'));
-}
-
-// 1.234 isn't 1.23: it may have been meant as 1,234. Nor may the last of twenty digits be rounded off.
 bool hasRoomFor(const Part& part, const Value& value, const std::string& typed) {
     if (part.type != Type::decimal || value.isNull) return true;
     const std::string text = dataText(value);
@@ -168,6 +165,8 @@ bool hasRoomFor(const Part& part, const Value& value, const std::string& typed) 
     const size_t point = isGiven(part, "scale") ? text.find('.') : text.npos;
     return point == text.npos || static_cast<int32_t>(text.size() - point - 1) <= part.scale;
 }
+
+namespace {
 
 bool hasTextMask(const Part& part) {   // and not that of a country, which is none for texts
     return part.edit.style == EditStyle::mask && part.type == Type::text &&

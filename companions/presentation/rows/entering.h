@@ -32,6 +32,9 @@ std::string importedData(Presentation& presentation, const Part& part, const std
 // Of a date in a file: 05.04.2026 is written as a column with dd.mm.yyyy shows dates, also where the settings have 04/05/2026.
 DateOrder importedOrder(const Part& part, const std::string& text);
 
+// Whether the column keeps all of the number. 1.234 isn't 1.23: it may have been meant as 1,234. Nor may the last of twenty digits be rounded off.
+bool hasRoomFor(const Part& part, const Value& value, const std::string& typed);
+
 // Whether this would be the value that the item has: 7.5 for 7.50, or 8:3 for 08:03.
 bool isValueOf(Presentation& presentation, Place place, uint32_t column, const View::Typed& typed);
 
