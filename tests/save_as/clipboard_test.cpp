@@ -21,7 +21,7 @@ TEST_F(SaveAs, PutsEveryKindOfValueOnTheClipboard) {
                      save_with_names));
     EXPECT_EQ(clipboardText(),
               "A\t\"B\tb\"\tC\tD\tE\tF\r\n"
-              "plain\t1.5\t12.50\t2004-02-29\t08:05:09.5\t2004-02-29 12:30:45.0123\r\n"
+              "plain\t1.5\t12.50\t2/29/2004\t08:05:09:5\t2/29/2004 12:30:45:0123\r\n"
               "\t\t\t\t\t\r\n");
 }
 
@@ -54,13 +54,18 @@ TEST_F(SaveAs, ReportsATableThatIsNotWhole) {
     EXPECT_EQ(clipboardText(), "before\r\n");
 }
 
-// A spreadsheet shows 6/7/1931 with two digits of its year, and so it comes back.
-TEST_F(SaveAs, WritesDatesThatSpreadsheetsKnowInEveryCountry) {
-    set({{"sShortDate", "d.m.yy"}, {"sTime", "."}});
-    for (const Format& format : {clipboard, csv, tab_text, sylk, dif, wk1, excel2, sql, dbase3}) {
-        EXPECT_TRUE(save(format, "a", {{"A", date_time}}, {moment(1931, 6, 7, 14, 35, 1)}));
-        const std::string written = format.begin == clipboard.begin ? clipboardText() : contents("a");
-        EXPECT_NE(written.find("1931-06-07 14:35:01"), written.npos) << written;
+// The masks have little room and come from settings that a person writes.
+TEST_F(SaveAs, ShowsDatesWhateverTheShortDateIs) {
+    struct {
+        const char* setting;
+        const char* shown;
+    } cases[] = {{"dddd, dd. mmmm yyyy", "Sunday, 29. February 2004 12:30:45\r\n"}, {"yyy", "2/29/2004 12:30:45\r\n"}};
+    for (auto [setting, shown] : cases) {
+        testing_platform::TemporaryFolder settings;
+        testing_platform::setSettingsRoot(settings.path());
+        set({{"sShortDate", setting}});
+        EXPECT_TRUE(save(clipboard, "", {{"A", date_time}}, {moment(2004, 2, 29, 12, 30, 45)}));
+        EXPECT_EQ(clipboardText(), shown);
     }
 }
 

@@ -32,9 +32,9 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
                                        moment(1900, 1, 1, 23, 59, 59)};
     const char* asSaved =
         "PART|PRICE|WEIGHT|SINCE|OPENS\n"
-        "nuts, bolts|-12.75|0.375|2004-02-29|08:05:09\n"
+        "nuts, bolts|-12.75|0.375|2/29/2004|08:05:09\n"
         "||||\n"
-        "last; not least|0.25|-1000000000000.5|1999-12-03|23:59:59\n";
+        "last; not least|0.25|-1000000000000.5|12/3/1999|23:59:59\n";
     // The other formats have no null numbers, and where a program sees a date it shows it in its own way.
     struct {
         const char* file;
@@ -52,9 +52,9 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
          "last; not least|0.25|-1000000000000.5|1999/12/03|23:59:59\n"},
         {"a.slk", sylk,
          "PART|PRICE|WEIGHT|SINCE|OPENS\n"
-         "nuts, bolts|-12.75|0.375|2004-02-29|08:05:09\n"
+         "nuts, bolts|-12.75|0.375|2/29/2004|08:05:09\n"
          "|0|0||\n"
-         "last; not least|0.25|-1000000000000.5|1999-12-03|23:59:59\n"},
+         "last; not least|0.25|-1000000000000.5|12/3/1999|23:59:59\n"},
         {"a.dif", dif,
          "nuts, bolts|-12.75|0.375|2004/02/29|08:05:09\n"
          "|0|0||\n"
@@ -107,8 +107,8 @@ TEST_F(SaveAs, DatabasesTakeAnyColumnName) {
     const std::vector<Column> columns = {{"Order", text, 0}, {"group", text}, {"unit price", text}, {"date", text}};
     EXPECT_TRUE(save(sql, "table.sql", columns, {"a", "b", "c", "d"}));
     EXPECT_EQ(cellsOf(path("table.sql")), "Order|group|unit price|date\na|b|c|d\n");
-    EXPECT_NE(contents("table.sql").find("CREATE TABLE \"table\" (\r\n\t\"Order\" varchar(255),"), std::string::npos);
-    EXPECT_NE(contents("table.sql").find("\tdate varchar(10));"), std::string::npos);   // plain where it can be
+    EXPECT_TRUE(contents("table.sql").starts_with("CREATE TABLE \"table\" (\r\n\t\"Order\" char(255),"));
+    EXPECT_NE(contents("table.sql").find("\tdate char(10));"), std::string::npos);   // plain where it can be
 }
 
 TEST_F(SaveAs, QuotesAndLineEndsComeBackFromDelimitedText) {

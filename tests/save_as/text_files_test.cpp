@@ -7,8 +7,6 @@
 namespace {
 
 const std::vector<Column> orders = {{"name", text, 10}, {"amount", decimal, 2}};
-const std::string standard_sql =
-    "/*!40101 SET sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,NO_BACKSLASH_ESCAPES') */;\r\n";
 
 TEST_F(SaveAs, WritesEachTextFormat) {
     const std::vector<Value> values = {"it's", exact("12.50"), nullptr, nullptr};
@@ -21,9 +19,9 @@ TEST_F(SaveAs, WritesEachTextFormat) {
         {"a.csv", csv, save_with_names, "name,amount\r\nit's,12.50\r\n,\r\n"},
         {"a.txt", tab_text, 0, "it's\t12.50\r\n\t\r\n"},
         {"orders.2004.sql", sql, save_with_names,
-         standard_sql + "CREATE TABLE orders (\r\n\tname varchar(10),\r\n\tamount decimal(16, 2));"
-                        "\r\nINSERT INTO orders VALUES (\r\n\t'it''s',\r\n\t12.50);"
-                        "\r\nINSERT INTO orders VALUES (\r\n\tNULL,\r\n\tNULL);\r\n"},
+         "CREATE TABLE orders (\r\n\tname char(10),\r\n\tamount decimal(16, 2));"
+         "\r\nINSERT INTO orders VALUES (\r\n\t'it''s',\r\n\t12.50);"
+         "\r\nINSERT INTO orders VALUES (\r\n\tNULL,\r\n\tNULL);\r\n"},
         {"a.dif", dif, 0,
          "TABLE\r\n0,1\r\n\"" + path("a.dif") +
              "\"\r\nVECTORS\r\n0,2\r\n\"\"\r\nTUPLES\r\n0,2\r\n\"\"\r\n"
@@ -52,7 +50,7 @@ TEST_F(SaveAs, KeepsTextsInsideTheirFields) {
     } cases[] = {
         {"a.csv", csv, "\"a\"\"b;c,\r\nd');\"\r\n", "\"a\"\"b;c,\r\nd');\"\r\n"},
         {"a.txt", tab_text, "\"a\"\"b;c,\r\nd');\"\r\n", "\"a\"\"b;c,\r\nd');\"\r\n"},
-        {"a-1\"; x.sql", sql, "CREATE TABLE \"a-1\"\"; x\" (\r\n\t\"a\"\"b;c,\r\nd');\" varchar(9));",
+        {"a-1\"; x.sql", sql, "CREATE TABLE \"a-1\"\"; x\" (\r\n\t\"a\"\"b;c,\r\nd');\" char(9));",
          "INSERT INTO \"a-1\"\"; x\" VALUES (\r\n\t'a\"b;c,\r\nd'');');"},
         {"a.dif", dif, "\r\n\"a\"\"b;c, d');\"\r\n", "\r\n1,0\r\n\"a\"\"b;c, d');\"\r\n"},
         {"a.slk", sylk, "K\"a\"b;;c,\x1B :d');;\"\r\n", "K\"a\"b;;c,\x1B :d');;\"\r\n"},
@@ -76,11 +74,11 @@ TEST_F(SaveAs, WritesNumbersThatProgramsReadInEveryRegion) {
         Format format;
         const char* end;
     } cases[] = {
-        {"a.csv", csv, "\"-0,5\",\"1,25\",08:15:00.5\r\n"},
-        {"a.txt", tab_text, "-0,5\t1,25\t08:15:00.5\r\n"},
+        {"a.csv", csv, "\"-0,5\",\"1,25\",08.15.00.5\r\n"},
+        {"a.txt", tab_text, "-0,5\t1,25\t08.15.00,5\r\n"},
         {"a.sql", sql, "(\r\n\t-0.5,\r\n\t1.25,\r\n\t'08:15:00.5');\r\n"},
-        {"a.dif", dif, "\r\n0,-0,5\r\nV\r\n0,1,25\r\nV\r\n1,0\r\n\"08:15:00.5\"\r\n-1,0\r\nEOD\r\n"},
-        {"a.slk", sylk, ";K-0.5\r\nC;X2;K1.25\r\nC;X3;K\"08:15:00.5\"\r\nE\r\n"},
+        {"a.dif", dif, "\r\n0,-0,5\r\nV\r\n0,1,25\r\nV\r\n1,0\r\n\"08.15.00.5\"\r\n-1,0\r\nEOD\r\n"},
+        {"a.slk", sylk, ";K-0.5\r\nC;X2;K1.25\r\nC;X3;K\"08.15.00.5\"\r\nE\r\n"},
         {"2.dbf", dbase2, "             -0.5            1.2508:15:00\x1A"},
         {"3.dbf", dbase3, "             -0.5             1.2508:15:00\x1A"},
     };
@@ -107,16 +105,33 @@ TEST_F(SaveAs, SavesTablesWithInfiniteNumbers) {
     }
 }
 
+// A spreadsheet shows two digits of a year, and saves them so.
+TEST_F(SaveAs, WritesTheCenturyOfOldDatesForEverybody) {
+    set({{"sShortDate", "d.m.yy"}});
+    EXPECT_TRUE(save(csv, "a.csv", {{"a", date}, {"b", date_time}},
+                     {moment(1931, 6, 7), moment(1949, 6, 7, 14, 35), moment(1950, 6, 7), moment(2050, 6, 7)}));
+    EXPECT_EQ(contents("a.csv"), "1931-06-07,1949-06-07 14:35:00\r\n7.6.1950,2050-06-07 00:00:00\r\n");
+}
+
+// MariaDB would end the text before its quote.
+TEST_F(SaveAs, TellsDatabasesThatABackslashIsNoEscape) {
+    EXPECT_TRUE(save(sql, "a.sql", {{"a", text, 9}}, {"a", "\\'); x"}));
+    EXPECT_EQ(contents("a.sql"),
+              "CREATE TABLE a (\r\n\ta char(9));\r\nINSERT INTO a VALUES (\r\n\t'a');"
+              "\r\n/*!40101 SET sql_mode = concat(@@sql_mode, ',NO_BACKSLASH_ESCAPES') */;"
+              "\r\nINSERT INTO a VALUES (\r\n\t'\\''); x');\r\n");
+}
+
 TEST_F(SaveAs, WritesDatesAsSqlLiterals) {
     SH_TIME dateAlone = moment(2004, 2, 29), nothing = moment(2004, 2, 29);
     dateAlone.hour = nothing.hour = no_time;
     nothing.year = no_date;
     EXPECT_TRUE(save(sql, "a.sql", {{"a", date_time}, {"b", date}},
                      {moment(2004, 2, 29, 1, 2, 3, 40), moment(2004, 2, 29, 1, 2, 3), dateAlone, nothing}));
-    EXPECT_EQ(contents("a.sql"), standard_sql +
-                                     "CREATE TABLE a (\r\n\ta datetime,\r\n\tb date);"
-                                     "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29 01:02:03.00004',\r\n\t'2004-02-29');"
-                                     "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29',\r\n\tNULL);\r\n");
+    EXPECT_EQ(contents("a.sql"),
+              "CREATE TABLE a (\r\n\ta datetime,\r\n\tb date);"
+              "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29 01:02:03.00004',\r\n\t'2004-02-29');"
+              "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29',\r\n\tNULL);\r\n");
 }
 
 }   // namespace

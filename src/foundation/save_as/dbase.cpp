@@ -27,7 +27,7 @@ struct Version {
 constexpr Version dbase2 = {{65'535, 32}, 1000, 'C', "/", 10, 16};
 constexpr Version dbase3 = {{1'000'000'000, 128}, 4000, 'D', "", 8, 17};
 
-constexpr uint8_t number_width = 16, time_width = 8, moment_width = 19, widest_field = 255;
+constexpr uint8_t number_width = 16, time_width = 8, widest_field = 255;
 constexpr uint32_t longest_name = 10;
 constexpr char fields_end = 0x0D, file_end = 0x1A;
 
@@ -66,10 +66,9 @@ protected:
         return static_cast<uint16_t>(fieldWidths_ + 1);
     }   // one more for the mark of deleted records
 
-    // A date with a time is a text, since fields for dates have no room for the time.
     char fieldType(const OS_SAVE_COLUMN& column) const {
         if (column.type == SaveType::number || column.type == SaveType::decimal) return 'N';
-        return column.type == SaveType::date ? version_.dateField : 'C';
+        return column.type == SaveType::date || column.type == SaveType::date_time ? version_.dateField : 'C';
     }
 
     // A name takes eleven bytes and is filled up with zeros.
@@ -117,7 +116,7 @@ private:
     void setWidth(OS_SAVE_COLUMN& column) const {
         switch (column.type) {
         case SaveType::number: column.width = number_width; break;
-        case SaveType::date_time: column.width = moment_width; break;
+        case SaveType::date_time:
         case SaveType::date: column.width = version_.dateWidth; break;
         case SaveType::time: column.width = time_width; break;
         case SaveType::decimal:   // callers give the number of decimal places as its width
@@ -138,10 +137,10 @@ private:
             putField(fitted(std::string(plainNumber(value)), width), width, true);
         else if (value.isNull() || !value.isMoment())
             putText(displayText(value), width);
-        else if (value.type == SaveType::date)
-            putField(value.dateText(version_.dateSeparator), width);
+        else if (value.type == SaveType::time)
+            putField(value.timeText(), width);
         else
-            putField(value.standardText().substr(0, width), width);   // without parts of a second
+            putField(value.dateText(version_.dateSeparator), width);
     }
 
     void putText(std::string_view text, uint32_t width) {

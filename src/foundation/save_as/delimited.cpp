@@ -1,5 +1,7 @@
 #include "foundation/save_as/delimited.h"
 
+#include "foundation/formats/locale_settings.h"
+
 using namespace save_as;
 
 void DelimitedWriter::writeColumn(OS_SAVE_COLUMN& column) {
@@ -31,6 +33,9 @@ public:
 class TextWriter final : public DelimitedWriter {
 public:
     TextWriter() : DelimitedWriter("\t\r\n") {}
+
+private:
+    std::string fractionSeparator() const override { return {formats::localeSettings().decimal}; }
 };
 
 }   // namespace

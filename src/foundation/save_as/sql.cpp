@@ -2,8 +2,7 @@
 //
 // Names and texts come from outside and must not become statements: texts are quoted, and so are names that are no
 // plain words. Dates and times are literals in the standard's notation, whatever the user's settings. A number that is
-// infinite or none has no literal and becomes NULL. MariaDB reads names in quotes and backslashes as the standard has them once the first line
-// has told it so; to others that is a comment.
+// infinite or none has no literal and becomes NULL.
 
 #include <algorithm>
 
@@ -188,17 +187,18 @@ bool isReserved(std::string_view name) {
 
 class SqlWriter final : public OS_SAVE {
     void writeHead() override {
-        put("/*!40101 SET sql_mode = concat(@@sql_mode, ',ANSI_QUOTES,NO_BACKSLASH_ESCAPES') */;\r\nCREATE TABLE ");
+        put("CREATE TABLE ");
         putName(baseName());
         put(" (");
+        endStatement();
     }
 
     void writeColumn(OS_SAVE_COLUMN& column) override {
         put("\r\n\t");
         putName(column.name);
         switch (column.type) {
-        case SaveType::text: put(" varchar(", column.width ? column.width : usual_text_width, ")"); break;
-        case SaveType::number: put(" double precision"); break;
+        case SaveType::text: put(" char(", column.width ? column.width : usual_text_width, ")"); break;
+        case SaveType::number: put(" float(53)"); break;   // a `float` alone has seven digits in some databases
         case SaveType::date_time: put(" datetime"); break;
         case SaveType::date: put(" date"); break;
         case SaveType::time: put(" time"); break;
@@ -208,6 +208,7 @@ class SqlWriter final : public OS_SAVE {
         default: return fail();
         }
         put(isLastColumn() ? ");" : ",");
+        if (isLastColumn()) endStatement();
     }
 
     void writeItem(const SaveValue& value) override {
@@ -226,10 +227,31 @@ class SqlWriter final : public OS_SAVE {
             putMoment(value);
         else
             putQuoted(displayText(value), '\'');
-        if (isLastColumn()) put(");");
+        if (!isLastColumn()) return;
+        put(");");
+        endStatement();
     }
 
-    void writeTail() override { put("\r\n"); }
+    void writeTail() override {
+        put("\r\n");
+        endStatement();
+    }
+
+    // MariaDB takes a backslash for an escape, so that a text could end before its quote, until it is told that this is standard SQL. To others
+    // that is a comment.
+    void endStatement() {
+        constexpr std::string_view as_standard =
+            "\r\n/*!40101 SET sql_mode = concat(@@sql_mode, ',NO_BACKSLASH_ESCAPES') */;";
+        const bool needsTelling = !isTold_ && statement_.find('\\') != statement_.npos;
+        if (needsTelling && !OS_SAVE::write(as_standard)) fail();
+        isTold_ |= needsTelling;
+        if (!OS_SAVE::write(statement_)) fail();
+        statement_.clear();
+    }
+    bool write(std::string_view bytes) override {
+        statement_ += bytes;
+        return true;
+    }
 
     void putName(std::string_view name) {
         if (isPlainWord(name) && !isReserved(name))
@@ -245,6 +267,9 @@ class SqlWriter final : public OS_SAVE {
         else
             putQuoted(text, '\'');
     }
+
+    std::string statement_;
+    bool isTold_ = false;
 };
 
 }   // namespace

@@ -10,13 +10,21 @@
 #include "foundation/formats/locale_settings.h"
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
+#include "platform/profile.h"
 #include "platform/within_memory.h"
 
 using namespace save_as;
 
 namespace {
 
-constexpr uint32_t longest_number = 50;
+// How dates and times are shown, from SaveType::date_time on, with the whole year: whoever reads them back gets the same day. The second mask takes the place of a first one that the
+// user's settings spoil.
+constexpr struct {
+    const char* mask;
+    const char* substitute;
+} moment_masks[] = {{"[SHORTDATE] [TIME]", "m/d/yyyy hh:mm:ss"}, {"[SHORTDATE]", "m/d/yyyy"}, {"[TIME]", "hh:mm:ss"}};
+
+constexpr uint32_t longest_moment = 299, longest_number = 50;
 
 // A file's name without its directories, up to the first point.
 std::string_view baseNameOf(const char* path) {
@@ -107,6 +115,12 @@ bool OS_SAVE::prepare() {
     columns_ = static_cast<OS_SAVE_COLUMN*>(kzstg_alc(table_.context, static_cast<uint32_t>(size), table_.pool));
     if (!columns_) return false;
     shformatCmplNumericMask(numberMask_, "[GENERAL]", sizeof numberMask_);
+    for (size_t i = 0; i < std::size(moment_masks); ++i) {
+        auto [mask, substitute] = moment_masks[i];
+        if (shformatCmplFullDateMask(momentMasks_[i], mask, sizeof momentMasks_[i]) != 0)
+            shformatCmplDateTimeMask(momentMasks_[i], substitute, sizeof momentMasks_[i]);
+    }
+    fractionSeparator_ = fractionSeparator();
     if (table_.fileName) baseNameOf(table_.fileName).copy(baseName_, sizeof baseName_ - 1);
     return true;
 }
@@ -222,7 +236,7 @@ void OS_SAVE::correctRows(uint32_t position) {
 std::string_view OS_SAVE::displayText(const SaveValue& value) {
     if (value.isNull()) return {};
     if (value.type == SaveType::text) return static_cast<const char*>(value.data);
-    if (value.isMoment()) return {text_, value.standardText().copy(text_, sizeof text_)};
+    if (value.isMoment()) return momentText(value);
     if (!value.isNumber()) return {};
     if (value.type == SaveType::decimal)
         shformatDecimal(text_, longest_number, numberMask_, static_cast<const SH_DEC*>(value.data), format_by_value);
@@ -236,6 +250,25 @@ std::string_view OS_SAVE::plainNumber(const SaveValue& value) {
     std::string_view text = displayText(value);
     std::replace(text_, text_ + text.size(), formats::localeSettings().decimal, '.');
     return text;
+}
+
+// A spreadsheet shows 6/7/1931 with two digits of the year and saves it so: then it would be 2031. Dates as programs write them keep all four.
+std::string_view OS_SAVE::momentText(const SaveValue& value) {
+    const int32_t year = value.moment().year;   // since 1900
+    const bool isToldByTwoDigits = year >= 50 && year < 150;
+    if (value.type != SaveType::time && !isToldByTwoDigits)
+        return {text_, value.standardText().copy(text_, sizeof text_)};
+    const char* mask = momentMasks_[static_cast<size_t>(value.type) - static_cast<size_t>(SaveType::date_time)];
+    shformatDateTime(text_, longest_moment, mask, &value.moment(), format_by_value);
+    size_t length = std::strlen(text_);
+    if (std::string fraction = value.fractionText(); !fraction.empty())
+        length += (fractionSeparator_ + fraction).copy(text_ + length, sizeof text_ - length);
+    return {text_, length};
+}
+
+std::string OS_SAVE::fractionSeparator() const {
+    char separator[8];
+    return {separator, GetProfileStringA("intl", "sTime", ":", separator, sizeof separator)};
 }
 
 // The functions for columns, values and the end: a writer knows its format, so one function has all the names.

@@ -155,11 +155,11 @@ protected:
         return rows_ + (table_.withNames() && !isNaming());
     }   // of the output, which may begin with the column names
 
-    // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type. Numbers are as the settings have
-    // them. Dates are 2004-02-29 in every country: programs know them, and show the whole year when they save them again.
+    // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type.
     std::string_view displayText(const save_as::SaveValue& value);
     // For programs: a point before the decimals, whatever the user's settings. A null value counts as zero.
     std::string_view plainNumber(const save_as::SaveValue& value);
+    virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts; asked once
 
 private:
     template <class Step>
@@ -170,6 +170,7 @@ private:
     void putPart(std::string_view bytes);
     void putPart(char character) { putPart(std::string_view(&character, 1)); }
     void putPart(uint32_t number);
+    std::string_view momentText(const save_as::SaveValue& value);
 
     save_as::SaveTable table_ = {};
     OS_FILE file_ = {};
@@ -180,8 +181,10 @@ private:
     uint32_t rows_ = 0;
     bool failed_ = false;
     char baseName_[261] = {};
-    char text_[64] = {};   // the text made last
+    char text_[320] = {};   // the text made last
     char numberMask_[20] = {};
+    char momentMasks_[3][60] = {};
+    std::string fractionSeparator_;
 };
 
 namespace save_as {
