@@ -195,20 +195,11 @@ bool addAttributes(DBI_TRANS_BLOCK* block, const char* text, SH_LIST* tables, SH
 
 KZ_API int32_t DBI_DescribeExtra(DBI_TRANS_BLOCK* block, const char* text, SH_LIST** out) {
     *out = nullptr;
-    if (!block->columns) {
-        block->databaseCode = database_code_of_run_time;
-        block->sqlCode = sql_code_error;
-        std::snprintf(block->message, sizeof block->message, "Where is my column list?!");
-        return 0;
-    }
+    if (!block->columns) return refuse(block, "Where is my column list?!"), 0;
     return withinMemory(0, [&] {
         SH_LIST *tables = nullptr, *items = nullptr;
         DBI_ParseFrom(block, text, &tables, nullptr);
-        if (!tables) {   // it was described all the same
-            block->databaseCode = database_code_none;
-            block->sqlCode = sql_code_success;
-            block->message[0] = 0;
-        }
+        if (!tables) succeed(block);   // it was described all the same
         const bool works = !tables || !shlist_get_count(tables) || addAttributes(block, text, tables, items);
         if (works && !block->describesProcedure) *out = block->columns;
         // The tables that no column refers to.

@@ -28,26 +28,12 @@ constexpr uint32_t text_unsupported_dbms = 137, text_context_object = 178, text_
 
 std::atomic<bool> threadSafe{false};
 
-void setMessage(DBI_TRANS_BLOCK* block, const char* text) {
-    const int32_t length = std::snprintf(block->message, sizeof block->message, "%s", text);
-    if (length >= static_cast<int32_t>(sizeof block->message))
-        block->message[platform::wholeCharacters(block->message, sizeof block->message - 1)] = 0;
-}
-
 void refuse(DBI_TRANS_BLOCK* block, uint32_t text) {
     char format[150];
     LoadStringA(text, format, sizeof format);
     char message[250];
     std::snprintf(message, sizeof message, format, block->dbms);
-    setMessage(block, message);
-    block->databaseCode = database_code_of_run_time;
-    block->sqlCode = sql_code_error;
-}
-
-void succeed(DBI_TRANS_BLOCK* block) {
-    block->databaseCode = database_code_none;
-    block->sqlCode = sql_code_success;
-    block->message[0] = 0;
+    database::refuse(block, message);
 }
 
 // ---- a transaction server in whose process we run
@@ -90,7 +76,9 @@ void tellWhatIsMissing(DBI_TRANS_BLOCK* block) {
     char driver[12];
     DBI_LibraryName(block->storage, block->loginFlags, driver, block->dbms, block->dbParm);
     const std::string reason = platform::whyNotOpened(driver);
-    if (!reason.empty()) setMessage(block, reason.c_str());
+    if (!reason.empty()) database::refuse(block, reason.c_str());
+    if (reason.size() >= sizeof block->message)
+        block->message[platform::wholeCharacters(block->message, sizeof block->message - 1)] = 0;
 }
 
 // ---- making a block

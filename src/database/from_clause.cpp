@@ -328,13 +328,6 @@ SH_LIST* listOf(DBI_TRANS_BLOCK* block, const std::vector<FromClause::Join>& joi
     return list;
 }
 
-void fail(DBI_TRANS_BLOCK* block, const char* message) {
-    block->databaseCode = database_code_of_run_time;
-    block->sqlCode = sql_code_error;
-    block->result = 0;
-    if (message) std::snprintf(block->message, sizeof block->message, "%s", message);
-}
-
 }   // namespace
 
 std::vector<std::string> database::wordsOf(DBI_TRANS_BLOCK* block, DBI_REQUEST question) {
@@ -376,7 +369,8 @@ KZ_API int32_t DBI_ParseFrom(DBI_TRANS_BLOCK* block, const char* text, SH_LIST**
             *tables = list;
             block->result = reinterpret_cast<intptr_t>(list);
         } catch (const Unexpected&) {
-            fail(block, tables ? unexpected : nullptr);
+            block->result = 0;
+            refuse(block, tables ? unexpected : nullptr);
         }
         return 0;
     });
@@ -423,19 +417,6 @@ JoinSide rightOf(const DBI_JOIN* join) {
 }
 bool isRightJoin(const DBI_JOIN* join) {
     return !equalWords(join->outerColumn, join->leftColumn);
-}
-
-void note(DBI_TRANS_BLOCK* block, const char* text) {
-    const DBI_REQUEST request = block->request;
-    const int32_t code = block->databaseCode;
-    const intptr_t result = block->result;
-    void* argument = block->argument2;
-    block->argument2 = const_cast<char*>(text);
-    ask(block, DBI_REQUEST::note);
-    block->request = request;
-    block->databaseCode = code;
-    block->result = result;
-    block->argument2 = argument;
 }
 
 std::string joinText(DBI_TRANS_BLOCK* block, SH_LIST* list, bool inBraces) {

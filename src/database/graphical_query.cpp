@@ -184,16 +184,9 @@ private:
         return name;
     }
     bool isExpression(const std::string& name) const {
-        for (std::string& part : partsOf(name, 3)) {
-            if (isDelimited(part)) continue;
-            block_->argument2 = part.data();
-            ask(block_, DBI_REQUEST::is_expression);
-            const bool isOne = block_->databaseCode != 0;
-            block_->databaseCode = database_code_none;
-            block_->argument2 = nullptr;
-            if (isOne) return true;
-        }
-        return false;
+        return std::ranges::any_of(partsOf(name, 3), [&](const std::string& part) {
+            return !isDelimited(part) && database::isExpression(block_, part);
+        });
     }
     std::string column(const std::string& name) const {
         if (isExpression(name)) return name + " ";

@@ -2,6 +2,10 @@
 
 #pragma once
 
+#include <cstdio>
+#include <string>
+#include <utility>
+
 #include "database/driver.h"
 #include "objmgr/session/call_frames.h"
 
@@ -25,6 +29,40 @@ inline intptr_t query(DBI_TRANS_BLOCK* block, DBI_REQUEST question) {
 
 inline bool failed(const DBI_TRANS_BLOCK* block) {
     return block->databaseCode < 0 || block->databaseCode > 2;
+}
+
+// Whether a part of a name is more than that. The question leaves no status.
+inline bool isExpression(DBI_TRANS_BLOCK* block, std::string part) {
+    block->argument2 = part.data();
+    ask(block, DBI_REQUEST::is_expression);
+    block->argument2 = nullptr;
+    return std::exchange(block->databaseCode, database_code_none) != 0;
+}
+
+// For the driver's log. The status of what it was doing stays.
+inline void note(DBI_TRANS_BLOCK* block, const char* text) {
+    const DBI_REQUEST request = block->request;
+    const int32_t code = block->databaseCode;
+    const intptr_t result = block->result;
+    void* const argument = std::exchange(block->argument2, const_cast<char*>(text));
+    ask(block, DBI_REQUEST::note);
+    block->request = request;
+    block->databaseCode = code;
+    block->result = result;
+    block->argument2 = argument;
+}
+
+// ---- what the run time itself says in the driver's place
+
+inline void refuse(DBI_TRANS_BLOCK* block, const char* message) {   // null leaves the one that is there
+    block->databaseCode = database_code_of_run_time;
+    block->sqlCode = sql_code_error;
+    if (message) std::snprintf(block->message, sizeof block->message, "%s", message);
+}
+inline void succeed(DBI_TRANS_BLOCK* block) {
+    block->databaseCode = database_code_none;
+    block->sqlCode = sql_code_success;
+    block->message[0] = 0;
 }
 
 }   // namespace database

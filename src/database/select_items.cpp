@@ -380,8 +380,7 @@ KZ_API int32_t DBI_ParseWhere(DBI_TRANS_BLOCK* block, const char* text, int32_t 
             }
             *errorPosition = static_cast<int32_t>(fault.at - text);
             *errorLength = static_cast<int32_t>(end - fault.at);
-            block->databaseCode = database_code_of_run_time;
-            block->sqlCode = sql_code_error;
+            refuse(block, nullptr);
             block->argument2 = reinterpret_cast<void*>(static_cast<intptr_t>(*errorPosition));
             block->argument1 = *errorLength;
             if (auto* last = static_cast<DBI_PREDICATE*>(shlist_get_last(list))) last->connector = "";

@@ -44,14 +44,7 @@ NamePart readPart(const char*& at, char delimiter) {
 // A part that isn't delimited is shown to the driver, which tells expressions from names.
 bool isName(DBI_TRANS_BLOCK* block, const NamePart& part) {
     if (part.text.size() > DBI_IDENTIFIER::most_characters * 4) return false;
-    if (part.delimited) return true;
-    std::string text = part.text;
-    block->argument2 = text.data();
-    ask(block, DBI_REQUEST::is_expression);
-    const bool name = block->databaseCode == 0;
-    block->databaseCode = 0;
-    block->argument2 = nullptr;
-    return name;
+    return part.delimited || !isExpression(block, part.text);
 }
 
 void store(char* out, std::string_view text) {

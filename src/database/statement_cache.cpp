@@ -106,21 +106,7 @@ KZ_API int32_t DBI_SQLCacheRegisterSQLStatement(DBI_TRANS_BLOCK* block, const ch
 KZ_API int32_t DBI_SQLCacheMakeSQLStatementAvailable(DBI_TRANS_BLOCK* block, DBI_CACHED_STATEMENT* entry,
                                                      DBI_STATEMENT_CACHE* cache) {
     if (!cache) return 0;
-    if (!entry) {
-        // A fault of the driver, noted in its log; the status of what it was doing stays.
-        char text[] = "assertion failed! pEntry && pListkzdbi6";
-        const DBI_REQUEST request = block->request;
-        const int32_t code = block->databaseCode;
-        const intptr_t result = block->result;
-        void* argument = block->argument2;
-        block->argument2 = text;
-        ask(block, DBI_REQUEST::note);
-        block->request = request;
-        block->databaseCode = code;
-        block->result = result;
-        block->argument2 = argument;
-        return 0;
-    }
+    if (!entry) return note(block, "assertion failed! pEntry && pListkzdbi6"), 0;   // a fault of the driver
     while (shlist_get_count(cache->available) && shlist_get_count(cache->available) >= cache->size)
         discardOldest(block, cache);
     shlist_get_first(cache->available);

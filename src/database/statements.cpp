@@ -326,11 +326,7 @@ KZ_API int32_t DBI_RPC_DoCall(DBI_TRANS_BLOCK* block, const char* name, SH_LIST*
     if (result && resultSize > 0) own.data = kzstg_alc(block->storage, static_cast<uint32_t>(resultSize), nullptr);
     if (own.data) std::memset(own.data, 0, static_cast<size_t>(resultSize));
     callProcedure(block, name, arguments, own.data ? &own : nullptr);
-    if (own.size > resultSize) {   // the driver has made more room
-        block->databaseCode = database_code_of_run_time;
-        block->sqlCode = sql_code_error;
-        std::snprintf(block->message, sizeof block->message, "The procedure's result has no room");
-    }
+    if (own.size > resultSize) refuse(block, "The procedure's result has no room");   // the driver has made more
     if (own.data) std::memcpy(result, own.data, static_cast<size_t>(resultSize));
     kzstg_fee(block->storage, own.data);
     return 1;

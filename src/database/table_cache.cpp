@@ -9,6 +9,7 @@
 
 #include "database/catalogue.h"
 #include "database/memory.h"
+#include "database/request.h"
 #include "foundation/files/osfile.h"
 #include "foundation/files/settings.h"
 #include "foundation/text/storage_text.h"
@@ -121,10 +122,7 @@ bool readTableCache(DBI_TRANS_BLOCK* block, bool systemTables, SH_LIST** out) {
         return *out != nullptr;
     });
     osFileClose(&file, 0);
-    if (read) {
-        block->databaseCode = database_code_none;
-        block->message[0] = 0;
-    }
+    if (read) succeed(block);
     return read;
 }
 

@@ -128,8 +128,7 @@ DBI_TRANS_BLOCK* failedBlock(obThis* session) {
     auto* block = newPiece<DBI_TRANS_BLOCK>(session->heap, nullptr);
     if (!block) return nullptr;
     block->storage = session->heap;
-    block->databaseCode = database_code_of_run_time;
-    block->sqlCode = sql_code_error;
+    database::refuse(block, nullptr);
     return block;
 }
 

@@ -141,8 +141,7 @@ bool copyAttributes(DP_INFO& info, DBI_TABLE& table) {
         }
     }
     DBI_CleanUpColumnList(block);
-    block->databaseCode = database_code_none;
-    block->message[0] = 0;
+    succeed(block);
     return isCopied;
 }
 

@@ -101,15 +101,7 @@ void nameAfterTables(DP_TABLE& table, SH_LIST* tables, const DBI_TRANS_BLOCK* bl
 DP_COLUMN columnOf(DBI_TRANS_BLOCK* block, const DBI_COLUMN& described, size_t place) {
     DP_COLUMN column;
     column.name = textOf(described.name);
-    bool isName = !column.name.empty();
-    if (isName) {
-        block->argument2 = described.name;
-        database::ask(block, DBI_REQUEST::is_expression);
-        block->argument2 = nullptr;
-        isName = !block->databaseCode;
-        block->databaseCode = database_code_none;
-    }
-    if (!isName) {
+    if (column.name.empty() || database::isExpression(block, column.name)) {
         char name[32];
         std::snprintf(name, sizeof name, "compute_%04zu", place);
         column.name = name;
@@ -178,8 +170,7 @@ KZ_API DP_TABLE* DP_genSQLData(DP_INFO* info, const char* statement, const DP_AR
         if (!info->isProcedure) {
             SH_LIST* extended = nullptr;
             DBI_DescribeExtra(block, text->c_str(), &extended);
-            block->databaseCode = database_code_none;
-            block->message[0] = 0;
+            database::succeed(block);
         }
         std::unique_ptr<DP_TABLE> table;
         if (!hasTooMany(*info, columns ? shlist_get_count(columns) : 0, Origin::none)) {
