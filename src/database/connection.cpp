@@ -142,10 +142,19 @@ DBI_TRANS_BLOCK* newBlock(STG_CONTEXT* storage, const Login& login, uint32_t fla
     return block;
 }
 
-void logInAgain(DBI_TRANS_BLOCK* block, DBI_TRANS_BLOCK** out) {
+// Null when it has failed.
+DBI_TRANS_BLOCK* unlessFailed(DBI_TRANS_BLOCK* block) {
+    if (!block || !block->databaseCode) return block;
+    DBI_TerminateSQL(block);
+    return nullptr;
+}
+
+DBI_TRANS_BLOCK* loggedInAgain(const DBI_TRANS_BLOCK* block) {
+    DBI_TRANS_BLOCK* made = nullptr;
     DBI_LogIn(block->storage, block->dbms, block->server, block->logId, block->logPassword, block->dbParm,
-              block->loginFlags, out);
-    if (*out) (*out)->session = block->session;
+              block->loginFlags, &made);
+    if (made) made->session = block->session;
+    return unlessFailed(made);
 }
 
 void connectLike(DBI_TRANS_BLOCK* block, const DBI_TRANS_BLOCK* parent) {
@@ -363,15 +372,7 @@ KZ_API int32_t DBI_CursorConnect(DBI_TRANS_BLOCK* block, DBI_TRANS_BLOCK** out) 
     *out = nullptr;
     ask(block, DBI_REQUEST::prepare_cursor_connection);
     if (block->databaseCode) return 0;
-    if (query(block, DBI_REQUEST::cursors_are_clones)) {
-        *out = cloneOf(block);
-    } else {
-        logInAgain(block, out);
-        if (*out && (*out)->databaseCode) {
-            DBI_TerminateSQL(*out);
-            *out = nullptr;
-        }
-    }
+    *out = query(block, DBI_REQUEST::cursors_are_clones) ? cloneOf(block) : loggedInAgain(block);
     if (!*out) return 0;
     connectLike(*out, block);
     ask(*out, DBI_REQUEST::cursor_connected);
@@ -381,39 +382,22 @@ KZ_API int32_t DBI_CursorConnect(DBI_TRANS_BLOCK* block, DBI_TRANS_BLOCK** out) 
 KZ_API int32_t DBI_RSCursorConnect(DBI_TRANS_BLOCK* block, DBI_TRANS_BLOCK** out) {
     *out = nullptr;
     if (!query(block, DBI_REQUEST::needs_result_connection)) return 0;
-    if (query(block, DBI_REQUEST::result_connection_is_clone)) {
-        *out = cloneOf(block);
-    } else {
-        logInAgain(block, out);
-        if (*out && (*out)->databaseCode) {
-            DBI_TerminateSQL(*out);
-            *out = nullptr;
-        }
-    }
+    *out = query(block, DBI_REQUEST::result_connection_is_clone) ? cloneOf(block) : loggedInAgain(block);
     if (*out) connectLike(*out, block);
     return 0;
 }
 
 KZ_API int32_t DBI_GetBlobConnect(DBI_TRANS_BLOCK* block, DBI_TRANS_BLOCK** out) {
-    logInAgain(block, out);
+    *out = loggedInAgain(block);
     if (!*out) return 0;
-    if (!(*out)->databaseCode) {
-        connectLike(*out, block);
-        if ((*out)->databaseCode) *out = DBI_Disconnect(*out);
-    } else {
-        DBI_TerminateSQL(*out);
-        *out = nullptr;
-    }
+    connectLike(*out, block);
+    if ((*out)->databaseCode) *out = DBI_Disconnect(*out);
     return 0;
 }
 
 KZ_API int32_t DBI_DummyConnect(STG_CONTEXT* storage, uint32_t flags, const char* dbms, const char* dbParm,
                                 DBI_TRANS_BLOCK** out) {
-    *out = newBlock(storage, {dbms, nullptr, nullptr, nullptr, dbParm}, flags);
-    if (*out && (*out)->databaseCode) {
-        DBI_TerminateSQL(*out);
-        *out = nullptr;
-    }
+    *out = unlessFailed(newBlock(storage, {dbms, nullptr, nullptr, nullptr, dbParm}, flags));
     return 0;
 }
 
