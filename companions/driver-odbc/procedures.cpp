@@ -22,12 +22,7 @@ namespace odbc {
 
 namespace {
 
-using database::newPiece;
-
-char* copied(const DBI_TRANS_BLOCK& block, const std::string& text) {
-    char* copy = kzstg_strdup(block.storage, text.c_str(), nullptr);
-    return copy ? copy : throw std::bad_alloc();
-}
+using database::copied;
 
 SH_LIST* procedures(DBI_TRANS_BLOCK& block) {
     const std::string owner = block.owner ? block.owner : "";
@@ -35,12 +30,11 @@ SH_LIST* procedures(DBI_TRANS_BLOCK& block) {
     CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
         return SQLProcedures(statement, nullptr, 0, schema.characters, schema.length, nullptr, 0);
     });
-    SH_LIST* list = shlist_new(block.storage, nullptr);
-    while (list && rows.next()) {
-        auto* procedure = newPiece<DBI_PROCEDURE>(block.storage, nullptr);
-        if (!procedure) throw std::bad_alloc();
-        procedure->owner = copied(block, rows.text(2));
-        procedure->name = copied(block, rows.text(3));
+    SH_LIST* list = database::newList(block.storage);
+    while (rows.next()) {
+        auto* procedure = database::piece<DBI_PROCEDURE>(block.storage);
+        procedure->owner = copied(block.storage, rows.text(2));
+        procedure->name = copied(block.storage, rows.text(3));
         procedure->returnsValue = rows.number(8) == SQL_PT_FUNCTION;
         shlist_insert(list, procedure);
     }
@@ -85,7 +79,7 @@ std::vector<ArgumentKind> argumentKindsOfCalled(DBI_TRANS_BLOCK& block, const st
 }
 
 SH_LIST* arguments(DBI_TRANS_BLOCK& block, DBI_PROCEDURE& procedure) {
-    SH_LIST* list = shlist_new(block.storage, nullptr);
+    SH_LIST* list = database::newList(block.storage);
     for (const ArgumentKind& kind : argumentKinds(block, procedure.owner ? procedure.owner : "", procedure.name)) {
         if (kind.kind == SQL_RETURN_VALUE) {
             procedure.returnType = kind.type;
@@ -93,9 +87,8 @@ SH_LIST* arguments(DBI_TRANS_BLOCK& block, DBI_PROCEDURE& procedure) {
             continue;
         }
         if (kind.kind == SQL_RESULT_COL) continue;
-        auto* argument = newPiece<DBI_PROCEDURE_ARGUMENT>(block.storage, nullptr);
-        if (!argument || !list) throw std::bad_alloc();
-        argument->name = copied(block, kind.name);
+        auto* argument = database::piece<DBI_PROCEDURE_ARGUMENT>(block.storage);
+        argument->name = copied(block.storage, kind.name);
         argument->type = kind.type;
         argument->isOutput = kind.kind == SQL_PARAM_OUTPUT || kind.kind == SQL_PARAM_INPUT_OUTPUT;
         shlist_insert(list, argument);
@@ -110,9 +103,8 @@ void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* 
     if (!statement.fetch()) return;
     uint32_t column = 1;
     const uint32_t columns = statement.columnCount();
-    if (result) {
+    if (result)
         statement.read(column++, {&result->data, &result->size, &result->indicator, result->type}, block.storage);
-    }
     for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
         if (!argument->byReference || column > columns) continue;
         statement.read(column++, {&argument->data, &argument->length, &argument->indicator, argument->type},

@@ -306,11 +306,10 @@ SH_LIST* Statement::describe(DBI_TRANS_BLOCK& block) {
     for (uint32_t i = 0; i < columnCount(); ++i) described.push_back(column(static_cast<SQLUSMALLINT>(i + 1)));
     if (block.runsToDescribe && !executed_ && connection_->database().columnsHoldAnything && onlyReads(text_))
         findNumbers(described);
-    SH_LIST* columns = shlist_new(block.storage, nullptr);
+    SH_LIST* columns = database::newList(block.storage);
     for (const Description& each : described) {
-        auto* entry = columns ? database::newPiece<DBI_COLUMN>(block.storage, nullptr) : nullptr;
-        if (!entry) throw std::bad_alloc();
-        entry->name = kzstg_strdup(block.storage, each.name.c_str(), nullptr);
+        auto* entry = database::piece<DBI_COLUMN>(block.storage);
+        entry->name = database::copied(block.storage, each.name);
         entry->length = usualLength(each.size);
         entry->databaseType = each.type;
         entry->type = typeOf(each.type, each.typeName);

@@ -116,10 +116,9 @@ SH_LIST* describedParameters(DBI_TRANS_BLOCK& block) {
     const SQLHSTMT handle = statementOf(block).handle();
     SQLSMALLINT count = 0;
     check(SQLNumParams(handle, &count), SQL_HANDLE_STMT, handle);
-    SH_LIST* columns = shlist_new(block.storage, nullptr);
-    for (SQLSMALLINT i = 1; columns && i <= count; ++i) {
-        auto* column = database::newPiece<DBI_COLUMN>(block.storage, nullptr);
-        if (!column) throw std::bad_alloc();
+    SH_LIST* columns = database::newList(block.storage);
+    for (SQLSMALLINT i = 1; i <= count; ++i) {
+        auto* column = database::piece<DBI_COLUMN>(block.storage);
         SQLSMALLINT type = SQL_VARCHAR, digits = 0, nullable = 0;
         SQLULEN size = 0;
         if (SQL_SUCCEEDED(SQLDescribeParam(handle, static_cast<SQLUSMALLINT>(i), &type, &size, &digits, &nullable))) {

@@ -3,6 +3,8 @@
 #include <map>
 #include <mutex>
 
+#include "database/memory.h"
+
 namespace odbc {
 
 namespace {
@@ -12,12 +14,10 @@ constexpr int32_t first_id = 1000;   // apart from the numbers that ODBC gives t
 struct TypeList {
     explicit TypeList(const Database& database) {
         STG_CONTEXT* storage = kzstg_begin(0);
-        list = shlist_new(storage, nullptr);
+        list = database::newList(storage);
         int32_t id = first_id;
         for (const ColumnType& type : database.types) {
-            auto* entry = static_cast<DBI_TYPE*>(kzstg_alc(storage, sizeof(DBI_TYPE), nullptr));
-            if (!entry) throw std::bad_alloc();
-            *entry = {};
+            auto* entry = database::piece<DBI_TYPE>(storage);
             std::snprintf(entry->name, sizeof entry->name, "%s", type.name);
             entry->databaseType = id++;
             entry->type = type.type;

@@ -66,10 +66,7 @@ private:
     }
 
     const DBI_DEFINITION& required(size_t row) const { return row < rows_.size() ? *rows_[row] : throw MissingRow(); }
-    char* copied(const std::string& text) const {
-        char* copy = kzstg_strdup(request_.storage, text.c_str(), request_.pool);
-        return copy ? copy : throw std::bad_alloc();
-    }
+    char* copied(const std::string& text) const { return database::copied(request_.storage, text, request_.pool); }
     static std::string inTable(const char* value) {   // "/" is what separates pairs
         std::string out;
         for (const char* at = value ? value : ""; *at; ++at) out.append(*at == '/' ? 2 : 1, *at);
@@ -153,8 +150,7 @@ KZ_API int32_t DBI_EditStyleInfo(DBI_TRANS_BLOCK* block, DBI_EDIT_STYLE_REQUEST*
 namespace {
 
 void addCopy(DBI_TRANS_BLOCK* block, const DBI_DEFINITION& entry) {
-    auto* copy = newPiece<DBI_DEFINITION>(block->storage, nullptr);
-    if (!copy) throw std::bad_alloc();
+    auto* copy = piece<DBI_DEFINITION>(block->storage);
     *copy = entry;
     for (char** text : {&copy->name, &copy->value, &copy->options})
         *text = kzstg_strdup(block->storage, *text, nullptr);

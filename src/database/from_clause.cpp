@@ -302,25 +302,20 @@ FromClause::Table FromClause::leftOf(const Join& join) const {
     return seen_.empty() ? throw Unexpected() : seen_.back();
 }
 
-char* kept(DBI_TRANS_BLOCK* block, const std::string& text) {
-    char* copy = kzstg_strdup(block->storage, text.c_str(), nullptr);
-    return copy ? copy : throw std::bad_alloc();
-}
 char* keptUnlessEmpty(DBI_TRANS_BLOCK* block, const std::string& text) {
-    return text.empty() ? nullptr : kept(block, text);
+    return text.empty() ? nullptr : copied(block->storage, text);
 }
 
 SH_LIST* listOf(DBI_TRANS_BLOCK* block, const std::vector<FromClause::Join>& joins) {
-    SH_LIST* list = shlist_new(block->storage, nullptr);
+    SH_LIST* list = newList(block->storage);
     for (const FromClause::Join& join : joins) {
-        auto* record = newPiece<DBI_JOIN>(block->storage, nullptr);
-        if (!record || !list) throw std::bad_alloc();
-        record->leftColumn = kept(block, join.leftColumn);
-        record->rightColumn = kept(block, join.rightColumn);
-        record->comparison = kept(block, "=");
+        auto* record = piece<DBI_JOIN>(block->storage);
+        record->leftColumn = copied(block->storage, join.leftColumn);
+        record->rightColumn = copied(block->storage, join.rightColumn);
+        record->comparison = copied(block->storage, "=");
         record->outerColumn = join.isRight ? record->rightColumn : record->leftColumn;
-        record->leftTable = kept(block, join.left.qualified());
-        record->rightTable = kept(block, join.right.qualified());
+        record->leftTable = copied(block->storage, join.left.qualified());
+        record->rightTable = copied(block->storage, join.right.qualified());
         record->leftCorrelation = keptUnlessEmpty(block, join.left.correlation);
         record->rightCorrelation = keptUnlessEmpty(block, join.right.correlation);
         shlist_insert(list, record);
@@ -354,13 +349,12 @@ KZ_API int32_t DBI_ParseFrom(DBI_TRANS_BLOCK* block, const char* text, SH_LIST**
                 block->result = clause.isThere() ? reinterpret_cast<intptr_t>(listOf(block, clause.joins())) : 0;
                 return 0;
             }
-            SH_LIST* list = shlist_new(block->storage, nullptr);
+            SH_LIST* list = newList(block->storage);
             for (const FromClause::Table& table :
                  clause.isThere() ? clause.tables() : std::vector<FromClause::Table>()) {
-                auto* record = newPiece<DBI_FROM_TABLE>(block->storage, nullptr);
-                if (!record || !list) throw std::bad_alloc();
-                record->name = kept(block, table.name);
-                record->owner = kept(block, table.owner);
+                auto* record = piece<DBI_FROM_TABLE>(block->storage);
+                record->name = copied(block->storage, table.name);
+                record->owner = copied(block->storage, table.owner);
                 record->correlation = keptUnlessEmpty(block, table.correlation);
                 record->hasHoldLock = table.hasHoldLock;
                 if (hasCorrelation && record->correlation) *hasCorrelation = 1;

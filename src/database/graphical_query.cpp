@@ -363,8 +363,7 @@ private:
     }
 
     std::string outerJoins() {
-        SH_LIST* list = shlist_new(block_->storage, nullptr);
-        if (!list) throw std::bad_alloc();
+        SH_LIST* list = newList(block_->storage);
         std::vector<DBI_JOIN> records;
         std::vector<Table> unknown(2 * outers_.size());
         records.reserve(outers_.size());
@@ -473,10 +472,10 @@ KZ_API int32_t DBI_KZToArgs(char* text, STG_CONTEXT* storage, STG_POOL* pool, DB
         if (found.empty()) return 0;
         const size_t count = found.size();
         found.resize((count + 5) / 6 * 6);   // with room for more
-        auto* all = newPiece<DBI_QUERY_ARGUMENTS>(storage, pool);
+        auto* all = piece<DBI_QUERY_ARGUMENTS>(storage, pool);
         const auto size = static_cast<uint32_t>(found.size() * sizeof found[0]);
         void* items = kzstg_alc(storage, size, pool);
-        if (!all || !items) throw std::bad_alloc();
+        if (!items) throw std::bad_alloc();
         std::memcpy(items, found.data(), size);
         all->items = static_cast<DBI_QUERY_ARGUMENTS::Argument*>(items);
         all->capacity = static_cast<int16_t>(found.size());

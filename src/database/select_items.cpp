@@ -89,13 +89,12 @@ private:
 class Items {
 public:
     Items(DBI_TRANS_BLOCK* block, SH_LIST* tables, bool resolves)
-        : block_(block), tables_(tables), resolves_(resolves), list_(shlist_new(block->storage, nullptr)) {}
+        : block_(block), tables_(tables), resolves_(resolves), list_(newList(block->storage)) {}
     SH_LIST* list() const { return list_; }
 
     DBI_COLUMN_ITEM* add(const std::string& name) {
-        auto* item = newPiece<DBI_COLUMN_ITEM>(block_->storage, nullptr);
-        if (!item || !list_) throw std::bad_alloc();
-        item->name = copied(name);
+        auto* item = piece<DBI_COLUMN_ITEM>(block_->storage);
+        item->name = copied(block_->storage, name);
         shlist_insert(list_, item);
         return item;
     }
@@ -136,10 +135,6 @@ public:
     }
 
 private:
-    char* copied(const std::string& text) const {
-        char* copy = kzstg_strdup(block_->storage, text.c_str(), nullptr);
-        return copy ? copy : throw std::bad_alloc();
-    }
     DBI_IDENTIFIER identifier(const std::string& text) const {
         DBI_IDENTIFIER name = {};
         name.cursor = text.c_str();
@@ -148,13 +143,13 @@ private:
     }
     DBI_COLUMN_ITEM* addNamed(const std::string& name, const std::string& table, const std::string& owner) {
         DBI_COLUMN_ITEM* item = add(name);
-        if (!owner.empty()) item->owner = copied(owner);
+        if (!owner.empty()) item->owner = copied(block_->storage, owner);
         if (table.empty()) return item;
-        item->table = copied(table);
+        item->table = copied(block_->storage, table);
         for (auto* from : itemsOf<DBI_FROM_TABLE>(resolves_ ? tables_ : nullptr)) {
             if (!equalWords(table.c_str(), from->correlation)) continue;
             item->correlation = item->table;
-            item->table = copied(from->name);
+            item->table = copied(block_->storage, from->name);
             break;
         }
         return item;
@@ -335,11 +330,10 @@ private:
         return sql.at();
     }
     void add(const std::string& left, const char* comparison, const std::string& right, const char* connector) const {
-        auto* predicate = newPiece<DBI_PREDICATE>(block_->storage, nullptr);
-        if (!predicate) throw std::bad_alloc();
-        predicate->left = kzstg_strdup(block_->storage, left.c_str(), nullptr);
-        predicate->right = kzstg_strdup(block_->storage, right.c_str(), nullptr);
-        predicate->comparison = kzstg_strdup(block_->storage, comparison, nullptr);
+        auto* predicate = piece<DBI_PREDICATE>(block_->storage);
+        predicate->left = copied(block_->storage, left);
+        predicate->right = copied(block_->storage, right);
+        predicate->comparison = copied(block_->storage, comparison);
         predicate->connector = connector;
         shlist_insert(list_, predicate);
     }

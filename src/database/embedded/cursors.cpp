@@ -58,11 +58,7 @@ RTDB_CURSOR* addCursor(obThis* session, RTDB_TRANS_ENTRY* entry, const RTDB_STAT
 }
 
 void closeCursor(obThis* session, RTDB_TRANS_ENTRY* entry, RTDB_CURSOR* cursor) {
-    for (void* item = shlist_get_first(entry->cursors); item; item = shlist_get_next(entry->cursors)) {
-        if (item != cursor) continue;
-        shlist_remove(entry->cursors);
-        break;
-    }
+    removeFrom(entry->cursors, cursor);
     freeItems(connectionOf(entry, cursor), cursor->items, cursor->count);
     DBI_Cancel(connectionOf(entry, cursor));
     if (cursor->connection) DBI_Disconnect(cursor->connection);

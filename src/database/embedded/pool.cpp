@@ -77,11 +77,7 @@ void logOut(DBI_TRANS_BLOCK* block, STG_CONTEXT* storage) {
 }
 
 void remove(Pool* pool, PooledConnection* connection) {
-    for (void* item = shlist_get_first(pool->connections); item; item = shlist_get_next(pool->connections)) {
-        if (item != connection) continue;
-        shlist_remove(pool->connections);
-        break;
-    }
+    removeFrom(pool->connections, connection);
     kzstg_fee(pool->storage, connection);
 }
 

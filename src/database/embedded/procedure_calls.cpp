@@ -33,12 +33,12 @@ class ProcedureCall {
 public:
     ProcedureCall(obThis* session, DBI_TRANS_BLOCK* block, const char* name, const DBI_CALL_ABILITIES& abilities)
         : session_(session), block_(block), name_(name), abilities_(abilities) {
-        records_ = shlist_new(block->storage, block->statementPool);
+        records_ = newList(block->storage);
     }
     ~ProcedureCall() {
         for (auto* record : itemsOf<DBI_CALL_ARGUMENT>(records_))
             for (void* piece : {record->data, record->nulls, record->lengths}) kzstg_fee(block_->storage, piece);
-        if (records_) shlist_deleteFree(records_);
+        shlist_deleteFree(records_);
         kzstg_fee(block_->storage, result_.data);
     }
     ProcedureCall(const ProcedureCall&) = delete;
@@ -53,8 +53,8 @@ public:
         if (isArray && !abilities_.arrays) return fail(error_no_arrays);
         if (isArray && !canBePassed(*value)) return fail(error_dll_argument);
         if (value->isClassType() && value->style() == ptr_style) return fail(error_dll_argument);
-        auto* record = newPiece<DBI_CALL_ARGUMENT>(block_->storage, block_->statementPool);
-        if (!record || !records_ || !shlist_insert(records_, record)) throw std::bad_alloc();
+        auto* record = piece<DBI_CALL_ARGUMENT>(block_->storage);
+        if (!shlist_insert(records_, record)) throw std::bad_alloc();
         record->type = typeOf(value->type);
         record->byReference = byReference;
         record->indicator = value->isNull() ? indicator_null : 0;

@@ -104,16 +104,9 @@ RTDB_TRANS_ENTRY* attach(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* tra
 }
 
 void detach(obThis* session, RTDB_TRANS_ENTRY* entry) {
-    for (void* item = shlist_get_first(transactionsOf(session)); item;
-         item = shlist_get_next(transactionsOf(session))) {
-        if (item != entry) continue;
-        shlist_remove(transactionsOf(session));
-        break;
-    }
-    if (!shlist_get_count(transactionsOf(session))) {
-        shlist_delete(transactionsOf(session));
-        transactionsOf(session) = nullptr;
-    }
+    SH_LIST*& all = transactionsOf(session);
+    removeFrom(all, entry);
+    if (!shlist_get_count(all)) shlist_delete(std::exchange(all, nullptr));
     if (entry->object) ob_clear_instance_ref(session, &entry->object);   // its destructor may be a script
     kzstg_fee(session->heap, entry);
 }

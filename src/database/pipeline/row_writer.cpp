@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "database/memory.h"
 #include "database/request.h"
 #include "database/sql_scan.h"
 #include "database/statements.h"
@@ -44,8 +45,7 @@ RowWriter::RowWriter(DP_INFO& info, size_t largest)
       rewritesDecimals_(query(block_, DBI_REQUEST::rewrites_decimals) != 0),
       rewritesNumbers_(query(block_, DBI_REQUEST::rewrites_numbers) != 0),
       bindingStyle_(static_cast<int32_t>(query(block_, DBI_REQUEST::row_binding_style))),
-      parameters_(shlist_new(block_->storage, nullptr)) {
-    if (!parameters_) throw std::bad_alloc();
+      parameters_(newList(block_->storage)) {
     if (!bindingStyle_) bindingStyle_ = static_cast<int32_t>(query(block_, DBI_REQUEST::binds_rows_itself));
     for (size_t i = 0; i < table_.columns.size(); ++i) {
         const DP_COLUMN& column = table_.columns[i];

@@ -28,8 +28,7 @@ namespace {
 // A table's record with what a request for SQL needs, and all that hangs on it.
 class Definition {
 public:
-    Definition(DBI_TRANS_BLOCK* block, const DP_TABLE& table)
-        : block_(block), list_(shlist_new(block->storage, nullptr)) {
+    Definition(DBI_TRANS_BLOCK* block, const DP_TABLE& table) : block_(block), list_(newList(block->storage)) {
         record_ = piece<DBI_TABLE>();
         shlist_insert(list_, record_);
         const char delimiter = delimiterOf(block);   // what the definition has in quotes is made so
@@ -67,10 +66,9 @@ public:
     }
     template <class Record>
     Record* piece() const {
-        auto* made = newPiece<Record>(block_->storage, nullptr);
-        return made ? made : throw std::bad_alloc();
+        return database::piece<Record>(block_->storage);
     }
-    char* copied(const std::string& text) const { return kzstg_strdup(block_->storage, text.c_str(), nullptr); }
+    char* copied(const std::string& text) const { return database::copied(block_->storage, text); }
 
 private:
     DBI_TRANS_BLOCK* block_;
