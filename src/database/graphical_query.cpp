@@ -173,10 +173,7 @@ private:
         return !name.empty() && (name[0] == '"' || name[0] == block_->delimiter);
     }
     std::string delimited(const std::string& name) const {
-        if (name.empty() || isDelimited(name)) return name;
-        std::string room(2 * name.size() + 3, 0);
-        DBI_DelimitReservedWord(block_, name.c_str(), room.data());
-        return room[0] ? room.c_str() : name;
+        return name.empty() || isDelimited(name) ? name : delimitedWord(block_, name);
     }
     std::string joined(const std::vector<std::string>& parts) const {
         std::string name;

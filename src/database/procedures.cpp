@@ -50,9 +50,8 @@ std::string qualifiedName(const DBI_TRANS_BLOCK* block, const DBI_PROCEDURE* pro
 // As the database needs it, and within double quotes of a script: "~" stands before each delimiter.
 std::string quotedName(DBI_TRANS_BLOCK* block, const char* name) {
     const char delimiter = block->delimiter ? block->delimiter : '"';
-    std::string room(2 * std::strlen(name) + 3, 0), out;
-    DBI_DelimitReservedWord(block, name, room.data());
-    for (const char character : std::string(room[0] ? room.c_str() : name)) {
+    std::string out;
+    for (const char character : delimitedWord(block, name)) {
         if (character == delimiter) out += '~';
         out += character;
     }

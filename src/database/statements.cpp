@@ -370,6 +370,13 @@ KZ_API int32_t DBI_ReleaseInputParms(DBI_TRANS_BLOCK* block, SH_LIST** list) {
 
 namespace database {
 
+std::string literalOf(DBI_TRANS_BLOCK* block, SH_TIME moment, int32_t type) {
+    keepPart(moment, type);
+    const char* text = nullptr;
+    DBI_DateString(block, &moment, &text);
+    return !text || !*text ? "NULL" : *text == '\'' ? text : "'" + doubled(text, '\'') + "'";
+}
+
 void freeColumns(DBI_TRANS_BLOCK* block, SH_LIST*& columns) {
     std::vector<DBI_TABLE*> tables;   // several columns may share one
     for (auto* column : itemsOf<DBI_COLUMN>(columns)) {

@@ -5,8 +5,11 @@
 
 #pragma once
 
+#include <string>
+
 #include "database/driver.h"
 #include "platform/com.h"
+#include "velmorandine/dates.h"
 
 // ---- preparing and executing
 
@@ -91,6 +94,21 @@ KZ_API int32_t DBI_ReleaseInputParms(DBI_TRANS_BLOCK* block,
                                      SH_LIST** list);   // `DBI_PARAMETER_VALUE`s with their data
 
 namespace database {
+
+// The name in its delimiters, if the database needs them there.
+inline std::string delimitedWord(DBI_TRANS_BLOCK* block, const std::string& name, const char* namesOf = nullptr) {
+    std::string room(2 * name.size() + 3, '\0');
+    block->namesOf = namesOf;
+    DBI_DelimitReservedWord(block, name.c_str(), room.data());
+    block->namesOf = nullptr;
+    return room[0] ? room.c_str() : name;
+}
+// Of a date the time of day goes, and of a time the date, whatever stands there.
+inline void keepPart(SH_TIME& moment, int32_t type) {
+    if (type == dbi_date) moment.hour = no_time, moment.minute = moment.second = 0, moment.microseconds = 0;
+    if (type == dbi_time) moment.year = no_date, moment.month = moment.day = 0;
+}
+std::string literalOf(DBI_TRANS_BLOCK* block, SH_TIME moment, int32_t type);
 
 void freeColumns(DBI_TRANS_BLOCK* block, SH_LIST*& columns);   // and the tables that they name
 // `result` may be null. Its buffer is of the block's storage, and the driver may replace it by a longer one.

@@ -36,12 +36,10 @@ std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name, const std::
         const size_t point = isQuoted ? name.find(quote, 1) + 1 : std::min(name.find('.'), name.size());
         const std::string part(name.substr(0, point ? point : name.size()));
         name.remove_prefix(std::min(part.size() + 1, name.size()));
-        char quoted[600] = "";
         const bool isSchema = columnsOf.empty() && !name.empty();
-        block->namesOf = isSchema ? nullptr : columnsOf.empty() ? out.c_str() : columnsOf.c_str();
-        if (part.size() < sizeof quoted / 2 - 2 && !isQuoted) DBI_DelimitReservedWord(block, part.c_str(), quoted);
-        block->namesOf = nullptr;
-        out += (*quoted ? std::string(quoted) : part) + (name.empty() ? "" : ".");
+        const std::string namesOf = columnsOf.empty() ? out : columnsOf;
+        out += isQuoted ? part : database::delimitedWord(block, part, isSchema ? nullptr : namesOf.c_str());
+        if (!name.empty()) out += '.';
     }
     return out;
 }

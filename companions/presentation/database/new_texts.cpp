@@ -201,10 +201,7 @@ bool NewText::isOther(uint32_t number, const std::string& described) const {
 
 // As the text of a presentation has it: a point without quotes would stand behind a schema or table.
 std::string NewText::written(const std::string& name) const {
-    char delimited[600] = "";
-    if (name.find('.') != name.npos && name.size() < sizeof delimited / 2 - 2)
-        DBI_DelimitReservedWord(block_, name.c_str(), delimited);
-    return *delimited ? delimited : name;
+    return name.find('.') == name.npos ? name : database::delimitedWord(block_, name);
 }
 
 std::string NewText::column(const DBI_COLUMN& column, uint32_t number, std::set<std::string>& names) const {

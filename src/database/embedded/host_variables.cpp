@@ -201,14 +201,7 @@ std::string BoundStatement::literal(OB_DATA_NODE* input) {
     }
     case type_date:
     case type_time:
-    case type_datetime: {
-        SH_TIME moment = *static_cast<SH_TIME*>(data);   // that of a date may have an hour, and that of a time a year
-        if (input->type == type_date) moment.hour = no_time;
-        if (input->type == type_time) moment.year = no_date;
-        const char* text = nullptr;
-        DBI_DateString(block_, &moment, &text);
-        return !text ? "null" : *text == '\'' ? text : quoted(text);
-    }
+    case type_datetime: return database::literalOf(block_, *static_cast<SH_TIME*>(data), typeOf(input->type));
     case type_character: {
         if (!input->isArray()) return quoted(std::string(1, static_cast<char>(input->character)).c_str());
         char* text = ot_get_string_from_chararray(session_, input->array);

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <limits>
 
+#include "database/statements.h"
 #include "engine/presentation_engine.h"
 #include "foundation/dates/datetime.h"
 #include "foundation/decimals/decimal.h"
@@ -73,8 +74,7 @@ const DateForm* dateForm(int32_t kind) {
 
 std::optional<std::string> momentTyped(const std::string& text, const DateForm& form) {
     SH_TIME moment = {};
-    if (form.kind == dbi_date) moment.hour = no_time;
-    if (form.kind == dbi_time) moment.year = no_date;
+    database::keepPart(moment, form.kind);
     if (!shdtParse(&moment, text.c_str(), form.parsed)) return bytesOf(moment);
     return form.kind == dbi_datetime && !shdtParse(&moment, text.c_str(), parse_date) ? std::optional(bytesOf(moment))
                                                                                       : std::nullopt;
@@ -83,8 +83,7 @@ std::optional<std::string> momentTyped(const std::string& text, const DateForm& 
 SH_TIME momentOf(const void* data, int32_t kind) {
     SH_TIME moment;
     std::memcpy(&moment, data, sizeof moment);
-    if (kind == dbi_date) moment.hour = no_time, moment.minute = moment.second = 0, moment.microseconds = 0;
-    if (kind == dbi_time) moment.year = no_date, moment.month = moment.day = 0;
+    database::keepPart(moment, kind);
     return moment;
 }
 

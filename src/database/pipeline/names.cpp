@@ -65,12 +65,7 @@ void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block) {
 }
 
 std::string delimited(DBI_TRANS_BLOCK* block, const std::string& name, const char* namesOf) {
-    if (!name.empty() && name[0] == delimiterOf(block)) return name;
-    std::string room(2 * name.size() + 3, 0);
-    block->namesOf = namesOf;
-    DBI_DelimitReservedWord(block, name.c_str(), room.data());
-    block->namesOf = nullptr;
-    return room[0] ? room.c_str() : name;
+    return !name.empty() && name[0] == delimiterOf(block) ? name : database::delimitedWord(block, name, namesOf);
 }
 
 std::string tableText(DBI_TRANS_BLOCK* block, const std::string& name, const std::string& owner,

@@ -75,8 +75,7 @@ RowWriter::Bound RowWriter::valueOf(size_t place, const Value* row) {
     if (!initial.empty()) return {initial.data(), static_cast<int32_t>(initial.size()) - 1, kind};
     SH_TIME& now = today_[place];
     shdtNow(&now);
-    if (kind == dbi_date) now.hour = no_time;
-    if (kind == dbi_time) now.year = no_date;
+    keepPart(now, kind);
     return {&now, 0, kind};
 }
 
@@ -178,12 +177,7 @@ std::string RowWriter::literal(const Bound& value, const DP_COLUMN& column) {
     case dbi_datetime: {
         SH_TIME moment;
         std::memcpy(&moment, value.data, sizeof moment);
-        const DBI_TYPE_CODE part = partFor(column, value.kind);
-        if (part == dbi_date) moment.hour = no_time;
-        if (part == dbi_time) moment.year = no_date;
-        const char* text = nullptr;
-        DBI_DateString(block_, &moment, &text);
-        return !text || !*text ? "NULL" : *text == '\'' ? text : "'" + std::string(text) + "'";
+        return literalOf(block_, moment, partFor(column, value.kind));
     }
     default:
         return "'" +

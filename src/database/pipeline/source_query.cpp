@@ -37,11 +37,10 @@ std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
         } else {
             SH_TIME moment;
             std::memcpy(&moment, item->data(), sizeof moment);
-            if (value.type == date_value) moment.hour = no_time;
-            if (value.type == time_value) moment.year = no_date;
-            const char* text = nullptr;
-            DBI_DateString(block, &moment, &text);
-            all += !text ? "NULL" : *text == '\'' ? text : "'" + std::string(text) + "'";
+            const DBI_TYPE_CODE type = value.type == date_value   ? dbi_date
+                                       : value.type == time_value ? dbi_time
+                                                                  : dbi_datetime;
+            all += database::literalOf(block, moment, type);
         }
     }
     return all;

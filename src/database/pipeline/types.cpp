@@ -5,6 +5,7 @@
 
 #include "database/pipeline/pipeline.h"
 #include "database/request.h"
+#include "database/statements.h"
 #include "foundation/dates/datetime.h"
 #include "foundation/decimals/decimal.h"
 #include "foundation/text/storage_text.h"
@@ -146,8 +147,7 @@ std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string&
         SH_TIME moment = {};
         const int32_t part = kind == dbi_date ? parse_date : kind == dbi_time ? parse_time : parse_date_time;
         if (shdtParse(&moment, characters, part)) return std::nullopt;
-        if (kind == dbi_date) moment.hour = no_time;
-        if (kind == dbi_time) moment.year = no_date;
+        database::keepPart(moment, kind);
         return bytesOf(moment);
     }
     default: {
