@@ -109,10 +109,6 @@ void checkWhole(DP_INFO& info, Transaction& transaction) {
         info.fail(database_code_of_run_time, Origin::destination, "A script has rolled back while rows were written");
 }
 
-bool hasFailed(const DBI_TRANS_BLOCK* block) {
-    return failed(block);
-}
-
 size_t blockSize(const DP_INFO& info) {
     constexpr size_t largest_block = 100;
     return info.commit >= 1 ? std::min(static_cast<size_t>(info.commit), largest_block) : largest_block;
@@ -190,7 +186,7 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
         info.source->databaseCode = database_code_none;
         const size_t count = rows.fetch();
         const bool isLast = info.source->databaseCode == database_code_no_more_rows;
-        if (hasFailed(info.source)) info.fail(info.source);   // scripts hear of it, and may change the block
+        if (failed(info.source)) info.fail(info.source);   // scripts hear of it, and may change the block
         counts.rowsRead += static_cast<int32_t>(count);
         notify(info, notify_progress, progress_read);
         deliverMessages(info);
@@ -202,11 +198,11 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
             counts.rowsWritten += static_cast<int32_t>(writer.write(rows, count));
             counts.rowsInError = writer.failedRows();
             ErrorGrid(info).tell();
-            if (hasFailed(info.source))
+            if (failed(info.source))
                 info.fail(info.source);
             else if (writer.isLimitReached())
                 info.fail(pipeline_too_many_errors, Origin::pipeline, formatted(text_too_many_errors));
-            else if (hasFailed(info.destination))
+            else if (failed(info.destination))
                 info.fail(info.destination);
             notify(info, notify_progress, progress_written);
             deliverMessages(info);
@@ -322,9 +318,9 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
             transaction.hasWritten();
             written.push_back(*corrected);
         } else {
-            if (info.source && hasFailed(info.source))
+            if (info.source && failed(info.source))
                 info.fail(info.source);
-            else if (hasFailed(info.destination))
+            else if (failed(info.destination))
                 info.fail(info.destination);
             if (info.status) grid.add(info.message, *corrected);   // one that was refused is there again
         }
@@ -409,23 +405,25 @@ int32_t tellResult(DP_INFO& info) {
     return told.result;
 }
 
-class Running {   // from the start of a run to its end
-public:
-    explicit Running(DP_INFO& info) : info_(info), others_(info.session) {
-        info.others = &others_;
-        info.isCancelled = false;
-        info.status = pipeline_done;
-        info.origin = Origin::none;
-        info.message.clear();
+// A run or a repair, from its start to its result.
+template <class Work>
+int32_t atWork(DP_INFO& info, Work work) {
+    if (info.isRunning()) return pipeline_is_running;
+    TurnOfOthers others(info.session);
+    info.others = &others;
+    info.isCancelled = false;
+    info.fail(pipeline_done, Origin::none);
+    try {
+        work();
+    } catch (const std::exception&) {   // no memory
+        info.origin = Origin::pipeline;
+        info.status = database_code_of_run_time;
     }
-    ~Running() { info_.others = nullptr; }
-    Running(const Running&) = delete;
-    Running& operator=(const Running&) = delete;
-
-private:
-    DP_INFO& info_;
-    TurnOfOthers others_;
-};
+    const int32_t result = tellResult(info);
+    if (info.source) DBI_CleanUpColumnList(info.source);
+    info.others = nullptr;
+    return result;
+}
 
 }   // namespace
 
@@ -458,10 +456,8 @@ KZ_API DP_INFO* DP_RTCreatePipe(obThis* session, void (*callback)(DP_NOTIFY*, vo
 }
 
 KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
-    if (info->isRunning()) return pipeline_is_running;
-    const Running running(*info);
-    info->notify.rowsRead = info->notify.rowsWritten = info->notify.rowsInError = 0;
-    try {
+    return atWork(*info, [&] {
+        info->notify.rowsRead = info->notify.rowsWritten = info->notify.rowsInError = 0;
         if (!info->source || !info->destination)
             info->status = pipeline_not_connected;
         else if (info->destination->dialogOption)
@@ -469,35 +465,22 @@ KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
         else
             readAnew(*info, definition);
         if (!info->status) run(*info);
-    } catch (const std::exception&) {
-        info->origin = Origin::pipeline;
-        info->status = database_code_of_run_time;   // no memory
-    }
-    const int32_t result = tellResult(*info);
-    if (info->source) DBI_CleanUpColumnList(info->source);
-    return result;
+    });
 }
 
 KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int32_t autoCommit) {
-    if (info->isRunning()) return pipeline_is_running;
-    const Running running(*info);
-    info->destination = destination;
-    info->destinationAutoCommit = autoCommit;
-    try {
+    return atWork(*info, [&] {
+        info->destination = destination;
+        info->destinationAutoCommit = autoCommit;
         info->status = !destination || (!info->blobs.empty() && !info->source) ? pipeline_not_connected
                        : destination->dialogOption                             ? pipeline_dialog_connection
                        : !ErrorGrid(*info).isOpen()                            ? pipeline_grid_closed
                                                                                : pipeline_done;
-        if (!info->status) {
-            const OwnStatements own(*info);
-            Transaction transaction(*info, controlsTransaction(*info));
-            repairRows(*info, transaction);
-        }
-    } catch (const std::exception&) {
-        info->origin = Origin::pipeline;
-        info->status = database_code_of_run_time;   // no memory
-    }
-    return tellResult(*info);
+        if (info->status) return;
+        const OwnStatements own(*info);
+        Transaction transaction(*info, controlsTransaction(*info));
+        repairRows(*info, transaction);
+    });
 }
 
 KZ_API int32_t DP_RTCancelPipe(DP_INFO* info) {
