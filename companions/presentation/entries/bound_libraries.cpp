@@ -140,30 +140,16 @@ SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const char* l
 
 // ---- a grid for columns that the data pipeline describes
 
-namespace {
-
-// As it lies in the record: after a head of 6 bytes, which ends with the number of columns.
-struct __attribute__((packed)) DescribedColumn {
-    char name[41];
-    uint8_t type;
-    uint32_t width;   // in characters
-    PackedNear<const char> heading;
-    uint8_t unused[14];
-};
-static_assert(sizeof(DescribedColumn) == 64 && offsetof(DescribedColumn, heading) == 46);
-
-}   // namespace
-
-char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns, uint32_t, uint32_t,
-                       const char* prefix, char** out) {
+KZ_API char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns, uint32_t, uint32_t,
+                              const char* prefix, char** out) {
     return withinMemory<char*>(nullptr, [&]() -> char* {
         if (!columns) return nullptr;
         const auto* head = static_cast<const char*>(columns);
         uint16_t count;
         std::memcpy(&count, head + 4, sizeof count);
-        const auto* each = reinterpret_cast<const DescribedColumn*>(head + 6);
+        const auto* each = reinterpret_cast<const DP_GRID_COLUMN*>(head + 6);
         std::string text = prefix ? prefix : "";
-        for (const DescribedColumn* end = each + count; each != end; ++each) {
+        for (const DP_GRID_COLUMN* end = each + count; each != end; ++each) {
             const std::string name(each->name, strnlen(each->name, sizeof each->name));
             text += "column(name=" + name + " type=string length=" + std::to_string(each->width) +
                     " heading=" + quoted(each->heading.get() ? each->heading.get() : "") + ")\n";

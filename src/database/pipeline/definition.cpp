@@ -406,6 +406,13 @@ std::string pipeline::formatted(uint32_t text, ...) {
     return out;
 }
 
+bool pipeline::hasTooMany(DP_INFO& info, size_t columns, Origin origin) {
+    if (columns <= most_columns) return false;
+    info.fail(pipeline_too_many_columns, origin,
+              formatted(text_too_many_columns, static_cast<int>(columns), static_cast<int>(most_columns)));
+    return true;
+}
+
 int32_t pipeline::kindOf(int32_t type) {
     switch (type) {
     case dbi_char:
@@ -428,9 +435,7 @@ KZ_API void DP_TextToBlocks(DP_INFO* info, const char* text, int32_t) {
         try {
             read(*info, text ? text : "");
         } catch (const TooManyColumns& columns) {
-            info->fail(
-                pipeline_too_many_columns, Origin::pipeline,
-                formatted(text_too_many_columns, static_cast<int>(columns.count), static_cast<int>(most_columns)));
+            hasTooMany(*info, columns.count, Origin::pipeline);
         } catch (const SyntaxError&) {
             info->fail(pipeline_bad_definition, Origin::pipeline, formatted(text_not_opened, info->name.c_str()));
         }

@@ -19,7 +19,7 @@ using namespace pipeline;
 
 namespace {
 
-constexpr uint32_t text_bad_arguments = 200, text_too_many_columns = 203;
+constexpr uint32_t text_bad_arguments = 200;
 constexpr size_t longest_key_name = 29;
 
 bool same(const std::string& one, const std::string& other) {
@@ -117,13 +117,6 @@ DP_COLUMN columnOf(DBI_TRANS_BLOCK* block, const DBI_COLUMN& described, size_t p
     column.kind = kindOf(column.type);
     matchType(typesOf(block), column, true);
     return column;
-}
-
-bool hasTooMany(DP_INFO& info, size_t columns, Origin origin) {
-    if (columns <= most_columns) return false;
-    info.fail(pipeline_too_many_columns, origin,
-              formatted(text_too_many_columns, static_cast<int>(columns), static_cast<int>(most_columns)));
-    return true;
 }
 
 DP_COLUMN destinationColumn(DP_INFO& info, const DBI_COLUMN& described, size_t place) {

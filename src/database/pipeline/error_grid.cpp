@@ -23,11 +23,6 @@ namespace pipeline {
 
 namespace {
 
-template <class Value>
-std::string bytesOf(const Value& value) {
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-
 template <class Number>
 std::string digitsOf(const void* data) {
     Number number;
@@ -175,16 +170,6 @@ DP_GRID gridFor(const DP_INFO& info) {
     return grid;
 }
 
-// What the engine writes a text from: a head of 6 bytes, which ends with the number of columns, and an entry for each.
-struct __attribute__((packed)) DescribedColumn {
-    char name[41];
-    uint8_t type;
-    uint32_t width;   // in characters
-    uint32_t heading;
-    uint8_t unused[14];
-};
-static_assert(sizeof(DescribedColumn) == 64);
-
 std::string syntaxOf(const DP_INFO& info) {
     const std::vector<DP_COLUMN>& columns = info.destinationTable->columns;
     const std::vector<std::string> names = gridFor(info).columns;
@@ -192,17 +177,17 @@ std::string syntaxOf(const DP_INFO& info) {
     constexpr uint32_t message_width = 256, usual_width = 44;
     std::vector<std::string> headings = {formatted(text_message)};
     headings.insert(headings.end(), names.begin(), names.end());
-    std::vector<char> record(6 + headings.size() * sizeof(DescribedColumn));
+    std::vector<char> record(6 + headings.size() * sizeof(DP_GRID_COLUMN));
     const auto count = static_cast<uint16_t>(headings.size());
     std::memcpy(record.data() + 4, &count, sizeof count);
     for (size_t i = 0; i < headings.size(); ++i) {
-        DescribedColumn described = {};
+        DP_GRID_COLUMN described = {};
         std::snprintf(described.name, sizeof described.name, "column_%zu", i + 1);
         described.type = text_type;
         const bool isText =
             i && i <= columns.size() && columns[i - 1].kind == dbi_char && columns[i - 1].bufferSize > 0;
         described.width = !i ? message_width : isText ? static_cast<uint32_t>(columns[i - 1].bufferSize) : usual_width;
-        described.heading = nearAddress(headings[i].c_str());
+        described.heading = headings[i].c_str();
         std::memcpy(record.data() + 6 + i * sizeof described, &described, sizeof described);
     }
     const std::string head =

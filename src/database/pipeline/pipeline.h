@@ -17,6 +17,7 @@
 
 #include "database/driver.h"
 #include "platform/types.h"
+#include "velmorandine/near.h"
 
 struct obThis;
 struct DP_INFO;
@@ -63,8 +64,8 @@ struct DP_COLUMN {
     int32_t nullRule = 0;   // 0: the text doesn't say
     int16_t keyOrder = 0;   // from 1; 0 when not ordered
     bool isKey = false, hasLength = false, hasScale = false, isUniqueKeyMember = false;
-    bool isExcluded = false;                           // left out of every statement
-    std::optional<std::vector<char>> initialBinding;   // what a null becomes that isn't allowed; empty for "today"
+    bool isExcluded = false;                     // left out of every statement
+    std::optional<std::string> initialBinding;   // what a null becomes that isn't allowed; empty for "today"
 };
 
 struct DP_TABLE {
@@ -130,6 +131,15 @@ struct DP_GRID_PLACE {
     uint32_t style = 0;
     bool isDataStore = false;   // whose window nobody sees
 };
+// A column as the presentation engine takes it for a new grid: after a head of 6 bytes, which ends with the number of columns.
+struct __attribute__((packed)) DP_GRID_COLUMN {
+    char name[41];
+    uint8_t type;
+    uint32_t width;   // in characters
+    PackedNear<const char> heading;
+    uint8_t unused[14];
+};
+static_assert(sizeof(DP_GRID_COLUMN) == 64);
 struct DP_GRID {
     DP_GRID_PLACE place;
     HWND window = 0;
@@ -252,7 +262,8 @@ namespace pipeline {
 
 std::string formatted(uint32_t text, ...);   // a text of the run time's resources
 inline constexpr size_t most_columns = 678;
-int32_t kindOf(int32_t type);   // the code under which its values are held
+bool hasTooMany(DP_INFO& pipeline, size_t columns, Origin origin);   // then the status tells it
+int32_t kindOf(int32_t type);                                        // the code under which its values are held
 
 // ---- names and types (names.cpp, types.cpp)
 
@@ -267,7 +278,11 @@ void prepareNames(DP_INFO& info);   // `sqlName` of the destination, its columns
 SH_LIST* typesOf(DBI_TRANS_BLOCK* block);   // asked once for each connection
 void matchType(SH_LIST* types, DP_COLUMN& column, bool isSource);
 const char* proposedValue(int32_t type);   // where nulls aren't allowed
-std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string& text);
+std::optional<std::string> initialBinding(int32_t kind, const std::string& text);
+template <class Value>
+std::string bytesOf(const Value& value) {
+    return {reinterpret_cast<const char*>(&value), sizeof value};
+}
 
 // ---- the steps of a run
 

@@ -71,8 +71,8 @@ RowWriter::Bound RowWriter::valueOf(size_t place, const Value* row) {
     const int32_t kind = hasSource ? info_.sourceTable->columns[place].kind : column.kind;
     if (hasSource && row[place].indicator != indicator_null) return {row[place].data, row[place].indicator, kind};
     if (!column.initialBinding) return {nullptr, 0, kind};
-    const std::vector<char>& initial = *column.initialBinding;
-    if (!initial.empty()) return {initial.data(), static_cast<int32_t>(initial.size()) - 1, kind};
+    const std::string& initial = *column.initialBinding;
+    if (!initial.empty()) return {initial.data(), static_cast<int32_t>(initial.size()), kind};
     SH_TIME& now = today_[place];
     shdtNow(&now);
     keepPart(now, kind);

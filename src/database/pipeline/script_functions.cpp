@@ -95,14 +95,10 @@ std::optional<std::string> packed(obThis* session, OB_DATA_NODE* cell) {
     if (cell->isNull()) return std::nullopt;
     switch (kindOf(cell->type)) {
     case 1: return std::string(bytesOf(session, cell));
-    case 2: {
-        double number = 0;
-        number = ot_get_double_value(session, cell);
-        return std::string(reinterpret_cast<char*>(&number), sizeof number);
-    }
+    case 2: return pipeline::bytesOf(double{ot_get_double_value(session, cell)});
     case 3:
     case 4:
-    case 5: return std::string(reinterpret_cast<const char*>(cell->time.get()), sizeof(SH_TIME));
+    case 5: return pipeline::bytesOf(*cell->time);
     default: return std::nullopt;
     }
 }

@@ -128,7 +128,7 @@ DP_ARGVALUES defaultValues(const DP_ARGUMENTS& arguments) {
     constexpr uint8_t text = 1, number = 2, moment = 3;
     SH_TIME now;
     shdtNow(&now);
-    const std::string zero(sizeof(double), 0), today(reinterpret_cast<const char*>(&now), sizeof now);
+    const std::string zero = bytesOf(0.0), today = bytesOf(now);
     DP_ARGVALUES defaults;
     for (const DP_TABLE::Argument& argument : arguments) {
         const uint8_t type = argument.type <= 2 ? number : argument.type <= 4 ? text : moment;

@@ -195,12 +195,25 @@ KZ_API SH_LIST* DP_BuildCreateBlks(DP_INFO* info) {
     });
 }
 
-KZ_API SH_LIST* DP_BuildNdxBlks(DP_INFO* info) {
-    const DP_TABLE& table = *info->destinationTable;
+namespace {
+
+// With the key's columns alone, and what `addKey` makes of them; null for a table without a key.
+template <class AddKey>
+SH_LIST* keyDefinition(const DP_INFO& info, AddKey addKey) {
+    const DP_TABLE& table = *info.destinationTable;
     if (table.keyName.empty() || !table.keyCount) return nullptr;
     return withinMemory(static_cast<SH_LIST*>(nullptr), [&] {
-        Definition definition(info->destination, table);
+        Definition definition(info.destination, table);
         definition.addKeyColumns(table);
+        addKey(definition, table);
+        return definition.release();
+    });
+}
+
+}   // namespace
+
+KZ_API SH_LIST* DP_BuildNdxBlks(DP_INFO* info) {
+    return keyDefinition(*info, [&](Definition& definition, const DP_TABLE& table) {
         auto* index = definition.piece<DBI_INDEX>();
         definition->indexes = shlist_new(info->destination->storage, nullptr);
         shlist_insert(definition->indexes, index);
@@ -208,16 +221,11 @@ KZ_API SH_LIST* DP_BuildNdxBlks(DP_INFO* info) {
         index->owner = definition.copied(table.owner);
         index->unique = true;
         index->columnCount = definition->columnCount;
-        return definition.release();
     });
 }
 
 KZ_API SH_LIST* DP_BuildPrimaryKeyBlks(DP_INFO* info) {
-    const DP_TABLE& table = *info->destinationTable;
-    if (table.keyName.empty() || !table.keyCount) return nullptr;
-    return withinMemory(static_cast<SH_LIST*>(nullptr), [&] {
-        Definition definition(info->destination, table);
-        definition.addKeyColumns(table);
+    return keyDefinition(*info, [](Definition& definition, const DP_TABLE& table) {
         auto* key = definition.piece<DBI_KEY>();
         definition->primaryKey = key;
         key->name = definition.copied(table.keyName);
@@ -225,7 +233,6 @@ KZ_API SH_LIST* DP_BuildPrimaryKeyBlks(DP_INFO* info) {
         key->table = &*definition;
         key->columnCount = std::min<uint32_t>(definition->columnCount, std::size(key->columns));
         std::iota(key->columns, key->columns + key->columnCount, 1);
-        return definition.release();
     });
 }
 

@@ -81,12 +81,6 @@ bool matchName(SH_LIST* types, DP_COLUMN& column, bool isSource) {
     return false;
 }
 
-template <class Value>
-std::vector<char> bytesOf(const Value& value) {
-    const char* first = reinterpret_cast<const char*>(&value);
-    return {first, first + sizeof value};
-}
-
 }   // namespace
 
 SH_LIST* typesOf(DBI_TRANS_BLOCK* block) {
@@ -125,7 +119,7 @@ const char* proposedValue(int32_t type) {
     }
 }
 
-std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string& text) {
+std::optional<std::string> initialBinding(int32_t kind, const std::string& text) {
     if (text.empty() || text == "none") return std::nullopt;
     const char* characters = text.c_str();
     switch (kind) {
@@ -143,17 +137,14 @@ std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string&
     case dbi_date:
     case dbi_time:
     case dbi_datetime: {
-        if (text == "today") return std::vector<char>();   // the moment of each row
+        if (text == "today") return "";   // the moment of each row
         SH_TIME moment = {};
         const int32_t part = kind == dbi_date ? parse_date : kind == dbi_time ? parse_time : parse_date_time;
         if (shdtParse(&moment, characters, part)) return std::nullopt;
         database::keepPart(moment, kind);
         return bytesOf(moment);
     }
-    default: {
-        const std::string value = kind == dbi_char && text == "spaces" ? " " : text;
-        return std::vector<char>(value.c_str(), value.c_str() + value.size() + 1);
-    }
+    default: return kind == dbi_char && text == "spaces" ? " " : text;
     }
 }
 
@@ -192,10 +183,11 @@ KZ_API char* DP_SetDefaultText(DP_INFO* info, int32_t type) {
 
 KZ_API void* DP_SetDefaultBind(DP_INFO* info, int32_t kind, const char* text) {
     return withinMemory(static_cast<void*>(nullptr), [&]() -> void* {
-        std::optional<std::vector<char>> value = initialBinding(kind, text ? text : "");
+        std::optional<std::string> value = initialBinding(kind, text ? text : "");
         if (!value) return nullptr;
         if (value->empty()) value->resize(sizeof(SH_TIME));   // the moment is filled in when it is used
-        void* binding = kzstg_alc(info->session->heap, static_cast<uint32_t>(value->size()), nullptr);
-        return binding ? std::memcpy(binding, value->data(), value->size()) : nullptr;
+        const size_t size = value->size() + 1;                // of a text with its NUL
+        void* binding = kzstg_alc(info->session->heap, static_cast<uint32_t>(size), nullptr);
+        return binding ? std::memcpy(binding, value->data(), size) : nullptr;
     });
 }
