@@ -85,21 +85,14 @@ DBI_SELECT_ITEM* describeRows(obThis* session, RTDB_TRANS_ENTRY* entry, DBI_TRAN
         if (!quiet) succeeded(session, block, entry->object, false);
         return nullptr;
     }
-    const auto size = static_cast<uint32_t>(columns) * sizeof(DBI_SELECT_ITEM);
-    auto* items = static_cast<DBI_SELECT_ITEM*>(kzstg_alc(block->storage, size, nullptr));
-    if (!items) throw std::bad_alloc();
-    std::memset(items, 0, size);
     *count = static_cast<uint32_t>(columns);
+    DBI_SELECT_ITEM* const items = newItems(block, *count);
     DBI_GetSelectInfo(block, items, *count);
     for (uint32_t i = 0; i < *count; ++i) {
         items[i].length = std::max(items[i].length, least_buffer);
         items[i].holdsNumbers = isNumber(items[i].type);
-        items[i].data = kzstg_alc(block->storage, static_cast<uint32_t>(items[i].length), nullptr);
-        items[i].indicator = newPiece<int32_t>(block->storage, nullptr);
-        if (items[i].data && items[i].indicator) continue;
-        freeItems(block, items, *count);
-        throw std::bad_alloc();
     }
+    addBuffers(block, items, *count);
     if (entry->preparesFirst) {
         block->cursorName = cursorName;
         ask(block, DBI_REQUEST::execute_prepared);
@@ -111,6 +104,22 @@ DBI_SELECT_ITEM* describeRows(obThis* session, RTDB_TRANS_ENTRY* entry, DBI_TRAN
         }
     }
     return items;
+}
+
+DBI_SELECT_ITEM* newItems(DBI_TRANS_BLOCK* block, uint32_t count) {
+    const auto size = static_cast<uint32_t>(count * sizeof(DBI_SELECT_ITEM));
+    void* const items = kzstg_alc(block->storage, size, nullptr);
+    return items ? static_cast<DBI_SELECT_ITEM*>(std::memset(items, 0, size)) : throw std::bad_alloc();
+}
+
+void addBuffers(DBI_TRANS_BLOCK* block, DBI_SELECT_ITEM* items, uint32_t count) {
+    for (uint32_t i = 0; i < count; ++i) {
+        items[i].data = kzstg_alc(block->storage, static_cast<uint32_t>(items[i].length), nullptr);
+        items[i].indicator = newPiece<int32_t>(block->storage, nullptr);
+        if (items[i].data && items[i].indicator) continue;
+        freeItems(block, items, count);
+        throw std::bad_alloc();
+    }
 }
 
 void freeItems(DBI_TRANS_BLOCK* block, DBI_SELECT_ITEM* items, uint32_t count) {

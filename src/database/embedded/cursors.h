@@ -38,6 +38,8 @@ inline DBI_TRANS_BLOCK* connectionOf(const RTDB_TRANS_ENTRY* entry, const RTDB_C
 // Null when there is none, or a failure, which the status tells unless `quiet`.
 DBI_SELECT_ITEM* describeRows(obThis* session, RTDB_TRANS_ENTRY* entry, DBI_TRANS_BLOCK* block, const char* cursorName,
                               uint32_t* count, bool quiet);
+DBI_SELECT_ITEM* newItems(DBI_TRANS_BLOCK* block, uint32_t count);                 // without buffers
+void addBuffers(DBI_TRANS_BLOCK* block, DBI_SELECT_ITEM* items, uint32_t count);   // as long as the items say
 void freeItems(DBI_TRANS_BLOCK* block, DBI_SELECT_ITEM* items, uint32_t count);
 
 }   // namespace embedded_sql

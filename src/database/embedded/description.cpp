@@ -96,8 +96,12 @@ namespace {
 
 // The object that the function is called on, and the item that its first argument names, from 1.
 struct Called {
-    Called(obThis* session, sysfunc::Arguments& arguments)
-        : description(sysfunc::calledObject(session)), item(static_cast<uint32_t>(arguments.shortNumber()) - 1) {}
+    Called(obThis* called, sysfunc::Arguments& arguments)
+        : session(called),
+          description(sysfunc::calledObject(called)),
+          item(static_cast<uint32_t>(arguments.shortNumber()) - 1) {}
+    OB_DATA_NODE* in(uint32_t field) const { return description ? itemOf(session, description, field, item) : nullptr; }
+    obThis* session;
     ob_obinst* description;
     uint32_t item;
 };
@@ -123,8 +127,7 @@ double numberIn(const OB_DATA_NODE& cell) {
 int32_t giveMoment(obThis* session, int32_t count, ParameterType type, uint16_t scriptType) {
     sysfunc::Arguments arguments(session, count);
     const Called called(session, arguments);
-    const OB_DATA_NODE* cell =
-        called.description ? itemOf(session, called.description, first_out_value + type - 1, called.item) : nullptr;
+    const OB_DATA_NODE* cell = called.in(first_out_value + type - 1);
     SH_TIME moment = {};   // 1900-01-01
     moment.day = 1;
     const bool isNull = !called.description || arguments.anyNull() || (cell && cell->isNull());
@@ -155,13 +158,12 @@ SYSTEM_FUNCTION(fnGetDynamicDateTime) {
 SYSTEM_FUNCTION(fnGetDynamicNumber) {
     sysfunc::Arguments arguments(session, count);
     const Called called(session, arguments);
-    const OB_DATA_NODE* type =
-        called.description ? itemOf(session, called.description, out_types, called.item) : nullptr;
+    const OB_DATA_NODE* type = called.in(out_types);
     const uint32_t chosen = type ? type->unsignedInteger : uint32_t{parameter_double};
     const bool isNumber =
         chosen >= parameter_integer && chosen <= parameter_unsigned_long && chosen != parameter_string;
     const uint32_t field = first_out_value + (isNumber ? chosen : uint32_t{parameter_double}) - 1;
-    const OB_DATA_NODE* cell = type ? itemOf(session, called.description, field, called.item) : nullptr;
+    const OB_DATA_NODE* cell = type ? called.in(field) : nullptr;
     const bool isNull = !called.description || arguments.anyNull() || (cell && cell->isNull());
     const double number = cell && !isNull ? numberIn(*cell) : 0;
     ot_set_return_double(session, &number, isNull);
@@ -171,9 +173,7 @@ SYSTEM_FUNCTION(fnGetDynamicNumber) {
 SYSTEM_FUNCTION(fnGetDynamicString) {
     sysfunc::Arguments arguments(session, count);
     const Called called(session, arguments);
-    OB_DATA_NODE* cell = called.description
-                             ? itemOf(session, called.description, first_out_value + parameter_string - 1, called.item)
-                             : nullptr;
+    OB_DATA_NODE* cell = called.in(first_out_value + parameter_string - 1);
     if (!called.description || arguments.anyNull() || (cell && cell->isNull())) return sysfunc::giveNullText(session);
     return sysfunc::giveText(session, cell ? sysfunc::bytesOf(session, cell) : std::string_view());
 }
@@ -186,13 +186,13 @@ SYSTEM_FUNCTION(fnSetDynamicParm) {
     const Called called(session, arguments);
     const bool isNull = !called.description || arguments.anyNull();
     OB_DATA_NODE* value = arguments.cell();
-    OB_DATA_NODE* type = isNull ? nullptr : itemOf(session, called.description, in_types, called.item);
+    OB_DATA_NODE* type = isNull ? nullptr : called.in(in_types);
     if (!type || !value || value->isArray()) return sysfunc::giveInteger(session, -1, isNull);
     const auto* found = std::find(std::begin(types), std::end(types), value->type);
     const auto code = static_cast<uint16_t>(found == std::end(types) ? 0 : found - types + 1);
     type->set(code, short_flags, parameter_type_class);
     if (!code) return sysfunc::giveInteger(session, -1);
-    OB_DATA_NODE* target = itemOf(session, called.description, first_in_value + code - 1u, called.item);
+    OB_DATA_NODE* target = called.in(first_in_value + code - 1u);
     if (!target) return sysfunc::giveInteger(session, -1);
     OB_DATA_NODE copy = *value;
     if (!copy.isNull()) ot_dup_value_data(session, &copy);

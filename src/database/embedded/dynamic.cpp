@@ -94,10 +94,9 @@ bool isChange(const char* text) {
            strncasecmp(text, "delete", 6) == 0;
 }
 
-int32_t open(obThis* session, uint32_t place, Inputs inputs, ob_obinst* staging, ob_obinst* description,
+int32_t open(obThis* session, Inputs inputs, ob_obinst* staging, ob_obinst* description,
              const RTDB_STATEMENT* declaration, RTDB_CURSOR_KIND kind) {
     return withStaging(session, staging, [&](RTDB_TRANS_ENTRY* entry) {
-        static_cast<void>(place);
         if (isOpen(session, entry, declaration, kind)) return;
         const std::string text = stagedText(session, staging);
         const std::vector<uint32_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
@@ -162,23 +161,23 @@ int32_t rtdb_executedyn(obThis* session, uint32_t, uint32_t count, OB_DATA_NODE*
     });
 }
 
-int32_t rtdb_opendyn(obThis* session, uint32_t place, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging,
+int32_t rtdb_opendyn(obThis* session, uint32_t, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging,
                      RTDB_STATEMENT* declaration) {
-    return open(session, place, {inputs, count}, staging, nullptr, declaration, cursor_kind);
+    return open(session, {inputs, count}, staging, nullptr, declaration, cursor_kind);
 }
-int32_t rtdb_execdynproc(obThis* session, uint32_t place, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging,
+int32_t rtdb_execdynproc(obThis* session, uint32_t, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging,
                          RTDB_STATEMENT* declaration) {
-    return open(session, place, {inputs, count}, staging, nullptr, declaration, procedure_kind);
+    return open(session, {inputs, count}, staging, nullptr, declaration, procedure_kind);
 }
-int32_t rtdb_opendynwithdesc(obThis* session, uint32_t place, ob_obinst* staging, ob_obinst* description,
+int32_t rtdb_opendynwithdesc(obThis* session, uint32_t, ob_obinst* staging, ob_obinst* description,
                              RTDB_STATEMENT* declaration) {
     if (!description) return rt_error(session, error_null_object);
-    return open(session, place, {}, staging, description, declaration, cursor_kind);
+    return open(session, {}, staging, description, declaration, cursor_kind);
 }
-int32_t rtdb_execdynwithdesc(obThis* session, uint32_t place, ob_obinst* staging, ob_obinst* description,
+int32_t rtdb_execdynwithdesc(obThis* session, uint32_t, ob_obinst* staging, ob_obinst* description,
                              RTDB_STATEMENT* declaration) {
     if (!description) return rt_error(session, error_null_object);
-    return open(session, place, {}, staging, description, declaration, procedure_kind);
+    return open(session, {}, staging, description, declaration, procedure_kind);
 }
 
 int32_t rtdb_describe(obThis* session, ob_obinst* staging, ob_obinst* description) {

@@ -79,23 +79,17 @@ namespace {
 
 // Buffers that are made from the variables, for a database that describes nothing before the first row.
 void makeBuffers(DBI_TRANS_BLOCK* block, RTDB_CURSOR* cursor, const Outputs& outputs) {
-    constexpr uint32_t short_value = 40;
-    const auto textLength = static_cast<uint32_t>(query(block, DBI_REQUEST::text_length)) + 1;
-    const auto size = static_cast<uint32_t>(outputs.count() * sizeof(DBI_SELECT_ITEM));
-    auto* items = static_cast<DBI_SELECT_ITEM*>(kzstg_alc(block->storage, size, nullptr));
-    if (!items) throw std::bad_alloc();
-    std::memset(items, 0, size);
+    constexpr int32_t short_value = 40;
+    const auto textLength = static_cast<int32_t>(query(block, DBI_REQUEST::text_length)) + 1;
+    DBI_SELECT_ITEM* const items = newItems(block, outputs.count());
+    outputs.setTypes(items);
+    for (uint32_t i = 0; i < outputs.count(); ++i) {
+        items[i].holdsNumbers = true;   // for all that is known
+        items[i].length = sizeOf(items[i].type) ? short_value : textLength;
+    }
+    addBuffers(block, items, outputs.count());
     cursor->items = items;
     cursor->count = outputs.count();
-    outputs.setTypes(items);
-    for (uint32_t i = 0; i < cursor->count; ++i) {
-        const uint32_t length = sizeOf(items[i].type) ? short_value : textLength;
-        items[i].holdsNumbers = true;   // for all that is known
-        items[i].length = static_cast<int32_t>(length);
-        items[i].data = kzstg_alc(block->storage, length, nullptr);
-        items[i].indicator = newPiece<int32_t>(block->storage, nullptr);
-        if (!items[i].data || !items[i].indicator) throw std::bad_alloc();
-    }
 }
 
 }   // namespace

@@ -205,15 +205,7 @@ int32_t rtdb_start(obThis* session, ob_obinst* transaction) {
         DBI_LogIn(session->heap, login.dbms, login.server, login.logId, login.logPassword, login.dbParm,
                   rtdb_login_flags(session), &block);
     if (!block) return rt_error(session, error_no_memory);
-    const auto giveUp = [&] {
-        if (isPooled(owner, block))
-            dropFromPool(owner, block);
-        else if (block->connection)
-            DBI_Disconnect(block);
-        else
-            DBI_TerminateSQL(block);
-        return 1;
-    };
+    const auto giveUp = [&] { return dropFromPool(owner, block), 1; };
     if (!succeeded(session, block, transaction, false)) return giveUp();
     if (isNew) {
         DBI_Connect(block, login.database, login.user, login.password, login.lock);
