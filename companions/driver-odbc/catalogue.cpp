@@ -322,8 +322,7 @@ std::string keyQuestion(DBI_TRANS_BLOCK& block, const std::string& table, const 
 
 std::string asked(Connection& connection, const std::string& question) {
     try {
-        CatalogueRows rows(
-            connection, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question.c_str()), SQL_NTS); });
+        CatalogueRows rows(connection, question.c_str());
         return rows.next() ? rows.text(1) : "";
     } catch (const Failure&) {
         connection.undo();

@@ -1,4 +1,4 @@
-// Rows that ODBC's catalogue functions give: tables, columns, indexes, keys and procedures alike.
+// Rows that ODBC's catalogue functions give: tables, columns, indexes, keys and procedures alike. Also those of a plain question.
 
 #pragma once
 
@@ -23,6 +23,8 @@ public:
             throw;
         }
     }
+    CatalogueRows(Connection& connection, const char* question)   // a SELECT
+        : CatalogueRows(connection, [&](SQLHSTMT handle) { return SQLExecDirect(handle, chars(question), SQL_NTS); }) {}
     ~CatalogueRows() { SQLFreeHandle(SQL_HANDLE_STMT, handle_); }
     CatalogueRows(const CatalogueRows&) = delete;
     CatalogueRows& operator=(const CatalogueRows&) = delete;

@@ -121,8 +121,7 @@ void Connection::logIn(ConnectionString& wanted, const Database& expected) {
 }
 
 void Connection::readCommittedRows() {
-    CatalogueRows rows(
-        *this, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(database_->readsOldRows), SQL_NTS); });
+    CatalogueRows rows(*this, database_->readsOldRows);
     if (!rows.next()) return;
     check(SQLSetConnectAttr(handle_, SQL_ATTR_TXN_ISOLATION, odbc::number(SQL_TXN_READ_COMMITTED), 0), SQL_HANDLE_DBC,
           handle_);
@@ -157,8 +156,7 @@ bool Connection::takesNoMore(int32_t databaseCode) {
 // ---- one user after the other
 
 void Connection::rememberLogin() {
-    CatalogueRows rows(
-        *this, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(database_->loginSettings), SQL_NTS); });
+    CatalogueRows rows(*this, database_->loginSettings);
     while (rows.next()) loginSettings_.append(loginSettings_.empty() ? "select " : ", ").append(rows.text(1));
 }
 
@@ -193,8 +191,7 @@ bool Connection::mayBeginAnew() const {
 }
 
 std::string Connection::othersChanges() {
-    CatalogueRows rows(
-        *this, [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(database_->othersChanges), SQL_NTS); });
+    CatalogueRows rows(*this, database_->othersChanges);
     return rows.next() ? rows.text(1) : "";
 }
 
