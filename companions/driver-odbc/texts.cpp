@@ -136,15 +136,9 @@ constexpr std::string_view reserved[] = {"all",
                                          "window",
                                          "with"};
 
-bool isWordCharacter(char character, bool first) {
-    const bool letter = (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z') ||
-                        character == '_' || (character & 0x80);
-    return letter || (!first && ((character >= '0' && character <= '9') || character == '$'));
-}
-
 bool isPlainWord(std::string_view word) {
-    if (word.empty() || !isWordCharacter(word[0], true)) return false;
-    return std::all_of(word.begin() + 1, word.end(), [](char character) { return isWordCharacter(character, false); });
+    const bool beginsWord = !word.empty() && !(word[0] >= '0' && word[0] <= '9') && word[0] != '$';
+    return beginsWord && std::ranges::all_of(word, isWordCharacter);
 }
 
 bool needsDelimiters(const DBI_TRANS_BLOCK& block, const std::string& word, const char* namesOf) {
