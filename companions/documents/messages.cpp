@@ -17,24 +17,15 @@ namespace {
 
 constexpr uint32_t most_text = 1 << 28;
 
-bool sendAll(int socket, const char* bytes, size_t size) {
+// `transfer` is send or recv, which may stop early.
+template <class Transfer, class Byte>
+bool transferAll(Transfer transfer, int socket, Byte* bytes, size_t size) {
     while (size) {
-        const ssize_t sent = ::send(socket, bytes, size, MSG_NOSIGNAL);
-        if (sent < 0 && errno == EINTR) continue;
-        if (sent <= 0) return false;
-        bytes += sent;
-        size -= static_cast<size_t>(sent);
-    }
-    return true;
-}
-
-bool receiveAll(int socket, char* bytes, size_t size) {
-    while (size) {
-        const ssize_t got = recv(socket, bytes, size, 0);
-        if (got < 0 && errno == EINTR) continue;
-        if (got <= 0) return false;
-        bytes += got;
-        size -= static_cast<size_t>(got);
+        const ssize_t done = transfer(socket, bytes, size, MSG_NOSIGNAL);
+        if (done < 0 && errno == EINTR) continue;
+        if (done <= 0) return false;
+        bytes += done;
+        size -= static_cast<size_t>(done);
     }
     return true;
 }
@@ -66,8 +57,8 @@ bool documents::send(int socket, Head head, const std::string& text, int memory)
     }
     if (sent <= 0) return false;
     const auto done = static_cast<size_t>(sent);
-    return sendAll(socket, reinterpret_cast<const char*>(&head) + done, sizeof head - done) &&
-           sendAll(socket, text.data(), text.size());
+    return transferAll(::send, socket, reinterpret_cast<const char*>(&head) + done, sizeof head - done) &&
+           transferAll(::send, socket, text.data(), text.size());
 }
 
 bool documents::receive(int socket, Message* out) {
@@ -86,11 +77,11 @@ bool documents::receive(int socket, Message* out) {
     const cmsghdr* const handed = CMSG_FIRSTHDR(&message);
     if (handed && handed->cmsg_type == SCM_RIGHTS) std::memcpy(&out->memory, CMSG_DATA(handed), sizeof out->memory);
     const auto done = static_cast<size_t>(got);
-    bool isWhole = receiveAll(socket, reinterpret_cast<char*>(&out->head) + done, sizeof out->head - done) &&
+    bool isWhole = transferAll(recv, socket, reinterpret_cast<char*>(&out->head) + done, sizeof out->head - done) &&
                    out->head.textSize <= most_text;
     if (isWhole) {
         out->text.resize(out->head.textSize);
-        isWhole = receiveAll(socket, out->text.data(), out->text.size());
+        isWhole = transferAll(recv, socket, out->text.data(), out->text.size());
     }
     if (!isWhole && out->memory >= 0) close(std::exchange(out->memory, -1));
     return isWhole;
