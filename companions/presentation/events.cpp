@@ -154,11 +154,6 @@ int32_t notify(Presentation& presentation, Event event, std::initializer_list<Ev
 
 using namespace presentation;
 
-KZ_API uint32_t* rsGetNotifyArgs(HWND window, uint32_t object);
-KZ_API int32_t rsSetRC(HWND window, int32_t answer, uint32_t object);
-KZ_API void rsSetEventFlags(HWND window, uint32_t first, uint32_t second, uint32_t object);
-KZ_API void DS_SetNotifyFunc(uint32_t object, NotifyFunction* function);
-
 namespace {
 
 Held presentationOf(HWND window, uint32_t object) {
@@ -168,7 +163,7 @@ Held presentationOf(HWND window, uint32_t object) {
 
 }   // namespace
 
-uint32_t* rsGetNotifyArgs(HWND window, uint32_t object) {
+KZ_API uint32_t* rsGetNotifyArgs(HWND window, uint32_t object) {
     return withinMemory<uint32_t*>(nullptr, [&]() -> uint32_t* {
         const Held told = presentationOf(window, object);
         return told && told->notification ? told->notification->wordsForScript() : nullptr;
@@ -176,7 +171,7 @@ uint32_t* rsGetNotifyArgs(HWND window, uint32_t object) {
 }
 
 // What the script returns, or sets with SetActionCode: the last one counts. -1 when no event is being handled.
-int32_t rsSetRC(HWND window, int32_t answer, uint32_t object) {
+KZ_API int32_t rsSetRC(HWND window, int32_t answer, uint32_t object) {
     const Held told = presentationOf(window, object);
     if (!told || !told->notification) return -1;
     told->notification->answer = answer;
@@ -184,10 +179,10 @@ int32_t rsSetRC(HWND window, int32_t answer, uint32_t object) {
     return 0;
 }
 
-void rsSetEventFlags(HWND window, uint32_t first, uint32_t second, uint32_t object) {
+KZ_API void rsSetEventFlags(HWND window, uint32_t first, uint32_t second, uint32_t object) {
     if (const Held told = presentationOf(window, object)) told->wanted = {first, second};
 }
 
-void DS_SetNotifyFunc(uint32_t object, NotifyFunction* function) {
+KZ_API void DS_SetNotifyFunc(uint32_t object, NotifyFunction* function) {
     if (const Held told = handles::find(object)) told->notifyFunction = function;
 }

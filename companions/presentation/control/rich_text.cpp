@@ -126,8 +126,7 @@ HWND richTextWindow(const Presentation& presentation) {
 
 }   // namespace presentation
 
-KZ_API int32_t rsMakeRichText(uint32_t handle);   // 1 when this presentation has a letter
-int32_t rsMakeRichText(uint32_t handle) {
+KZ_API int32_t rsMakeRichText(uint32_t handle) {   // 1 when this presentation has a letter
     return withinMemory(0, [&] {
         const presentation::Held found = presentation::handles::find(handle);
         return found && presentation::followRichText(*found) ? 1 : 0;

@@ -13,12 +13,6 @@ using namespace presentation;
 struct obThis;
 struct STG_CONTEXT;
 
-KZ_API uint32_t BGR_ReCreateGraph(obThis* session, STG_CONTEXT* context, const void* record);
-KZ_API void BGR_DestroyGraph(uint32_t graph);
-KZ_API void BGR_ShowGraph(uint32_t graph, HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom);
-KZ_API void BGR_SetAxisValues(uint32_t graph, int32_t axis, const void* record);
-KZ_API void BGR_SetDisplayAttributes(uint32_t graph, int32_t number, const void* record);
-
 namespace {
 
 std::string textIn(PackedNear<const char> text) {
@@ -64,7 +58,7 @@ void change(uint32_t number, Change change) {
 
 }   // namespace
 
-uint32_t BGR_ReCreateGraph(obThis*, STG_CONTEXT*, const void* record) {
+KZ_API uint32_t BGR_ReCreateGraph(obThis*, STG_CONTEXT*, const void* record) {
     if (!record) return 0;
     return withinMemory<uint32_t>(0, [&] {
         const auto& from = *static_cast<const GRAPH_CREATION*>(record);
@@ -90,21 +84,21 @@ uint32_t BGR_ReCreateGraph(obThis*, STG_CONTEXT*, const void* record) {
     });
 }
 
-void BGR_DestroyGraph(uint32_t graph) {
+KZ_API void BGR_DestroyGraph(uint32_t graph) {
     withinMemory(0, [&] { return forgetGraph(graph), 0; });
 }
 
-void BGR_ShowGraph(uint32_t graph, HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom) {
+KZ_API void BGR_ShowGraph(uint32_t graph, HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom) {
     change(graph, [&](const Graph& it) { paintGraph(it, context, {left, top, right, bottom}, false); });
 }
 
-void BGR_SetAxisValues(uint32_t graph, int32_t axis, const void* record) {
+KZ_API void BGR_SetAxisValues(uint32_t graph, int32_t axis, const void* record) {
     if (!record || axis < 0 || axis > 2) return;
     change(graph, [&](Graph& it) { it.axes[axis] = axisOf(*static_cast<const GRAPH_AXIS*>(record)); });
 }
 
 // Numbers: 1 the title, 2 to 4 the texts along the axes, 5 to 7 their labels, 8 the legend, 9 what stands on the shapes.
-void BGR_SetDisplayAttributes(uint32_t graph, int32_t number, const void* record) {
+KZ_API void BGR_SetDisplayAttributes(uint32_t graph, int32_t number, const void* record) {
     if (!record) return;
     change(graph, [&](Graph& it) {
         TextLook* const looks[] = {&it.titleLook,         &it.axes[0].textLook,  &it.axes[1].textLook,

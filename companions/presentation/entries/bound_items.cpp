@@ -14,17 +14,6 @@
 
 using namespace presentation;
 
-KZ_API int16_t rsGetColumnType(uint32_t handle, int32_t column);
-KZ_API int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, char* out, int32_t size, int32_t, int32_t);
-KZ_API int16_t rsGetItemDouble(uint32_t handle, int32_t row, int32_t column, double* out, int32_t, int32_t);
-KZ_API int16_t rsGetItemDateTime(uint32_t handle, int32_t row, int32_t column, SH_TIME* out, int32_t, int32_t);
-KZ_API int32_t rsGetItemLength(uint32_t handle, int32_t row, int32_t column, int32_t, int32_t);
-KZ_API int32_t rsSetItemString(uint32_t handle, int32_t row, int32_t column, const char* text);
-KZ_API int32_t rsSetItemDouble(uint32_t handle, int32_t row, int32_t column, const double* value);
-KZ_API int32_t rsSetItemStatus(uint32_t handle, int32_t row, int32_t column, int32_t buffer, int32_t state);
-KZ_API int32_t rsGetNextModifiedRow(uint32_t handle, int32_t row, int32_t buffer);
-KZ_API int32_t rsRowsDiscard(uint32_t handle, int32_t first, int32_t last, int32_t buffer);
-
 namespace {
 
 constexpr int16_t failed = -1, null_item = -6;
@@ -45,7 +34,7 @@ auto with(uint32_t handle, Work work) -> decltype(work(Held())) {
 
 }   // namespace
 
-int16_t rsGetColumnType(uint32_t handle, int32_t column) {   // 0 for none
+KZ_API int16_t rsGetColumnType(uint32_t handle, int32_t column) {   // 0 for none
     const Held found = handles::find(handle);
     if (!found || column < 1 || static_cast<uint32_t>(column) > found->rows->columnCount()) return 0;
     switch (found->rows->columns()[static_cast<uint32_t>(column) - 1].type) {
@@ -62,7 +51,8 @@ int16_t rsGetColumnType(uint32_t handle, int32_t column) {   // 0 for none
     return 11;
 }
 
-int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, char* out, int32_t size, int32_t, int32_t) {
+KZ_API int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, char* out, int32_t size, int32_t,
+                               int32_t) {
     if (!out || size <= 0) return failed;
     *out = '\0';
     return with(handle, [&](const Held& found) -> int16_t {
@@ -78,7 +68,7 @@ int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, char* out,
     });
 }
 
-int16_t rsGetItemDouble(uint32_t handle, int32_t row, int32_t column, double* out, int32_t, int32_t) {
+KZ_API int16_t rsGetItemDouble(uint32_t handle, int32_t row, int32_t column, double* out, int32_t, int32_t) {
     return with(handle, [&](const Held& found) -> int16_t {
         std::string memory;
         const std::optional<Value> value = converted(itemOf(found, row, column), Type::real, memory);
@@ -89,7 +79,7 @@ int16_t rsGetItemDouble(uint32_t handle, int32_t row, int32_t column, double* ou
     });
 }
 
-int16_t rsGetItemDateTime(uint32_t handle, int32_t row, int32_t column, SH_TIME* out, int32_t, int32_t) {
+KZ_API int16_t rsGetItemDateTime(uint32_t handle, int32_t row, int32_t column, SH_TIME* out, int32_t, int32_t) {
     return with(handle, [&](const Held& found) -> int16_t {
         const Value value = itemOf(found, row, column);
         if (!out || !isTime(value.type)) return failed;
@@ -99,7 +89,7 @@ int16_t rsGetItemDateTime(uint32_t handle, int32_t row, int32_t column, SH_TIME*
     });
 }
 
-int32_t rsGetItemLength(uint32_t handle, int32_t row, int32_t column, int32_t, int32_t) {
+KZ_API int32_t rsGetItemLength(uint32_t handle, int32_t row, int32_t column, int32_t, int32_t) {
     return with(handle,
                 [&](const Held& found) { return static_cast<int32_t>(plainText(itemOf(found, row, column)).size()); });
 }
@@ -119,15 +109,15 @@ int32_t set(uint32_t handle, int32_t row, int32_t column, const Value& value) {
 
 }   // namespace
 
-int32_t rsSetItemString(uint32_t handle, int32_t row, int32_t column, const char* text) {
+KZ_API int32_t rsSetItemString(uint32_t handle, int32_t row, int32_t column, const char* text) {
     return set(handle, row, column, text ? Value::of(std::string_view(text)) : Value::null(Type::text));
 }
-int32_t rsSetItemDouble(uint32_t handle, int32_t row, int32_t column, const double* value) {
+KZ_API int32_t rsSetItemDouble(uint32_t handle, int32_t row, int32_t column, const double* value) {
     return set(handle, row, column, value ? Value::of(*value) : Value::null(Type::real));
 }
 
-int32_t rsSetItemStatus(uint32_t handle, int32_t row, int32_t column, int32_t buffer,
-                        int32_t state) {   // column 0: the row
+KZ_API int32_t rsSetItemStatus(uint32_t handle, int32_t row, int32_t column, int32_t buffer,
+                               int32_t state) {   // column 0: the row
     return with(handle, [&](const Held& found) -> int32_t {
         const Place place = found->rows->placeOf(static_cast<uint32_t>(row), bufferOf(buffer));
         if (state < 0 || state > 3) return failed;
@@ -139,14 +129,14 @@ int32_t rsSetItemStatus(uint32_t handle, int32_t row, int32_t column, int32_t bu
     });
 }
 
-int32_t rsGetNextModifiedRow(uint32_t handle, int32_t row, int32_t buffer) {   // after that one; 0 for none
+KZ_API int32_t rsGetNextModifiedRow(uint32_t handle, int32_t row, int32_t buffer) {   // after that one; 0 for none
     const Held found = handles::find(handle);
     return found && row >= 0
                ? static_cast<int32_t>(found->rows->nextChanged(static_cast<uint32_t>(row), bufferOf(buffer)))
                : 0;
 }
 
-int32_t rsRowsDiscard(uint32_t handle, int32_t first, int32_t last, int32_t buffer) {
+KZ_API int32_t rsRowsDiscard(uint32_t handle, int32_t first, int32_t last, int32_t buffer) {
     return with(handle, [&](const Held& found) -> int32_t {
         return found->rows->discard(static_cast<uint32_t>(first), static_cast<uint32_t>(last), bufferOf(buffer))
                    ? 1

@@ -20,20 +20,6 @@
 
 using namespace presentation;
 
-KZ_API void rsSetLibrary(uint32_t object, const char* const* names, int32_t count);
-KZ_API uint32_t rsLoadLibrary(const char* const* names, int32_t count, const char* object, obThis* session);
-KZ_API int32_t rsSaveLibrary(uint32_t object, const char* library, const char* entry);
-KZ_API uint32_t rsLoadFile(const char16_t* file, obThis* session);
-KZ_API int32_t rsLoadData(const char16_t* file, HWND window);
-KZ_API int32_t rsLoadDataProg(const char16_t* file, uint32_t object);
-KZ_API SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const char* library, const char* object);
-KZ_API char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns, uint32_t, uint32_t,
-                              const char* prefix, char** out);
-KZ_API void rsSyntaxFree(STG_CONTEXT* context, char* text);
-KZ_API char* rsDefaultArgs(STG_CONTEXT* context, const char* statement, DBI_TRANS_BLOCK* block,
-                           const DP_ARGUMENTS* arguments, char** out);
-KZ_API void rsDefaultArgsFree(STG_CONTEXT* context, char* text);
-
 namespace {
 
 std::vector<std::string> namesOf(const char* const* names, int32_t count) {
@@ -57,14 +43,14 @@ uint32_t numberFor(const Held& made) {
 
 // ---- from libraries
 
-void rsSetLibrary(uint32_t object, const char* const* names, int32_t count) {
+KZ_API void rsSetLibrary(uint32_t object, const char* const* names, int32_t count) {
     withinMemory(0, [&] {
         if (const Held found = handles::find(object)) found->libraries = namesOf(names, count);
         return 0;
     });
 }
 
-uint32_t rsLoadLibrary(const char* const* names, int32_t count, const char* object, obThis* session) {
+KZ_API uint32_t rsLoadLibrary(const char* const* names, int32_t count, const char* object, obThis* session) {
     return withinMemory<uint32_t>(0, [&]() -> uint32_t {
         const Held made = loadPresentation(object ? object : "", namesOf(names, count), session);
         if (made && !session && !made->whyEmpty.empty()) return 0;   // without scripts nobody would hear why
@@ -72,7 +58,7 @@ uint32_t rsLoadLibrary(const char* const* names, int32_t count, const char* obje
     });
 }
 
-int32_t rsSaveLibrary(uint32_t object, const char* library, const char* entry) {   // 1 or 0
+KZ_API int32_t rsSaveLibrary(uint32_t object, const char* library, const char* entry) {   // 1 or 0
     return withinMemory(0, [&]() -> int32_t {
         const Held found = handles::find(object);
         return found && library && entry && savePresentation(*found, library, entry);
@@ -81,18 +67,18 @@ int32_t rsSaveLibrary(uint32_t object, const char* library, const char* entry) {
 
 // ---- from `.kwr` files: first what they describe, then the rows
 
-uint32_t rsLoadFile(const char16_t* file, obThis* session) {
+KZ_API uint32_t rsLoadFile(const char16_t* file, obThis* session) {
     return withinMemory<uint32_t>(0, [&] { return file ? numberFor(loadReport(narrow(file).c_str(), session)) : 0; });
 }
 
-int32_t rsLoadDataProg(const char16_t* file, uint32_t object) {   // 1 or 0
+KZ_API int32_t rsLoadDataProg(const char16_t* file, uint32_t object) {   // 1 or 0
     return withinMemory(0, [&]() -> int32_t {
         const Held found = handles::find(object);
         return found && file && loadRows(*found, narrow(file).c_str());
     });
 }
 
-int32_t rsLoadData(const char16_t* file, HWND window) {
+KZ_API int32_t rsLoadData(const char16_t* file, HWND window) {
     return rsLoadDataProg(file, window);
 }
 
@@ -126,8 +112,8 @@ std::vector<std::string> usedBy(Presentation& presentation) {
 
 }   // namespace
 
-SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const char* library,
-                             const char* object) {   // null for none
+KZ_API SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const char* library,
+                                    const char* object) {   // null for none
     return withinMemory<SH_LIST*>(nullptr, [&]() -> SH_LIST* {
         const Held found = loadPresentation(object ? object : "", namesOf(&library, 1), nullptr);
         const std::vector<std::string> names = found ? usedBy(*found) : std::vector<std::string>();
@@ -160,18 +146,18 @@ KZ_API char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* 
     });
 }
 
-void rsSyntaxFree(STG_CONTEXT* context, char* text) {
+KZ_API void rsSyntaxFree(STG_CONTEXT* context, char* text) {
     if (text) kzstg_fee(context, text);
 }
 
 // For tools, which describe a statement with arguments. Pipelines do it without this module.
-char* rsDefaultArgs(STG_CONTEXT* context, const char* statement, DBI_TRANS_BLOCK* block, const DP_ARGUMENTS* arguments,
-                    char** out) {
+KZ_API char* rsDefaultArgs(STG_CONTEXT* context, const char* statement, DBI_TRANS_BLOCK* block,
+                           const DP_ARGUMENTS* arguments, char** out) {
     char* text = statement ? DP_DefaultStatement(context, statement, block, arguments) : nullptr;
     if (out) *out = text;
     return text;
 }
 
-void rsDefaultArgsFree(STG_CONTEXT* context, char* text) {
+KZ_API void rsDefaultArgsFree(STG_CONTEXT* context, char* text) {
     if (text) kzstg_fee(context, text);
 }

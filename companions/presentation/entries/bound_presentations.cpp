@@ -16,14 +16,6 @@
 
 using namespace presentation;
 
-// The number of the object, or 0. `error` gets what is wrong; with a number, that something in it can't be shown.
-KZ_API uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t);
-KZ_API void rsFree(uint32_t object);
-KZ_API void DS_Destroy(uint32_t object);
-KZ_API int32_t rsModify(uint32_t handle, const char* text);
-KZ_API char* rsDescribe(uint32_t handle, const char* path);
-KZ_API void rsStgFree(uint32_t handle, char* text);
-
 namespace {
 
 constexpr size_t error_size = 256;
@@ -46,7 +38,8 @@ char* handedOut(const std::string& text) {
 
 }   // namespace
 
-uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t) {
+// The number of the object, or 0. `error` gets what is wrong; with a number, that something in it can't be shown.
+KZ_API uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t) {
     return withinMemory<uint32_t>(0, [&]() -> uint32_t {
         std::string mistake;
         const Held made = makePresentation(text ? text : "", session, mistake);
@@ -56,22 +49,22 @@ uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t) {
     });
 }
 
-void rsFree(uint32_t object) {
+KZ_API void rsFree(uint32_t object) {
     withinMemory(0, [&] { return handles::forget(object), 0; });
 }
 
-void DS_Destroy(uint32_t object) {
+KZ_API void DS_Destroy(uint32_t object) {
     rsFree(object);
 }
 
-int32_t rsModify(uint32_t handle, const char* text) {   // 1, or 0 for a mistake
+KZ_API int32_t rsModify(uint32_t handle, const char* text) {   // 1, or 0 for a mistake
     return withinMemory(0, [&] {
         const Held found = handles::find(handle);
         return found && text && changeText(*found, text).empty();
     });
 }
 
-char* rsDescribe(uint32_t handle, const char* path) {
+KZ_API char* rsDescribe(uint32_t handle, const char* path) {
     return withinMemory<char*>(nullptr, [&]() -> char* {
         const Held found = handles::find(handle);
         if (!found || !path) return nullptr;
@@ -81,6 +74,6 @@ char* rsDescribe(uint32_t handle, const char* path) {
     });
 }
 
-void rsStgFree(uint32_t, char* text) {
+KZ_API void rsStgFree(uint32_t, char* text) {
     KzHeap_free(text);
 }

@@ -10,11 +10,6 @@
 
 using namespace presentation;
 
-KZ_API void rsOleIPactivate(HWND window, int32_t active);
-KZ_API int32_t rsOleDeactivate(HWND window, int32_t, int32_t);   // 0 when the document refuses to leave
-KZ_API void* rsOleGetControlInfo(HWND window);                   // an RSOLECONTROLINFO; null when none is in place
-KZ_API void rsOleIPResize(HWND window);
-
 namespace {
 
 template <class Result, class Work>
@@ -29,22 +24,22 @@ Result withDocument(HWND window, Result otherwise, Work work) {
 
 }   // namespace
 
-void rsOleIPactivate(HWND window, int32_t active) {
+KZ_API void rsOleIPactivate(HWND window, int32_t active) {
     withDocument(window, 0, [&](Documents&, Document& document) {
         return KZROI_ControlInPlaceWindowActivated(document.control, 0, active);
     });
 }
 
-int32_t rsOleDeactivate(HWND window, int32_t, int32_t) {
+KZ_API int32_t rsOleDeactivate(HWND window, int32_t, int32_t) {   // 0 when the document refuses to leave
     return withDocument(window, 1, [](Documents& documents, Document&) { return int32_t{documents.leave()}; });
 }
 
-void* rsOleGetControlInfo(HWND window) {
+KZ_API void* rsOleGetControlInfo(HWND window) {   // an RSOLECONTROLINFO; null when none is in place
     return withDocument(window, static_cast<void*>(nullptr),
                         [](Documents& documents, Document&) -> void* { return &documents.info; });
 }
 
-void rsOleIPResize(HWND window) {
+KZ_API void rsOleIPResize(HWND window) {
     withDocument(window, 0, [&](Documents&, Document& document) {
         RECT inside{};
         GetClientRect(sheetAround(window), &inside);

@@ -21,10 +21,8 @@
 using namespace presentation;
 using namespace sysfunc;
 
-KZ_API uint32_t rsCreateObjectStorage(HWND window, ob_obinst* instance, obThis* session);
-
 // For field 1 of the object that the control or DataStore gets.
-uint32_t rsCreateObjectStorage(HWND window, ob_obinst* instance, obThis* session) {
+KZ_API uint32_t rsCreateObjectStorage(HWND window, ob_obinst* instance, obThis* session) {
     return withinMemory<uint32_t>(0, [&]() -> uint32_t {
         Held found = handles::find(window);
         if (!found && instance)

@@ -15,33 +15,20 @@
 
 using namespace presentation;
 
-KZ_API HWND rsCreateWindowEx(uint32_t extendedStyle, const char* windowClass, const char* text, uint32_t style,
-                             int32_t x, int32_t y, int32_t width, int32_t height, HWND parent, uint32_t id,
-                             HMODULE instance, uint32_t object);
-KZ_API HWND rsCreateWindow(const char* windowClass, const char* text, uint32_t style, int32_t x, int32_t y,
-                           int32_t width, int32_t height, HWND parent, uint32_t id, HMODULE instance, uint32_t object);
-KZ_API void rsStyleChange(HWND window, uint32_t style);
-KZ_API intptr_t rsSendMessage(uint32_t handle, uint32_t request, uintptr_t word, intptr_t value);
-KZ_API int16_t rsSetCurrentRowCol(uint32_t handle, int32_t row, int32_t column);
-KZ_API int32_t rsGetBandUnderMouse(HWND window, char* out);
-KZ_API int32_t rsGetObjectUnderMouse(HWND window, char* out);
-KZ_API int32_t rsDragObjectCreate(HWND window, int32_t x, int32_t y, ob_obinst** part, int32_t* row);
-KZ_API void rsDragObjectDestroy(HWND window, ob_obinst* part);
-KZ_API int32_t rsPrintObject(uint32_t object, int32_t job, HDC context);
-
-HWND rsCreateWindowEx(uint32_t extendedStyle, const char*, const char* text, uint32_t style, int32_t x, int32_t y,
-                      int32_t width, int32_t height, HWND parent, uint32_t id, HMODULE instance, uint32_t object) {
+KZ_API HWND rsCreateWindowEx(uint32_t extendedStyle, const char*, const char* text, uint32_t style, int32_t x,
+                             int32_t y, int32_t width, int32_t height, HWND parent, uint32_t id, HMODULE instance,
+                             uint32_t object) {
     return withinMemory<HWND>(0, [&] {
         return createWindow(object, extendedStyle, text, style, {x, y, x + width, y + height}, parent, id, instance);
     });
 }
 
-HWND rsCreateWindow(const char* windowClass, const char* text, uint32_t style, int32_t x, int32_t y, int32_t width,
-                    int32_t height, HWND parent, uint32_t id, HMODULE instance, uint32_t object) {
+KZ_API HWND rsCreateWindow(const char* windowClass, const char* text, uint32_t style, int32_t x, int32_t y,
+                           int32_t width, int32_t height, HWND parent, uint32_t id, HMODULE instance, uint32_t object) {
     return rsCreateWindowEx(0, windowClass, text, style, x, y, width, height, parent, id, instance, object);
 }
 
-void rsStyleChange(HWND window, uint32_t style) {
+KZ_API void rsStyleChange(HWND window, uint32_t style) {
     withinMemory(0, [&] {
         if (const Held found = handles::find(window)) {
             found->view.style = style;
@@ -51,14 +38,14 @@ void rsStyleChange(HWND window, uint32_t style) {
     });
 }
 
-intptr_t rsSendMessage(uint32_t handle, uint32_t request, uintptr_t word, intptr_t value) {
+KZ_API intptr_t rsSendMessage(uint32_t handle, uint32_t request, uintptr_t word, intptr_t value) {
     return withinMemory<intptr_t>(-1, [&]() -> intptr_t {
         const Held found = handles::find(handle);
         return found ? handleRequest(*found, request, word, value) : -1;
     });
 }
 
-int16_t rsSetCurrentRowCol(uint32_t handle, int32_t row, int32_t column) {   // 0, or -1
+KZ_API int16_t rsSetCurrentRowCol(uint32_t handle, int32_t row, int32_t column) {   // 0, or -1
     return withinMemory<int16_t>(-1, [&]() -> int16_t {
         const Held found = handles::find(handle);
         if (!found || row < 1) return -1;
@@ -89,15 +76,15 @@ int32_t handOut(HWND window, char* out, std::string Under::*what) {
 
 }   // namespace
 
-int32_t rsGetBandUnderMouse(HWND window, char* out) {
+KZ_API int32_t rsGetBandUnderMouse(HWND window, char* out) {
     return handOut(window, out, &Under::band);
 }
-int32_t rsGetObjectUnderMouse(HWND window, char* out) {
+KZ_API int32_t rsGetObjectUnderMouse(HWND window, char* out) {
     return handOut(window, out, &Under::part);
 }
 
 // The part at that place of the window, as an object for a script, and the row. 1 when there is one.
-int32_t rsDragObjectCreate(HWND window, int32_t x, int32_t y, ob_obinst** part, int32_t* row) {
+KZ_API int32_t rsDragObjectCreate(HWND window, int32_t x, int32_t y, ob_obinst** part, int32_t* row) {
     return withinMemory(0, [&]() -> int32_t {
         const Held found = handles::find(window);
         if (!found || !part || !row) return 0;
@@ -109,9 +96,9 @@ int32_t rsDragObjectCreate(HWND window, int32_t x, int32_t y, ob_obinst** part, 
 }
 
 // It goes with the last one that holds it, which may be a variable of the script.
-void rsDragObjectDestroy(HWND, ob_obinst*) {}
+KZ_API void rsDragObjectDestroy(HWND, ob_obinst*) {}
 
-int32_t rsPrintObject(uint32_t object, int32_t job, HDC context) {
+KZ_API int32_t rsPrintObject(uint32_t object, int32_t job, HDC context) {
     return withinMemory(-1, [&] {
         const Held found = handles::find(object);
         return found ? printInto(*found, job, context) : -1;

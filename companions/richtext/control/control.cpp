@@ -369,8 +369,7 @@ intptr_t Control::answerText(uint32_t message, uintptr_t word, intptr_t value) {
 }   // namespace richtext
 
 // What the object's fields say, after a script has changed one.
-KZ_API void rtcTakeSettings(HWND window, const RICHTEXT_CREATION* record);
-void rtcTakeSettings(HWND window, const RICHTEXT_CREATION* record) {
+KZ_API void rtcTakeSettings(HWND window, const RICHTEXT_CREATION* record) {
     withinMemory(0, [&] {
         const richtext::Held editor = richtext::editors::find(window);
         richtext::Control* control = editor ? richtext::controlOf(*editor) : nullptr;

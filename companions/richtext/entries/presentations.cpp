@@ -10,18 +10,6 @@
 
 using namespace richtext;
 
-// With a window the letter is a control in it, which is returned. The document is RTF or plain text.
-KZ_API HWND rtcMakeEditor(uint32_t object, HWND window, const char* document);
-KZ_API void rtcOpenDocument(uint32_t object, const char* document);   // another one in its place
-KZ_API void rtcForgetEditor(uint32_t object, HWND window);
-KZ_API void rtcShowRow(uint32_t object, int32_t row);
-// Its document, when it isn't that `version` any more, which is 0 for the one that it was made with.
-KZ_API void rtcTellDocument(uint32_t object, uint32_t* version, void (*take)(void* to, const char* document), void* to);
-KZ_API int32_t rtcCountPages(uint32_t object, int32_t job);
-// How many pages, or -1. `asks` answers for each as in `PrintWish`, and gets `of`.
-KZ_API int32_t rtcPrintInto(uint32_t object, int32_t job, int32_t copies, int32_t isPageUsed,
-                            int32_t (*asks)(const void* of, int32_t page, int32_t copy), const void* of);
-
 namespace {
 
 void open(Editor& editor, const char* document) {
@@ -34,7 +22,8 @@ void open(Editor& editor, const char* document) {
 
 }   // namespace
 
-HWND rtcMakeEditor(uint32_t object, HWND window, const char* document) {
+// With a window the letter is a control in it, which is returned. The document is RTF or plain text.
+KZ_API HWND rtcMakeEditor(uint32_t object, HWND window, const char* document) {
     return withinMemory(HWND{0}, [&] {
         const HWND control =
             window ? CreateWindowExA(0, "KZRTC80", "", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, window, 1, nullptr, nullptr)
@@ -49,14 +38,14 @@ HWND rtcMakeEditor(uint32_t object, HWND window, const char* document) {
     });
 }
 
-void rtcOpenDocument(uint32_t object, const char* document) {
+KZ_API void rtcOpenDocument(uint32_t object, const char* document) {   // another one in its place
     withinMemory(0, [&] {
         if (const Held editor = editors::find(object)) open(*editor, document);
         return 0;
     });
 }
 
-void rtcForgetEditor(uint32_t object, HWND window) {
+KZ_API void rtcForgetEditor(uint32_t object, HWND window) {
     withinMemory(0, [&] {
         const Held editor = editors::find(object);
         editors::detach(object);
@@ -66,14 +55,16 @@ void rtcForgetEditor(uint32_t object, HWND window) {
     });
 }
 
-void rtcShowRow(uint32_t object, int32_t row) {
+KZ_API void rtcShowRow(uint32_t object, int32_t row) {
     withinMemory(0, [&] {
         const Held editor = editors::find(object);
         return editor ? showRow(*editor, row) : 0;
     });
 }
 
-void rtcTellDocument(uint32_t object, uint32_t* version, void (*take)(void* to, const char* document), void* to) {
+// Its document, when it isn't that `version` any more, which is 0 for the one that it was made with.
+KZ_API void rtcTellDocument(uint32_t object, uint32_t* version, void (*take)(void* to, const char* document),
+                            void* to) {
     withinMemory(0, [&] {
         const Held editor = editors::find(object);
         if (!editor || editor->version == *version) return 0;
@@ -83,15 +74,16 @@ void rtcTellDocument(uint32_t object, uint32_t* version, void (*take)(void* to, 
     });
 }
 
-int32_t rtcCountPages(uint32_t object, int32_t job) {
+KZ_API int32_t rtcCountPages(uint32_t object, int32_t job) {
     return withinMemory(0, [&] {
         const Held editor = editors::find(object);
         return editor ? countPages(*editor, job) : 0;
     });
 }
 
-int32_t rtcPrintInto(uint32_t object, int32_t job, int32_t copies, int32_t isPageUsed,
-                     int32_t (*asks)(const void* of, int32_t page, int32_t copy), const void* of) {
+// How many pages, or -1. `asks` answers for each as in `PrintWish`, and gets `of`.
+KZ_API int32_t rtcPrintInto(uint32_t object, int32_t job, int32_t copies, int32_t isPageUsed,
+                            int32_t (*asks)(const void* of, int32_t page, int32_t copy), const void* of) {
     return withinMemory(-1, [&] {
         const Held editor = editors::find(object);
         const auto ask = [&](int32_t page, int32_t copy) { return asks(of, page, copy); };
