@@ -6,8 +6,10 @@
 
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <initializer_list>
+#include <string>
 #include <string_view>
 
 #include "platform/types.h"
@@ -72,9 +74,14 @@ struct EventArgument {
     int32_t value = 0;
     std::string_view name;
 
-    static EventArgument of(int64_t value) { return {number, static_cast<int32_t>(value), {}}; }
-    static EventArgument of(std::string_view text) { return {EventArgument::text, 0, text}; }
-    static EventArgument ofPart(std::string_view name) { return {part, 0, name}; }   // "" for none: a null object
+    EventArgument(std::integral auto given) : kind(number), value(static_cast<int32_t>(given)) {}
+    EventArgument(std::string_view given) : kind(text), name(given) {}
+    EventArgument(const std::string& given) : EventArgument(std::string_view(given)) {}
+    static EventArgument ofPart(std::string_view name) {   // "" for none: a null object
+        EventArgument argument(name);
+        argument.kind = part;
+        return argument;
+    }
 };
 
 // The events that have a script, as the run time tells: a bit for each (`rsSetEventFlags`).

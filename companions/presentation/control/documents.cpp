@@ -162,8 +162,7 @@ bool Documents::take(const HeldDocument& document) {
     int32_t answer = go_on;
     if (isShown)
         answer = notify(*held, Event::item_changed,
-                        {EventArgument::of(int64_t{document->rows->rowOf(document->place)}),
-                         EventArgument::ofPart(part), EventArgument::of(std::string_view())});
+                        {document->rows->rowOf(document->place), EventArgument::ofPart(part), std::string_view()});
     if (answer == go_on && (isThere(Buffer::main) || isThere(Buffer::filtered)))
         document->rows->set(document->place, document->column, Value::of(bytes, Type::blob));
     return true;

@@ -354,9 +354,7 @@ void Field::keepTyped() {
 
 void Field::tellText(const std::string& text) {
     const std::string part = presentation_.description.columnPart(column_).name;
-    notify(presentation_, Event::edit_change,
-           {EventArgument::of(int64_t{presentation_.view.row}), EventArgument::ofPart(part),
-            EventArgument::of(std::string_view(text))});
+    notify(presentation_, Event::edit_change, {presentation_.view.row, EventArgument::ofPart(part), text});
 }
 
 void Field::takeBack() {

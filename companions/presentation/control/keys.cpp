@@ -127,7 +127,7 @@ bool changeMark(Presentation& presentation, uint32_t key) {
 
 int32_t tellKey(Presentation& presentation, uint32_t key) {
     const int64_t flags = (isDown(VK_SHIFT) ? 1 : 0) | (isDown(VK_CONTROL) ? 2 : 0);
-    return notify(presentation, Event::key, {EventArgument::of(int64_t{key}), EventArgument::of(flags)});
+    return notify(presentation, Event::key, {key, flags});
 }
 
 bool pressKey(Presentation& presentation, uint32_t key) {

@@ -66,9 +66,8 @@ thread_local Drag drag;
 int32_t tellMouse(Presentation& presentation, Event event, POINT point, const Hit& hit) {
     const std::string name = hit.part && !hit.isHeading ? hit.part->name : "";
     return notify(presentation, event,
-                  {EventArgument::of(int64_t{FN_ConvertUnits(point.x, horizontal_pixels_to_units)}),
-                   EventArgument::of(int64_t{FN_ConvertUnits(point.y, vertical_pixels_to_units)}),
-                   EventArgument::of(int64_t{hit.row}), EventArgument::ofPart(name)});
+                  {FN_ConvertUnits(point.x, horizontal_pixels_to_units),
+                   FN_ConvertUnits(point.y, vertical_pixels_to_units), hit.row, EventArgument::ofPart(name)});
 }
 
 void setMeasure(Part& part, std::string_view name, int32_t value) {
@@ -453,13 +452,10 @@ bool press(Presentation& presentation, const Part& button, uint32_t row) {
     const Place place = presentation.rows->placeOf(row);
     const auto isGone = [&] { return row && !(row = presentation.rows->rowOf(place)); };   // else it may have moved
     if (!finishText(presentation) || isGone()) return false;
-    if (notify(presentation, Event::button_clicking, {EventArgument::of(int64_t{row}), EventArgument::ofPart(name)}) !=
-            go_on ||
-        isGone())
+    if (notify(presentation, Event::button_clicking, {row, EventArgument::ofPart(name)}) != go_on || isGone())
         return false;
     const int32_t answer = action.empty() ? 0 : runAction(presentation, action);
-    notify(presentation, Event::button_clicked,
-           {EventArgument::of(int64_t{row}), EventArgument::of(int64_t{answer}), EventArgument::ofPart(name)});
+    notify(presentation, Event::button_clicked, {row, answer, EventArgument::ofPart(name)});
     return true;
 }
 

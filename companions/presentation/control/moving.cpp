@@ -48,7 +48,7 @@ void showBox(HWND window, const std::string& text) {
 void showMessage(Presentation& presentation, const std::string& text, bool isAboutTyping) {
     if (text.empty()) return;
     presentation.view.message = text;
-    if (notify(presentation, Event::message_text, {EventArgument::of(std::string_view(text))}) != go_on) return;
+    if (notify(presentation, Event::message_text, {text}) != go_on) return;
     const HWND window = presentation.view.window;   // nobody sees a DataStore, though it may have a window
     if (!window || (isAboutTyping && !IsWindowVisible(window))) return;
     // A script that saves several lists has to roll back first: until then, others wait for its rows, and the `commit` of a timer would
@@ -155,7 +155,7 @@ void tellRow(Presentation& presentation) {
     const Place place = presentation.rows->placeOf(view.row);
     if (place == view.toldRow) return;
     view.toldRow = place;
-    if (place != no_place) notify(presentation, Event::row_changed, {EventArgument::of(int64_t{view.row})});
+    if (place != no_place) notify(presentation, Event::row_changed, {view.row});
 }
 
 namespace {
@@ -164,7 +164,7 @@ void tellField(Presentation& presentation) {
     const View& view = presentation.view;
     if (!view.row || !view.column || view.column > presentation.description.columnCount()) return;
     const std::string name = presentation.description.columnPart(view.column).name;
-    notify(presentation, Event::item_change_focus, {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(name)});
+    notify(presentation, Event::item_change_focus, {view.row, EventArgument::ofPart(name)});
 }
 
 // `next` is the field there to which the person goes on: scripts hear of it then. 0 for none.
@@ -182,9 +182,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     }
     const Place place = presentation.rows->placeOf(row);
     if (acceptText(presentation) < 0) return -1;
-    if (notify(presentation, Event::row_changing,
-               {EventArgument::of(int64_t{view.row}), EventArgument::of(int64_t{row})}) == stop)
-        return -1;
+    if (notify(presentation, Event::row_changing, {view.row, row}) == stop) return -1;
     row = presentation.rows->rowOf(place);   // it may have moved, or gone
     if (!row) return -1;
     // What the mouse has selected goes with the keys.

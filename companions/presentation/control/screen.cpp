@@ -183,10 +183,8 @@ void scrollTo(Presentation& presentation, int32_t left, int32_t top) {
     InvalidateRect(view.window, nullptr, 0);
     const Held held = presentation.shared_from_this();
     fieldOf(presentation).follow();
-    if (isAcross)
-        notify(presentation, Event::scroll_horizontal,
-               {EventArgument::of(int64_t{left}), EventArgument::of(int64_t{1})});
-    if (isDown) notify(presentation, Event::scroll_vertical, {EventArgument::of(int64_t{top})});
+    if (isAcross) notify(presentation, Event::scroll_horizontal, {left, 1});
+    if (isDown) notify(presentation, Event::scroll_vertical, {top});
 }
 
 void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {

@@ -252,9 +252,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         InvalidateRect(window, nullptr, 0);
         if (own.control) fieldOf(own).follow();
         const POINT size = platform::pointOf(value);
-        notify(own, Event::resize,
-               {EventArgument::of(static_cast<int64_t>(word)), EventArgument::of(int64_t{size.x}),
-                EventArgument::of(int64_t{size.y})});
+        notify(own, Event::resize, {static_cast<int64_t>(word), size.x, size.y});
         return 0;
     }
     case WM_ENABLE:

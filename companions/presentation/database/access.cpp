@@ -213,22 +213,17 @@ int32_t Access::announce(const Sending& sending) {
     state.sent = {sending.text ? sending.text() : "", false, sending.buffer, sending.row};
     const std::string text = state.sent.preview;   // SetSQLPreview changes the other one
     const bool wasAnnouncing = std::exchange(state.isAnnouncing, true);
-    const int32_t answer =
-        notify(*presentation_, Event::sql_sending,
-               {EventArgument::of(static_cast<int64_t>(sending.request)),
-                EventArgument::of(static_cast<int64_t>(sending.kind)), EventArgument::of(std::string_view(text)),
-                EventArgument::of(static_cast<int64_t>(sending.buffer)), EventArgument::of(int64_t{sending.row})});
+    const int32_t answer = notify(*presentation_, Event::sql_sending,
+                                  {static_cast<int64_t>(sending.request), static_cast<int64_t>(sending.kind), text,
+                                   static_cast<int64_t>(sending.buffer), sending.row});
     databaseState(*presentation_).isAnnouncing = wasAnnouncing;
     return answer;
 }
 
 void tellFailure(Presentation& presentation, const DatabaseState& state) {
     const std::string message = state.message, text = state.sent.preview;   // the script may work with the database
-    const int32_t answer =
-        notify(presentation, Event::db_error,
-               {EventArgument::of(int64_t{state.code}), EventArgument::of(std::string_view(message)),
-                EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(state.sent.buffer)),
-                EventArgument::of(int64_t{state.sent.row})});
+    const int32_t answer = notify(presentation, Event::db_error,
+                                  {state.code, message, text, static_cast<int64_t>(state.sent.buffer), state.sent.row});
     if (answer == go_on) showMessage(presentation, message, false);
 }
 

@@ -190,7 +190,7 @@ int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
         if (!keepsRows_) rows_->tell({RowsChange::retrieved});
     }
     access_.succeed(static_cast<int32_t>(count));
-    notify(it_, Event::retrieve_end, {EventArgument::of(count)});
+    notify(it_, Event::retrieve_end, {count});
     return count;
 }
 
@@ -208,7 +208,7 @@ int64_t Retrieval::fetch(Results& results) {
         ++count;
         if (!tellsRows) continue;
         rows_->appended(1);
-        const int32_t answer = notify(it_, Event::retrieve_row, {EventArgument::of(int64_t{rows_->count()})});
+        const int32_t answer = notify(it_, Event::retrieve_row, {rows_->count()});
         if (it_.rows != rows_ || watcher.wereReset)
             return fail("A script has reset the rows while they were retrieved"), -1;
         if (answer == leave_out) {   // the script may have moved or deleted it

@@ -597,7 +597,7 @@ int32_t UpdateWork::run(bool resetStates) {
     settle(resetStates);
     saving_.reset();
     access_.succeed(static_cast<int32_t>(rows.size()));
-    const auto countOf = [&](Kind kind) { return EventArgument::of(counts_[static_cast<size_t>(kind)]); };
+    const auto countOf = [&](Kind kind) { return counts_[static_cast<size_t>(kind)]; };
     notify(it_, Event::update_end, {countOf(Kind::insert), countOf(Kind::update), countOf(Kind::erase)});
     return 1;
 }

@@ -37,6 +37,6 @@ PRESENTATION_FUNCTION(RS_SetHTMLAction, type_long) {
         if (ob_invoke_dynamic(call->instance, nullptr, 0, action.c_str(), 0, nullptr, &result) < 0) return 0;
         ot_free_out_node(session, &result);
     }
-    notify(*call, Event::html_context_applied, {EventArgument::of(std::string_view(action))});
+    notify(*call, Event::html_context_applied, {action});
     return giveLong(session, 1);
 }

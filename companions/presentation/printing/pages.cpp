@@ -373,13 +373,10 @@ int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t
     const Held held = presentation.shared_from_this();
     printingOf(presentation).isCancelled = false;
     const auto begins = [&](int32_t count) {
-        return count &&
-               !(tells && notify(presentation, Event::print_start, {EventArgument::of(int64_t{count})}) == stop);
+        return count && !(tells && notify(presentation, Event::print_start, {count}) == stop);
     };
     const auto ask = [&](int32_t page, int32_t copy) -> int32_t {
-        const int32_t answer = tells ? notify(presentation, Event::print_page,
-                                              {EventArgument::of(int64_t{page}), EventArgument::of(int64_t{copy})})
-                                     : go_on;
+        const int32_t answer = tells ? notify(presentation, Event::print_page, {page, copy}) : go_on;
         return printingOf(presentation).isCancelled ? stop : answer;
     };
     presentation.rows->calculateAnew();
@@ -525,7 +522,7 @@ int32_t print(Presentation& presentation, bool showDialog) {
         return -1;
     }
     const bool isDone = PRP_EndPrint(job) >= 0;
-    notify(presentation, Event::print_end, {EventArgument::of(int64_t{printed})});
+    notify(presentation, Event::print_end, {printed});
     return isDone ? 1 : -1;
 }
 
