@@ -72,16 +72,15 @@ bool savePresentation(const Presentation& presentation, const char* library, con
 }
 
 Held childOf(Presentation& presentation, uint32_t column) {
-    if (column == 0 || column > presentation.description.columnCount()) return {};
-    const Part& part = presentation.description.columnPart(column);
-    if (part.list.object.empty()) return {};
+    const Part* const part = presentation.description.column(column);
+    if (!part || part->list.object.empty()) return {};
     for (const Presentation::Child& child : presentation.children)
-        if (child.column == part.name) return child.presentation;
-    Held made = loadPresentation(part.list.object, librariesFor(presentation), presentation.session);
+        if (child.column == part->name) return child.presentation;
+    Held made = loadPresentation(part->list.object, librariesFor(presentation), presentation.session);
     if (!made) return {};
     handles::add(made);
     shareConnection(presentation, *made);
-    presentation.children.push_back({part.name, made});
+    presentation.children.push_back({part->name, made});
     return made;
 }
 

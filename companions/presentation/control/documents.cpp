@@ -247,9 +247,8 @@ void drawDocument(Presentation& presentation, Place place, uint32_t column, HDC 
 }
 
 bool activateDocument(Presentation& presentation, uint32_t row, uint32_t column, int32_t verb) {
-    if (!presentation.view.window || !column || column > presentation.description.columnCount() ||
-        presentation.description.columnPart(column).edit.style != EditStyle::document)
-        return false;
+    const Part* const field = presentation.description.column(column);
+    if (!presentation.view.window || !field || field->edit.style != EditStyle::document) return false;
     const Held held = presentation.shared_from_this();
     const std::shared_ptr<Documents> documents = documentsOf(presentation);
     const HeldDocument document = documents->find(presentation.rows->placeOf(row), column);

@@ -283,8 +283,7 @@ void pressField(Presentation& presentation, const Target& target, uint32_t messa
     const View& view = presentation.view;
     const Part& field = presentation.description.columnPart(view.column);
     if (field.edit.style == EditStyle::check) {
-        const CheckValues values = checkValuesOf(field);
-        choose(presentation, plainItem(presentation, view.row, view.column) == values.on ? values.off : values.on);
+        turnCheck(presentation);
     } else if (field.edit.style == EditStyle::radio) {
         const std::vector<Choice> choices = choicesOf(presentation, view.column);
         const RECT place = placeOfField(presentation, view.row, view.column),

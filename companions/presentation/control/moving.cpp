@@ -150,6 +150,16 @@ std::string typedIn(Presentation& presentation) {
     return textToEdit(presentation, presentation.rows->placeOf(view.row), view.column);
 }
 
+const Part* currentField(const Presentation& presentation) {
+    return presentation.view.row ? presentation.description.column(presentation.view.column) : nullptr;
+}
+
+bool chooseField(Presentation& presentation) {
+    if (presentation.view.column || !presentation.description.columnCount()) return false;
+    presentation.view.column = std::max(nextField(presentation, 0, false), 1u);
+    return true;
+}
+
 void tellRow(Presentation& presentation) {
     View& view = presentation.view;
     const Place place = presentation.rows->placeOf(view.row);
@@ -161,10 +171,10 @@ void tellRow(Presentation& presentation) {
 namespace {
 
 void tellField(Presentation& presentation) {
-    const View& view = presentation.view;
-    if (!view.row || !view.column || view.column > presentation.description.columnCount()) return;
-    const std::string name = presentation.description.columnPart(view.column).name;
-    notify(presentation, Event::item_change_focus, {view.row, EventArgument::ofPart(name)});
+    const Part* const field = currentField(presentation);
+    if (!field) return;
+    const std::string name = field->name;
+    notify(presentation, Event::item_change_focus, {presentation.view.row, EventArgument::ofPart(name)});
 }
 
 // `next` is the field there to which the person goes on: scripts hear of it then. 0 for none.
@@ -192,10 +202,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     view.isRowChosen = true;
     view.repaint();
     tellRow(presentation);
-    if (!view.column && presentation.description.columnCount()) {
-        const uint32_t first = nextField(presentation, 0, false);
-        view.column = first ? first : 1;
-    }
+    chooseField(presentation);
     if (!isGoingOn) tellField(presentation);
     if (presentation.view.window && !followRichText(presentation)) {
         // Not the field before, from which the row would scroll away below the pointer.
@@ -277,6 +284,12 @@ void choose(Presentation& presentation, const std::string& data) {
     if (acceptText(presentation) < 0) view.typed.reset();   // there is no text that could be mended
     view.repaint();
     if (hasKeys(presentation)) bringFieldBack(presentation);
+}
+
+void turnCheck(Presentation& presentation) {
+    const View& view = presentation.view;
+    const CheckValues values = checkValuesOf(presentation.description.columnPart(view.column));
+    choose(presentation, plainItem(presentation, view.row, view.column) == values.on ? values.off : values.on);
 }
 
 void selectRow(Presentation& presentation, uint32_t row, bool isSelected) {

@@ -196,8 +196,7 @@ void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
     // All of the row; or where there is no room for it nothing but this row, and the field.
     const int32_t low = bottom - screen.rows.height();
     if (screen.rows.height() > 0) wantedTop = std::clamp(wantedTop, std::min(top, low), std::max(top, low));
-    if (column && column <= presentation.description.columnCount() &&
-        presentation.description.columnPart(column).visible) {
+    if (const Part* const part = presentation.description.column(column); part && part->visible) {
         const RECT field = placeOfField(presentation, row, column).movedBy(view.left, view.top - screen.rows.top);
         wantedLeft = std::min(std::max(wantedLeft, field.right - screen.client.width()), field.left);
         // By keys alone: a field that is pressed stays below the pointer, where the second press of a double click comes.
@@ -212,9 +211,7 @@ void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
 
 void bringFieldBack(Presentation& presentation) {
     const View& view = presentation.view;
-    if (!view.window || !view.row || view.row > presentation.rows->count() || !view.column ||
-        view.column > presentation.description.columnCount())
-        return;
+    if (!view.window || !currentField(presentation) || view.row > presentation.rows->count()) return;
     const RECT field = placeOfField(presentation, view.row, view.column), rows = screenOf(presentation).rows;
     const bool isSeen =
         field.bottom > rows.top && field.top < rows.bottom && field.right > rows.left && field.left < rows.right;

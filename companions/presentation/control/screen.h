@@ -51,12 +51,15 @@ bool hasKeys(const Presentation& presentation);   // the window or the control i
 // As `acceptText`, for a key or a click that leads out of the field. Who stays there all the same, as in the last row, replaces the value by
 // the next one.
 bool finishText(Presentation& presentation);
-void tellRow(Presentation& presentation);   // RowChanged, when another one has become the current one
+void tellRow(Presentation& presentation);                     // RowChanged, when another one has become the current one
+const Part* currentField(const Presentation& presentation);   // null without a current row or such a column
+bool chooseField(Presentation& presentation);                 // the first one, when none is the current one
 // Next and previous fields in the order of `tab`; 0 after the last one. From 0: the first or last.
 uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBackwards);
 std::string plainItem(const Presentation& presentation, uint32_t row, uint32_t column);
 int32_t runAction(Presentation& presentation, const std::string& function);   // of the Rowscape, without arguments
 void choose(Presentation& presentation, const std::string& data);   // a value of a check box or of radio buttons
+void turnCheck(Presentation& presentation);                         // the current field: on or off
 
 // ---- keys.cpp, mouse.cpp
 

@@ -133,11 +133,7 @@ void followRows(Presentation& presentation) {
     view.willFollow = false;
     if (followRichText(presentation)) return;
     const Held held = presentation.shared_from_this();
-    if (!view.column && !view.isRowChosen && presentation.description.columnCount()) {
-        const uint32_t first = nextField(presentation, 0, false);
-        view.column = first ? first : 1;
-        InvalidateRect(view.window, nullptr, 0);
-    }
+    if (!view.isRowChosen && chooseField(presentation)) InvalidateRect(view.window, nullptr, 0);
     // A script that deletes what is selected, row by row, may show a box or yield in between.
     const int32_t waits = presentation.session ? presentation.session->depth_count : 0;
     if (view.selectedGoneWithin && waits > *view.selectedGoneWithin)
@@ -265,7 +261,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case platform::message_take_over: return !letsGo(own);
     case platform::message_place_of_field:
-        if (!own.view.row || !own.view.column || own.view.column > own.description.columnCount()) return 0;
+        if (!currentField(own)) return 0;
         *reinterpret_cast<RECT*>(value) = mirrored(own, placeOfField(own, own.view.row, own.view.column));
         return 1;
     case show_messages: showWaiting(own); return 0;

@@ -175,8 +175,7 @@ int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
     if (isLeftOut) return 0;
 
     std::vector<const Part*> columns;
-    for (uint32_t column = 1; column <= description_.columnCount(); ++column)
-        columns.push_back(&description_.columnPart(column));
+    for (const Part& part : description_.columnParts()) columns.push_back(&part);
     Results results(access_.block(), std::move(columns));
     if (!results.mistake().empty()) return fail(results.mistake()), -1;
     if (it_.rows != rows_) return fail("A script has replaced the presentation meanwhile"), -1;

@@ -11,8 +11,8 @@ std::string nameInTable(DBI_TRANS_BLOCK* block, const std::string& table, const 
 TableRow::TableRow(Access& access, const Presentation& presentation, Request request,
                    const std::function<bool(const Part&)>& isWanted)
     : access_(access), description_(presentation.description), rows_(presentation.rows), request_(request) {
-    for (uint32_t column = 1; column <= description_.columnCount(); ++column)
-        if (isWanted(description_.columnPart(column))) columns_.push_back(&description_.columnPart(column));
+    for (const Part& part : description_.columnParts())
+        if (isWanted(part)) columns_.push_back(&part);
 }
 
 bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::function<Value(uint32_t)>& keyOf) {

@@ -107,10 +107,9 @@ public:
           rows_(presentation.rows),
           watcher_(presentation.rows),
           access_(presentation) {
-        for (uint32_t column = 1; column <= description_.columnCount(); ++column) {
-            const Part& part = description_.columnPart(column);
+        for (const Part& part : description_.columnParts()) {
             hasKey_ |= part.key;
-            if (part.identity) identity_ = column;
+            if (part.identity) identity_ = part.column;
         }
     }
 
@@ -209,8 +208,8 @@ std::vector<Row> UpdateWork::changedRows() const {
 // Rows that are numbered anew take keys that others still have: those others come first. In a circle somebody must begin in vain.
 void UpdateWork::freeKeysFirst(std::vector<Row>& rows) const {
     std::vector<uint32_t> keys;
-    for (uint32_t column = 1; column <= description_.columnCount(); ++column)
-        if (description_.columnPart(column).key) keys.push_back(column);
+    for (const Part& part : description_.columnParts())
+        if (part.key) keys.push_back(part.column);
     const auto keyOf = [&](const Row& row, bool isNew) {
         std::string all;
         for (const uint32_t column : keys)

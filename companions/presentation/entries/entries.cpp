@@ -130,8 +130,8 @@ const Part* Call::partWithItems() {
     std::string memory;
     const std::optional<Value> number = converted(value, Type::whole, memory);
     wasZero_ = number && number->whole == 0;
-    return number && number->whole > 0 && number->whole <= description.columnCount()
-               ? &description.columnPart(static_cast<uint32_t>(number->whole))
+    return number && number->whole <= description.columnCount()
+               ? description.column(static_cast<uint32_t>(std::max<int64_t>(number->whole, 0)))
                : nullptr;
 }
 

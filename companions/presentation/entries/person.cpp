@@ -32,9 +32,8 @@ PRESENTATION_FUNCTION(RS_SetColumn, type_long) {
     return giveLong(session, column ? goToColumn(*call, column) : -1);
 }
 PRESENTATION_FUNCTION(RS_GetColumnName, type_string) {
-    const uint32_t column = call->view.column;
-    const bool isThere = column && column <= call->description.columnCount();
-    return giveText(session, isThere ? call->description.columnPart(column).name : "");
+    const Part* const column = call->description.column(call->view.column);
+    return giveText(session, column ? column->name : "");
 }
 PRESENTATION_FUNCTION(RS_GetClickedRow, type_long) {
     return giveLong(session, call->view.clickedRow);

@@ -29,10 +29,9 @@ uint32_t insertRow(Presentation& presentation, uint32_t before) {
     }
     const std::shared_ptr<Rows> rows = presentation.rows;
     const uint32_t row = rows->insert(before);
-    for (uint32_t column = 1; column <= presentation.description.columnCount(); ++column) {
-        const Value value = initialValue(presentation.description.columnPart(column));
-        if (!value.isNull) rows->setInitial(rows->placeOf(row), column, value);
-    }
+    for (const Part& part : presentation.description.columnParts())
+        if (const Value value = initialValue(part); !value.isNull)
+            rows->setInitial(rows->placeOf(row), part.column, value);
     return row;
 }
 

@@ -373,13 +373,12 @@ std::vector<uint32_t> columnsFor(const Head& head, const Description& descriptio
     std::vector<uint32_t> columns = allColumns(rows);
     if (Description sent; head.text != written(description) && !read(head.text, sent)) {
         std::vector<uint32_t> named;
-        for (uint32_t column = 1; column <= sent.columnCount(); ++column)
-            named.push_back(description.findColumn(sent.columnPart(column).name));
+        for (const Part& part : sent.columnParts()) named.push_back(description.findColumn(part.name));
         if (std::ranges::find(named, 0u) == named.end()) columns = std::move(named);
     }
     if (columns.size() != head.columns.size() || !head.suits(rows, columns)) return {};
-    for (uint32_t column = 1; column <= description.columnCount(); ++column)   // without a key no row is found
-        if (description.columnPart(column).key && std::ranges::find(columns, column) == columns.end()) return {};
+    for (const Part& part : description.columnParts())   // without a key no row is found
+        if (part.key && std::ranges::find(columns, part.column) == columns.end()) return {};
     return columns;
 }
 

@@ -179,17 +179,15 @@ void Arrangement::addGraph() {
 // All columns of numbers, over the first one that names or dates.
 void Arrangement::fillGraph(Part& part) const {
     const Part* category = nullptr;
-    for (const uint32_t each : it_.columns)
-        if (const Part& column = it_.parts[each]; !category && !isNumber(column.type)) category = &column;
+    for (const Part& column : it_.columnParts())
+        if (!category && !isNumber(column.type)) category = &column;
     if (!category && it_.columnCount() > 1) category = &it_.columnPart(1);
     if (!isGiven(part, "graph.category")) part.graph.category = category ? category->name : "";
     if (isGiven(part, "graph.value")) return;
     part.graph.value.clear();
-    for (const uint32_t each : it_.columns) {
-        const Part& column = it_.parts[each];
+    for (const Part& column : it_.columnParts())
         if (isNumber(column.type) && &column != category && !column.key)
             part.graph.value += (part.graph.value.empty() ? "" : ", ") + column.name;
-    }
 }
 
 void Arrangement::number() {

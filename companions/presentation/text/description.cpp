@@ -32,11 +32,12 @@ uint32_t Description::addGroup() {
     return number;
 }
 
+const Part* Description::column(uint32_t number) const {
+    return number - 1 < columns.size() ? &columnPart(number) : nullptr;
+}
+
 const Part* Description::findPart(std::string_view name) const {
-    if (name.starts_with('#')) {
-        const uint32_t column = findColumn(name);
-        return column ? &columnPart(column) : nullptr;
-    }
+    if (name.starts_with('#')) return column(findColumn(name));
     if (name.empty()) return nullptr;
     const auto found =
         std::find_if(parts.begin(), parts.end(), [&](const Part& part) { return isSameName(part.name, name); });

@@ -10,6 +10,7 @@
 
 #include <bitset>
 #include <cstdint>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -189,6 +190,10 @@ struct Description {
     uint32_t columnCount() const { return static_cast<uint32_t>(columns.size()); }
     Part& columnPart(uint32_t column) { return parts[columns[column - 1]]; }   // from 1
     const Part& columnPart(uint32_t column) const { return parts[columns[column - 1]]; }
+    const Part* column(uint32_t number) const;   // the same; null for none
+    auto columnParts() const {                   // all of them, in their order
+        return columns | std::views::transform([this](uint32_t place) -> const Part& { return parts[place]; });
+    }
     const Part* findPart(std::string_view name) const;          // a name, or "#3"; null for none
     uint32_t findColumn(std::string_view name) const;           // its number; 0 for none
     uint32_t bandOf(BandKind kind, uint32_t group = 0) const;   // its place in `bands`

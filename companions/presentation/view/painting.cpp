@@ -565,10 +565,9 @@ void BandPainter::paintLines() const {
 
 void BandPainter::paintCurrentField() const {
     const View& view = presentation_.view;
-    if (view.column == 0 || view.column > description_.columnCount()) return;
-    const Part& part = description_.columnPart(view.column);
-    if (!part.visible || part.band != number_ || !painting_.look(part).isEditable) return;
-    RECT cell = placed(part);
+    const Part* const part = description_.column(view.column);
+    if (!part || !part->visible || part->band != number_ || !painting_.look(*part).isEditable) return;
+    RECT cell = placed(*part);
     cell = {cell.left - 1, std::max(canvas_.place.y - 1, canvas_.top), cell.right, canvas_.place.y + height_};
     if (view.isRefused()) return frameBox(cell, GetSysColor(platform::wrong_shade), 2);
     frameBox(cell, GetSysColor(COLOR_HIGHLIGHT), canvas_.isEdited ? 2 : 1);
