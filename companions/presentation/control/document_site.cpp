@@ -36,14 +36,9 @@ RECT inSheet(HWND window, RECT place) {
 
 }   // namespace
 
-HWND frameAround(HWND window) {
-    while (GetWindowLongA(window, GWL_STYLE) & WS_CHILD && GetParent(window)) window = GetParent(window);
-    return window;
-}
-
 HWND sheetAround(HWND window) {
     const HWND area = sheetAreaAround(window);
-    if (!area) return frameAround(window);
+    if (!area) return topLevelAround(window);
     while (GetParent(window) != area) window = GetParent(window);
     return window;
 }
@@ -134,13 +129,13 @@ HRESULT DocumentSite::Window(HWND* out, int32_t* unanswered) {
     return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = it.view.window; });
 }
 HRESULT DocumentSite::FrameWindow(HWND* out, int32_t* unanswered) {
-    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = frameAround(it.view.window); });
+    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = topLevelAround(it.view.window); });
 }
 HRESULT DocumentSite::IsMDI(int32_t* out, int32_t* unanswered) {
     return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = sheetAreaAround(it.view.window) != 0; });
 }
 HRESULT DocumentSite::FrameRectangle(RECT* out, int32_t* unanswered) {
-    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientOf(frameAround(it.view.window)); });
+    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientOf(topLevelAround(it.view.window)); });
 }
 HRESULT DocumentSite::WindowRectangle(RECT* out, int32_t* unanswered) {
     return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientOf(sheetAround(it.view.window)); });

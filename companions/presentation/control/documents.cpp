@@ -116,7 +116,7 @@ HeldDocument Documents::find(Place place, uint32_t column) {
     ROICONTROLCREATEINFO info{};
     presentation_.description.columnPart(column).heading.copy(info.objectName, sizeof info.objectName - 1);
     if (presentation_.view.window)
-        GetWindowTextA(frameAround(presentation_.view.window), info.applicationName, sizeof info.applicationName);
+        GetWindowTextA(topLevelAround(presentation_.view.window), info.applicationName, sizeof info.applicationName);
     info.session = presentation_.session;
     info.site = made->site.get();
     watch(rows);

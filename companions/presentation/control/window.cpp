@@ -27,18 +27,13 @@
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
 #include "view/layout.h"
+#include "view/painting.h"
 
 namespace presentation {
 
 namespace {
 
-constexpr uint32_t closes_list = 1346, first_request = 1301, last_request = 1360;
-
-void fill(HDC context, const RECT& place, COLORREF color) {
-    const HBRUSH brush = CreateSolidBrush(color);
-    if (!place.isEmpty()) FillRect(context, &place, brush);
-    DeleteObject(brush);
-}
+constexpr uint32_t first_request = 1301, last_request = 1360;
 
 COLORREF groundOf(const Presentation& presentation) {
     const Description& description = presentation.description;

@@ -44,6 +44,8 @@ struct Font {
     std::string face = "Arial";
     int32_t size = 9;   // in points
     bool bold = false, italic = false, underline = false;
+
+    bool operator==(const Font&) const = default;
 };
 
 struct Choice {   // `value(show="Still open" data=O)`

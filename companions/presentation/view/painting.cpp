@@ -40,12 +40,8 @@ void Painting::descriptionChanged() {
 }
 
 HFONT Painting::font(const Font& font) {
-    for (const MadeFont& each : fonts_) {
-        const Font& own = each.description;
-        if (own.face == font.face && own.size == font.size && own.bold == font.bold && own.italic == font.italic &&
-            own.underline == font.underline)
-            return each.font;
-    }
+    for (const MadeFont& each : fonts_)
+        if (each.description == font) return each.font;
     const int32_t height = -MulDiv(std::clamp(font.size, 1, 1000), platform::screen_pixels_per_inch, 72);
     const HFONT made = CreateFontA(height, 0, 0, 0, font.bold ? FW_BOLD : FW_NORMAL, font.italic, font.underline, 0,
                                    DEFAULT_CHARSET, 0, 0, 0, 0, font.face.c_str());
@@ -170,16 +166,16 @@ RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t coun
 
 // ---- painting
 
-namespace {
-
-constexpr int32_t mark_size = 13, arrow_width = 17, beside_mark = 5;
-
 void fill(HDC context, const RECT& place, COLORREF color) {
     if (place.isEmpty()) return;
     const HBRUSH brush = CreateSolidBrush(color);
     FillRect(context, &place, brush);
     DeleteObject(brush);
 }
+
+namespace {
+
+constexpr int32_t mark_size = 13, arrow_width = 17, beside_mark = 5;
 
 void frame(HDC context, RECT place, COLORREF color, int32_t width) {
     const HBRUSH brush = CreateSolidBrush(color);
@@ -336,10 +332,7 @@ void BandPainter::paintPart(const Part& part) {
     case PartKind::button:
         if (canvas_.isPrinted) return;
         drawControl(place, DFC_BUTTON, DFCS_BUTTONPUSH | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
-        {
-            RECT inner = place;
-            write(part.text, inner, DT_SINGLELINE | DT_VCENTER | DT_CENTER);
-        }
+        write(part.text, place, DT_SINGLELINE | DT_VCENTER | DT_CENTER);
         break;
     case PartKind::graph:
         paintGraph(*graphOf(presentation_, part, moment_.firstOfGroup, moment_.lastOfGroup), context_, seen(place),
