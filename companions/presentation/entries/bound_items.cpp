@@ -2,13 +2,10 @@
 //
 // `handle` is the number of a window or of an object (handles.h). A failure is negative.
 
-#include <algorithm>
-#include <cstring>
-
 #include "conversion.h"
 #include "foundation/export.h"
 #include "handles.h"
-#include "platform/text.h"
+#include "platform/hand_out.h"
 #include "platform/within_memory.h"
 #include "rows/items.h"
 
@@ -58,12 +55,7 @@ KZ_API int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, cha
     return with(handle, [&](const Held& found) -> int16_t {
         const Value value = itemOf(found, row, column);
         if (value.isNull) return null_item;
-        const std::string text = plainText(value);
-        const auto room = static_cast<uint32_t>(size) - 1;
-        const uint32_t length =
-            text.size() <= room ? static_cast<uint32_t>(text.size()) : platform::wholeCharacters(text.c_str(), room);
-        std::memcpy(out, text.c_str(), length);
-        out[length] = '\0';
+        platform::handOutCut(plainText(value), out, static_cast<uint32_t>(size));
         return 0;
     });
 }

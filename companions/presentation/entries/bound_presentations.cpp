@@ -9,7 +9,7 @@
 #include "foundation/export.h"
 #include "foundation/memory/skzheap.h"
 #include "handles.h"
-#include "platform/text.h"
+#include "platform/hand_out.h"
 #include "platform/within_memory.h"
 #include "text/text.h"
 #include "view/painting.h"
@@ -18,16 +18,7 @@ using namespace presentation;
 
 namespace {
 
-constexpr size_t error_size = 256;
-
-void copyCut(char* out, size_t size, const std::string& text) {
-    if (!out) return;
-    const uint32_t length = text.size() < size
-                                ? static_cast<uint32_t>(text.size())
-                                : platform::wholeCharacters(text.c_str(), static_cast<uint32_t>(size) - 1);
-    std::memcpy(out, text.c_str(), length);
-    out[length] = '\0';
-}
+constexpr uint32_t error_size = 256;
 
 // In the run time's heap, where 32 bits reach.
 char* handedOut(const std::string& text) {
@@ -44,7 +35,7 @@ KZ_API uint32_t rsCompile(const char* text, char* error, obThis* session, uint32
         std::string mistake;
         const Held made = makePresentation(text ? text : "", session, mistake);
         if (made && error) mistake = checkPictures(*made);   // it works without them
-        copyCut(error, error_size, mistake);
+        platform::handOutCut(mistake, error, error_size);
         return made ? handles::add(made) : 0;
     });
 }

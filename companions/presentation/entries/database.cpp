@@ -12,16 +12,6 @@
 using namespace presentation;
 using namespace sysfunc;
 
-namespace {
-
-constexpr uint16_t data_buffer = system_enumerations::DataBuffer;
-
-int32_t giveDone(obThis* session, bool done) {
-    return giveLong(session, done ? 1 : -1);
-}
-
-}   // namespace
-
 // ---- the transaction
 
 PRESENTATION_FUNCTION(RS_SetTransObject, type_long) {
@@ -108,7 +98,7 @@ PRESENTATION_FUNCTION(RS_GetUpdateStatus, type_long) {   // (ref row, ref buffer
     if (!row || !buffer) return giveDone(session, false);
     const DatabaseState& state = databaseState(*call);
     ot_assign_ref_long(session, row, static_cast<int32_t>(state.sent.row), 0);
-    ot_assign_ref_enum(session, buffer, static_cast<uint16_t>(state.sent.buffer), 0, data_buffer);
+    ot_assign_ref_enum(session, buffer, static_cast<uint16_t>(state.sent.buffer), 0, system_enumerations::DataBuffer);
     return giveDone(session, true);
 }
 

@@ -40,7 +40,7 @@ int32_t takeAttribute(obThis* session, Call& call, std::string_view name) {   //
     const uint32_t column = call.column();
     const std::string_view text = call.text();
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveLong(session, setColumn(call, column, name, text) ? 1 : -1);
+    return giveDone(session, setColumn(call, column, name, text));
 }
 
 }   // namespace
@@ -78,7 +78,7 @@ PRESENTATION_FUNCTION(RS_SetBorderStyle, type_long) {
     const uint32_t column = call.column();
     const int32_t border = call.item();
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveLong(session, setColumn(call, column, "border", std::to_string(border)) ? 1 : -1);
+    return giveDone(session, setColumn(call, column, "border", std::to_string(border)));
 }
 PRESENTATION_FUNCTION(RS_SetTabOrder, type_long) {   // (column, its turn; 0 for never): the old one
     const uint32_t column = call.column();
@@ -180,5 +180,5 @@ PRESENTATION_FUNCTION(RS_GetChild, type_long) {   // (column, ref RowscapeChild)
     ob_set_long_field(session, object, 0, static_cast<int32_t>(child->object));
     if (child->description.arguments.empty())
         retrieveChild(*call, child, true);   // others wait for the script's values
-    return giveLong(session, ot_assign_ref_obinst(session, variable, object, 0, child_class) ? 1 : -1);
+    return giveDone(session, ot_assign_ref_obinst(session, variable, object, 0, child_class));
 }

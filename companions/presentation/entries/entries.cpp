@@ -141,7 +141,7 @@ uint32_t Call::column() {
 }
 
 Buffer Call::buffer() {
-    return bufferOf(item());
+    return hasMore() ? bufferOf(item()) : Buffer::main;
 }
 
 Held Call::other() {

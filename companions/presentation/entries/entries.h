@@ -4,7 +4,7 @@
 //     PRESENTATION_FUNCTION(RS_DeleteRow, type_long) {
 //         const uint32_t row = call.row();
 //         if (call.anyNull()) return giveNull(session, type_long);
-//         return giveLong(session, call->rows->remove(row) ? 1 : -1);
+//         return giveDone(session, call->rows->remove(row));
 //     }
 //
 // An entry takes every form that its declarations have: the same with fewer arguments, or with a column's number in place of its name.
@@ -34,6 +34,9 @@ Value valueOf(obThis* session, OB_DATA_NODE* cell);
 // As the result of a script's function, in the script's type for it.
 int32_t giveValue(obThis* session, const Value& value);
 int32_t giveFailure(obThis* session, uint16_t type);   // -1 for a long, else null
+inline int32_t giveDone(obThis* session, bool isDone) {
+    return sysfunc::giveLong(session, isDone ? 1 : -1);
+}
 
 class Call : public sysfunc::Arguments {
 public:
@@ -48,7 +51,7 @@ public:
     uint32_t column();                          // by its number or its name; 0 when there is none
     bool wasZero() const { return wasZero_; }   // its number was 0, which may mean the row
     const Part* partWithItems();                // the same, also a computed one; null when there is none
-    Buffer buffer();                            // of the enumeration
+    Buffer buffer();                            // the main one when none is given
     bool flag() { return item() != 0; }
     // Another presentation: a Rowscape, a DataStore or a child.
     Held other();

@@ -11,14 +11,6 @@
 using namespace presentation;
 using namespace sysfunc;
 
-namespace {
-
-int32_t giveDone(obThis* session, bool done) {
-    return giveLong(session, done ? 1 : -1);
-}
-
-}   // namespace
-
 // ---- files
 
 PRESENTATION_FUNCTION(RS_SaveAs, type_long) {   // (file, format, with headings); without any, to the clipboard

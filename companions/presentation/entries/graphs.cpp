@@ -409,7 +409,7 @@ GRAPH_FUNCTION(fngrSaveAs, type_long) {   // ([file, format]); without them, to 
     const std::string file(call.hasMore() ? call.text() : "");
     const int32_t type = call.hasMore() ? call.item() : file.empty() ? save_clipboard : save_text;
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveLong(session, saveGraph(*call, session, file.c_str(), type) ? 1 : -1);
+    return giveDone(session, saveGraph(*call, session, file.c_str(), type));
 }
 
 namespace {
@@ -457,7 +457,7 @@ graphs::Mark markAt(const GraphCall& call, HDC context, POINT point) {
 
 GRAPH_FUNCTION(fngrClipboard, type_long) {   // a picture
     const RECT box = boxOf(call);
-    return giveLong(session, copyGraph(*call, {box.width(), box.height()}) ? 1 : -1);
+    return giveDone(session, copyGraph(*call, {box.width(), box.height()}));
 }
 
 GRAPH_FUNCTION(fngrObjectAtPointer, type_graph_spot) {   // (ref series, ref number)

@@ -17,7 +17,7 @@ int32_t giveItemAs(obThis* session, Call& call, Type type) {
     const uint32_t row = call.row();
     const Part* const part = call.partWithItems();
     const uint32_t column = part ? part->column : 0;
-    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    const Buffer buffer = call.buffer();
     const bool isRetrieved = call.hasMore() && call.flag();
     const Place place = call.anyNull() ? no_place : call->rows->placeOf(row, buffer);
     std::string text;
@@ -58,7 +58,7 @@ PRESENTATION_FUNCTION(RS_SetItem, type_long) {   // (row, column, value): the va
     const uint32_t row = call.row(), column = call.column();
     if (call.anyNull()) return giveNull(session, type_long);
     const Value value = valueOf(session, call.cellWithText());
-    return giveLong(session, setItem(*call, call->rows->placeOf(row), column, value) ? 1 : -1);
+    return giveDone(session, setItem(*call, call->rows->placeOf(row), column, value));
 }
 
 // ---- states. Column 0 is the row itself
@@ -95,5 +95,5 @@ PRESENTATION_FUNCTION(RS_SetItemStatus, type_long) {   // with the new state
     if (state < 0 || state > 3 || place == no_place) return giveLong(session, -1);
     const auto wanted = static_cast<State>(state);
     const bool good = column ? call->rows->setState(place, column, wanted) : call->rows->setState(place, wanted);
-    return giveLong(session, good ? 1 : -1);
+    return giveDone(session, good);
 }

@@ -9,6 +9,7 @@
 #include "control/rich_text.h"
 #include "conversion.h"
 #include "entries/entries.h"
+#include "events.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/array_values.h"
@@ -69,13 +70,6 @@ int32_t giveDescribed(obThis* session, const Held& presentation, const std::stri
     return number ? giveValue(session, *number) : giveText(session, value);
 }
 
-int32_t givePart(obThis* session, const Held& presentation, const std::string& path) {
-    ob_obinst* object = nullptr;
-    if (!ob_instantiate_system_object(session, part_class, &object) || !object) return giveNull(session, part_class);
-    ob_set_ulong_field(session, object, field_of_storage, handles::addPart({presentation, path}));
-    return giveObject(session, object, part_class);
-}
-
 // The column whose items `path` names, `total.data`; 0 for none.
 uint32_t columnOfData(const Held& presentation, std::string_view path) {
     const size_t point = path.rfind('.');
@@ -101,7 +95,7 @@ SYSTEM_FUNCTION(rsGetProperty) {   // (name)
     describeRichText(*presentation);
     if (const std::optional<std::string> value = describe(presentation->description, path))
         return giveDescribed(session, presentation, path, *value);
-    return isPath(presentation->description, path) ? givePart(session, presentation, path)
+    return isPath(presentation->description, path) ? giveObject(session, objectFor(*presentation, path), part_class)
                                                    : fail(session, error_property_unresolved);
 }
 

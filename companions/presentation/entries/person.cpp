@@ -248,7 +248,7 @@ PRESENTATION_FUNCTION(RS_OleActivate, type_long) {   // (row, column, verb)
     const uint32_t row = call.row(), column = call.column();
     const int32_t verb = call.number();
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveLong(session, activateDocument(*call, row, column, verb) ? 1 : -1);
+    return giveDone(session, activateDocument(*call, row, column, verb));
 }
 
 // ---- what no presentation has: cross tables

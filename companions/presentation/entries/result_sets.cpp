@@ -17,13 +17,13 @@ constexpr uint16_t result_set_class = system_classes::ResultSet::class_code;
 // (ref ResultSet, buffer)
 int32_t generate(obThis* session, Call& call) {
     OT_REFPAK* const variable = call.variable();
-    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    const Buffer buffer = call.buffer();
     ob_obinst* object = nullptr;
     if (!variable || !ob_instantiate_system_object(session, result_set_class, &object) || !object)
         return giveLong(session, -1);
     IResultSet* const rows = makeResultSet(*call, buffer);
     const bool isKept = rows && ob_set_result_set(session, object, rows);
-    return giveLong(session, isKept && ot_assign_ref_obinst(session, variable, object, 0, result_set_class) ? 1 : -1);
+    return giveDone(session, isKept && ot_assign_ref_obinst(session, variable, object, 0, result_set_class));
 }
 
 }   // namespace
@@ -43,5 +43,5 @@ SYSTEM_FUNCTION(RS_CreateFrom_RS) {
     automation::Counted<IResultSet> rows;
     *rows.out() = ob_get_result_set(session, object);
     const Held target = calledOrNewPresentation(session);
-    return giveLong(session, target && rows && takeResultSet(*target, *rows.get()).empty() ? 1 : -1);
+    return giveDone(session, target && rows && takeResultSet(*target, *rows.get()).empty());
 }

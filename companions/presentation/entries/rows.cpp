@@ -14,10 +14,6 @@ using namespace sysfunc;
 
 namespace {
 
-int32_t giveDone(obThis* session, bool done) {
-    return giveLong(session, done ? 1 : -1);
-}
-
 // Without an argument, or with 0: the current row.
 uint32_t rowOrCurrent(Call& call) {
     const uint32_t row = call.hasMore() ? call.row() : 0;
@@ -42,7 +38,7 @@ PRESENTATION_FUNCTION(RS_ModifiedCount, type_long) {
 }
 PRESENTATION_FUNCTION(RS_GetNextModified, type_long) {   // (row, buffer): after that row; 0 for none
     const uint32_t row = call.row();
-    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    const Buffer buffer = call.buffer();
     if (call.anyNull()) return giveNull(session, type_long);
     return giveLong(session, call->rows->nextChanged(row, buffer));
 }
@@ -104,14 +100,14 @@ PRESENTATION_FUNCTION(RS_ResetUpdate, type_long) {
 
 PRESENTATION_FUNCTION(RS_GetRowId, type_long) {   // (row, buffer)
     const uint32_t row = call.row();
-    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    const Buffer buffer = call.buffer();
     if (call.anyNull()) return giveNull(session, type_long);
     const Place place = call->rows->placeOf(row, buffer);
     return giveLong(session, place == no_place ? -1 : int64_t{place} + 1);
 }
 PRESENTATION_FUNCTION(RS_GetRowFromId, type_long) {   // (id, buffer): 0 for none
     const uint32_t id = call.row();
-    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    const Buffer buffer = call.buffer();
     if (call.anyNull()) return giveNull(session, type_long);
     return giveLong(session, id ? call->rows->rowOf(id - 1, buffer) : 0);
 }

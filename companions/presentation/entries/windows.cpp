@@ -1,14 +1,11 @@
 // Windows for presentations, and what the run time asks of them by the number of a window or an object.
 
-#include <algorithm>
-#include <cstring>
-
 #include "control/control.h"
 #include "foundation/export.h"
 #include "handles.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "platform/text.h"
+#include "platform/hand_out.h"
 #include "platform/within_memory.h"
 #include "printing/printing.h"
 #include "toolkit/window.h"
@@ -57,7 +54,7 @@ KZ_API int16_t rsSetCurrentRowCol(uint32_t handle, int32_t row, int32_t column) 
 
 namespace {
 
-constexpr size_t name_size = 256;
+constexpr uint32_t name_size = 256;
 
 int32_t handOut(HWND window, char* out, std::string Under::*what) {
     if (!out) return 0;
@@ -65,11 +62,7 @@ int32_t handOut(HWND window, char* out, std::string Under::*what) {
     return withinMemory(0, [&]() -> int32_t {
         const Held found = handles::find(window);
         if (!found) return 0;
-        const std::string text = underPointer(*found).*what;
-        const uint32_t length = text.size() < name_size ? static_cast<uint32_t>(text.size())
-                                                        : platform::wholeCharacters(text.c_str(), name_size - 1);
-        std::memcpy(out, text.c_str(), length);
-        out[length] = '\0';
+        platform::handOutCut(underPointer(*found).*what, out, name_size);
         return 1;
     });
 }
