@@ -1,15 +1,17 @@
 #include "rows/result_set.h"
 
-#include <atomic>
 #include <new>
 
 #include "conversion.h"
 #include "foundation/memory/skzheap.h"
+#include "platform/counted.h"
 #include "text/attributes.h"
 #include "text/text.h"
 #include "velmorandine/cells.h"
 
 namespace presentation {
+
+using platform::Counted;
 
 namespace {
 
@@ -65,23 +67,7 @@ Type typeInSet(const Rows& rows, uint32_t column, const std::vector<Place>& plac
     return type;
 }
 
-// What an object hands out is released by the receiver.
-template <class Object>
-class Received {
-public:
-    ~Received() {
-        if (object_) object_->Release();
-    }
-    Object** operator&() { return &object_; }
-    Object* operator->() const { return object_; }
-    Object* get() const { return object_; }
-    explicit operator bool() const { return object_; }
-
-private:
-    Object* object_ = nullptr;
-};
-
-class ResultSet final : public IResultSet {
+class ResultSet final : public platform::CountedObject<ResultSet, IResultSet> {
 public:
     static void* operator new(size_t size, const std::nothrow_t&) noexcept {
         return KzHeap_malloc(static_cast<uint32_t>(size));
@@ -91,19 +77,6 @@ public:
 
     ResultSet() = default;
     ResultSet(const Presentation& presentation, Buffer buffer) { copyRows(presentation, buffer); }
-
-    HRESULT QueryInterface(const GUID& id, void** out) override {
-        const bool isKnown = id == IID_IUnknown || id == IResultSet::id;
-        *out = isKnown ? this : nullptr;
-        if (isKnown) AddRef();
-        return isKnown ? S_OK : E_NOINTERFACE;
-    }
-    uint32_t AddRef() override { return ++references_; }
-    uint32_t Release() override {
-        const uint32_t left = --references_;
-        if (left == 0) delete this;
-        return left;
-    }
 
     HRESULT GetRowCount(uint32_t* out) override { return *out = rows_->count(), S_OK; }
     HRESULT GetColumnCount(uint32_t* out) override { return *out = rows_->columnCount(), S_OK; }
@@ -156,12 +129,7 @@ public:
             return S_OK;
         });
     }
-    void destroy(int32_t withMemory) override {
-        if (withMemory)
-            delete this;
-        else
-            this->~ResultSet();
-    }
+    void destroy(int32_t withMemory) override { platform::deleteObject(this, withMemory ? 1 : 0); }
 
 private:
     void copyRows(const Presentation& presentation, Buffer buffer) {
@@ -201,29 +169,24 @@ private:
         return value->isNull ? S_OK : withinMemory([&] { return make(*value); });
     }
 
-    std::atomic<uint32_t> references_{1};
     std::vector<ColumnInfo> columns_;
     std::unique_ptr<Rows> rows_ = std::make_unique<Rows>(std::vector<ColumnType>());
     Value item_;
 };
 
-template <class Object>
-Value momentOf(Object* object, Type type) {
+Value momentOf(IUnknown* object, Type type) {
     SH_TIME time{0, no_date, 0, 0, no_time, 0, 0};
     int32_t parts[4] = {};
-    Received<IDate> date;
-    Received<ITime> hours;
-    const bool isWhole = type == Type::datetime;
-    if (!object || (type != Type::time && object->QueryInterface(IID_IDate, reinterpret_cast<void**>(&date)) < 0) ||
-        (type != Type::date && object->QueryInterface(IID_ITime, reinterpret_cast<void**>(&hours)) < 0))
-        return Value::null(type);
-    if (type == Type::date || isWhole) {
+    const Counted<IDate> date = type == Type::time ? Counted<IDate>() : platform::query<IDate>(object);
+    const Counted<ITime> hours = type == Type::date ? Counted<ITime>() : platform::query<ITime>(object);
+    if ((type != Type::time && !date) || (type != Type::date && !hours)) return Value::null(type);
+    if (date) {
         date->Year(&parts[0]), date->Month(&parts[1]), date->Day(&parts[2]);
         time.year = static_cast<int16_t>(parts[0] - 1900);
         time.month = static_cast<uint8_t>(parts[1] - 1);
         time.day = static_cast<uint8_t>(parts[2]);
     }
-    if (type == Type::time || isWhole) {
+    if (hours) {
         hours->Hour(&parts[0]), hours->Minute(&parts[1]), hours->Second(&parts[2]), hours->Microsecond(&parts[3]);
         time.hour = static_cast<uint8_t>(parts[0]);
         time.minute = static_cast<uint8_t>(parts[1]);
@@ -235,29 +198,30 @@ Value momentOf(Object* object, Type type) {
 
 // In its column's type; a text lies in `memory`. What can't be read is null.
 Value readItem(IResultSet& source, uint32_t row, uint32_t column, Type type, std::string& memory) {
-    Received<IString> text;
-    Received<IDecimal> decimal;
-    Received<IPrintable> printable;
-    Received<IDate> date;
-    Received<ITime> time;
-    Received<IDateTime> moment;
+    Counted<IString> text;
+    Counted<IDecimal> decimal;
+    Counted<IDate> date;
+    Counted<ITime> time;
+    Counted<IDateTime> moment;
     double number = 0;
     int32_t isNull = 1;
     switch (type) {
     case Type::text:
-        if (source.GetString(row, column, &text) < 0 || !text) return Value();
+        if (source.GetString(row, column, text.out()) < 0 || !text) return Value();
         memory = result_sets::textOf(text.get());
         return Value::of(std::string_view(memory));
     case Type::decimal:
-        if (source.GetDecimal(row, column, &decimal) < 0 || !decimal ||
-            decimal->QueryInterface(IID_IPrintable, reinterpret_cast<void**>(&printable)) < 0 ||
-            printable->ToString(&text) < 0)
+        if (source.GetDecimal(row, column, decimal.out()) < 0) return Value::null(type);
+        if (const auto printable = platform::query<IPrintable>(decimal.get());
+            !printable || printable->ToString(text.out()) < 0)
             return Value::null(type);
         return plainValue(result_sets::textOf(text.get()), type).value_or(Value::null(type));
-    case Type::date: return source.GetDate(row, column, &date) < 0 ? Value::null(type) : momentOf(date.get(), type);
-    case Type::time: return source.GetTime(row, column, &time) < 0 ? Value::null(type) : momentOf(time.get(), type);
+    case Type::date:
+        return source.GetDate(row, column, date.out()) < 0 ? Value::null(type) : momentOf(date.get(), type);
+    case Type::time:
+        return source.GetTime(row, column, time.out()) < 0 ? Value::null(type) : momentOf(time.get(), type);
     case Type::datetime:
-        return source.GetDateTime(row, column, &moment) < 0 ? Value::null(type) : momentOf(moment.get(), type);
+        return source.GetDateTime(row, column, moment.out()) < 0 ? Value::null(type) : momentOf(moment.get(), type);
     case Type::whole:
     case Type::real:
     case Type::truth:
@@ -291,10 +255,10 @@ std::string takeResultSet(Presentation& presentation, IResultSet& source) {
         return "The result set can't be read";
     std::string text = "rowscape(processing=grid)\n";
     for (uint32_t column = 1; column <= columnCount; ++column) {
-        Received<IString> name;
+        Counted<IString> name;
         uint16_t type = 0;
         uint32_t size = 0;
-        if (source.GetColumnInfo(column, &name, nullptr, &type, &size, nullptr) < 0)
+        if (source.GetColumnInfo(column, name.out(), nullptr, &type, &size, nullptr) < 0)
             return "The result set can't be read";
         text += columnText(result_sets::textOf(name.get()), column, typeOf(type), size);
     }
