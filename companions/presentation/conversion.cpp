@@ -10,6 +10,7 @@
 #include "platform/blanks.h"
 #include "platform/profile.h"
 #include "platform/text.h"
+#include "velmorandine/cells.h"
 
 namespace presentation {
 
@@ -152,10 +153,9 @@ std::optional<Value> plainValue(std::string_view text, Type type) {
 }
 
 std::optional<Value> typedValue(std::string_view text, Type type, DateOrder order) {
-    if (type == Type::text) return Value::of(text);
+    if (hasBytes(type)) return plainValue(text, type);
     text = platform::trimmed(text);
     if (text.empty()) return Value::null(type);
-    if (type == Type::blob) return {};
     std::string copy(text);
     if (isTime(type)) {
         const int32_t kind = type == Type::date ? parse_date : type == Type::time ? parse_time : parse_date_time;
@@ -303,6 +303,41 @@ std::optional<Value> converted(const Value& value, WrittenBy from, Type type, Wr
     const bool hasPoint = type == Type::text && (value.type == Type::decimal || value.type == Type::real);
     if (hasPoint && to == WrittenBy::person) std::ranges::replace(memory, '.', pointOfCountry());
     return out;
+}
+
+uint16_t scriptType(Type type) {
+    switch (type) {
+    case Type::text: return type_string;
+    case Type::whole: return type_long;
+    case Type::decimal: return type_decimal;
+    case Type::real: return type_double;
+    case Type::date: return type_date;
+    case Type::time: return type_time;
+    case Type::datetime: return type_datetime;
+    case Type::truth: return type_boolean;
+    case Type::blob: return type_blob;
+    }
+    return type_any;
+}
+
+std::optional<Type> typeOfScripts(uint16_t type) {
+    switch (type) {
+    case type_string:
+    case type_character: return Type::text;
+    case type_integer:
+    case type_long:
+    case type_unsignedinteger:
+    case type_unsignedlong: return Type::whole;
+    case type_decimal: return Type::decimal;
+    case type_real:
+    case type_double: return Type::real;
+    case type_date: return Type::date;
+    case type_time: return Type::time;
+    case type_datetime: return Type::datetime;
+    case type_boolean: return Type::truth;
+    case type_blob: return Type::blob;
+    default: return {};
+    }
 }
 
 // ---- order

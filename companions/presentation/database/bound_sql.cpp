@@ -4,6 +4,7 @@
 #include <new>
 
 #include "conversion.h"
+#include "database/results.h"
 #include "database/sql_scan.h"
 #include "database/statements.h"
 
@@ -75,20 +76,10 @@ std::string BoundSql::written() const {
 namespace {
 
 DBI_TYPE_CODE typeFor(const Value& value) {
-    switch (value.type) {
-    case Type::text: return dbi_varchar;
-    case Type::truth: return dbi_short;
-    case Type::whole:
-        if (value.isNull || value.whole == static_cast<int32_t>(value.whole)) return dbi_long_cell;
-        return value.whole == static_cast<uint32_t>(value.whole) ? dbi_ulong : dbi_decimal;
-    case Type::decimal: return dbi_decimal;
-    case Type::real: return dbi_double;
-    case Type::date: return dbi_date;
-    case Type::time: return dbi_time;
-    case Type::datetime: return dbi_datetime;
-    case Type::blob: return dbi_blob;
-    }
-    return dbi_varchar;
+    if (value.type == Type::truth) return dbi_short;
+    if (value.type != Type::whole) return typeFor(value.type);
+    if (value.isNull || value.whole == static_cast<int32_t>(value.whole)) return dbi_long_cell;
+    return value.whole == static_cast<uint32_t>(value.whole) ? dbi_ulong : dbi_decimal;
 }
 
 }   // namespace

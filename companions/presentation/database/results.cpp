@@ -10,8 +10,6 @@
 
 namespace presentation {
 
-namespace {
-
 // Whole numbers come as texts: databases have 64 bits for them, for which drivers have no type.
 DBI_TYPE_CODE typeFor(Type type) {
     switch (type) {
@@ -27,8 +25,6 @@ DBI_TYPE_CODE typeFor(Type type) {
     }
     return dbi_varchar;
 }
-
-}   // namespace
 
 Results::Results(DBI_TRANS_BLOCK* block, std::vector<const Part*> columns)
     : block_(block), columns_(std::move(columns)), values_(columns_.size()) {

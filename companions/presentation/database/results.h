@@ -10,6 +10,8 @@
 
 namespace presentation {
 
+DBI_TYPE_CODE typeFor(Type type);   // in which drivers give such a value
+
 class Results {
 public:
     // After the statement has run. `columns` are those that get its results, in their order.

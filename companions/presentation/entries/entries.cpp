@@ -99,9 +99,9 @@ int32_t giveValue(obThis* session, const Value& value) {
         ot_set_return_dec(session, copy, 0);
         return 1;
     }
-    case Type::date: return giveTime(session, value.time, type_date, value.isNull);
-    case Type::time: return giveTime(session, value.time, type_time, value.isNull);
-    case Type::datetime: return giveTime(session, value.time, type_datetime, value.isNull);
+    case Type::date:
+    case Type::time:
+    case Type::datetime: return giveTime(session, value.time, scriptType(value.type), value.isNull);
     case Type::truth: return giveBoolean(session, value.isTrue(), value.isNull);
     case Type::blob:
         if (!value.isNull) return giveBlob(session, value.begin, value.length);

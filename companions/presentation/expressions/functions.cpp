@@ -190,9 +190,10 @@ public:
             return cell.set(0, stack_flags | cell_null, type_decimal);
         case Type::real: return setData(index, type_double, value.isNull, &value.real, sizeof value.real);
         case Type::decimal: return setData(index, type_decimal, value.isNull, &value.decimal, sizeof value.decimal);
-        case Type::date: return setData(index, type_date, value.isNull, &value.time, sizeof value.time);
-        case Type::time: return setData(index, type_time, value.isNull, &value.time, sizeof value.time);
-        case Type::datetime: return setData(index, type_datetime, value.isNull, &value.time, sizeof value.time);
+        case Type::date:
+        case Type::time:
+        case Type::datetime:
+            return setData(index, presentation::scriptType(value.type), value.isNull, &value.time, sizeof value.time);
         case Type::blob: return cell.set(0, stack_flags | cell_null, type_any);   // no expression has this type
         }
     }
@@ -298,38 +299,11 @@ private:
 // ---- the application's own
 
 uint16_t scriptType(const CallArgument& argument) {
-    if (argument.isAny) return type_any;
-    switch (argument.expression->type()) {
-    case Type::text: return type_string;
-    case Type::whole: return type_long;
-    case Type::decimal: return type_decimal;
-    case Type::real: return type_double;
-    case Type::date: return type_date;
-    case Type::time: return type_time;
-    case Type::datetime: return type_datetime;
-    case Type::truth: return type_boolean;
-    case Type::blob: break;   // no expression has this type
-    }
-    return type_any;
+    return argument.isAny ? uint16_t{type_any} : presentation::scriptType(argument.expression->type());
 }
 
 std::optional<Type> typeOfResult(uint16_t type) {
-    switch (type) {
-    case type_string:
-    case type_character: return Type::text;
-    case type_integer:
-    case type_long:
-    case type_unsignedinteger:
-    case type_unsignedlong: return Type::whole;
-    case type_decimal: return Type::decimal;
-    case type_real:
-    case type_double: return Type::real;
-    case type_date: return Type::date;
-    case type_time: return Type::time;
-    case type_datetime: return Type::datetime;
-    case type_boolean: return Type::truth;
-    default: return {};
-    }
+    return type == type_blob ? std::nullopt : typeOfScripts(type);
 }
 
 // Looked up for each call: the run time gives up functions that don't run.
@@ -467,9 +441,7 @@ private:
         case Type::time:
         case Type::datetime:
             cell.set(nearAddress(ob_dup_time(session_, &value.time)), pointer_flags,
-                     value.type == Type::date   ? type_date
-                     : value.type == Type::time ? type_time
-                                                : type_datetime);
+                     presentation::scriptType(value.type));
         }
     }
     const double* copied(double number) {

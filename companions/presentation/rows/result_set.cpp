@@ -20,37 +20,9 @@ struct ColumnInfo {
     uint32_t size;
 };
 
-uint16_t scriptType(Type type) {
-    switch (type) {
-    case Type::text: return type_string;
-    case Type::whole: return type_long;
-    case Type::decimal: return type_decimal;
-    case Type::date: return type_date;
-    case Type::time: return type_time;
-    case Type::datetime: return type_datetime;
-    case Type::blob: return type_blob;   // its items stay here
-    case Type::real:
-    case Type::truth: break;
-    }
-    return type_double;
-}
-
 Type typeOf(uint16_t scriptType) {
-    switch (scriptType) {
-    case type_integer:
-    case type_unsignedinteger:
-    case type_long:
-    case type_unsignedlong:
-    case type_boolean: return Type::whole;
-    case type_decimal: return Type::decimal;
-    case type_real:
-    case type_double: return Type::real;
-    case type_date: return Type::date;
-    case type_time: return Type::time;
-    case type_datetime: return Type::datetime;
-    case type_blob: return Type::blob;
-    default: return Type::text;
-    }
+    const Type type = typeOfScripts(scriptType).value_or(Type::text);
+    return type == Type::truth ? Type::whole : type;
 }
 
 // Numbers cross as doubles, which have no room for the last digits of long ids. A decimal has it for 18, and a text for all.
