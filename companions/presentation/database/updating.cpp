@@ -34,23 +34,16 @@ constexpr size_t longest_compared = 1000;
 constexpr size_t most_read_again = 100;
 
 // What becomes of a column in a statement. A text of these, one for each column, tells the whole statement.
-enum Use : char {
-    unused = '.',
-    written = 'w',
-    compared = 'c',
-    compared_with_null = 'n',
-    written_and_compared = 'C',
-    written_and_compared_with_null = 'N',
-};
+enum Use : char { unused = 0, written = 1, compared = 2, compared_with_null = 4 };   // the first two at once
 
 bool isWritten(char use) {
-    return use == written || use == written_and_compared || use == written_and_compared_with_null;
+    return use & written;
 }
 bool isComparedWithValue(char use) {
-    return use == compared || use == written_and_compared;
+    return use & compared;
 }
-bool isComparedWithNull(char use) {
-    return use == compared_with_null || use == written_and_compared_with_null;
+bool isCompared(char use) {
+    return use & (compared | compared_with_null);
 }
 
 // Whether a table has a measured value, though with fewer digits: SQLite gives 15 of them. A column of the type real has the nearest number that
@@ -265,10 +258,8 @@ std::string UpdateWork::useOf(const Row& row) const {
         const bool isExact = !isLong(part, value) && (part.type != Type::real || hasKey_);
         const bool isKnown = origin != Origin::unknown;
         const bool compares = part.key || (isOfTable(part) && isExact && isKnown && (writes || !hasKey_));
-        out = compares && value.isNull ? (writes ? written_and_compared_with_null : compared_with_null)
-              : compares               ? (writes ? written_and_compared : compared)
-              : writes                 ? written
-                                       : unused;
+        const Use comparison = !compares ? unused : value.isNull ? compared_with_null : compared;
+        out = static_cast<char>(comparison | (writes ? written : unused));
     }
     return use;
 }
@@ -305,10 +296,10 @@ BoundSql& UpdateWork::statementFor(Kind kind, const std::string& use) {
         if (isWritten(use[i])) sql << separator << nameOf(i) << " = ", sql.addValue(), separator = ", ";
     separator = " where ";
     for (size_t i = 0; i < use.size(); ++i) {
-        if (!isComparedWithValue(use[i]) && !isComparedWithNull(use[i])) continue;
+        if (!isCompared(use[i])) continue;
         sql << separator << nameOf(i);
         separator = " and ";
-        if (isComparedWithNull(use[i])) {
+        if (!isComparedWithValue(use[i])) {
             sql << " is null";
             continue;
         }
@@ -352,8 +343,7 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
     if (!now.read(row.place, row.number, TableRow::Purpose::before_writing)) return false;
     for (size_t i = 0; i < now.columns().size(); ++i) {
         const uint32_t column = now.columns()[i]->column;
-        const char used = use[column - 1];
-        if (!isComparedWithValue(used) && !isComparedWithNull(used)) continue;
+        if (!isCompared(use[column - 1])) continue;
         const Value known = rows_->retrievedItem(row.place, column);
         const bool wasSent = rows_->originOf(row.place, column) == Origin::sent;
         // Without places of its own a column had all that was read: further ones are somebody else's.
@@ -487,8 +477,7 @@ bool UpdateWork::send(const Row& row) {
                         setValues(sql, row, use);
                         return sql.written();
                     }};
-    if (row.kind != Kind::insert &&
-        std::ranges::all_of(use, [](char each) { return each == unused || each == written; }))
+    if (row.kind != Kind::insert && std::ranges::none_of(use, isCompared))
         return fail(sending, "This presentation has no key column, by which rows could be found again");
     const int32_t answer = access_.announce(sending);
     if (watcher_.wereReset) return fail(sending, "A script has reset the rows while they were written");
@@ -514,10 +503,8 @@ bool UpdateWork::send(const Row& row) {
     }
     if (row.kind == Kind::insert || isOwn) return ++sent_, true;
     if (changed == 0 && hasOnlyAnotherLook(row, use)) {
-        for (uint32_t column = 1; column <= use.size(); ++column) {
-            char& each = use[column - 1];
-            if (!description_.columnPart(column).key) each = isWritten(each) ? written : unused;
-        }
+        for (const Part& part : description_.columnParts())
+            if (!part.key) use[part.column - 1] &= written;
         if (!execute(row, use, sending, changed)) return false;
     }
     if (changed == 0 && isSavedAlready(row, use)) return true;
