@@ -323,9 +323,8 @@ State Rows::stateOf(Place place, uint32_t column) const {
 
 bool Rows::setState(Place place, State state) {
     if (place >= states_.size()) return false;
-    const bool isChanged = state == State::changed || state == State::added_and_changed;
+    const bool isChanged = isChange(state);
     const auto hasChanged = [&](const Column& column) { return column.changed(place); };
-    const auto isNew = [](State each) { return each == State::added || each == State::added_and_changed; };
     if (isNew(states_[place]) && !isNew(state))
         // A script says that the table has this row. Of what it hasn't given itself it doesn't know what is there, nor what it is to write
         // over. The key is the one that it has given.
@@ -350,7 +349,7 @@ bool Rows::setState(Place place, State state) {
 }
 
 bool Rows::setState(Place place, uint32_t column, State state) {
-    if (!isPlace(place, column) || state == State::added || state == State::added_and_changed) return false;
+    if (!isPlace(place, column) || isNew(state)) return false;
     Column& found = columns_[column - 1];
     if (state == State::changed) {
         change(found, place);
@@ -403,10 +402,8 @@ void Rows::resetStates() {
         listOf(Buffer::deleted).clear();
         return;
     }
-    std::erase_if(listOf(Buffer::deleted), [&](Place place) {
-        return sentOf(place) == Sent::erased || states_[place] == State::added ||
-               states_[place] == State::added_and_changed;
-    });
+    std::erase_if(listOf(Buffer::deleted),
+                  [&](Place place) { return sentOf(place) == Sent::erased || isNew(states_[place]); });
     for (const Buffer buffer : {Buffer::main, Buffer::filtered})   // where a script has put back what is deleted by now
         for (const Place place : list(buffer))
             if (sentOf(place) == Sent::erased) states_[place] = State::added_and_changed;
@@ -492,9 +489,8 @@ void Rows::appended(uint32_t count) {
 bool Rows::remove(uint32_t row, Buffer buffer) {
     const Place place = placeOf(row, buffer);
     if (place == no_place) return false;
-    const bool isNew =
-        (states_[place] == State::added || states_[place] == State::added_and_changed) && sentOf(place) == Sent::no;
-    if (!isNew && buffer != Buffer::deleted) listOf(Buffer::deleted).push_back(place);
+    const bool isInTable = !isNew(states_[place]) || sentOf(place) != Sent::no;
+    if (isInTable && buffer != Buffer::deleted) listOf(Buffer::deleted).push_back(place);
     std::vector<Place>& places = listOf(buffer);
     places.erase(places.begin() + row - 1);
     if (buffer == Buffer::main) tell({RowsChange::removed, row, 1});
@@ -556,27 +552,28 @@ bool Rows::canCopy(const std::vector<Place>& places, const Rows& to, Writers wri
     });
 }
 
-bool Rows::copy(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer, Writers writers) {
-    const std::vector<Place> places = list(from);   // `to` may be these rows
-    if (first == 0 || first > last || last > places.size()) return false;
-    if (!canCopy({places.begin() + first - 1, places.begin() + last}, to, writers)) return false;
-    const uint32_t at = to.insert(before, last - first + 1, buffer);
-    for (uint32_t row = first; row <= last; ++row)
-        copyRow(places[row - 1], to, to.placeOf(at + row - first, buffer), false, writers);
+std::vector<Place> Rows::placesOf(uint32_t first, uint32_t last, Buffer buffer) const {
+    const std::vector<Place>& places = list(buffer);
+    if (first == 0 || first > last || last > places.size()) return {};
+    return {places.begin() + first - 1, places.begin() + last};
+}
+
+bool Rows::copyRows(const std::vector<Place>& places, Rows& to, uint32_t before, Buffer buffer, bool withStates,
+                    Writers writers) const {
+    if (places.empty() || !canCopy(places, to, writers)) return false;
+    uint32_t row = to.insert(before, static_cast<uint32_t>(places.size()), buffer);
+    for (const Place place : places) copyRow(place, to, to.placeOf(row++, buffer), withStates, writers);
     return true;
 }
 
+bool Rows::copy(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer, Writers writers) {
+    return copyRows(placesOf(first, last, from), to, before, buffer, false, writers);
+}
+
 bool Rows::move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer, Writers writers) {
-    const std::vector<Place> places = list(from);
-    if (first == 0 || first > last || last > places.size()) return false;
-    if (&to != this) {
-        if (!canCopy({places.begin() + first - 1, places.begin() + last}, to, writers)) return false;
-        const uint32_t at = to.insert(before, last - first + 1, buffer);
-        for (uint32_t row = first; row <= last; ++row)
-            copyRow(places[row - 1], to, to.placeOf(at + row - first, buffer), true, writers);
-        return discard(first, last, from);
-    }
-    const std::vector<Place> moved(places.begin() + first - 1, places.begin() + last);
+    const std::vector<Place> moved = placesOf(first, last, from);
+    if (&to != this) return copyRows(moved, to, before, buffer, true, writers) && discard(first, last, from);
+    if (moved.empty()) return false;
     std::vector<Place>& target = listOf(buffer);
     makeRoom(target, moved.size());
     tell({RowsChange::reordering});

@@ -23,6 +23,9 @@ inline Buffer bufferOf(int32_t number) {   // others mean the main one
 
 // Of a row; of an item only the first two. The numbers are those that scripts know.
 enum class State : uint8_t { unchanged, changed, added, added_and_changed };
+inline bool isNew(State state) {
+    return state >= State::added;
+}
 
 // Where an update has the old value from that it compares: read, sent by an earlier update, or left to the database by one.
 enum class Origin : uint8_t { read, sent, unknown };
@@ -168,7 +171,10 @@ private:
     bool isPlace(Place place, uint32_t column) const { return place < states_.size() && column - 1 < types_.size(); }
     std::vector<Place>& listOf(Buffer buffer) { return buffers_[static_cast<size_t>(buffer)]; }
     Place newPlaces(uint32_t count);
+    std::vector<Place> placesOf(uint32_t first, uint32_t last, Buffer buffer) const;   // none for no such rows
     bool canCopy(const std::vector<Place>& places, const Rows& to, Writers writers) const;
+    bool copyRows(const std::vector<Place>& places, Rows& to, uint32_t before, Buffer buffer, bool withStates,
+                  Writers writers) const;
     void copyRow(Place from, Rows& to, Place place, bool withStates, Writers writers) const;
     void change(Column& column, Place place);   // the item gets another value: the retrieved one is kept
     enum class Sent : uint8_t { no, written, erased };

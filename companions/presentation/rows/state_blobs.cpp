@@ -449,8 +449,7 @@ Applied applyChanges(Presentation& presentation, std::string_view changes, bool 
     for (const Buffer buffer : {Buffer::filtered, Buffer::main})
         for (const Place place : rows->list(buffer)) known[keyOf(description, *rows, place, columns)] = place;
     const auto find = [&](Place place) {
-        const State state = changed.stateOf(place);
-        if (state == State::added || state == State::added_and_changed) return no_place;
+        if (isNew(changed.stateOf(place))) return no_place;
         const auto found = known.find(keyOf(description, changed, place, columns));
         return found == known.end() ? no_place : found->second;
     };
@@ -490,8 +489,7 @@ uint64_t fingerprint(const Presentation& presentation) {
     std::string row;
     for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
         for (const Place place : rows.list(buffer)) {
-            const State state = rows.stateOf(place);
-            if (state == State::added || state == State::added_and_changed) continue;
+            if (isNew(rows.stateOf(place))) continue;
             row.clear();
             for (uint32_t column = 1; column <= rows.columnCount(); ++column)
                 row.append(comparedText(rows.retrievedItem(place, column))) += '\0';
