@@ -13,6 +13,7 @@
 #include "platform/blanks.h"
 #include "presentation.h"
 #include "text/attributes.h"
+#include "text/scanner.h"
 
 namespace presentation {
 
@@ -24,30 +25,11 @@ struct Measured {
     std::unique_ptr<Expression> expression;
 };
 
-// The place of the next comma outside brackets and quotes, or of the bracket that closes the first one.
-size_t endOf(std::string_view text, char wanted) {
-    int32_t depth = 0;
-    char quote = 0;
-    for (size_t i = 0; i < text.size(); ++i) {
-        const char c = text[i];
-        if (quote) {
-            if (c == '~') ++i;
-            if (c == quote) quote = 0;
-            continue;
-        }
-        if (c == '"' || c == '\'') quote = c;
-        if (c == '(') ++depth;
-        if (c == ')' && --depth == 0 && wanted == ')') return i;
-        if (c == ',' && depth == 0 && wanted == ',') return i;
-    }
-    return text.size();
-}
-
 Measured measuredBy(std::string_view text, const Presentation& presentation) {
     Measured measured;
     text = platform::trimmed(text);
     const std::string_view whole = text;
-    if (const size_t open = text.find('('); open != text.npos && endOf(text, ')') == text.size() - 1)
+    if (const size_t open = text.find('('); open != text.npos && endOfExpression(text, ')') == text.size() - 1)
         if (const std::optional<Summary> summary = summaryNamed(platform::trimmed(text.substr(0, open)))) {
             measured.summary = *summary;
             text = platform::trimmed(text.substr(open + 1, text.size() - open - 2));
@@ -105,12 +87,9 @@ class Filler {
 public:
     Filler(Presentation& presentation, const Part& part, Graph& graph) : presentation_(presentation), graph_(graph) {
         std::string_view rest = part.graph.value;
-        while (!platform::trimmed(rest).empty()) {
-            const size_t end = endOf(rest, ',');
-            if (Measured one = measuredBy(rest.substr(0, end), presentation); one.expression)
+        while (!platform::trimmed(rest).empty())
+            if (Measured one = measuredBy(takeExpression(rest), presentation); one.expression)
                 measured_.push_back(std::move(one));
-            rest.remove_prefix(std::min(end + 1, rest.size()));
-        }
         category_ = compiled(part.graph.category);
         series_ = compiled(part.graph.series);
         const uint32_t column = category_ ? category_->column() : 0;   // under the axis as in the list

@@ -8,6 +8,7 @@
 #include "platform/blanks.h"
 #include "rows/ranks.h"
 #include "text/attributes.h"
+#include "text/scanner.h"
 
 namespace presentation {
 
@@ -168,34 +169,15 @@ void addSeen(Presentation& presentation, std::vector<SortKey>& keys) {
 
 std::vector<SortText> sortTexts(std::string_view sort) {
     std::vector<SortText> keys;
-    const auto add = [&](std::string_view key) {
-        SortText read{platform::trimmed(key)};
+    while (!sort.empty()) {
+        SortText read{platform::trimmed(takeExpression(sort))};
         const size_t blank = read.expression.find_last_of(" \t\r\n");
-        const std::string_view last = blank == key.npos ? "" : read.expression.substr(blank + 1);
+        const std::string_view last = blank == sort.npos ? "" : read.expression.substr(blank + 1);
         read.isDescending = isSameName(last, "desc");
         if (read.isDescending || isSameName(last, "asc"))
             read.expression = platform::trimmed(read.expression.substr(0, blank));
         if (!read.expression.empty()) keys.push_back(read);
-    };
-    size_t begin = 0, depth = 0;
-    char quote = 0;
-    for (size_t at = 0; at < sort.size(); ++at) {
-        const char c = sort[at];
-        if (quote) {
-            if (c == '~') ++at;
-            if (c == quote) quote = 0;
-        } else if (c == '"' || c == '\'') {
-            quote = c;
-        } else if (c == '(') {
-            ++depth;
-        } else if (c == ')' && depth) {
-            --depth;
-        } else if (c == ',' && !depth) {
-            add(sort.substr(begin, at - begin));
-            begin = at + 1;
-        }
     }
-    add(sort.substr(begin));
     return keys;
 }
 

@@ -88,4 +88,28 @@ std::string quoted(std::string_view text) {
     return out + '"';
 }
 
+size_t endOfExpression(std::string_view text, char wanted) {
+    int32_t depth = 0;
+    char quote = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (quote) {
+            if (c == '~') ++i;
+            if (c == quote) quote = 0;
+            continue;
+        }
+        if (c == '"' || c == '\'') quote = c;
+        if (c == '(') ++depth;
+        if (c == ')' && --depth == 0 && wanted == ')') return i;
+        if (c == ',' && depth == 0 && wanted == ',') return i;
+    }
+    return text.size();
+}
+
+std::string_view takeExpression(std::string_view& list) {
+    const std::string_view first = list.substr(0, endOfExpression(list));
+    list.remove_prefix(std::min(first.size() + 1, list.size()));
+    return first;
+}
+
 }   // namespace presentation

@@ -30,6 +30,10 @@ private:
     size_t at_ = 0;
 };
 
+// In a list of expressions the place of the next comma outside brackets and quotes, or of the bracket that closes the first one.
+size_t endOfExpression(std::string_view text, char wanted = ',');
+std::string_view takeExpression(std::string_view& list);   // the first one, with which `list` no longer begins
+
 std::string quoted(std::string_view text);   // as a value is written, so that it is read as this text
 
 }   // namespace presentation
