@@ -5,6 +5,7 @@
 
 #include "database/access.h"
 #include "database/database.h"
+#include "foundation/files/whole_file.h"
 #include "handles.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
@@ -12,7 +13,6 @@
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
-#include "rows/file_bytes.h"
 #include "text/text.h"
 #include "toolkit/message.h"
 

@@ -10,8 +10,8 @@
 #include <string>
 
 #include "controls/masks/edit_mask.h"
+#include "foundation/files/whole_file.h"
 #include "presentation.h"
-#include "rows/file_bytes.h"
 
 namespace presentation {
 

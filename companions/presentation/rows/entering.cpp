@@ -5,11 +5,11 @@
 #include "controls/masks/edit_mask.h"
 #include "conversion.h"
 #include "expressions/expression.h"
+#include "foundation/files/whole_file.h"
 #include "foundation/formats/locale_settings.h"
 #include "objmgr/values/text_parts.h"
 #include "platform/blanks.h"
 #include "platform/text.h"
-#include "rows/file_bytes.h"
 #include "text/attributes.h"
 #include "view/painting.h"
 

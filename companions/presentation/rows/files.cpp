@@ -4,13 +4,13 @@
 #include <cstring>
 
 #include "conversion.h"
+#include "foundation/files/whole_file.h"
 #include "foundation/save_as/save_as.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/text.h"
 #include "rows/entering.h"
 #include "rows/fields.h"
-#include "rows/file_bytes.h"
 #include "rows/items.h"
 #include "rows/state_blobs.h"
 #include "toolkit/clipboard_text.h"
@@ -202,7 +202,7 @@ char separatorOf(const std::string& file, std::string_view text, const ImportRan
 }
 
 int64_t readText(const char* file, std::string& text) {
-    if (!readFile(file, text)) return import_not_opened;
+    if (!readWholeFile(file, text)) return import_not_opened;
     text = platform::textOfFile(std::move(text));
     return text.find('\0') == text.npos ? 0 : import_bad_value;   // a sheet or a table, not a text
 }

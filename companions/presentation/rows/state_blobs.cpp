@@ -8,8 +8,8 @@
 
 #include "conversion.h"
 #include "expressions/computed_parts.h"
+#include "foundation/files/whole_file.h"
 #include "platform/file.h"
-#include "rows/file_bytes.h"
 #include "rows/items.h"
 #include "text/text.h"
 
@@ -335,7 +335,7 @@ bool saveReport(Presentation& presentation, const char* file) {
 
 Held loadReport(const char* file, obThis* session) {
     std::string state;
-    if (!readFile(file, state)) return {};
+    if (!readWholeFile(file, state)) return {};
     try {
         Reader reader(state);
         const Head head(reader);
@@ -349,7 +349,7 @@ Held loadReport(const char* file, obThis* session) {
 
 bool loadRows(Presentation& presentation, const char* file) {
     std::string state;
-    if (!readFile(file, state)) return false;
+    if (!readWholeFile(file, state)) return false;
     Reader reader(state);
     if (!takeState(presentation, reader).empty()) return false;
     try {

@@ -7,8 +7,8 @@
 #include <unordered_map>
 
 #include "controls/pictures/picture.h"
+#include "foundation/files/whole_file.h"
 #include "presentation.h"
-#include "rows/file_bytes.h"
 #include "toolkit/font.h"
 
 namespace presentation {

@@ -7,8 +7,8 @@
 #include "conversion.h"
 #include "database/database.h"
 #include "expressions/computed_parts.h"
+#include "foundation/files/whole_file.h"
 #include "foundation/formats/display_format.h"
-#include "rows/file_bytes.h"
 #include "text/attributes.h"
 #include "view/painting.h"
 
