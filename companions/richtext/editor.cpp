@@ -93,6 +93,11 @@ std::shared_ptr<const Object> Editor::selectedObject() const {
     return paragraph.runs[runAt(paragraph, from.offset).index].object;
 }
 
+std::shared_ptr<const Object> Editor::selectedField() const {
+    auto object = selectedObject();
+    return object && object->kind == Object::field ? object : nullptr;
+}
+
 CharFormat Editor::typingFormat() const {
     if (typingFormat_) return *typingFormat_;
     const auto [from, to] = selection_.range();
@@ -127,6 +132,12 @@ void Editor::apply(Change& change) {
     textChanged(change.band, from.paragraph, before, after);
 }
 
+void Editor::edited() {
+    ++version;
+    setModified(true);
+    if (watcher) watcher->changed();
+}
+
 void Editor::remember(Change change, bool isTyped) {
     undone_.clear();
     const bool continues = isTyped && isTyping_ && !done_.empty();
@@ -155,9 +166,7 @@ void Editor::change(const Range& range, Fragment with, bool isTyped) {
     remember(std::move(made), isTyped);
     selection_ = {end, end};
     typingFormat_.reset();
-    ++version;
-    setModified(true);
-    if (watcher) watcher->changed();
+    edited();
 }
 
 void Editor::changeLooks(size_t first, std::vector<Look> looks) {
@@ -165,9 +174,7 @@ void Editor::changeLooks(size_t first, std::vector<Look> looks) {
     Change made{band_, {{from, 0}, {last, 0}}, {}, std::move(looks)};
     apply(made);
     remember(std::move(made), false);
-    ++version;
-    setModified(true);
-    if (watcher) watcher->changed();
+    edited();
 }
 
 bool Editor::goBack(Steps& from, Steps& to) {
@@ -183,9 +190,7 @@ bool Editor::goBack(Steps& from, Steps& to) {
     to.push_back(std::move(step));
     isTyping_ = false;
     typingFormat_.reset();
-    ++version;
-    setModified(true);
-    if (watcher) watcher->changed();
+    edited();
     return true;
 }
 
@@ -239,9 +244,7 @@ void Editor::replaceAll(const Document& document) {
     }
     selection_ = {story().end(), story().end()};
     typingFormat_.reset();
-    ++version;
-    setModified(true);
-    if (watcher) watcher->changed();
+    edited();
 }
 
 void Editor::style(const std::function<void(CharFormat&)>& change) {
@@ -302,7 +305,7 @@ std::vector<Editor::FieldPlace> Editor::fields(Band band) const {
     for (uint32_t i = 0; i < story.size(); ++i) {
         uint32_t offset = 0;
         for (const Run& run : story[i].runs) {
-            if (run.object && run.object->kind == Object::field) found.push_back({{i, offset}, run.object});
+            if (run.isField()) found.push_back({{i, offset}, run.object});
             offset += run.length;
         }
     }
@@ -311,14 +314,12 @@ std::vector<Editor::FieldPlace> Editor::fields(Band band) const {
 
 std::optional<Editor::FieldPlace> Editor::currentField() const {
     const auto [from, to] = selection_.range();
-    if (const auto selected = selectedObject(); selected && selected->kind == Object::field)
-        return FieldPlace{from, selected};
+    if (const auto selected = selectedField()) return FieldPlace{from, selected};
     const Paragraph& paragraph = story()[from.paragraph];
     uint32_t offset = 0;
     for (const Run& run : paragraph.runs) {
         const bool touches = offset <= from.offset && from.offset <= offset + run.length;
-        if (touches && run.object && run.object->kind == Object::field)
-            return FieldPlace{{from.paragraph, offset}, run.object};
+        if (touches && run.isField()) return FieldPlace{{from.paragraph, offset}, run.object};
         offset += run.length;
     }
     return std::nullopt;
@@ -340,7 +341,7 @@ size_t Editor::fill(std::string_view name, std::string_view data, bool isTyped) 
             std::vector<Look> looks;
             for (size_t run = 0; run < story[i].runs.size(); ++run) {
                 const auto& object = story[i].runs[run].object;
-                if (!object || object->kind != Object::field || object->name != name) continue;
+                if (!story[i].runs[run].isField() || object->name != name) continue;
                 ++count;
                 if (object->data == data) continue;
                 if (looks.empty()) looks.push_back({story[i].runs, story[i].format});
@@ -364,9 +365,7 @@ size_t Editor::fill(std::string_view name, std::string_view data, bool isTyped) 
 void Editor::fillHistory(std::string_view name, std::string_view data) {
     const auto fillRuns = [&](std::vector<Run>& runs) {
         for (Run& run : runs) {
-            if (!run.object || run.object->kind != Object::field || run.object->name != name ||
-                run.object->data == data)
-                continue;
+            if (!run.isField() || run.object->name != name || run.object->data == data) continue;
             auto filled = std::make_shared<Object>(*run.object);
             filled->data = data;
             run.object = std::move(filled);
@@ -381,8 +380,8 @@ void Editor::fillHistory(std::string_view name, std::string_view data) {
 }
 
 void Editor::typeIntoField(std::string_view text, bool deletesLast) {
-    const auto object = selectedObject();
-    if (!object || object->kind != Object::field) return;
+    const auto object = selectedField();
+    if (!object) return;
     std::string data = selection_.isInField ? object->data : "";
     if (deletesLast && !data.empty())
         data.resize(platform::characterStart(data.c_str(), static_cast<uint32_t>(data.size()) - 1));

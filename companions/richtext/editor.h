@@ -97,7 +97,9 @@ public:
     void selectAll() { select({}, story().end()); }
     std::string selectedText() const { return story().text(selection_.range()); }
     std::shared_ptr<const Object> selectedObject() const;   // when nothing else is selected
+    std::shared_ptr<const Object> selectedField() const;    // null for a picture, too
     CharFormat typingFormat() const;
+    const ParagraphFormat& paragraphFormat() const { return story()[selection_.range().from.paragraph].format; }
 
     // ---- changes. They act on the selection, and the caret follows them.
 
@@ -159,6 +161,7 @@ private:
     void remember(Change change, bool isTyped);
     bool goBack(Steps& from, Steps& to);
     void apply(Change& change);   // which then undoes it
+    void edited();                // tells everybody
     void textChanged(Band band, size_t first, size_t before, size_t after);
     size_t undoLimit() const;
 

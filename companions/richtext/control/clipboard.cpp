@@ -53,8 +53,7 @@ bool paste(Editor& editor) {
     const std::string plain = platform::takeClipboardText();
     const std::string rich = platform::takeClipboardText(rtfFormat());
     CloseClipboard();
-    const auto selected = editor.selectedObject();
-    if (!selected || selected->kind != Object::field) return pasteText(editor, rich.empty() ? plain : rich);
+    if (!editor.selectedField()) return pasteText(editor, rich.empty() ? plain : rich);
     editor.typeIntoField(plain, false);
     return !plain.empty();
 }

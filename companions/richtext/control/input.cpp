@@ -102,8 +102,7 @@ void Control::typeCharacter(uint32_t character) {
     default: break;
     }
     if (!isChangeable()) return;
-    const auto object = editor_->selectedObject();
-    const bool isInField = object && object->kind == Object::field;
+    const bool isInField = editor_->selectedField() != nullptr;
     const Story& story = editor_->story();
     const Position caret = editor_->selection().caret;
     char typed[4];

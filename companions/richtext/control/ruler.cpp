@@ -49,7 +49,7 @@ int32_t Ruler::textWidth() const {
 
 int32_t Ruler::xOf(Mark mark) const {
     if (mark == dragged_) return draggedX_;
-    const ParagraphFormat& own = format();
+    const ParagraphFormat& own = editor_.paragraphFormat();
     return xOf(mark == first_line ? own.left + own.first : mark == left ? own.left : textWidth() - own.right);
 }
 
@@ -98,13 +98,13 @@ void Ruler::paint(HDC context, int32_t scrolled) {
         top += ruler_height;
     }
     if (editor_.settings.hasTabBar) {
-        for (const int32_t tab : format().tabs) {
+        for (const int32_t tab : editor_.paragraphFormat().tabs) {
             const int32_t x = xOf(tab);
             fill(context, {x, top + 2, x + 2, top + 9}, COLOR_WINDOWFRAME);
             fill(context, {x, top + 7, x + 7, top + 9}, COLOR_WINDOWFRAME);
         }
         for (int32_t tab = 0; tab < textWidth(); tab += twips_per_inch / 2)   // those that are there by themselves
-            if (format().tabs.empty() || tab > format().tabs.back())
+            if (editor_.paragraphFormat().tabs.empty() || tab > editor_.paragraphFormat().tabs.back())
                 fill(context, {xOf(tab), top + 8, xOf(tab) + 1, top + 10}, COLOR_BTNSHADOW);
     }
     fill(context, {place_.left, place_.bottom - 1, place_.right, place_.bottom}, COLOR_3DLIGHT);

@@ -23,7 +23,6 @@ public:
 private:
     enum Mark { first_line, left, right, none };
 
-    const ParagraphFormat& format() const { return editor_.story()[editor_.selection().range().from.paragraph].format; }
     int32_t xOf(int32_t twips) const;
     int32_t twipsAt(int32_t x) const;
     int32_t xOf(Mark mark) const;

@@ -121,7 +121,7 @@ RECT ToolBar::placeOf(size_t button) const {
 
 bool ToolBar::isOn(const Button& button) const {
     if (button.letter) return editor_.typingFormat().is(button.style);
-    return editor_.story()[editor_.selection().range().from.paragraph].format.aligned == button.aligned;
+    return editor_.paragraphFormat().aligned == button.aligned;
 }
 
 void ToolBar::paint(HDC context) {

@@ -34,6 +34,8 @@ struct Run {
     uint32_t length = 0;   // in bytes
     CharFormat format;
     std::shared_ptr<const Object> object;
+
+    bool isField() const { return object && object->kind == Object::field; }
 };
 
 struct Paragraph {

@@ -133,16 +133,8 @@ EDITOR_FUNCTION(rtcSetTextColor, type_integer) {
     return giveInteger(session, done);
 }
 
-namespace {
-
-const ParagraphFormat& paragraphFormat(const Editor& editor) {
-    return editor.story()[editor.selection().range().from.paragraph].format;
-}
-
-}   // namespace
-
 EDITOR_FUNCTION(rtcGetAlignment, type_alignment) {
-    return giveItem(session, static_cast<int32_t>(paragraphFormat(*editor).aligned), type_alignment);
+    return giveItem(session, static_cast<int32_t>(editor->paragraphFormat().aligned), type_alignment);
 }
 EDITOR_FUNCTION(rtcSetAlignment, type_integer) {
     const int32_t value = call.item();
@@ -153,7 +145,7 @@ EDITOR_FUNCTION(rtcSetAlignment, type_integer) {
 }
 
 EDITOR_FUNCTION(rtcGetSpacing, type_line_spacing) {
-    const ParagraphFormat& format = paragraphFormat(*editor);
+    const ParagraphFormat& format = editor->paragraphFormat();
     const int32_t halves =
         format.isExact ? 2 : static_cast<int32_t>(std::lround(format.spacing * 2.0 / single_spacing));
     return giveItem(session, std::clamp(halves - 2, 0, 2), type_line_spacing);
@@ -185,7 +177,7 @@ constexpr int32_t thousandths = 1000;
 }   // namespace
 
 EDITOR_FUNCTION(rtcGetParagraphSetting, type_long) {
-    ParagraphFormat format = paragraphFormat(*editor);
+    ParagraphFormat format = editor->paragraphFormat();
     const int32_t* indent = indentOf(format, call.item());
     if (call.anyNull()) return giveNull(session, type_long);
     return giveLong(session, indent ? MulDiv(*indent, thousandths, twips_per_inch) : failed);

@@ -55,10 +55,7 @@ private:
     void drawPiece(const Piece& piece) {
         const CharFormat& format = piece.run->format;
         const RECT box{scaledX(piece.x), top_, scaledX(piece.x + piece.width), bottom_};
-        const COLORREF back =
-            piece.run->object && piece.run->object->kind == Object::field && canvas_.ink.field != automatic
-                ? canvas_.ink.field
-                : format.back;
+        const COLORREF back = piece.run->isField() && canvas_.ink.field != automatic ? canvas_.ink.field : format.back;
         if (back != automatic) fill(canvas_.context, box, back);
         const bool isWhole = selected_.from <= piece.from && piece.to <= selected_.to;
         const bool isCut = !isWhole && selected_.from < piece.to && piece.from < selected_.to;

@@ -44,7 +44,7 @@ std::set<std::string> fieldNames(const Document& document) {
     for (const Story& story : document.stories)
         for (const Paragraph& paragraph : story.paragraphs())
             for (const Run& run : paragraph.runs)
-                if (run.object && run.object->kind == Object::field) names.insert(run.object->name);
+                if (run.isField()) names.insert(run.object->name);
     return names;
 }
 
@@ -155,7 +155,7 @@ void insertWithRow(Editor& editor, Fragment text) {
     if (editor.rows.source)
         for (Paragraph& paragraph : text)
             for (Run& run : paragraph.runs) {
-                if (!run.object || run.object->kind != Object::field) continue;
+                if (!run.isField()) continue;
                 auto field = std::make_shared<Object>(*run.object);
                 field->data = dataShown(editor, field->name).value_or(field->data);
                 run.object = std::move(field);
