@@ -199,7 +199,7 @@ void Control::setPreview(bool on) {
     x_ = y_ = 0;
     if (!on) useWidth();
     updateBars();
-    if (hasFocus_) on ? void(DestroyCaret()) : makeCaret();
+    if (hasFocus_) on ? void(DestroyCaret()) : placeCaret();
     repaint();
 }
 
@@ -213,7 +213,6 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
     };
     switch (message) {
     case WM_CREATE:
-
         editor_->settingsChanged();
         if (const char* text = reinterpret_cast<const CREATESTRUCTA*>(value)->title; text && *text)
             answerText(WM_SETTEXT, 0, reinterpret_cast<intptr_t>(text));
@@ -243,7 +242,7 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
 
     case WM_SETFOCUS:
         hasFocus_ = true;
-        if (!preview_) makeCaret();
+        if (!preview_) placeCaret();
         repaint();
         tell(*held, Notice::focus_gained);
         return 0;

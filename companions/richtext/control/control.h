@@ -64,7 +64,6 @@ private:
     void scrollByBar(bool isVertical, uint32_t request);
     int32_t contentHeight();
     int32_t contentWidth();
-    void makeCaret();
     void placeCaret();
     RECT caretPlace();   // in the window
     Position positionAt(POINT point);

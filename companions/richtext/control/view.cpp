@@ -3,21 +3,12 @@
 #include <algorithm>
 
 #include "control/control.h"
+#include "layout/drawing.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 
 namespace richtext {
-
-namespace {
-
-void fill(HDC context, const RECT& box, COLORREF color) {
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(context, &box, brush);
-    DeleteObject(brush);
-}
-
-}   // namespace
 
 // ---- painting
 
@@ -236,10 +227,6 @@ RECT Control::caretPlace() {
     const int32_t x = parts_.text.left - x_ + editor_->layouter().xOf(paragraph, line, caret.offset);
     const int32_t base = parts_.text.top - y_ + lines.start(caret.paragraph).top + line.top + line.ascent - font.shift;
     return {x, base - font.ascent, x + 1, base + font.descent};
-}
-
-void Control::makeCaret() {
-    placeCaret();
 }
 
 void Control::placeCaret() {

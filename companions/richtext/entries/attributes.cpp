@@ -18,20 +18,15 @@ namespace {
 enum Field : uint32_t {   // of the object
     field_pointer = 11,
     field_back_color = 14,
-    field_modified = 15,
     field_input_color = 21,
     field_undo_depth = 29,
     field_margin = 30,
 };
 
-bool isRefused(const Arguments& call) {
-    return call.anyNull();
-}
-
 template <class Value>
 int32_t setFlag(obThis* session, const Held& editor, Arguments& call, Value Settings::*member, uint32_t field) {
     const int32_t value = call.item();
-    if (isRefused(call)) return 1;
+    if (call.anyNull()) return 1;
     editor->settings.*member = value != 0;
     ob_set_int_field(session, calledObject(session), field, value != 0);
     editor->settingsChanged();
@@ -40,7 +35,7 @@ int32_t setFlag(obThis* session, const Held& editor, Arguments& call, Value Sett
 
 int32_t setMeasure(obThis* session, const Held& editor, Arguments& call, int32_t Settings::*member, uint32_t field) {
     const int32_t value = call.number();
-    if (isRefused(call)) return 1;
+    if (call.anyNull()) return 1;
     editor->settings.*member = value;
     ob_set_long_field(session, calledObject(session), field, value);
     editor->settingsChanged();
@@ -49,7 +44,7 @@ int32_t setMeasure(obThis* session, const Held& editor, Arguments& call, int32_t
 
 int32_t setColor(obThis* session, const Held& editor, Arguments& call, COLORREF Settings::*member, uint32_t field) {
     const int32_t value = call.number();
-    if (isRefused(call)) return 1;
+    if (call.anyNull()) return 1;
     editor->settings.*member = FN_ResGetColor(static_cast<uint32_t>(value));
     ob_set_long_field(session, calledObject(session), field, value);
     editor->settingsChanged();
@@ -107,7 +102,7 @@ EDITOR_FUNCTION(rtc_attrUndoDepthGet, type_integer) {
 }
 EDITOR_FUNCTION(rtc_attrUndoDepthSet, type_integer) {
     const int32_t value = call.shortNumber();
-    if (isRefused(call)) return 1;
+    if (call.anyNull()) return 1;
     editor->settings.undoDepth = value;
     ob_set_int_field(session, calledObject(session), field_undo_depth, value);
     editor->settingsChanged();
@@ -132,7 +127,7 @@ EDITOR_FUNCTION(rtc_attrModifiedGet, type_boolean) {
 }
 EDITOR_FUNCTION(rtc_attrModifiedSet, type_boolean) {
     const int32_t value = call.item();
-    if (!isRefused(call)) editor->setModified(value != 0);
+    if (!call.anyNull()) editor->setModified(value != 0);
     return 1;
 }
 
@@ -141,7 +136,7 @@ EDITOR_FUNCTION(rtc_attrDocumentNameGet, type_string) {
 }
 EDITOR_FUNCTION(rtc_attrDocumentNameSet, type_string) {
     const std::string_view name = call.text();
-    if (!isRefused(call)) editor->settings.documentName = name;
+    if (!call.anyNull()) editor->settings.documentName = name;
     return 1;
 }
 
@@ -151,7 +146,7 @@ EDITOR_FUNCTION(rtc_attrPointerGet, type_string) {
 }
 EDITOR_FUNCTION(rtc_attrPointerSet, type_string) {
     const std::string_view name = call.text();
-    if (isRefused(call)) return 1;
+    if (call.anyNull()) return 1;
     editor->settings.pointer = name;
     ob_obinst* object = calledObject(session);
     char* copy = newText(session, name.size());

@@ -18,7 +18,6 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr int32_t done = 1, failed = -1;
 enum Format : int32_t { format_rtf, format_text, format_unknown };
 
 }   // namespace
@@ -50,10 +49,10 @@ EDITOR_FUNCTION(rtcPasteRTF, type_long) {
     const bool isAllSelected = editor->selection().range() == Range{{}, editor->story().end()};
     if (Document document; !hasBand && isAllSelected && rtf::isWhole(text) && rtf::read(text, document)) {
         replaceAllWithRow(*editor, document);
-        return giveLong(session, static_cast<int64_t>(editor->story().text({{}, editor->story().end()}).size()));
+        return giveLong(session, lengthOf(*editor, {{}, editor->story().end()}));
     }
     pasteText(*editor, text);
-    return giveLong(session, static_cast<int64_t>(editor->story().text({from, editor->selection().caret}).size()));
+    return giveLong(session, lengthOf(*editor, {from, editor->selection().caret}));
 }
 
 // ---- files

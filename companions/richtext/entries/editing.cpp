@@ -19,13 +19,8 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr int32_t done = 1, failed = -1;
 constexpr uint16_t type_alignment = system_enumerations::Alignment,
                    type_line_spacing = system_enumerations::LineSpacing;
-
-int64_t selectedLength(const Editor& editor) {
-    return static_cast<int64_t>(editor.selectedText().size());
-}
 
 // Then what a menu does for a person, Undo, Cut, Paste and Clear, leaves the text alone, as in other fields. Scripts change it by the others.
 bool isOnlyShown(const Editor& editor) {
@@ -62,7 +57,7 @@ EDITOR_FUNCTION(rtcClear, type_long) {
 EDITOR_FUNCTION(rtcPaste, type_long) {
     const Position from = editor->selection().range().from;
     if (isOnlyShown(*editor) || !paste(*editor)) return giveLong(session, 0);
-    return giveLong(session, static_cast<int64_t>(editor->story().text({from, editor->selection().caret}).size()));
+    return giveLong(session, lengthOf(*editor, {from, editor->selection().caret}));
 }
 EDITOR_FUNCTION(rtcReplaceText, type_long) {
     const std::string_view text = call.text();

@@ -20,6 +20,16 @@ namespace richtext {
 Held calledEditor(obThis* session);
 int32_t giveFailure(obThis* session, uint16_t type);   // -1 for a whole number, else null
 
+inline constexpr int32_t done = 1, failed = -1;   // what many functions answer
+
+// In bytes, with the data of fields.
+inline int64_t lengthOf(const Editor& editor, const Range& range) {
+    return static_cast<int64_t>(editor.story().text(range).size());
+}
+inline int64_t selectedLength(const Editor& editor) {
+    return lengthOf(editor, editor.selection().range());
+}
+
 }   // namespace richtext
 
 // `result` is the type of the script's result: an object without an editor answers -1 for `type_long` and

@@ -14,12 +14,7 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr int32_t done = 1, failed = -1;
 constexpr uint16_t type_text_band = system_enumerations::TextBand;
-
-int64_t selectedLength(const Editor& editor) {
-    return static_cast<int64_t>(editor.selectedText().size());
-}
 
 // The band that a call names, if it does. False for none of them.
 bool goToBand(Editor& editor, Arguments& call) {
@@ -63,8 +58,7 @@ EDITOR_FUNCTION(rtcSelectedColumn, type_long) {
     return giveLong(session, firstSelected(*editor).position);
 }
 EDITOR_FUNCTION(rtcSelectedStart, type_long) {   // in the whole text
-    return giveLong(session,
-                    static_cast<int64_t>(editor->story().text({{}, editor->selection().range().from}).size()) + 1);
+    return giveLong(session, lengthOf(*editor, {{}, editor->selection().range().from}) + 1);
 }
 EDITOR_FUNCTION(rtcSelectedPage, type_long) {
     if (editor->band() != Band::body) return giveLong(session, 1);

@@ -14,13 +14,6 @@ namespace {
 
 constexpr COLORREF mark_color = 0xA0A0A0;
 
-void fill(HDC context, const RECT& box, COLORREF color) {
-    if (box.isEmpty()) return;
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(context, &box, brush);
-    DeleteObject(brush);
-}
-
 class LineDrawing {
 public:
     LineDrawing(const Canvas& canvas, Layouter& layouter, const Paragraph& paragraph, const Line& line, int32_t top,
@@ -179,6 +172,13 @@ private:
 };
 
 }   // namespace
+
+void fill(HDC context, const RECT& box, COLORREF color) {
+    if (box.isEmpty()) return;
+    const HBRUSH brush = CreateSolidBrush(color);
+    FillRect(context, &box, brush);
+    DeleteObject(brush);
+}
 
 void drawParagraph(const Canvas& canvas, Layouter& layouter, const Paragraph& paragraph, const Laid& laid,
                    size_t firstLine, size_t lastLine, int32_t top, const Selected& selected) {

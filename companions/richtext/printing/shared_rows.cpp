@@ -69,8 +69,10 @@ std::optional<std::string> itemOf(const Engine& engine, const Editor& editor, in
     return item;
 }
 
+}   // namespace
+
 // In the row that is shown already, only what has changed: what somebody has typed into its other fields stays.
-int32_t fill(Editor& editor, int32_t row) {
+int32_t showRow(Editor& editor, int32_t row) {
     const int32_t count = sharedRowCount(editor);
     if (count < 0) return 0;   // what it has shown last stays
     const Engine engine;
@@ -92,8 +94,6 @@ int32_t fill(Editor& editor, int32_t row) {
     }
     return row;
 }
-
-}   // namespace
 
 bool makeLetterOf(uint32_t object) {
     const Engine engine;
@@ -129,15 +129,11 @@ KeptRows::KeptRows(Editor& editor) : editor_(editor) {
     before_ = std::exchange(editor.rows.kept, std::move(all));
 }
 
-int32_t showRow(Editor& editor, int32_t row) {
-    return fill(editor, row);
-}
-
 // Others may have come, gone or changed places before it. When it has gone itself, the next one takes its place.
 void showRowAgain(Editor& editor) {
     const Engine engine;
     const int32_t row = engine.isThere() ? engine.rowOf(editor.rows.source, editor.rows.id) : 0;
-    fill(editor, row ? row : editor.rows.row);
+    showRow(editor, row ? row : editor.rows.row);
 }
 
 std::optional<std::string> dataShown(const Editor& editor, std::string_view name) {

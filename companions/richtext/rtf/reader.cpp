@@ -180,9 +180,8 @@ private:
         }
     }
 
-    int digit(size_t place) const {
-        if (place >= text_.size()) return -1;
-        const char c = text_[place];
+    int digit(size_t place) const { return place < text_.size() ? digitOf(text_[place]) : -1; }
+    static int digitOf(char c) {
         return c >= '0' && c <= '9'   ? c - '0'
                : c >= 'a' && c <= 'f' ? c - 'a' + 10
                : c >= 'A' && c <= 'F' ? c - 'A' + 10
@@ -339,10 +338,7 @@ private:
 
     void digits(std::string_view text) {
         for (const char c : text) {
-            const int value = c >= '0' && c <= '9'   ? c - '0'
-                              : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                              : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                                     : -1;
+            const int value = digitOf(c);
             if (value < 0) continue;
             if (picture_.half < 0) {
                 picture_.half = value;
