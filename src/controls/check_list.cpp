@@ -42,7 +42,7 @@ private:
         return ListBox::procedure(window_, message, word, value);
     }
     int32_t count() const { return static_cast<int32_t>(pass(LB_GETCOUNT)); }
-    bool changesByPerson() const { return !(platform::controls::styleOf(window_) & LBS_NOSEL); }
+    bool changesByPerson() const { return !(platform::styleOf(window_) & LBS_NOSEL); }
     CheckItem* itemAt(uintptr_t index) const;
     std::vector<int32_t> selected() const;
     std::string textOf(uintptr_t index) const;
@@ -257,7 +257,7 @@ intptr_t CheckList::answer(uint32_t message, uintptr_t word, intptr_t value) {
 }
 
 bool begin(HWND window) {
-    SetWindowLongA(window, GWL_STYLE, static_cast<intptr_t>(platform::controls::styleOf(window) | needed_styles));
+    SetWindowLongA(window, GWL_STYLE, static_cast<intptr_t>(platform::styleOf(window) | needed_styles));
     return withinMemory(false, [&] {
         auto* handle = new std::shared_ptr<CheckList>(std::make_shared<CheckList>(window));
         SetWindowLongA(window, record_word, nearAddress(handle));

@@ -107,8 +107,7 @@ int32_t osFitTextArea(HDC context, int32_t width, char* text) {
 }
 
 int32_t osFitTextCtrl(HWND window, char* text) {
-    RECT client{};
-    GetClientRect(window, &client);
+    const RECT client = platform::clientArea(window);
     const HDC context = GetDC(window);
     const auto font = static_cast<HFONT>(SendMessageA(window, WM_GETFONT, 0, 0));
     const HGDIOBJ before = font ? SelectObject(context, font) : 0;

@@ -60,7 +60,7 @@ class Tooltip : public controls::Recorded<Tooltip> {
     intptr_t answer(uint32_t message, uintptr_t word, intptr_t value);
     intptr_t answerTools(uint32_t message, uintptr_t word, intptr_t value);
 
-    bool is(uint32_t style) const { return controls::styleOf(window_) & style; }
+    bool is(uint32_t style) const { return styleOf(window_) & style; }
     void becomePopUp() const;
     void setFont(HFONT font, bool redraw);
     void setDelay(uintptr_t which, int32_t milliseconds);
@@ -176,7 +176,7 @@ intptr_t Tooltip::answerTools(uint32_t message, uintptr_t word, intptr_t value) 
 }
 
 void Tooltip::becomePopUp() const {
-    const uint32_t style = (controls::styleOf(window_) & ~(WS_CHILD | WS_CAPTION)) | WS_POPUP;
+    const uint32_t style = (styleOf(window_) & ~(WS_CHILD | WS_CAPTION)) | WS_POPUP;
     SetWindowLongA(window_, GWL_STYLE, static_cast<intptr_t>(style));
     SetWindowLongA(window_, GWL_EXSTYLE, GetWindowLongA(window_, GWL_EXSTYLE) | WS_EX_TOOLWINDOW | WS_EX_TOPMOST);
 }
@@ -219,12 +219,10 @@ int32_t Tooltip::toolAt(HWND window, POINT point) const {
 }
 
 int32_t Tooltip::toolUnderPointer() const {
-    POINT point;
-    GetCursorPos(&point);
+    POINT point = pointerPlace();
     const auto window =
         static_cast<HWND>(SendMessageA(window_, TTM_WINDOWFROMPOINT, 0, reinterpret_cast<intptr_t>(&point)));
-    ScreenToClient(window, &point);
-    return toolAt(window, point);
+    return toolAt(window, mapped(point, 0, window));
 }
 
 bool Tooltip::add(const TOOLINFOA* added) {
@@ -393,8 +391,7 @@ void Tooltip::show() {
     ReleaseDC(window_, context);
     const int32_t width = size.cx + 2 * margin, height = size.cy + 2 * margin;
 
-    POINT place;
-    GetCursorPos(&place);
+    POINT place = pointerPlace();
     if (flags & TTF_CENTERTIP) place.x -= width / 2;
     place.x = std::max(0, std::min(place.x, GetSystemMetrics(SM_CXSCREEN) - width));
     const bool fitsBelow = place.y + below_pointer + height <= GetSystemMetrics(SM_CYSCREEN) - below_pointer;
@@ -430,8 +427,7 @@ void Tooltip::stopTimer() {
 
 void Tooltip::paint(HDC given) const {
     const Painting context(window_, given, font_);
-    RECT place;
-    GetClientRect(window_, &place);
+    RECT place = clientArea(window_);
     FillRect(context, &place, GetSysColorBrush(COLOR_INFOBK));
     RECT edge = place;
     DrawEdge(context, &edge, BDR_RAISEDOUTER, BF_RECT);

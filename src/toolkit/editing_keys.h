@@ -16,8 +16,4 @@ inline constexpr uint32_t select_all = 1, copy_character = 3, erase_back = 8, li
                           paste_character = 22, cut_character = 24, redo_character = 25, undo_character = 26,
                           erase_word_back = 127;
 
-inline bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
-
 }   // namespace platform::editing

@@ -81,6 +81,10 @@ private:
 // What the person sees at the place of the last mouse message. `WindowFromPoint` also finds what another program's window covers, and what is
 // minimised or on another desktop.
 HWND windowSeenAt(POINT point);
+inline bool isDown(int32_t key) {
+    return GetKeyState(key) < 0;
+}
+POINT pointerPlace();   // on the screen
 
 }   // namespace platform
 

@@ -272,7 +272,17 @@ inline constexpr uint32_t message_take_over = 0x0B01;
 // then nothing is to be done.
 bool takeFocus(HWND window);
 
+inline uint32_t styleOf(HWND window) {
+    return static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+}
+
 RECT workArea();   // the screen without the desktop's bars
+// `GetWindowRect` and `GetClientRect`; all 0 for no window.
+RECT windowPlace(HWND window);
+RECT clientArea(HWND window);
+// From one client area to another; 0 is the screen.
+RECT mapped(RECT place, HWND from, HWND to);
+POINT mapped(POINT point, HWND from, HWND to);
 
 }   // namespace platform
 

@@ -23,7 +23,7 @@ public:
     FN_CTLDATA* operator->() const { return control_; }
     FN_CTLDATA& operator*() const { return *control_; }
     HWND window() const { return window_; }
-    uint32_t style() const { return static_cast<uint32_t>(GetWindowLongA(window_, GWL_STYLE)); }
+    uint32_t style() const { return platform::styleOf(window_); }
 
     // -1 while it isn't open, like the error of most messages.
     intptr_t send(uint32_t message, intptr_t word = 0, intptr_t value = 0) const {

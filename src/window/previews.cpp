@@ -20,8 +20,7 @@ constexpr int32_t descriptor_word = 4;   // the second extra word of the window
 
 RECT placeOf(HWND reference, HWND area) {
     if (IsZoomed(reference) || IsIconic(reference)) SendMessageA(area, WM_MDIRESTORE, reference, 0);
-    RECT place;
-    GetWindowRect(reference, &place);
+    const RECT place = platform::windowPlace(reference);
     POINT corners[] = {{place.left, place.top}, {place.right, place.bottom}};
     MapWindowPoints(0, area, corners, 2);
     return {corners[0].x, corners[0].y, corners[1].x, corners[1].y};

@@ -16,6 +16,7 @@
 #include "toolkit/user.h"
 
 using namespace platform::editing;
+using platform::isDown;
 
 namespace richtext {
 

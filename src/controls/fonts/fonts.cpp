@@ -186,8 +186,7 @@ intptr_t tell(HWND control, uint32_t message, intptr_t place, const char* text) 
 void fitList(HWND combo, int32_t count, int32_t itemHeight) {
     constexpr int32_t most_items = 12;
     if (GetWindowLongA(combo, GWL_STYLE) & 1) return;
-    RECT box{};
-    GetWindowRect(combo, &box);
+    const RECT box = platform::windowPlace(combo);
     const int32_t height = std::min(count + 2, most_items) * itemHeight;
     if (height != box.height())
         SetWindowPos(combo, 0, 0, 0, box.width(), height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_NOREDRAW);

@@ -9,6 +9,7 @@
 #include "toolkit/input.h"
 
 using namespace platform::controls;
+using platform::styleOf;
 
 namespace {
 
@@ -20,8 +21,7 @@ uint32_t signOf(HWND button, uint32_t state) {
     const uint32_t sign = kind == BS_RADIOBUTTON || kind == BS_AUTORADIOBUTTON ? DFCS_BUTTONRADIO
                           : state & BST_INDETERMINATE                          ? DFCS_BUTTON3STATE
                                                                                : DFCS_BUTTONCHECK;
-    POINT pointer;
-    GetCursorPos(&pointer);
+    const POINT pointer = platform::pointerPlace();
     return sign | (state & (BST_CHECKED | BST_INDETERMINATE) ? DFCS_CHECKED : 0) |
            (state & BST_PUSHED ? DFCS_PUSHED : 0) | (IsWindowEnabled(button) ? 0 : DFCS_INACTIVE) |
            (WindowFromPoint(pointer) == button ? DFCS_HOT : 0);
@@ -30,8 +30,7 @@ uint32_t signOf(HWND button, uint32_t state) {
 }   // namespace
 
 void control_look::paintRaisedMark(HWND button, HDC context) {
-    RECT client{};
-    GetClientRect(button, &client);
+    const RECT client = platform::clientArea(button);
     const HBRUSH ground = colorsFromParent(button, context, WM_CTLCOLORBTN);
     fillGround(button, context, client, ground ? ground : GetSysColorBrush(COLOR_BTNFACE));
 
@@ -69,8 +68,7 @@ void control_look::paintRaisedMark(HWND button, HDC context) {
 
 void control_look::paintRaisedGroup(HWND groupBox, HDC context) {
     constexpr int32_t inset = 9;
-    RECT client{};
-    GetClientRect(groupBox, &client);
+    const RECT client = platform::clientArea(groupBox);
     TEXTMETRICA font{};
     GetTextMetricsA(context, &font);
     RECT frame{0, font.height / 2, client.right, client.bottom};

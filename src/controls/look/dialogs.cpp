@@ -32,8 +32,7 @@ int32_t hide(HWND window) {
     const HWND parent = GetParent(window);
     for (const char* name : with_frames) {
         if (!parent || !hasClass(window, name)) continue;
-        RECT box{};
-        GetWindowRect(window, &box);
+        RECT box = platform::windowPlace(window);
         POINT shift;
         MapWindowPoints(0, parent, &shift, 1);
         box =
@@ -104,11 +103,9 @@ int32_t KZC_ChooseFont(CHOOSEFONTA* dialog) {
 }
 
 uint32_t KZC_DialogPaintBorder(HWND window) {
-    const auto look = static_cast<uint32_t>(GetWindowLongA(window, GWL_EXSTYLE)),
-               style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+    const auto look = static_cast<uint32_t>(GetWindowLongA(window, GWL_EXSTYLE)), style = platform::styleOf(window);
     if (!(look & WS_EX_DLGMODALFRAME)) return look;
-    RECT box{};
-    GetWindowRect(window, &box);
+    RECT box = platform::windowPlace(window);
     box = box.movedBy(-box.left, -box.top);
     const bool hasBorder = style & WS_BORDER;
     const int32_t across = GetSystemMetrics(SM_CXDLGFRAME) + (hasBorder ? GetSystemMetrics(SM_CXBORDER) : 0) - 2,

@@ -21,13 +21,10 @@ struct Strips {
 };
 
 Strips stripsOf(HWND control, HWND parent) {
-    RECT box{};
-    GetWindowRect(control, &box);
-    if (kindOf(control) == Kind::combo && (platform::controls::styleOf(control) & 3) != CBS_SIMPLE)
+    RECT box = platform::windowPlace(control);
+    if (kindOf(control) == Kind::combo && (platform::styleOf(control) & 3) != CBS_SIMPLE)
         box.bottom = box.top + fieldOf(control).bottom;
-    POINT corner{box.left, box.top};
-    ScreenToClient(parent, &corner);
-    box = box.movedBy(corner.x - box.left, corner.y - box.top);
+    box = platform::mapped(box, 0, parent);
     return {{box.left + depth, box.bottom, box.right + depth, box.bottom + depth},
             {box.right, box.top + depth, box.right + depth, box.bottom + depth}};
 }
@@ -73,7 +70,7 @@ void fill(HWND window, HRGN region) {
 }
 
 bool isGroupBox(HWND window) {
-    return kindOf(window) == Kind::button && (platform::controls::styleOf(window) & 0xF) == BS_GROUPBOX;
+    return kindOf(window) == Kind::button && (platform::styleOf(window) & 0xF) == BS_GROUPBOX;
 }
 
 intptr_t pass(HWND window, uint32_t message, uintptr_t word, intptr_t value) {

@@ -11,7 +11,7 @@
 #include "toolkit/look.h"
 
 using namespace control_look;
-using platform::controls::styleOf;
+using platform::styleOf;
 
 namespace {
 
@@ -90,8 +90,7 @@ intptr_t answerFramed(const Message& message, const char* systemClass) {
     if (message.isMove() && borderOf(message.window) == border_shadow) invalidateShadow(message.window);
     const intptr_t answer = message.pass(systemClass);
     if (message.number == WM_NCPAINT && mayShowRaisedEdge(message.window)) {
-        RECT box{};
-        GetWindowRect(message.window, &box);
+        const RECT box = platform::windowPlace(message.window);
         drawRaisedEdge(message.window, {0, 0, box.width(), box.height()});
     }
     return answer;
@@ -150,8 +149,7 @@ void paintComboBorder(HWND window) {
     const RECT field = fieldOf(window);
     const bool hasFocus = GetFocus() == window || IsChild(window, GetFocus());
     if (mayShowRaisedEdge(window) && !hasFocus) drawRaisedEdge(window, field);
-    RECT client{};
-    GetClientRect(window, &client);
+    const RECT client = platform::clientArea(window);
     if (borderOf(window) != border_shadow || client.bottom <= field.bottom || (styleOf(window) & 3) == CBS_SIMPLE)
         return;
     const HDC context = GetDC(window);
@@ -238,8 +236,7 @@ uint32_t KZC_GetBorder(HWND window) {
 
 RECT control_look::fieldOf(HWND combo) {
     constexpr int32_t frame = 6;
-    RECT client{};
-    GetClientRect(combo, &client);
+    const RECT client = platform::clientArea(combo);
     const auto item = static_cast<uintptr_t>(-1);   // the field's own
     return {0, 0, client.right, static_cast<int32_t>(SendMessageA(combo, CB_GETITEMHEIGHT, item, 0)) + frame};
 }

@@ -6,20 +6,14 @@
 
 #include "controls/masks/masked_edit.h"
 #include "toolkit/clipboard_text.h"
+#include "toolkit/editing_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
 
+using namespace platform::editing;
+using platform::isDown;
+
 namespace masks {
-
-namespace {
-
-constexpr char32_t erase_back = 8, tab = 9, line_feed = 10, escape = 27, erase_word_back = 127;
-
-bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
-
-}   // namespace
 
 bool MaskedEdit::pressKey(int32_t key) {
     const bool hasShift = isDown(VK_SHIFT);
@@ -76,7 +70,7 @@ bool MaskedEdit::typeCharacter(char32_t character) {
         return false;
     }
     if (ignored && (character == ignored || (ignored == erase_back && erases))) return true;
-    if (character == tab || character == line_feed || character == escape) return true;
+    if (character == VK_TAB || character == line_feed || character == VK_ESCAPE) return true;
     if ((character < ' ' && !erases) || isReadOnly()) return false;   // the clipboard's, and taking back
     if (usesCodes_ && onlyCodes_) {
         if (!erases) chooseCode(character);

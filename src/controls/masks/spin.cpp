@@ -106,8 +106,7 @@ void MaskedEdit::endSpin() {
 }
 
 intptr_t MaskedEdit::answerSpin(uint32_t message, uintptr_t word, intptr_t value) {
-    RECT client{};
-    GetClientRect(spin_, &client);
+    RECT client = platform::clientArea(spin_);
     const POINT point = platform::pointOf(value);
     const Half half = !client.contains(point) ? Half::none : point.y < upperHalf(client).bottom ? Half::up : Half::down;
     switch (message) {

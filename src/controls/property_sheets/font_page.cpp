@@ -113,13 +113,8 @@ uint32_t colorOf(HWND page, int32_t list, uint32_t otherwise) {
 // ---- the sample -----------------------------------------------------------------------------------------------------
 
 RECT samplePlace(HWND page) {   // in its group box
-    RECT place;
     const HWND marker = GetDlgItem(page, sample_place);
-    GetClientRect(marker, &place);
-    POINT corner;
-    ClientToScreen(marker, &corner);
-    ScreenToClient(GetDlgItem(page, sample_box), &corner);
-    return place.movedBy(corner.x, corner.y);
+    return platform::mapped(platform::clientArea(marker), marker, GetDlgItem(page, sample_box));
 }
 
 void redrawSample(HWND page) {

@@ -58,8 +58,7 @@ private:
         switch (message) {
         case WM_INITDIALOG: {
             window_ = dialog;
-            RECT place;
-            GetClientRect(dialog, &place);
+            RECT place = clientArea(dialog);
             ask([&] {
                 const HRESULT result = page->Activate(dialog, &place);
                 return result < 0 ? result : page->Show(1);

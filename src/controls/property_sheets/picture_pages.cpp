@@ -98,11 +98,8 @@ std::string nameIn(const Page& page) {
 }
 
 RECT previewPlace(const Page& page) {
-    RECT place;
     const HWND marker = GetDlgItem(page.window, page.preview);
-    GetClientRect(marker, &place);
-    MapWindowPoints(marker, page.window, reinterpret_cast<POINT*>(&place), 2);
-    return place;
+    return platform::mapped(platform::clientArea(marker), marker, page.window);
 }
 
 void redrawPreview(const Page& page) {

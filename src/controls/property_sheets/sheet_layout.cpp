@@ -16,11 +16,7 @@ namespace {
 constexpr int32_t least_width = 212, least_wizard_width = 276;   // of pages, in dialog units
 
 RECT placeIn(HWND sheet, HWND control) {
-    RECT place{};
-    GetWindowRect(control, &place);
-    POINT origin;
-    ClientToScreen(sheet, &origin);
-    return place.movedBy(-origin.x, -origin.y);
+    return mapped(windowPlace(control), 0, sheet);
 }
 
 void resize(HWND window, int32_t width, int32_t height) {
@@ -78,8 +74,7 @@ void Sheet::makeRoom() {
 
     const RECT after = placeIn(window_, tabs), work = workArea();
     const int32_t wider = after.width() - before.width(), higher = after.height() - before.height();
-    RECT sheet;
-    GetWindowRect(window_, &sheet);
+    const RECT sheet = windowPlace(window_);
     const int32_t width = sheet.width() + wider, height = sheet.height() + higher;
     SetWindowPos(window_, 0, work.left + (work.width() - width) / 2, work.top + (work.height() - height) / 2, width,
                  height, SWP_NOZORDER | SWP_NOACTIVATE);

@@ -24,8 +24,7 @@ void TabControl::takeFocus() const {
 
 void TabControl::noteClicked(POINT point) {
     const int32_t index = hitTab(point);
-    ClientToScreen(window_, &point);
-    clicked_ = {index, isTab(index) ? tab(index).value : 0, point};
+    clicked_ = {index, isTab(index) ? tab(index).value : 0, platform::mapped(point, window_, 0)};
 }
 
 int32_t TabControl::clickedNow() const {
@@ -37,8 +36,7 @@ int32_t TabControl::clickedNow() const {
 }
 
 void TabControl::tellClick(int32_t code, POINT point) const {
-    POINT onScreen = point;
-    ClientToScreen(window_, &onScreen);
+    const POINT onScreen = platform::mapped(point, window_, 0);
     const bool hasMoved = std::abs(onScreen.x - clicked_.onScreen.x) > GetSystemMetrics(SM_CXDOUBLECLK) ||
                           std::abs(onScreen.y - clicked_.onScreen.y) > GetSystemMetrics(SM_CYDOUBLECLK);
     NMTCSELCHANGE told{{}, -1, hasMoved ? hitTab(point) : clickedNow()};

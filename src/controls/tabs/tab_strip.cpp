@@ -201,8 +201,7 @@ void Strip::sendToSelected(uint32_t message) {
 }
 
 void Strip::paint(HDC context) const {
-    RECT client;
-    GetClientRect(window_, &client);
+    RECT client = clientArea(window_);
     FillRect(context, &client, GetSysColorBrush(COLOR_BTNFACE));
     if (tabs_.empty()) return;
     const HBRUSH soft = GetSysColorBrush(COLOR_3DLIGHT);

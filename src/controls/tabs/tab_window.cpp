@@ -231,7 +231,7 @@ intptr_t TabControl::answerTabs(uint32_t message, int32_t index, intptr_t value)
 void TabControl::applyStyle(uint32_t style) {
     removeTips();
     style_ = style;
-    const uint32_t before = controls::styleOf(window_);
+    const uint32_t before = styleOf(window_);
     SetWindowLongA(window_, GWL_STYLE, (before & 0xFFFF0000) | lowHalf(style));
     position_ = positionOf(style);
     first_ = 0;

@@ -299,9 +299,7 @@ void Header::follow(POINT point) {
 }
 
 bool Header::showCursor() const {
-    HDHITTESTINFO hit{};
-    GetCursorPos(&hit.point);
-    ScreenToClient(window_, &hit.point);
+    HDHITTESTINFO hit{platform::mapped(platform::pointerPlace(), 0, window_), 0, 0};
     hitTest(hit);
     if (!(hit.flags & (HHT_ONDIVIDER | HHT_ONDIVOPEN))) return false;
     SetCursor(cursors.of(hit.flags));
@@ -311,12 +309,12 @@ bool Header::showCursor() const {
 // ---- painting -------------------------------------------------------------------------------------------------------
 
 void Header::changeStyle() {
-    const uint32_t style = platform::controls::styleOf(window_);
+    const uint32_t style = platform::styleOf(window_);
     if ((std::exchange(style_, style) ^ style) & HDS_BUTTONS) redraw();
 }
 
 void Header::paint() {
-    if (platform::controls::styleOf(window_) != style_) changeStyle();
+    if (platform::styleOf(window_) != style_) changeStyle();
     PAINTSTRUCT paint;
     const HDC context = BeginPaint(window_, &paint);
     const int32_t saved = SaveDC(context);

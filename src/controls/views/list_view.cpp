@@ -121,7 +121,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     switch (message) {
     case WM_CREATE:
         SetWindowLongA(window_, GWL_STYLE,
-                       static_cast<intptr_t>(platform::controls::styleOf(window_) | WS_CLIPSIBLINGS | WS_CLIPCHILDREN));
+                       static_cast<intptr_t>(platform::styleOf(window_) | WS_CLIPSIBLINGS | WS_CLIPCHILDREN));
         platform::askBeforeLeaving(window_);
         return 0;
     case platform::message_take_over: endEdit(); return 0;

@@ -47,7 +47,7 @@ intptr_t KZListViewEditProc(HWND window, uint32_t message, uintptr_t word, intpt
 
 uint32_t ListView::editorStyle() const {
     const uint32_t kind = view() == LVS_ICON ? ES_AUTOVSCROLL | ES_MULTILINE | ES_CENTER : ES_AUTOHSCROLL;
-    return WS_CHILD | WS_BORDER | kind | (edit_ ? platform::controls::styleOf(edit_) & WS_VISIBLE : 0);
+    return WS_CHILD | WS_BORDER | kind | (edit_ ? platform::styleOf(edit_) & WS_VISIBLE : 0);
 }
 
 POINT ListView::editedPlace() {

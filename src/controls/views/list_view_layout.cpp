@@ -129,7 +129,7 @@ void ListView::updateHeader() {
         if (header_) ShowWindow(header_, SW_HIDE);
         return;
     }
-    if (header_ && (platform::controls::styleOf(header_) & (HDS_BUTTONS | HDS_DRAGDROP)) != wanted)
+    if (header_ && (platform::styleOf(header_) & (HDS_BUTTONS | HDS_DRAGDROP)) != wanted)
         DestroyWindow(std::exchange(header_, 0));
     if (!header_) {
         header_ = CreateWindowExA(0, control_classes::header, "", WS_CHILD | wanted, 0, 0, 0, 0, window_, header_id,
@@ -196,7 +196,7 @@ void ListView::layOut() {
 }
 
 int32_t ListView::roomBeside(int32_t bar) const {
-    const uint32_t shown = platform::controls::styleOf(window_);
+    const uint32_t shown = platform::styleOf(window_);
     if (bar == SB_VERT) return client_.right - (shown & WS_VSCROLL ? 0 : GetSystemMetrics(SM_CXVSCROLL));
     return client_.bottom - (shown & WS_HSCROLL ? 0 : GetSystemMetrics(SM_CYHSCROLL));
 }
@@ -208,14 +208,14 @@ int32_t ListView::rowsOfList() const {
 void ListView::layOutReport() {
     int32_t right = columnsWidth(), room = client_.bottom - headerHeight_;
     if (columns_.empty()) right = stateSize().cx + smallIcons_.width + widestLabel();
-    if (platform::controls::styleOf(window_) & WS_HSCROLL) room += GetSystemMetrics(SM_CYHSCROLL);
+    if (platform::styleOf(window_) & WS_HSCROLL) room += GetSystemMetrics(SM_CYHSCROLL);
     content_ = {0, 0, right, headerHeight_ + count() * rowHeight_ + std::max(0, room) % rowHeight_};
 }
 
 void ListView::layOutList() {
     const int32_t rows = rowsOfList(), width = smallCell().cx, columns = std::max(1, (count() + rows - 1) / rows);
     int32_t room = client_.right;
-    if (platform::controls::styleOf(window_) & WS_VSCROLL) room += GetSystemMetrics(SM_CXVSCROLL);
+    if (platform::styleOf(window_) & WS_VSCROLL) room += GetSystemMetrics(SM_CXVSCROLL);
     content_ = {0, 0, columns * width + room % width, std::min(rows, count()) * rowHeight_};
 }
 

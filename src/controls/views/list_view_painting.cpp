@@ -57,7 +57,7 @@ void ListView::paintFocus(HDC context, const RECT& place, const Look& look) cons
 }
 
 void ListView::paint() {
-    if (const uint32_t style = platform::controls::styleOf(window_); (style ^ style_) & UINT16_MAX) changeStyle(style);
+    if (const uint32_t style = platform::styleOf(window_); (style ^ style_) & UINT16_MAX) changeStyle(style);
     layOut();
     if (std::exchange(showsFocusLater_, false)) ensureVisible(focus_, false);
     moveEditor();
@@ -245,8 +245,7 @@ void ListView::paintGrid(HDC context, const RECT& part) const {
 }
 
 intptr_t ListView::eraseGround(HDC context) const {
-    RECT all;
-    GetClientRect(window_, &all);
+    const RECT all = platform::clientArea(window_);
     const HBRUSH none = static_cast<HBRUSH>(GetStockObject(NULL_BRUSH));
     platform::controls::fillGround(window_, context, all,
                                    !isEnabled_ ? GetSysColorBrush(COLOR_BTNFACE)

@@ -19,7 +19,7 @@ int32_t nearestStep(int32_t position, int32_t step) {
 void ListView::updateBars() {
     barsAreOld_ = false;
     if (is(LVS_NOSCROLL)) return;
-    const uint32_t shown = platform::controls::styleOf(window_);
+    const uint32_t shown = platform::styleOf(window_);
     const int32_t barWidth = GetSystemMetrics(SM_CXVSCROLL), barHeight = GetSystemMetrics(SM_CYHSCROLL);
     const int32_t width = client_.right + (shown & WS_VSCROLL ? barWidth : 0),
                   height = client_.bottom + (shown & WS_HSCROLL ? barHeight : 0);

@@ -7,6 +7,8 @@
 #include "platform/text.h"
 #include "toolkit/input.h"
 
+using platform::isDown;
+
 namespace list_views {
 
 namespace {
@@ -14,10 +16,6 @@ namespace {
 constexpr uint32_t search_timer = 1000, search_pause = 2000;   // milliseconds
 constexpr uint32_t both = LVIS_SELECTED | LVIS_FOCUSED;
 constexpr uint32_t empty_box = 1 << 12, checked_box = 2 << 12;
-
-bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
 
 }   // namespace
 

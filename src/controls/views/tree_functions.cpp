@@ -77,10 +77,9 @@ int32_t KZTreeView_SetIntegralHeight(HWND window) {
     const auto rows = static_cast<int32_t>(send(window, TVM_GETVISIBLECOUNT, 0, 0));
     if (!top) return 0;
     if (rows <= 0) return rows;
-    RECT row{static_cast<int32_t>(top), 0, 0, 0}, place, client;
+    RECT row{static_cast<int32_t>(top), 0, 0, 0};
     if (!send(window, TVM_GETITEMRECT, 0, reinterpret_cast<intptr_t>(&row))) return 0;
-    GetWindowRect(window, &place);
-    GetClientRect(window, &client);
+    const RECT place = platform::windowPlace(window), client = platform::clientArea(window);
     return SetWindowPos(window, 0, 0, 0, place.width(), rows * row.height() + place.height() - client.height(),
                         SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }

@@ -194,8 +194,7 @@ void TreeView::press(POINT point) {
     const TreeItem* const item = hit(test);
     clicked_ = test;
     clickedLabel_ = item ? labelOf(*item) : "";
-    clickedAt_ = point;
-    ClientToScreen(window_, &clickedAt_);
+    clickedAt_ = mapped(point, window_, 0);
     if (!mayLeaveFor(window_)) return;
     clickIsDone_ = editor_ != 0;   // it ends the editing, and doesn't begin another
     endEdit(false);
@@ -235,8 +234,7 @@ HTREEITEM TreeView::clickedNow(POINT point) {
 
 void TreeView::release(POINT point, bool left) {
     const HTREEITEM pressed = std::exchange(pressed_, 0);   // a box that the parent shows takes the mouse
-    POINT onScreen = point;
-    ClientToScreen(window_, &onScreen);
+    const POINT onScreen = mapped(point, window_, 0);
     TVHITTESTINFO test{point};
     hit(test);
     const bool hasMoved =

@@ -134,7 +134,7 @@ void TreeView::setRedraw(bool redraws) {
 }
 
 void TreeView::takeStyle() {
-    const uint32_t given = controls::styleOf(window_);
+    const uint32_t given = styleOf(window_);
     const uint32_t taken = given & TVS_HASLINES ? given : given & ~(TVS_HASBUTTONS | TVS_LINESATROOT);
     const bool getsChecks = taken & ~style_ & TVS_CHECKBOXES;
     style_ = taken;   // before the window has it, which comes back here
@@ -270,7 +270,7 @@ void TreeView::setBar(int32_t bar, const SCROLLINFO& info) {
 void TreeView::placeBars() {
     barsAreOld_ = false;
     isPlacingBars_ = true;   // one that comes or goes changes the size
-    const uint32_t style = controls::styleOf(window_);
+    const uint32_t style = styleOf(window_);
     const int32_t barWidth = GetSystemMetrics(SM_CXVSCROLL), barHeight = GetSystemMetrics(SM_CYHSCROLL);
     const int32_t wide = client_.width() + (style & WS_VSCROLL ? barWidth : 0), narrow = wide - barWidth;
     const int32_t high = client_.height() + (style & WS_HSCROLL ? barHeight : 0), low = high - barHeight;

@@ -14,8 +14,7 @@ constexpr int32_t label_inset = 2, check_box = 13, branch_half = 8;
 }   // namespace
 
 void TreeView::paint(HDC given) {
-    if (static_cast<uint16_t>(controls::styleOf(window_) ^ style_))
-        takeStyle();         // the lower half is the control's own
+    if (static_cast<uint16_t>(styleOf(window_) ^ style_)) takeStyle();   // the lower half is the control's own
     hasOldPixels_ = false;   // scroll bars that change now are drawn at once
     layOut();
     moveEditor();
@@ -34,11 +33,8 @@ void TreeView::paint(HDC given) {
     }
     const HBRUSH ground = CreateSolidBrush(GetBkColor(context));
     if (editor_) {
-        RECT over;
-        GetWindowRect(editor_, &over);
-        POINT corner{over.left, over.top};
-        ScreenToClient(window_, &corner);
-        ExcludeClipRect(context, corner.x, corner.y, corner.x + over.width(), corner.y + over.height());
+        const RECT over = mapped(windowPlace(editor_), 0, window_);
+        ExcludeClipRect(context, over.left, over.top, over.right, over.bottom);
     }
     RECT part;
     GetClipBox(context, &part);

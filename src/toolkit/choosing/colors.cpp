@@ -196,9 +196,7 @@ void ColorWindow::draw(const DRAWITEMSTRUCT& item) {
 }
 
 bool ColorWindow::follow(POINT point) {
-    RECT place;
-    GetWindowRect(GetDlgItem(dialog_, held_), &place);
-    MapWindowPoints(0, dialog_, reinterpret_cast<POINT*>(&place), 2);
+    const RECT place = mapped(windowPlace(GetDlgItem(dialog_, held_)), 0, dialog_);
     const double across = std::clamp((point.x - place.left) / (place.width() - 1.0), 0.0, 1.0);
     const double down = std::clamp((point.y - place.top) / (place.height() - 1.0), 0.0, 1.0);
     if (held_ == bar) {

@@ -106,9 +106,7 @@ private:
 
 void FileWindow::makeList() {   // in the place that the template keeps for it
     const HWND place = item(list);
-    RECT box;
-    GetWindowRect(place, &box);
-    MapWindowPoints(0, dialog_, reinterpret_cast<POINT*>(&box), 2);
+    const RECT box = platform::mapped(platform::windowPlace(place), 0, dialog_);
     const uint32_t style = WS_CHILD | WS_VISIBLE | WS_VSCROLL | WS_TABSTOP | LBS_NOTIFY | LBS_OWNERDRAWFIXED |
                            LBS_HASSTRINGS | LBS_NOINTEGRALHEIGHT | (takesSeveral() ? LBS_EXTENDEDSEL : 0);
     const HWND made = CreateWindowExA(WS_EX_CLIENTEDGE, "listbox", "", style, box.left, box.top, box.width(),

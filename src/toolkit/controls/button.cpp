@@ -137,8 +137,7 @@ void letOwnerDraw(HWND window, HDC context, const RECT& place, uint32_t action) 
 void paint(HWND window, HDC given) {
     withinMemory(0, [&] {
         const Painting context(window, given, fontOf(window));
-        RECT place;
-        GetClientRect(window, &place);
+        const RECT place = clientArea(window);
         const uint32_t kind = kindOf(window);
         if (kind == BS_OWNERDRAW)
             letOwnerDraw(window, context, place, ODA_DRAWENTIRE);
@@ -205,23 +204,16 @@ void click(HWND window) {
 // Where the button stood when the mouse went down on it.
 thread_local POINT pressed_corner;
 
-POINT cornerOf(HWND window) {
-    POINT corner{};
-    ClientToScreen(window, &corner);
-    return corner;
-}
-
 // A script that hears of the press may move the button: who keeps the mouse where it was is still on it.
 bool isWithin(HWND window, POINT point) {
-    const POINT corner = cornerOf(window);
-    RECT inside;
-    GetClientRect(window, &inside);
+    const POINT corner = mapped(POINT{}, window, 0);
+    const RECT inside = clientArea(window);
     return inside.contains(point) ||
            inside.contains({point.x + corner.x - pressed_corner.x, point.y + corner.y - pressed_corner.y});
 }
 
 void press(HWND window) {
-    pressed_corner = cornerOf(window);
+    pressed_corner = mapped(POINT{}, window, 0);
     if (!mayLeaveFor(window)) return;
     SetCapture(window);
     if (GetFocus() != window) SetFocus(window);

@@ -205,8 +205,7 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
         return 1;
     case CB_GETDROPPEDSTATE: return isOpen_;
     case CB_GETDROPPEDCONTROLRECT: {   // with the list open
-        RECT field;
-        GetWindowRect(window_, &field);
+        const RECT field = platform::windowPlace(window_);
         *reinterpret_cast<RECT*>(value) = field.with(placeOfList());
         return 1;
     }
@@ -283,15 +282,13 @@ void ComboBox::takeHeight(WINDOWPOS& position) {
 
 void ComboBox::fitField() {   // to the height of its item
     if (kind() == CBS_SIMPLE) return layOut();
-    RECT place;
-    GetWindowRect(window_, &place);
+    const RECT place = platform::windowPlace(window_);
     if (place.height() != fieldHeight())
         SetWindowPos(window_, 0, 0, 0, place.width(), fieldHeight(), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void ComboBox::layOut() {
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     if (edit_) {
         const RECT place = itemPlace();
         MoveWindow(edit_, place.left, place.top, std::max(0, place.width()), place.height(), 1);

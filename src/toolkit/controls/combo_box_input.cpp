@@ -24,8 +24,7 @@ constexpr int32_t usual_items = 8;   // that the open list shows when the progra
 }   // namespace
 
 RECT ComboBox::placeOfList() const {
-    RECT field;
-    GetWindowRect(window_, &field);
+    RECT field = platform::windowPlace(window_);
     if (kind() == CBS_SIMPLE) return field;
     field.bottom = field.top + fieldHeight();
     const auto items = static_cast<int32_t>(toList(LB_GETCOUNT)),

@@ -17,31 +17,27 @@ bool ComboBox::isMirrored() const {
 }
 
 RECT ComboBox::arrowPlace() const {
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     const int32_t width = kind() == CBS_SIMPLE ? 0 : std::min(GetSystemMetrics(SM_CXVSCROLL), client.right - 2 * edge);
     const int32_t left = isMirrored() ? edge : client.right - edge - width;
     return {left, edge, left + width, fieldHeight() - edge};
 }
 
 RECT ComboBox::itemPlace() const {
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     const RECT arrow = arrowPlace();
     const int32_t left = isMirrored() ? arrow.right : edge, right = isMirrored() ? client.right - edge : arrow.left;
     return {left, edge + air, right, edge + air + itemHeight_};
 }
 
 void ComboBox::redrawField() const {
-    RECT field;
-    GetClientRect(window_, &field);
+    RECT field = platform::clientArea(window_);
     field.bottom = fieldHeight();
     InvalidateRect(window_, &field, 0);
 }
 
 void ComboBox::paint(HDC context) {
-    RECT field;
-    GetClientRect(window_, &field);
+    RECT field = platform::clientArea(window_);
     field.bottom = fieldHeight();
     const bool isEnabled = IsWindowEnabled(window_);
     const HBRUSH ground = groundOfList(window_, context);

@@ -14,10 +14,6 @@
 
 namespace platform::controls {
 
-inline uint32_t styleOf(HWND window) {
-    return static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
-}
-
 inline void notifyParent(HWND window, uint16_t notification) {
     SendMessageA(GetParent(window), WM_COMMAND, halves(GetDlgCtrlID(window), notification),
                  static_cast<intptr_t>(window));

@@ -102,13 +102,9 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (isDragging_) ReleaseCapture();
         return 0;
     case WM_CAPTURECHANGED: endDrag(); return 0;
-    case WM_TIMER: {   // the mouse rests outside while text is selected
-        POINT mouse;
-        GetCursorPos(&mouse);
-        ScreenToClient(window_, &mouse);
-        dragMouse(mouse);
+    case WM_TIMER:   // the mouse rests outside while text is selected
+        dragMouse(platform::mapped(platform::pointerPlace(), 0, window_));
         return 0;
-    }
     case WM_MOUSEWHEEL:
         if (turnWheel(static_cast<int16_t>(highHalf(static_cast<intptr_t>(word))))) return 0;
         return DefWindowProcA(window_, message, word, value);
@@ -169,7 +165,7 @@ intptr_t Edit::answerEdit(uint32_t message, uintptr_t word, intptr_t value) {
     case EM_GETMODIFY: return isModified_;
     case EM_SETMODIFY: isModified_ = word != 0; return 0;
     case EM_SETREADONLY: {
-        const auto style = static_cast<uint32_t>(GetWindowLongA(window_, GWL_STYLE));
+        const auto style = styleOf(window_);
         SetWindowLongA(window_, GWL_STYLE, word ? style | ES_READONLY : style & ~ES_READONLY);
         return 1;
     }

@@ -16,8 +16,7 @@ constexpr int32_t wheel_lines = 3;
 }   // namespace
 
 void Edit::useFormat(const RECT* part) {
-    RECT room;
-    GetClientRect(window_, &room);
+    RECT room = platform::clientArea(window_);
     if (part) room = part->within(room);
     // A line stands in the middle of a field that is made for one.
     const int32_t top = std::clamp((room.height() - lineHeight_) / 2, 0, most_top_gap);

@@ -156,13 +156,9 @@ intptr_t ListBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
         else
             answerMouse(message, platform::pointOf(value));
         return 0;
-    case WM_TIMER: {   // the mouse rests above or below the items
-        POINT mouse;
-        GetCursorPos(&mouse);
-        ScreenToClient(window_, &mouse);
-        drag(mouse);
+    case WM_TIMER:   // the mouse rests above or below the items
+        drag(platform::mapped(platform::pointerPlace(), 0, window_));
         return 0;
-    }
     case WM_MOUSEWHEEL: {
         if (lastTop() == 0) return DefWindowProcA(window_, message, word, value);
         constexpr int32_t wheel_items = 3;

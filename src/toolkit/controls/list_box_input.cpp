@@ -17,10 +17,6 @@ namespace {
 
 constexpr uint32_t drag_timer = 1, drag_interval = 50;   // milliseconds
 
-bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
-
 }   // namespace
 
 void ListBox::tellChange() {
@@ -72,7 +68,6 @@ void ListBox::answerOpen(uint32_t message, POINT point) {
         return;
     }
     if (GetCapture() != window_) return;
-    RECT place;
     const int32_t index = client_.contains(point) ? itemAt(point) : -1;
     if (index >= 0 && message != WM_RBUTTONDOWN) {
         select(index);
@@ -80,12 +75,11 @@ void ListBox::answerOpen(uint32_t message, POINT point) {
         return;
     }
     if (message == WM_MOUSEMOVE || message == WM_LBUTTONUP) return;
-    GetWindowRect(window_, &place);
     ClientToScreen(window_, &point);
     const intptr_t at = static_cast<intptr_t>(halves(point.x, point.y)),
                    part = SendMessageA(window_, WM_NCHITTEST, 0, at);
     if (part != HTVSCROLL && part != HTHSCROLL) {
-        if (!place.contains(point)) notify(LBN_SELCANCEL);
+        if (!windowPlace(window_).contains(point)) notify(LBN_SELCANCEL);
         return;
     }
     isScrolling_ = true;   // the bar has the mouse meanwhile
@@ -96,10 +90,7 @@ void ListBox::answerOpen(uint32_t message, POINT point) {
 
 // A press beside it and its field only closes it, and is for what lies there: else what is typed next would go on here.
 bool ListBox::leavesPress(POINT onScreen) {
-    RECT list, field;
-    GetWindowRect(window_, &list);
-    GetWindowRect(combo_, &field);
-    if (list.contains(onScreen) || field.contains(onScreen)) return false;
+    if (windowPlace(window_).contains(onScreen) || windowPlace(combo_).contains(onScreen)) return false;
     notify(LBN_SELCANCEL);
     return GetCapture() != window_;
 }

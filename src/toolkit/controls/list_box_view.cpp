@@ -182,8 +182,7 @@ void ListBox::updateBars() {
 // To whole items. Another font may have room for more of them again, so the height counts that was given from outside.
 void ListBox::fitHeight() {
     if (is(LBS_NOINTEGRALHEIGHT | LBS_OWNERDRAWVARIABLE) || combo_) return;
-    RECT place;
-    GetWindowRect(window_, &place);
+    const RECT place = platform::windowPlace(window_);
     if (place.height() != fittedHeight_) givenHeight_ = place.height();
     const int32_t room = givenHeight_ - place.height() + client_.height();
     fittedHeight_ = room > itemHeight_ ? givenHeight_ - room % itemHeight_ : givenHeight_;

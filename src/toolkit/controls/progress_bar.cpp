@@ -36,8 +36,7 @@ RECT filledPart(HWND window, const RECT& inside) {
 
 void paint(HWND window, HDC given) {
     const Painting context(window, given, 0);
-    RECT place;
-    GetClientRect(window, &place);
+    RECT place = clientArea(window);
     FillRect(context, &place, GetSysColorBrush(COLOR_WINDOW));
     const bool hasFrame =
         styleOf(window) & WS_BORDER || GetWindowLongA(window, GWL_EXSTYLE) & (WS_EX_CLIENTEDGE | WS_EX_STATICEDGE);

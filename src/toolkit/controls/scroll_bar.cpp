@@ -41,19 +41,11 @@ intptr_t scrollBarProcedure(HWND window, uint32_t message, uintptr_t word, intpt
     case WM_GETDLGCODE: return DLGC_WANTARROWS;
     case WM_ENABLE: InvalidateRect(window, nullptr, 0); return 0;
     case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK: {
+    case WM_LBUTTONDBLCLK:
         if (styleOf(window) & WS_TABSTOP && !takeFocus(window)) return 0;
-        POINT point = pointOf(value);
-        ClientToScreen(window, &point);
-        windows::trackScrollBar(window, SB_CTL, point);
+        windows::trackScrollBar(window, SB_CTL, mapped(pointOf(value), window, 0));
         return 0;
-    }
-    case WM_MOUSEMOVE: {
-        POINT point = pointOf(value);
-        ClientToScreen(window, &point);
-        windows::pointAtScrollBar(window, SB_CTL, point);
-        return 0;
-    }
+    case WM_MOUSEMOVE: windows::pointAtScrollBar(window, SB_CTL, mapped(pointOf(value), window, 0)); return 0;
     case WM_MOUSELEAVE: windows::leaveScrollBar(window, SB_CTL); return 0;
     case WM_KEYDOWN:
         if (const int32_t request = requestOf(word); request >= 0) tellParent(window, request);

@@ -72,8 +72,7 @@ void letOwnerDraw(HWND window, HDC context, const RECT& place) {
 void paint(HWND window, HDC given) {
     withinMemory(0, [&] {
         const Painting context(window, given, fontOf(window));
-        RECT place;
-        GetClientRect(window, &place);
+        RECT place = clientArea(window);
         fillGround(window, context, place, colorsFromParent(window, context, WM_CTLCOLORSTATIC));
         constexpr int32_t colors[] = {COLOR_WINDOWFRAME, COLOR_BTNSHADOW, COLOR_WINDOW};   // black, grey and white ones
         const uint32_t kind = kindOf(window);

@@ -241,8 +241,7 @@ void Bar::release() {
 // ---- where everything is --------------------------------------------------------------------------------------------------
 
 int32_t Bar::length() const {
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     return is(TBS_VERT) ? client.height() : client.width();
 }
 
@@ -266,8 +265,7 @@ int32_t Bar::thumbTop() const {   // below it are the ticks, unless they are abo
 
 int32_t Bar::thumbLength() const {
     if (thumbLength_ && is(TBS_FIXEDLENGTH)) return thumbLength_;
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     const int32_t across = is(TBS_VERT) ? client.width() : client.height(),
                   below = is(TBS_NOTICKS) || (is(TBS_TOP) && !is(TBS_BOTH)) ? 2 : tick_room;
     return std::clamp(across - thumbTop() - below, 5, thumbLength_ ? thumbLength_ : usual_thumb_length);
@@ -300,8 +298,7 @@ std::vector<int32_t> Bar::ticks() const {
 }
 
 void Bar::paint(HDC context) const {
-    RECT client;
-    GetClientRect(window_, &client);
+    RECT client = platform::clientArea(window_);
     const auto fill = [&](const RECT& box, int32_t color) {
         if (!box.isEmpty()) FillRect(context, &box, GetSysColorBrush(color));
     };

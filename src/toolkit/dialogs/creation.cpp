@@ -53,9 +53,7 @@ RECT placeOf(const Item& dialog, uint32_t extendedStyle, const Units& units, HWN
         place = place.movedBy(work.left + (work.width() - place.width()) / 2 - place.left,
                               work.top + (work.height() - place.height()) / 2 - place.top);
     } else if (!(dialog.style & DS_ABSALIGN) && owner) {
-        POINT origin{0, 0};
-        ClientToScreen(owner, &origin);
-        place = place.movedBy(origin.x, origin.y);
+        place = mapped(place, owner, 0);
     }
     const auto within = [](int32_t at, int32_t size, int32_t from, int32_t to) {
         return std::max(std::min(at, to - size), from);
@@ -96,7 +94,7 @@ void start(HWND dialog, intptr_t value) {
     if (SendMessageA(dialog, WM_INITDIALOG, first, value) && IsWindow(dialog) && !GetWindowLongA(dialog, ended_word)) {
         // The procedure may have changed which controls can have it. A page within a dialog takes it from nobody.
         const HWND focus = GetNextDlgTabItem(dialog, 0, 0);
-        if (!focus || windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(dialog, GWL_STYLE)))) return;
+        if (!focus || windows::isChildStyle(styleOf(dialog))) return;
         windows::rememberFocus(focus);
         selectText(focus);
     }
@@ -221,8 +219,7 @@ bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
 }   // namespace
 
 HWND platform::dialogs::topOf(HWND window) {
-    while (window && windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE))))
-        window = GetParent(window);
+    while (window && windows::isChildStyle(styleOf(window))) window = GetParent(window);
     return IsWindow(window) ? window : 0;
 }
 

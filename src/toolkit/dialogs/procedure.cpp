@@ -28,8 +28,7 @@ bool isAnswerResult(uint32_t message) {                           // what the pr
 intptr_t eraseBackground(HWND dialog, HDC context) {
     const auto brush =
         static_cast<HBRUSH>(SendMessageA(dialog, WM_CTLCOLORDLG, context, static_cast<intptr_t>(dialog)));
-    RECT client;
-    GetClientRect(dialog, &client);
+    RECT client = clientArea(dialog);
     if (brush) FillRect(context, &client, brush);
     return 1;
 }

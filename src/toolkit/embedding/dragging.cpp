@@ -158,8 +158,7 @@ bool Drag::isOver(POINT point, bool escape) {
 HRESULT Drag::run(uint32_t* effect) {
     const HWND capturing = GetActiveWindow();
     const HCURSOR before = GetCursor();
-    POINT point;
-    GetCursorPos(&point);
+    POINT point = pointerPlace();
     if (capturing) SetCapture(capturing);
     result_ = capturing ? S_OK : E_FAIL;
     for (bool over = !capturing || isOver(point, false); !over;) {

@@ -15,7 +15,7 @@ using namespace platform::menus;
 namespace {
 
 bool isChild(HWND window) {
-    return windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)));
+    return windows::isChildStyle(styleOf(window));
 }
 
 void computeFrame(HWND window) {   // anew, and paint it
@@ -23,7 +23,7 @@ void computeFrame(HWND window) {   // anew, and paint it
 }
 
 HMENU makeSystemMenu(HWND window) {
-    const auto style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+    const auto style = styleOf(window);
     const bool isSheet = GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_MDICHILD;
     const HMENU menu = CreatePopupMenu();
     const auto add = [&](uint32_t command, const char* text, uint32_t needed) {
@@ -48,8 +48,7 @@ void post(HWND window, uint32_t message, uint32_t command) {
 namespace platform::menus {
 
 RECT barOnScreen(HWND window) {
-    RECT place;
-    GetWindowRect(window, &place);
+    const RECT place = windowPlace(window);
     const RECT bar = windows::frameOf(window).menu;
     return bar.isEmpty() ? RECT{} : bar.movedBy(place.left, place.top);
 }

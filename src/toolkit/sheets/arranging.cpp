@@ -18,11 +18,7 @@ void place(HWND sheet, const RECT& to) {
 }
 
 RECT placeOf(HWND sheet) {   // in the client
-    RECT place;
-    GetWindowRect(sheet, &place);
-    POINT corner{place.left, place.top};
-    ScreenToClient(GetParent(sheet), &corner);
-    return {corner.x, corner.y, corner.x + place.width(), corner.y + place.height()};
+    return mapped(windowPlace(sheet), 0, GetParent(sheet));
 }
 
 int32_t stepOf(int32_t index) {   // each a caption further down and to the right
@@ -62,8 +58,7 @@ Arranged sheetsFor(HWND client, uintptr_t flags) {
 }   // namespace
 
 RECT platform::sheets::nextPlace(HWND client) {
-    RECT room;
-    GetClientRect(client, &room);
+    const RECT room = clientArea(client);
     return placeInCascade(room, static_cast<int32_t>(sheetsOf(client).size()));
 }
 
@@ -102,8 +97,7 @@ void platform::sheets::arrangeIcons(HWND client) {
 }
 
 void platform::sheets::fitToClient(HWND client) {
-    RECT room;
-    GetClientRect(client, &room);
+    const RECT room = clientArea(client);
     const uint32_t outer = wordOf(client, fitting_word);
     setWord(client, fitting_word, 1);
     for (const HWND each : windows::childrenOf(client))
@@ -147,8 +141,7 @@ void platform::sheets::showBars(HWND client) {
     const RECT sheets = boundsOfSheets(client);
     for (const Axis& axis : axes) {
         if (!(bars & axis.style)) continue;
-        RECT room;
-        GetClientRect(client, &room);
+        const RECT room = clientArea(client);
         const int32_t size = room.*axis.end, scrolled = static_cast<int32_t>(wordOf(client, axis.scrolled));
         // All sheets can be reached, and the place where everything began.
         const int32_t from = sheets.isEmpty() ? 0 : std::min({0, sheets.*axis.begin, -scrolled}),

@@ -31,9 +31,6 @@ inline uint32_t wordOf(HWND client, Word word) {
 inline void setWord(HWND client, Word word, intptr_t value) {
     SetWindowLongA(client, word, value);
 }
-inline uint32_t styleOf(HWND window) {
-    return static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
-}
 
 inline bool canBeActive(HWND sheet) {
     return (styleOf(sheet) & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE;

@@ -32,7 +32,7 @@ template <class Visit>   // `visit(button, its place)` for those that the sheet 
 bool anyButton(HWND frame, const RECT& bar, Visit visit) {
     const HWND sheet = sheetOf(frame);
     if (!sheet) return false;
-    const auto style = static_cast<uint32_t>(GetWindowLongA(sheet, GWL_STYLE));
+    const auto style = styleOf(sheet);
     RECT place{bar.right - button_width, bar.top, bar.right, bar.bottom};
     for (const Button& each : buttons) {
         if ((style & each.style) != each.style) continue;

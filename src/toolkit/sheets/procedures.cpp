@@ -42,8 +42,7 @@ intptr_t openSheetMenu(HWND client) {   // for Alt and "-"
 
 intptr_t limitSize(HWND sheet, MINMAXINFO& limits) {   // maximised, it fills the client
     DefWindowProcA(sheet, WM_GETMINMAXINFO, 0, reinterpret_cast<intptr_t>(&limits));
-    RECT inside;
-    GetClientRect(GetParent(sheet), &inside);
+    const RECT inside = clientArea(GetParent(sheet));
     limits.maximumPosition = {0, 0};
     limits.maximumSize = {inside.width(), inside.height()};
     return 0;

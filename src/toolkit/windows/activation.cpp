@@ -265,7 +265,7 @@ HWND SetFocus(HWND window) {
 }
 
 int32_t EnableWindow(HWND window, int32_t enabled) {
-    const auto style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+    const auto style = platform::styleOf(window);
     const bool wasDisabled = style & WS_DISABLED;
     if (!IsWindow(window) || wasDisabled == !enabled) return wasDisabled;
     if (!enabled) SendMessageA(window, WM_CANCELMODE, 0, 0);

@@ -39,6 +39,28 @@ int32_t GetClientRect(HWND window, RECT* rectangle) {
     return 1;
 }
 
+RECT platform::windowPlace(HWND window) {
+    RECT place;
+    GetWindowRect(window, &place);
+    return place;
+}
+
+RECT platform::clientArea(HWND window) {
+    RECT client;
+    GetClientRect(window, &client);
+    return client;
+}
+
+RECT platform::mapped(RECT place, HWND from, HWND to) {
+    MapWindowPoints(from, to, reinterpret_cast<POINT*>(&place), 2);
+    return place;
+}
+
+POINT platform::mapped(POINT point, HWND from, HWND to) {
+    MapWindowPoints(from, to, &point, 1);
+    return point;
+}
+
 int32_t ClientToScreen(HWND window, POINT* point) {
     RECT client;
     if (!window || !clientOf(window, client)) return 0;

@@ -20,10 +20,6 @@ using namespace platform::windows;
 
 namespace {
 
-uint32_t styleOf(HWND window) {
-    return static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
-}
-
 HWND parentOfChild(HWND window) {   // 0 for a top-level window, whoever owns it
     return styleOf(window) & WS_CHILD ? GetParent(window) : 0;
 }
@@ -218,11 +214,7 @@ intptr_t DefWindowProcA(HWND window, uint32_t message, uintptr_t word, intptr_t 
     case WM_MOUSEWHEEL:
     case WM_HELP:
     case WM_CONTEXTMENU: return askParent(window, message, word, value);
-    case WM_RBUTTONUP: {
-        POINT point = pointOf(value);
-        ClientToScreen(window, &point);
-        return askForMenu(window, point);
-    }
+    case WM_RBUTTONUP: return askForMenu(window, mapped(pointOf(value), window, 0));
     case WM_NCRBUTTONUP: return askForMenu(window, pointOf(value));
     case WM_KEYDOWN:
     case WM_KEYUP:

@@ -19,10 +19,6 @@ namespace platform::windows {
 
 namespace {
 
-uint32_t styleOf(HWND window) {
-    return static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
-}
-
 intptr_t computeClient(HWND window, RECT* place) {   // the window's place becomes that of its client area
     const RECT client = frameInSize(window, {place->width(), place->height()}).client;
     *place = client.movedBy(place->left, place->top);
@@ -30,8 +26,7 @@ intptr_t computeClient(HWND window, RECT* place) {   // the window's place becom
 }
 
 intptr_t hitTest(HWND window, POINT point) {
-    RECT place;
-    GetWindowRect(window, &place);
+    const RECT place = platform::windowPlace(window);
     return frameOf(window).hit({point.x - place.left, point.y - place.top}, styleOf(window) & WS_THICKFRAME);
 }
 
@@ -42,8 +37,7 @@ intptr_t eraseBackground(HWND handle, HDC context) {
         if (const Window* window = find(handle)) brush = window->windowClass->values.background;
     }
     if (!brush) return 0;
-    RECT client;
-    GetClientRect(handle, &client);
+    RECT client = platform::clientArea(handle);
     return FillRect(context, &client, brush);
 }
 
@@ -77,8 +71,7 @@ void pressButton(HWND window, int32_t part, uint32_t command) {
 }
 
 void openSystemMenu(HWND window) {
-    RECT place;
-    GetWindowRect(window, &place);
+    const RECT place = platform::windowPlace(window);
     const Frame frame = frameOf(window);
     const RECT from = (frame.icon.isEmpty() ? frame.caption : frame.icon).movedBy(place.left, place.top);
     const int32_t command =

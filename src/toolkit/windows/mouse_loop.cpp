@@ -22,10 +22,7 @@ bool withMouse(HWND window, const std::function<bool(const MSG& message, POINT p
         const bool mouse = WM_MOUSEFIRST <= message.message && message.message < WM_MOUSEWHEEL,
                    key = WM_KEYFIRST <= message.message && message.message <= WM_KEYLAST,
                    timer = message.message == WM_TIMER && message.window == window;
-        if (mouse) {
-            pointer = pointOf(message.value);
-            ClientToScreen(message.window, &pointer);
-        }
+        if (mouse) pointer = mapped(pointOf(message.value), message.window, 0);
         if (!mouse && !key && !timer) {
             TranslateMessage(&message);
             DispatchMessageA(&message);

@@ -192,7 +192,7 @@ void Change::carryOut() {
 }
 
 void Change::activate() {
-    if (isChildStyle(static_cast<uint32_t>(GetWindowLongA(wish_.window, GWL_STYLE))))
+    if (isChildStyle(platform::styleOf(wish_.window)))
         SendMessageA(wish_.window, WM_CHILDACTIVATE, 0, 0);
     else
         SetForegroundWindow(wish_.window);
@@ -239,7 +239,7 @@ bool setPosition(WINDOWPOS wish) {
 }
 
 MINMAXINFO limitsOf(HWND window) {
-    const auto style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+    const auto style = platform::styleOf(window);
     const int32_t frame = style & WS_THICKFRAME ? GetSystemMetrics(SM_CXFRAME) : GetSystemMetrics(SM_CXBORDER);
     RECT room = workArea();
     if (isChildStyle(style)) GetClientRect(GetParent(window), &room);

@@ -37,6 +37,10 @@ int32_t GetCursorPos(POINT* point) {
     return 1;
 }
 
+POINT platform::pointerPlace() {
+    return pointer();
+}
+
 int32_t SetCursorPos(int32_t x, int32_t y) {
     movePointer({x, y});
     return 1;

@@ -73,8 +73,7 @@ Told toldOf(const Window& window) {   // under the tables' lock; without the lim
 }
 
 void takeLimits(HWND window, Look& look) {
-    RECT place{0, 0, 0, 0};
-    GetWindowRect(window, &place);
+    const RECT place = windowPlace(window);
     const MINMAXINFO limits = limitsOf(window);
     Locked guard(tables_lock);
     const Window* found = windows::find(window);

@@ -116,8 +116,7 @@ void stayAsToldFromNowOn(HWND window) {   // whatever becomes of its owner
 }   // namespace
 
 RECT platform::windows::iconPlace(HWND window, int32_t index) {
-    RECT room;
-    GetClientRect(GetParent(window), &room);
+    const RECT room = platform::clientArea(GetParent(window));
     constexpr int32_t width = 160;
     const int32_t height = GetSystemMetrics(SM_CYCAPTION) + 2 * GetSystemMetrics(SM_CYFRAME),
                   inRow = std::max(1, room.width() / width);
@@ -126,7 +125,7 @@ RECT platform::windows::iconPlace(HWND window, int32_t index) {
 }
 
 void platform::windows::setState(HWND window, uint32_t state, uint32_t flags) {
-    const bool isIcon = state == WS_MINIMIZE && isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)));
+    const bool isIcon = state == WS_MINIMIZE && isChildStyle(platform::styleOf(window));
     const RECT changed = state == WS_MAXIMIZE ? maximisedPlace(window) : isIcon ? freeIconPlace(window) : RECT{};
     RECT place;
     uint32_t before;

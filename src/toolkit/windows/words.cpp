@@ -111,8 +111,7 @@ intptr_t SetWindowLongA(HWND window, int32_t offset, intptr_t value) {
         return IsWindow(window) ? setStyle(window, offset, static_cast<uint32_t>(value)) : 0;
     if (offset == GWL_HWNDPARENT) {
         const auto parent = static_cast<HWND>(value);
-        return isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE))) ? SetParent(window, parent)
-                                                                                      : setOwner(window, parent);
+        return isChildStyle(styleOf(window)) ? SetParent(window, parent) : setOwner(window, parent);
     }
     Locked guard(tables_lock);
     Window* found = find(window);

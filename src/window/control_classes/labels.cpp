@@ -102,8 +102,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
 void paintBorder(const FN_CTLDATA& label) {
     constexpr uint32_t border_of_own_color = 2;
     if (label.border != border_of_own_color) return;
-    RECT place{};
-    GetWindowRect(label.window, &place);
+    const RECT place = platform::windowPlace(label.window);
     const HDC context = GetWindowDC(label.window);
     const HBRUSH brush = CreateSolidBrush(FN_ColorFromWord(static_cast<const LabelData&>(*label.data).borderColor));
     const RECT edge{0, 0, place.width(), place.height()};

@@ -34,11 +34,7 @@ void hideLink(HWND window) {
 }
 
 void hideLinkOutside(HWND window) {
-    POINT pointer{};
-    RECT place{};
-    GetCursorPos(&pointer);
-    GetWindowRect(window, &place);
-    if (!place.contains(pointer)) hideLink(window);
+    if (!platform::windowPlace(window).contains(platform::pointerPlace())) hideLink(window);
 }
 
 }   // namespace

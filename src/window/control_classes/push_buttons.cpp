@@ -144,7 +144,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
 // ---- the button that Enter presses looks so: the one with the focus, or else the window's default button
 
 bool isOwnerDrawn(HWND window) {
-    return (static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)) & 0xF) == BS_OWNERDRAW;
+    return (platform::styleOf(window) & 0xF) == BS_OWNERDRAW;
 }
 
 WindowState* windowWithDefault(HWND button) {

@@ -110,10 +110,8 @@ void paintIcon(HWND window) {
 
 // One that can be moved and sized does so within its window.
 void limitToParent(HWND window, MINMAXINFO& limits) {
-    RECT client{}, inner{}, outer{};
-    GetClientRect(GetParent(window), &client);
-    GetClientRect(window, &inner);
-    GetWindowRect(window, &outer);
+    const RECT client = platform::clientArea(GetParent(window)), inner = platform::clientArea(window),
+               outer = platform::windowPlace(window);
     const int32_t border = std::max(0, (outer.width() - inner.width()) / 2);
     limits.maximumTrack = {client.width() + 2 * border, client.height() + 2 * border};
 }

@@ -86,8 +86,7 @@ static_assert(control_classes::haveRows<TextList, changes>() && control_classes:
 void measureAnew(FN_CTLDATA* list) {
     if (!list || !(list->style & WS_HSCROLL) || !list->state) return;
     stateOf<ListState>(*list).needsExtent = true;
-    RECT strip{};
-    GetClientRect(list->window, &strip);
+    RECT strip = platform::clientArea(list->window);
     strip.top = strip.bottom - GetSystemMetrics(SM_CYHSCROLL);
     InvalidateRect(list->window, &strip, 1);
 }

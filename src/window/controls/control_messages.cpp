@@ -81,20 +81,16 @@ inline namespace application {
 void FN_CtlMoved(HWND window, uint32_t fieldX, uint32_t fieldY) {
     const Object object(window);
     if (!object) return;
-    RECT place{};
-    GetWindowRect(window, &place);
-    POINT corner{place.left, place.top};
-    const bool isChild = (static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)) & WS_CHILD) != 0;
-    if (isChild) ScreenToClient(GetParent(window), &corner);
-    object.set(fieldX, FN_ConvertUnits(corner.x, horizontal_pixels_to_units));
-    object.set(fieldY, FN_ConvertUnits(corner.y, vertical_pixels_to_units));
+    const HWND around = platform::styleOf(window) & WS_CHILD ? GetParent(window) : 0;
+    const RECT place = platform::mapped(platform::windowPlace(window), 0, around);
+    object.set(fieldX, FN_ConvertUnits(place.left, horizontal_pixels_to_units));
+    object.set(fieldY, FN_ConvertUnits(place.top, vertical_pixels_to_units));
 }
 
 void FN_CtlSized(HWND window, uint32_t fieldWidth, uint32_t fieldHeight) {
     const Object object(window);
     if (!object) return;
-    RECT place{};
-    GetWindowRect(window, &place);
+    const RECT place = platform::windowPlace(window);
     object.set(fieldWidth, FN_ConvertUnits(place.width(), horizontal_pixels_to_units));
     object.set(fieldHeight, FN_ConvertUnits(place.height(), vertical_pixels_to_units));
 }

@@ -276,7 +276,7 @@ void FN_CtlRestyle(obThis* session, FN_CTLDATA* control) {
     }
     // A page of a tab control that isn't in front stays hidden, whatever its object says.
     constexpr uint32_t kept = WS_CHILD | WS_POPUP | WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
-    style = (style & ~kept) | (static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE)) & kept);
+    style = (style & ~kept) | (platform::styleOf(control->window) & kept);
     if (control->type() == class_rowscape) style = FN_RSStyle(control, style);
     SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>(style));
     SetWindowLongA(control->window, GWL_EXSTYLE, static_cast<intptr_t>(extendedStyle));

@@ -96,10 +96,7 @@ FN_CTLDATA* controlAt(obThis* session, POINT point) {
 // A title bar or a border takes nothing.
 bool isInside(const FN_CTLDATA& control, POINT point) {
     if (control.type() != class_window || IsIconic(control.window)) return true;
-    ScreenToClient(control.window, &point);
-    RECT client{};
-    GetClientRect(control.window, &client);
-    return client.contains(point);
+    return platform::clientArea(control.window).contains(platform::mapped(point, 0, control.window));
 }
 
 void freePointers(obThis* session, DragState::Pointers& pointers) {
@@ -174,8 +171,7 @@ int32_t FN_DragBegin(HWND window, uint32_t point) {
     if (drag.source && GetCapture() == drag.source) return drag.isHeld |= isHeld, -1;
     if (drag.source) end(session, drag);
     drag.isHeld = isHeld;
-    POINT start{static_cast<int16_t>(point), static_cast<int16_t>(point >> 16)};
-    ClientToScreen(window, &start);
+    const POINT start = platform::mapped(platform::pointOf(point), window, 0);
     UpdateWindow(window);
     loadPointers(session, drag, *control);
     drag.feedback.begin(*control, start);
@@ -215,8 +211,7 @@ int32_t FN_DragRelease(HWND window, intptr_t value) {
     obThis* session;
     const DragState* drag = dragOf(window, &session);
     if (!drag || !drag->source) return -1;
-    POINT now = platform::pointOf(value);
-    ClientToScreen(window, &now);
+    const POINT now = platform::mapped(platform::pointOf(value), window, 0);
     const bool hasMoved = std::abs(now.x - drag->start.x) > GetSystemMetrics(SM_CXDRAG) ||
                           std::abs(now.y - drag->start.y) > GetSystemMetrics(SM_CYDRAG);
     if (!drag->isHeld || (hasMoved && !platform::mayLeaveFor(0))) return FN_DragEnd(window);
@@ -234,8 +229,7 @@ int32_t FN_DragMouseMove(HWND window, intptr_t value) {
         end(session, *drag);
         return 1;
     }
-    POINT point{static_cast<int16_t>(value), static_cast<int16_t>(value >> 16)};
-    ClientToScreen(window, &point);
+    const POINT point = platform::mapped(platform::pointOf(value), window, 0);
     const FN_CTLDATA* control = controlAt(session, point);
     const HWND target = control ? control->window : 0;
     const bool isInsideTarget = control && isInside(*control, point);
@@ -288,8 +282,7 @@ void FN_DragIconChanged(obThis* session, HWND window) {
     if (!control) return;
     drag.feedback.hide();
     loadPointers(session, drag, *control);
-    POINT point{};
-    GetCursorPos(&point);
+    const POINT point = platform::pointerPlace();
     SetCursor(drag.pointers.dragged);
     if (drag.showsFeedback) drag.feedback.show(point);
 }
@@ -310,10 +303,8 @@ SYSTEM_FUNCTION(fnDrag) {
     if (mode == drop) return giveInteger(session, FN_DragFinish(window));
     if (mode == cancel) return giveInteger(session, FN_DragEnd(window));
     if (mode != begin) return giveInteger(session, -1);
-    POINT point{};
-    GetCursorPos(&point);
-    RECT place{};
-    GetWindowRect(window, &place);
+    POINT point = platform::pointerPlace();
+    const RECT place = platform::windowPlace(window);
     if (IsWindowVisible(window) && !place.contains(point)) {
         point = {std::clamp(point.x, place.left, place.right), std::clamp(point.y, place.top, place.bottom)};
         SetCursorPos(point.x, point.y);

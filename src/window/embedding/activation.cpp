@@ -67,12 +67,6 @@ HWND documentInRowAt(HWND presentation, HWND window) {
     return window && !FN_CtlFromHwnd(window) ? window : 0;
 }
 
-RECT clientOf(HWND window) {
-    RECT inside;
-    GetClientRect(window, &inside);
-    return inside;
-}
-
 }   // namespace
 
 HWND FN_OleFrameWindow(HWND window) {
@@ -220,7 +214,7 @@ void FN_OleResizeBorder(obThis* session, bool ofFrame) {
     const HWND control = objects.inPlace;
     KZROICONTROL* const object = objectIn(control);
     if (!object) return;
-    const RECT inside = clientOf(ofFrame ? FN_OleFrameWindow(control) : FN_OleDocWindow(control));
+    const RECT inside = platform::clientArea(ofFrame ? FN_OleFrameWindow(control) : FN_OleDocWindow(control));
     KZROI_ControlInPlaceResizeBorder(object, ofFrame, &inside);
 }
 

@@ -15,18 +15,11 @@
 #include "window/windows/opening.h"
 
 using namespace system_classes;
+using platform::clientArea;
+using platform::mapped;
+using platform::windowPlace;
 
 namespace {
-
-RECT clientOf(HWND window) {
-    RECT inside;
-    GetClientRect(window, &inside);
-    return inside;
-}
-RECT placeIn(HWND outer, HWND window, RECT place) {   // of the window
-    MapWindowPoints(window, outer, reinterpret_cast<POINT*>(&place), 2);
-    return place;
-}
 
 // The sheets' area, when the object lies in a sheet; else 0.
 HWND areaAround(HWND window) {
@@ -35,7 +28,7 @@ HWND areaAround(HWND window) {
 }
 
 RECT insideOfFrame(HWND frame) {   // without the line of help
-    RECT inside = clientOf(frame);
+    RECT inside = clientArea(frame);
     if (const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame)); state && state->helpLine)
         inside.bottom -= state->helpLineHeight;
     return inside;
@@ -118,9 +111,8 @@ HRESULT ControlSite::PositionChanged(const RECT* rectangle, int32_t* unanswered)
     return answer(unanswered, [&] {
         ob_obinst* instance = control_->instance;
         if (!instance || !rectangle) return;
-        RECT outer;
-        GetWindowRect(window_, &outer);
-        const RECT inner = clientOf(window_);
+        const RECT outer = windowPlace(window_);
+        const RECT inner = clientArea(window_);
         const int32_t width = rectangle->width() + outer.width() - inner.width(),
                       height = rectangle->height() + outer.height() - inner.height();
         POINT corner{control_->x, control_->y};
@@ -164,17 +156,17 @@ HRESULT ControlSite::IsMDI(int32_t* out, int32_t* unanswered) {
 
 HRESULT ControlSite::FrameRectangle(RECT* out, int32_t* unanswered) {
     const HWND frame = FN_OleFrameWindow(window_);
-    return give(out, unanswered, areaAround(window_) ? insideOfFrame(frame) : clientOf(FN_OleDocWindow(window_)));
+    return give(out, unanswered, areaAround(window_) ? insideOfFrame(frame) : clientArea(FN_OleDocWindow(window_)));
 }
 HRESULT ControlSite::WindowRectangle(RECT* out, int32_t* unanswered) {
-    return give(out, unanswered, clientOf(FN_OleDocWindow(window_)));
+    return give(out, unanswered, clientArea(FN_OleDocWindow(window_)));
 }
 HRESULT ControlSite::Rectangle(RECT* out, int32_t* unanswered) {
-    return give(out, unanswered, placeIn(FN_OleDocWindow(window_), window_, clientOf(window_)));
+    return give(out, unanswered, mapped(clientArea(window_), window_, FN_OleDocWindow(window_)));
 }
 HRESULT ControlSite::ClippingRectangle(RECT* out, int32_t* unanswered) {
     return answer(unanswered, [&] {
-        const RECT inside = clientOf(FN_OleDocWindow(window_)), border = state().documentBorder;
+        const RECT inside = clientArea(FN_OleDocWindow(window_)), border = state().documentBorder;
         *out = {inside.left + border.left, inside.top + border.top, inside.right - border.right,
                 inside.bottom - border.bottom};
     });
@@ -185,10 +177,8 @@ HRESULT ControlSite::ClippingRectangle(RECT* out, int32_t* unanswered) {
 // Beside the object there is room for them. In a frame the sheets move aside.
 bool ControlSite::hasRoom(const BORDERWIDTHS& widths, bool ofFrame) const {
     const HWND area = ofFrame ? areaAround(window_) : 0, outer = area ? area : FN_OleDocWindow(window_);
-    const RECT inside = clientOf(outer);
-    RECT place;
-    GetWindowRect(window_, &place);
-    place = placeIn(outer, 0, place);
+    const RECT inside = clientArea(outer);
+    const RECT place = mapped(windowPlace(window_), 0, outer);
     if (area)
         return inside.right - place.right >= widths.left + widths.right &&
                inside.bottom - place.bottom >= widths.top + widths.bottom;
@@ -212,9 +202,7 @@ HRESULT ControlSite::SetFrameBorder(const BORDERWIDTHS* widths, int32_t* refused
         state().frameBorder = *widths;
         FN_WndPlaceSheets(frame);
         if (*widths == BORDERWIDTHS{}) return;
-        RECT place;
-        GetWindowRect(area, &place);
-        place = placeIn(frame, 0, place);
+        const RECT place = mapped(windowPlace(area), 0, frame);
         SetWindowPos(area, 0, place.left + widths->left, place.top + widths->top,
                      place.width() - widths->left - widths->right, place.height() - widths->top - widths->bottom,
                      SWP_NOACTIVATE | SWP_NOZORDER);

@@ -13,17 +13,13 @@
 namespace {
 
 RECT onScreen(HWND window) {
-    RECT place;
-    GetClientRect(window, &place);
-    MapWindowPoints(window, 0, reinterpret_cast<POINT*>(&place), 2);
-    return place;
+    return platform::mapped(platform::clientArea(window), window, 0);
 }
 
 // Also by the document's own window, while somebody edits it.
 bool isCovered(HWND control, const RECT& place) {
     for (HWND above = control; (above = GetWindow(above, GW_HWNDPREV));) {
-        RECT other;
-        GetWindowRect(above, &other);
+        const RECT other = platform::windowPlace(above);
         if (IsWindowVisible(above) && !other.within(place).isEmpty()) return true;
     }
     return false;
@@ -52,8 +48,7 @@ void FN_OlePrint(HWND window, HWND printed, HDC page, const RECT& paper) {
                                      ? stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control
                                      : nullptr;
     if (const auto place = object ? placeOf(window, *object, printed) : std::nullopt) {
-        RECT whole;
-        GetWindowRect(printed, &whole);
+        const RECT whole = platform::windowPlace(printed);
         const auto across = [&](int32_t x) {
             return paper.left + MulDiv(x - whole.left, paper.width(), whole.width());
         };

@@ -87,8 +87,7 @@ int32_t application::FN_ListBoxItemAtPointer(obThis* session, ob_obinst* object)
     const FN_CTLDATA* list = FN_CtlFromInst(session, object);
     if (!list) return -1;
     const auto tell = [&](uint32_t message) { return static_cast<int32_t>(SendMessageA(list->window, message, 0, 0)); };
-    POINT point = platform::pointOf(GetMessagePos());
-    ScreenToClient(list->window, &point);
+    const POINT point = platform::mapped(platform::pointOf(GetMessagePos()), 0, list->window);
     const int32_t place = point.y / std::max(tell(LB_GETITEMHEIGHT), 1) + tell(LB_GETTOPINDEX) + 1;
     return place > tell(LB_GETCOUNT) ? -1 : place;
 }

@@ -65,9 +65,7 @@ int32_t givePointer(obThis* session, bool isAcross) {
     if (!calledObject(session)) return giveNull(session, type_integer);
     const FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
-    POINT point{};
-    GetCursorPos(&point);
-    ScreenToClient(control->window, &point);
+    const POINT point = platform::mapped(platform::pointerPlace(), 0, control->window);
     return giveInteger(session, isAcross ? FN_ConvertUnits(point.x, horizontal_pixels_to_units)
                                          : FN_ConvertUnits(point.y, vertical_pixels_to_units));
 }
@@ -164,8 +162,7 @@ SYSTEM_FUNCTION(fnResize) {
     }
     const HWND window = control->window;
     if (IsZoomed(window) || IsIconic(window)) return giveInteger(session, -1);
-    RECT now{};
-    GetWindowRect(window, &now);
+    const RECT now = platform::windowPlace(window);
     if (now.right - now.left == width && now.bottom - now.top == height) return giveInteger(session, 1);
     SetWindowPos(window, 0, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     if (!FN_ActObjCheck(session, control) || control->type() == class_window) return giveInteger(session, 1);

@@ -153,8 +153,7 @@ void FN_OwnerInit(obThis* session, FN_CTLDATA* control) {
     stateOf<PictureState>(*control).file = stateOfFile(wanted.name);
     if (wanted.name && *wanted.name) {
         const LibraryNames libraries(session);
-        RECT client{};
-        GetClientRect(window, &client);
+        RECT client = platform::clientArea(window);
         if (control->type() == class_picture_button) client = client.grownBy(-button_edge, -button_edge);
         const HDC context = GetDC(window);
         OS_PICTURE_SOURCE source{};

@@ -28,8 +28,7 @@ public:
         const uint32_t extents = FN_ToolItemGetExtents(toolbar);
         const int32_t width = platform::lowHalf(extents), height = platform::highHalf(extents);
         rowHeight_ = height + row_gap;
-        RECT client{};
-        GetClientRect(window, &client);
+        const RECT client = platform::clientArea(window);
         int32_t room = client.right - left_margin, x = left_margin;
         if (!(GetWindowLongA(window, GWL_STYLE) & WS_VSCROLL)) room -= GetSystemMetrics(SM_CXVSCROLL);
         for (uint32_t i = 0; i < most_cells; ++i) {

@@ -21,8 +21,7 @@ SYSTEM_FUNCTION(fnDraw) {
     if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
     if (!control) return giveInteger(session, -1);
-    RECT client{};
-    GetClientRect(control->window, &client);
+    const RECT client = platform::clientArea(control->window);
     const HDC context = GetDC(control->parent);
     DRAWITEMSTRUCT item{};
     item.action = ODA_DRAWENTIRE;
@@ -43,8 +42,7 @@ SYSTEM_FUNCTION(fnSetPicture) {
     if (!control || !blob || blob->length < smallest) return giveInteger(session, -1);
     const HWND window = control->window;
     PictureData& data = dataOf<PictureData>(*control);
-    RECT client{};
-    GetClientRect(window, &client);
+    const RECT client = platform::clientArea(window);
     const HDC context = GetDC(window);
     OS_PICTURE_SOURCE source{};
     source.context = session->heap;

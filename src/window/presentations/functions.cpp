@@ -105,8 +105,7 @@ void FN_RowscapeSetEventFlags(obThis* session, const FN_CTLDATA* control, uint32
 int32_t FN_RSDragObjectCreate(obThis* session, ob_obinst* instance, ob_obinst** part, int32_t* row) {
     const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
     if (!control || !entries().rsDragObjectCreate) return 0;
-    POINT point = platform::pointOf(static_cast<intptr_t>(GetMessagePos()));
-    ScreenToClient(control->window, &point);
+    const POINT point = platform::mapped(platform::pointOf(GetMessagePos()), 0, control->window);
     return static_cast<int16_t>(entries().rsDragObjectCreate(control->window, point.x, point.y, part, row));
 }
 

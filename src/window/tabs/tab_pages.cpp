@@ -94,9 +94,9 @@ void renumber(FN_CTLDATA& control) {
         stateOf<UserObjectState>(*page).tab = tab++;
 }
 
-void tellParent(HWND control, int32_t code, int32_t before, int32_t after, intptr_t& answer) {
+intptr_t tellParent(HWND control, int32_t code, int32_t before, int32_t after) {
     NMTCSELCHANGE change{{control, static_cast<uint32_t>(GetDlgCtrlID(control)), code}, before, after};
-    answer = SendMessageA(GetParent(control), WM_NOTIFY, change.header.id, reinterpret_cast<intptr_t>(&change));
+    return SendMessageA(GetParent(control), WM_NOTIFY, change.header.id, reinterpret_cast<intptr_t>(&change));
 }
 
 // The keyboard was in a page that isn't seen any more. Who turns pages by Ctrl+Tab stays at the tabs where nothing can be typed on the
@@ -208,8 +208,7 @@ int32_t FN_TabUpdatePage(obThis* session, FN_CTLDATA* page, uint32_t field) {
 }
 
 void FN_TabResize(obThis*, FN_CTLDATA* control) {
-    RECT area{};
-    GetClientRect(control->window, &area);
+    RECT area = platform::clientArea(control->window);
     ask(control->window, TCM_ADJUSTRECT, 0, reinterpret_cast<intptr_t>(&area));
     for (const FN_CTLDATA* page = control->firstChild; page; page = page->nextSibling)
         MoveWindow(page->window, area.left, area.top, std::max(area.width(), 0), std::max(area.height(), 0), 1);
@@ -219,16 +218,14 @@ int32_t FN_TabSetCurSel(obThis* session, FN_CTLDATA* control, int32_t tab) {
     const HWND window = control->window;
     FN_CTLDATA* const page = pageAt(*control, tab);
     const auto before = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
-    intptr_t answer = 0;
-    tellParent(window, TCN_SELCHANGING, before, tab, answer);
-    if (answer) return -1;
+    if (tellParent(window, TCN_SELCHANGING, before, tab)) return -1;
     if (page) {   // the script may have closed others, or this one
         if (!FN_ActObjCheck(session, page)) return -1;
         tab = stateOf<UserObjectState>(*page).tab;
     }
     ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
     if (ask(window, TCM_GETCURSEL) != tab) return -1;
-    tellParent(window, TCN_SELCHANGE, before, tab, answer);
+    tellParent(window, TCN_SELCHANGE, before, tab);
     return 1;
 }
 
@@ -311,8 +308,7 @@ void FN_TabCreateAllPages(obThis* session, FN_CTLDATA* control) {
 int32_t FN_TabHitTest(obThis* session, ob_obinst* instance) {
     const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
     if (!control) return -1;
-    TCHITTESTINFO test{platform::pointOf(static_cast<intptr_t>(GetMessagePos())), 0};
-    ScreenToClient(control->window, &test.point);
+    TCHITTESTINFO test{platform::mapped(platform::pointOf(GetMessagePos()), 0, control->window), 0};
     const auto tab = static_cast<int32_t>(ask(control->window, TCM_HITTEST, 0, reinterpret_cast<intptr_t>(&test)));
     return tab < 0 ? -1 : tab + 1;
 }

@@ -22,10 +22,7 @@ constexpr int32_t grip_room = 9, group_end = 3, control_gap = 6;
 constexpr int32_t wide_margin = 12, default_control_height = 22;   // of a control that is as wide as the bar
 
 RECT boxOf(HWND window, HWND around) {   // in the client area of another one
-    RECT box;
-    GetWindowRect(window, &box);
-    MapWindowPoints(0, around, reinterpret_cast<POINT*>(&box), 2);
-    return box;
+    return platform::mapped(platform::windowPlace(window), 0, around);
 }
 
 }   // namespace
@@ -36,9 +33,7 @@ int32_t ToolMeasures::widthOf(const FN_TOOLITEM& item) const {
     if (item.isSeparator()) return separator;
     if (item.hasMore()) return arrow + arrowWidth;
     if (item.kind != ToolKind::control) return buttonWidth;
-    RECT box{};
-    GetWindowRect(item.control, &box);
-    return box.width();
+    return platform::windowPlace(item.control).width();
 }
 
 void toolbars::measure(FN_TOOLSET& set) {
@@ -219,13 +214,11 @@ void FN_ToolBarSetFrame(FN_TOOLSET* set, HWND frame) {
 namespace {
 
 void placeControl(const FN_TOOLSET& set, FN_TOOLITEM& item, HWND bar, POINT& at, int32_t middle) {
-    RECT box;
-    GetWindowRect(item.control, &box);
+    const RECT box = platform::windowPlace(item.control);
     SIZE size{box.width(), box.height()};
     POINT corner{at.x, middle - item.halfHeight};
     if (item.hasDefaultSize) {
-        RECT client;
-        GetClientRect(bar, &client);
+        const RECT client = platform::clientArea(bar);
         size = {std::max(client.right - wide_margin, 0), default_control_height};
         corner = {wide_margin / 2, middle - default_control_height / 2};
     }
@@ -344,8 +337,7 @@ void findRoom(const FN_TOOLSET& set, FN_TOOLSLOT& slot, const std::vector<ToolGr
         const int32_t begin = upright ? place.top : place.left, end = upright ? place.bottom : place.right;
         if (other->slot->row == slot.row && begin <= slot.offset && slot.offset < end) slot.offset = end;
     }
-    RECT client;
-    GetClientRect(set.frame, &client);
+    const RECT client = platform::clientArea(set.frame);
     if (slot.offset < (upright ? client.bottom - set.bottom : client.right)) return;
     slot.offset = 0;
     int32_t row = 0;
@@ -363,8 +355,7 @@ void show(const ToolSet& set, const ToolGroup& group, uint32_t flags) {
     if (slot.alignment == floating) {
         makeFloatingWindow(*set, *group);
         if (group->window && IsWindowVisible(set->frame)) {
-            RECT room;
-            GetClientRect(set->frame, &room);
+            const RECT room = platform::clientArea(set->frame);
             const RECT box = boxOf(group->window, set->frame);
             const int32_t x = std::max(std::min(box.left, room.right - box.width()), 0),
                           y = std::max(std::min(box.top, room.bottom - set->bottom - box.height()), 0);

@@ -190,8 +190,7 @@ void FN_ToolBarPaint(HWND bar, HDC context, int32_t shift) {
             layOut(set, bar, shift);
             groups = groupsIn(*set, bar);
         }
-        RECT client;
-        GetClientRect(bar, &client);
+        RECT client = platform::clientArea(bar);
         if (!shift) FillRect(context, &client, GetSysColorBrush(COLOR_BTNFACE));
         for (const ToolGroup& group : groups) paintGroup(*set, *group, context, client.right);
         if (!shift && !groups.empty()) paintEdge(context, client, groups.front()->slot->alignment);

@@ -286,8 +286,7 @@ void toolbars::openPopup(const ToolSet& set, HWND bar, const ToolGroup& group) {
     CheckMenuItem(menu, alignment, MF_CHECKED);
     CheckMenuItem(menu, command_texts, set->flags & set_texts ? MF_CHECKED : MF_UNCHECKED);
     CheckMenuItem(menu, command_tips, set->flags & set_tips ? MF_CHECKED : MF_UNCHECKED);
-    POINT point;
-    GetCursorPos(&point);
+    const POINT point = platform::pointerPlace();
     TrackPopupMenu(menu, TPM_RIGHTBUTTON, point.x, point.y, bar, nullptr);
     if (set->hasEnded) return;
     while (count) DeleteMenu(menu, --count, MF_BYPOSITION);

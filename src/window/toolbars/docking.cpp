@@ -12,6 +12,7 @@
 #include "window/toolbars/tool_set.h"
 
 using namespace toolbars;
+using platform::mapped;
 
 namespace {
 
@@ -35,15 +36,7 @@ const RECT& shapeIn(const ToolDrag& drag, Zone zone) {
 }
 
 RECT clientOnScreen(HWND window) {
-    RECT box;
-    GetClientRect(window, &box);
-    MapWindowPoints(window, 0, reinterpret_cast<POINT*>(&box), 2);
-    return box;
-}
-
-POINT mapped(HWND from, HWND to, POINT point) {
-    MapWindowPoints(from, to, &point, 1);
-    return point;
+    return mapped(platform::clientArea(window), window, 0);
 }
 
 void findZones(const FN_TOOLSET& set, ToolDrag& drag) {
@@ -71,7 +64,7 @@ void findZones(const FN_TOOLSET& set, ToolDrag& drag) {
 
 void findShapes(const FN_TOOLSET& set, const FN_TOOLGROUP& group, ToolDrag& drag) {
     const ToolMeasures& m = set.measures;
-    const POINT corner = mapped(group.window, set.frame, {0, 0});
+    const POINT corner = mapped(POINT{}, group.window, set.frame);
     const auto shape = [&](int32_t width, int32_t height) {
         return RECT{corner.x, corner.y, corner.x + width, corner.y + height};
     };
@@ -116,15 +109,14 @@ Drop findDrop(const FN_TOOLSET& set, const FN_TOOLGROUP& dragged, uint16_t align
     const ToolDrag& drag = set.drag;
     const bool upright = isUpright(alignment);
     const RECT& outline = drag.outline;
-    const POINT corner = mapped(set.frame, 0, {outline.left, outline.top});
+    const POINT corner = mapped(POINT{outline.left, outline.top}, set.frame, 0);
     const RECT& zone = drag.zones[zoneOf(alignment)];
     const int32_t wanted = std::max(upright ? corner.y - zone.top : corner.x - zone.left, 0);
     const HWND bar = barAt(set, alignment);
     if (!bar) return {0, wanted, false};
     const POINT middle =
-        mapped(set.frame, bar, {(outline.left + outline.right) / 2, (outline.top + outline.bottom) / 2});
-    RECT client;
-    GetClientRect(bar, &client);
+        mapped(POINT{(outline.left + outline.right) / 2, (outline.top + outline.bottom) / 2}, set.frame, bar);
+    const RECT client = platform::clientArea(bar);
     const int32_t across = upright ? middle.x : middle.y, length = upright ? client.bottom : client.right;
 
     constexpr int32_t none_behind = 1000;
@@ -183,15 +175,10 @@ void toolbars::beginDrag(FN_TOOLSET& set, FN_TOOLGROUP& group, POINT point) {
     findZones(set, drag);
     findShapes(set, group, drag);
     drag.start = point;
-    drag.anchor = mapped(group.window, set.frame, point);
+    drag.anchor = mapped(point, group.window, set.frame);
     drag.zone = zoneOf(group.slot->alignment);
-    if (drag.zone == ToolDrag::middle) {
-        GetWindowRect(group.window, &drag.outline);
-        MapWindowPoints(0, set.frame, reinterpret_cast<POINT*>(&drag.outline), 2);
-    } else {
-        drag.outline = group.slot->place;
-        MapWindowPoints(group.window, set.frame, reinterpret_cast<POINT*>(&drag.outline), 2);
-    }
+    drag.outline = drag.zone == ToolDrag::middle ? mapped(platform::windowPlace(group.window), 0, set.frame)
+                                                 : mapped(group.slot->place, group.window, set.frame);
     // Nothing else may paint over the outline: what was inverted would stay.
     FN_ToolBarSize(&set, size_if_waiting);
     RedrawWindow(set.frame, nullptr, 0, RDW_UPDATENOW | RDW_ALLCHILDREN);
@@ -202,13 +189,13 @@ void toolbars::beginDrag(FN_TOOLSET& set, FN_TOOLGROUP& group, POINT point) {
 void toolbars::moveDrag(FN_TOOLSET& set, HWND bar, POINT point) {
     drawOutline(set);
     ToolDrag& drag = set.drag;
-    const Zone zone = zoneAt(drag, mapped(bar, 0, point));
+    const Zone zone = zoneAt(drag, mapped(point, bar, 0));
     if (zone != ToolDrag::zone_count && zone != drag.zone) {
         drag.zone = zone;
         drag.outline = shapeIn(drag, zone);
         drag.anchor = {(drag.outline.left + drag.outline.right) / 2, (drag.outline.top + drag.outline.bottom) / 2};
     }
-    const POINT now = mapped(bar, set.frame, point);
+    const POINT now = mapped(point, bar, set.frame);
     drag.outline = drag.outline.movedBy(now.x - drag.anchor.x, now.y - drag.anchor.y);
     drag.anchor = now;
     drawOutline(set);
@@ -220,7 +207,7 @@ void toolbars::endDrag(const ToolSet& set, HWND bar, POINT point) {
     if (std::abs(point.x - drag.start.x) < GetSystemMetrics(SM_CXDRAG) &&
         std::abs(point.y - drag.start.y) < GetSystemMetrics(SM_CYDRAG))
         return;   // it was a click
-    const Zone zone = zoneAt(drag, mapped(bar, 0, point));
+    const Zone zone = zoneAt(drag, mapped(point, bar, 0));
     const ToolGroup group = findGroup(*set, static_cast<uint32_t>(set->capturedGroup));
     if (zone == ToolDrag::zone_count)
         MessageBeep(MB_OK);

@@ -157,8 +157,7 @@ intptr_t DropDown::answerGrid(uint32_t message, uintptr_t word, intptr_t value) 
     case WM_PAINT: {
         PAINTSTRUCT painting;
         const HDC context = BeginPaint(grid_, &painting);
-        RECT all;
-        GetClientRect(grid_, &all);
+        RECT all = platform::clientArea(grid_);
         paint(context, painting.paint);
         osDrawEdge3D(context, &all, BDR_RAISEDOUTER, BF_RECT);
         EndPaint(grid_, &painting);

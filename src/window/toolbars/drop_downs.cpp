@@ -15,9 +15,7 @@ using namespace system_classes;
 namespace {
 
 RECT onScreen(const FN_TOOLITEM& item, HWND bar) {
-    RECT place = item.place;
-    MapWindowPoints(bar, 0, reinterpret_cast<POINT*>(&place), 2);
-    return place;
+    return platform::mapped(item.place, bar, 0);
 }
 
 // Away from the edge where the toolbar is.

@@ -56,8 +56,7 @@ void layOutFloating(FN_TOOLSET& set, FN_TOOLGROUP& group) {
         item.place = box.movedBy(0, m.inset);
         item.hasArrow = item.hasMore() || item.kind == ToolKind::control;
         if (!item.control) return;
-        RECT size;
-        GetWindowRect(item.control, &size);
+        const RECT size = platform::windowPlace(item.control);
         POINT corner{item.place.left, item.place.top + std::max(m.buttonHeight - size.height(), 0) / 2};
         MapWindowPoints(window, set.frame, &corner, 1);
         SetWindowPos(item.control, HWND_TOP, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
@@ -110,8 +109,7 @@ void toolbars::placeFloating(FN_TOOLSET& set, FN_TOOLGROUP& group) {
     place.width = size.cx;
     place.height = size.cy;
     if (!place.x && !place.y) {
-        RECT client;
-        GetClientRect(set.frame, &client);
+        const RECT client = platform::clientArea(set.frame);
         place.x = client.right / 2 - place.width / 2;
         place.y = client.bottom / 3 - place.height / 2;
     }

@@ -489,8 +489,7 @@ int32_t FN_WorkSpaceRect(obThis*, HWND handle, int32_t edge) {
     const HWND bar = barAt(*window.set, static_cast<uint16_t>(edge));
     if (!bar) return 0;
     FN_ToolBarSize(window.set.get(), size_if_waiting | size_invalidates);
-    RECT client{};
-    GetClientRect(bar, &client);
+    const RECT client = platform::clientArea(bar);
     const int32_t border = edge == at_left || edge == at_top ? GetSystemMetrics(SM_CXBORDER) : 0;
     return (isUpright(static_cast<uint16_t>(edge)) ? client.right : client.bottom) + border;
 }

@@ -78,8 +78,7 @@ bool makeControl(const FN_TOOLSET& set, const FN_TOOLGROUP& group, const FN_TOOL
                                    -definition.width, 0, definition.width, definition.height, set.frame, item.id,
                                    process::libraryModule(), nullptr);
     if (!item.control) return false;
-    RECT box;
-    GetWindowRect(item.control, &box);
+    const RECT box = platform::windowPlace(item.control);
     item.halfHeight = box.height() / 2;
     if (!lstrcmpiA(definition.windowClass, "combobox") && !(definition.style & not_simple))
         item.halfHeight -= 2 * GetSystemMetrics(SM_CXBORDER);

@@ -433,8 +433,7 @@ void toolbars::endHelp(const FN_TOOLSET& set) {
 
 void toolbars::askForArranging(FN_TOOLSET& set) {
     if (!(set.flags & set_own_workspace) || set.hasEnded || !IsWindow(set.frame)) return;
-    RECT client;
-    GetClientRect(set.frame, &client);
+    const RECT client = platform::clientArea(set.frame);
     FN_WndEvent(set.frame, SIZE_RESTORED, platform::halves(client.right, client.bottom), tokenOf("size"));
 }
 

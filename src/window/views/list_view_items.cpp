@@ -311,8 +311,7 @@ void application::FN_ListViewDeleteItem(const NMLISTVIEW* deleted) {
 int32_t application::FN_ListViewItemAtPointer(obThis* session, ob_obinst* listView) {
     const FN_CTLDATA* const control = FN_CtlFromInst(session, listView);
     if (!control) return -1;
-    LVHITTESTINFO hit{platform::pointOf(static_cast<intptr_t>(GetMessagePos())), 0, -1};
-    ScreenToClient(control->window, &hit.point);
+    LVHITTESTINFO hit{platform::mapped(platform::pointOf(GetMessagePos()), 0, control->window), 0, -1};
     const auto index = static_cast<int32_t>(tell(control->window, LVM_HITTEST, 0, &hit));
     return index < 0 ? -1 : index + 1;
 }

@@ -111,8 +111,7 @@ int32_t application::FN_TreeViewItemHandle(obThis*, FN_CTLDATA* treeView, HTREEI
 int32_t application::FN_TreeViewItemAtPointer(obThis* session, ob_obinst* treeView) {
     FN_CTLDATA* const control = FN_CtlFromInst(session, treeView);
     if (!control) return 0;
-    TVHITTESTINFO test{platform::pointOf(static_cast<intptr_t>(GetMessagePos()))};
-    ScreenToClient(control->window, &test.point);
+    TVHITTESTINFO test{platform::mapped(platform::pointOf(GetMessagePos()), 0, control->window)};
     return FN_TreeViewItemHandle(session, control,
                                  static_cast<HTREEITEM>(tell(control->window, TVM_HITTEST, 0, &test)));
 }

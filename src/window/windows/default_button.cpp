@@ -59,7 +59,7 @@ void FN_ButtonDrawDefault(HWND button, int32_t on) {
     if (control->type() == class_picture_button) {
         stateOf<PictureState>(*control).showsDefault = on;
     } else if (control->type() == class_push_button) {
-        const auto style = static_cast<uint32_t>(GetWindowLongA(button, GWL_STYLE));
+        const auto style = platform::styleOf(button);
         SendMessageA(button, BM_SETSTYLE, (on ? style | BS_DEFPUSHBUTTON : style & ~BS_DEFPUSHBUTTON) & low_byte, 0);
     } else if (control->type() == class_ole_control) {
         KZROI_ControlDisplayAsDefault(stateOf<OleControlState>(*control).control, on);

@@ -153,15 +153,13 @@ int32_t giveRoom(obThis* session, bool isAcross, bool isPlace) {
     if (!window) return giveInteger(session, -1);
     const Edge before = isAcross ? left : top, after = isAcross ? right : bottom;
     int32_t pixels;
-    if (isPlace) {
-        POINT corner{0, 0};
-        if (FN_WorkSpaceHasToolbar(session, window->window))
-            pixels = barAt(session, *window, before);
-        else
-            ClientToScreen(window->window, &corner), pixels = isAcross ? corner.x : corner.y;
+    if (isPlace && FN_WorkSpaceHasToolbar(session, window->window)) {
+        pixels = barAt(session, *window, before);
+    } else if (isPlace) {
+        const POINT corner = platform::mapped(POINT{}, window->window, 0);
+        pixels = isAcross ? corner.x : corner.y;
     } else {
-        RECT client{};
-        GetClientRect(window->window, &client);
+        const RECT client = platform::clientArea(window->window);
         pixels = (isAcross ? client.right : client.bottom) - barAt(session, *window, before) -
                  barAt(session, *window, after);
     }

@@ -26,6 +26,7 @@
 #include "window/windows/option_groups.h"
 
 using namespace system_classes;
+using platform::isDown;
 
 namespace {
 
@@ -41,10 +42,6 @@ struct Tabbing {
 thread_local Tabbing tabbing;
 
 thread_local HWND entered_field = 0;
-
-bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
 
 bool isUsable(HWND window) {
     return window && IsWindowEnabled(window) && IsWindowVisible(window);

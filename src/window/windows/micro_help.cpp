@@ -58,8 +58,7 @@ void paint(HWND line, HDC context) {
     const HGDIOBJ font = SelectObject(context, state->helpLineFont);
     SetBkColor(context, GetSysColor(COLOR_BTNFACE));
     SetTextColor(context, GetSysColor(COLOR_BTNTEXT));
-    RECT place;
-    GetClientRect(line, &place);
+    const RECT place = platform::clientArea(line);
     BITMAP size{};
     if (const HBITMAP grip = IsZoomed(frame->window) ? 0 : platform::systemBitmap(OBM_SIZE)) {
         GetObjectA(grip, sizeof size, &size);
@@ -109,8 +108,7 @@ int32_t FN_MicroHelpSet(HWND window, const char* text) {
     if (wanted == state.helpText) return 1;
     state.helpText = wanted;
     SetWindowTextA(state.helpLine, wanted.c_str());
-    RECT place;
-    GetClientRect(state.helpLine, &place);
+    RECT place = platform::clientArea(state.helpLine);
     place = {place.left + 3, place.top + 3, place.right - 3, place.bottom - 1};
     InvalidateRect(state.helpLine, &place, 1);
     UpdateWindow(state.helpLine);
@@ -120,8 +118,7 @@ int32_t FN_MicroHelpSet(HWND window, const char* text) {
 void FN_MicroHelpLayout(obThis*, HWND window) {
     const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
     if (!state || !state->helpLineHeight) return;
-    RECT inside;
-    GetClientRect(window, &inside);
+    const RECT inside = platform::clientArea(window);
     SetWindowPos(state->helpLine, 0, 0, inside.bottom - state->helpLineHeight, inside.width(), state->helpLineHeight,
                  SWP_NOACTIVATE | SWP_NOZORDER);
 }

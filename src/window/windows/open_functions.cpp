@@ -204,8 +204,7 @@ HWND sheetFrom(HWND window) {   // titles of minimised sheets are owned by them
 }
 
 void layer(HWND area) {
-    RECT inside;
-    GetClientRect(area, &inside);
+    const RECT inside = platform::clientArea(area);
     bool hasIcons = false;
     for (HWND sheet = sheetFrom(GetWindow(area, GW_CHILD)), next; sheet; sheet = next) {
         next = sheetFrom(GetWindow(sheet, GW_HWNDNEXT));

@@ -89,8 +89,7 @@ private:
 };
 
 POINT cornerOf(HWND window) {
-    RECT place{};
-    GetWindowRect(window, &place);
+    const RECT place = platform::windowPlace(window);
     return {place.left, place.top};
 }
 

@@ -70,7 +70,7 @@ std::vector<HWND> groupOf(HWND button) {
 
 // The window layer chooses it itself: the platform knows no frames.
 void makePlain(const FN_CTLDATA* control) {
-    const auto style = static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE));
+    const auto style = platform::styleOf(control->window);
     if ((style & 0xF) == BS_AUTORADIOBUTTON)
         SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>((style & ~0xFu) | BS_RADIOBUTTON));
 }

@@ -168,8 +168,7 @@ SYSTEM_FUNCTION(fnShowPopupHelp) {
     if (arguments.anyNull()) return giveInteger(session, -1, true);
     const HWND owner = FN_RtActiveWnd(session);
     if (!control || !FN_ActObjHasHwnd(session, owner)) return giveInteger(session, -1);
-    RECT place{};
-    GetWindowRect(control->window, &place);
+    const RECT place = platform::windowPlace(control->window);
     const int32_t middle = (place.left + place.right) / 2;
     bool isShown = false;
     if (endsWith(text, ".hlp")) {

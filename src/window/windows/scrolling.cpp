@@ -61,9 +61,7 @@ void setRange(FN_CTLDATA& control, const Direction& direction) {
             FN_ConvertUnits(units, direction.isHorizontal ? horizontal_units_to_pixels : vertical_units_to_pixels);
         range.maximum = lines_in_all * range.line;
     } else {
-        RECT inside, outside;
-        GetClientRect(control.window, &inside);
-        GetWindowRect(control.window, &outside);
+        const RECT inside = platform::clientArea(control.window), outside = platform::windowPlace(control.window);
         range.line = (direction.isHorizontal ? inside.width() : inside.height()) / lines_in_all;
         range.maximum = direction.isHorizontal ? control.width - outside.width() : control.height - outside.height();
         const WindowState* state = windowStateOf(&control);
@@ -102,11 +100,7 @@ void scroll(HWND window, uintptr_t code, const Direction& direction) {
 }
 
 RECT placeWithin(HWND around, HWND window) {
-    RECT place;
-    GetWindowRect(window, &place);
-    POINT corner{place.left, place.top};
-    ScreenToClient(around, &corner);
-    return {corner.x, corner.y, corner.x + place.width(), corner.y + place.height()};
+    return platform::mapped(platform::windowPlace(window), 0, around);
 }
 
 HWND controlWith(HWND window) {
@@ -131,17 +125,15 @@ RECT placeOfKeys(HWND around, HWND focus) {
     const WNDPROC own = control && control->type() == class_rowscape ? control_procedures::previous(focus) : nullptr;
     if (!own || !CallWindowProcA(own, focus, platform::message_place_of_field, 0, reinterpret_cast<intptr_t>(&field)))
         return placeWithin(around, focus);
-    POINT corner{field.left, field.top};
-    MapWindowPoints(focus, around, &corner, 1);
-    return {corner.x, corner.y, corner.x + field.width(), corner.y + field.height()};
+    return platform::mapped(field, focus, around);
 }
 
 // The whole control if there is room for it, else the part that has the keyboard.
 void scrollToFocus(FN_CTLDATA& around, const Direction& direction, HWND focus) {
     const auto from = [&](const RECT& place) { return direction.isHorizontal ? place.left : place.top; };
     const auto to = [&](const RECT& place) { return direction.isHorizontal ? place.right : place.bottom; };
-    RECT seen, place = placeWithin(around.window, controlWith(focus));
-    GetClientRect(around.window, &seen);
+    const RECT seen = platform::clientArea(around.window);
+    RECT place = placeWithin(around.window, controlWith(focus));
     if (to(place) - from(place) > to(seen)) place = placeOfKeys(around.window, focus).within(place);
     if (place.isEmpty()) return;   // a list has scrolled it away
     const int32_t move = std::min(std::max(to(place) - to(seen), 0), from(place));

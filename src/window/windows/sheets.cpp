@@ -39,8 +39,7 @@ Place placeOf(obThis* session, FN_CTLDATA& control, HWND frame, int32_t arrangem
         ob_set_int_field(session, control.instance, Window::WindowState, shape_normal);
         return {};
     }
-    RECT inside;
-    GetClientRect(areaOf(frame), &inside);
+    const RECT inside = platform::clientArea(areaOf(frame));
     return {0, 0, inside.width(), inside.height()};
 }
 
@@ -148,8 +147,7 @@ void FN_WndPlaceSheets(HWND frame) {
     if (state->toolbars) {
         FN_ToolBarSize(state->toolbars, 0);
     } else {   // nothing else stands around the sheets
-        RECT inside;
-        GetClientRect(frame, &inside);
+        const RECT inside = platform::clientArea(frame);
         MoveWindow(areaOf(frame), 0, 0, inside.width(), inside.height() - state->helpLineHeight, 1);
     }
 }

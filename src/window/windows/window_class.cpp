@@ -91,8 +91,7 @@ void visible(obThis* session, FN_CTLDATA* window, uint32_t field) {   // a sheet
 void position(obThis* session, FN_CTLDATA* window, uint32_t field) {
     const HWND handle = window->window;
     if (IsZoomed(handle)) return FN_CtlMoved(handle, Window::X, Window::Y);
-    RECT place{};
-    GetWindowRect(handle, &place);
+    const RECT place = platform::windowPlace(handle);
     POINT corner{place.left, place.top};
     WindowState& state = stateOfWindow(window);
     state.createdAt.reset();
@@ -110,8 +109,7 @@ void position(obThis* session, FN_CTLDATA* window, uint32_t field) {
 void size(obThis* session, FN_CTLDATA* window, uint32_t field) {
     const HWND handle = window->window;
     if (IsZoomed(handle) || IsIconic(handle)) return FN_CtlSized(handle, Window::Width, Window::Height);
-    RECT place{};
-    GetWindowRect(handle, &place);
+    const RECT place = platform::windowPlace(handle);
     int32_t width = place.width(), height = place.height();
     const int32_t units = ob_get_int_field(session, window->instance, field);
     if (field == Window::Width)
@@ -157,7 +155,7 @@ void shape(obThis* session, FN_CTLDATA* window, uint32_t field) {
     constexpr uint32_t states = WS_MINIMIZE | WS_MAXIMIZE;
     const uint32_t state = wanted == shape_minimized ? WS_MINIMIZE : wanted == shape_maximized ? WS_MAXIMIZE : 0;
     window->style = (window->style & ~states) | state;
-    const auto style = static_cast<uint32_t>(GetWindowLongA(handle, GWL_STYLE));
+    const auto style = platform::styleOf(handle);
     if (!(style & WS_VISIBLE)) {   // itself: a sheet changes also while its frame is only opening
         SetWindowLongA(handle, GWL_STYLE, static_cast<intptr_t>((style & ~states) | state));
         return;

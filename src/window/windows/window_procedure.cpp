@@ -34,6 +34,7 @@
 using namespace control_messages;
 using platform::highHalf;
 using platform::lowHalf;
+using platform::styleOf;
 using system_classes::Window;
 
 namespace {
@@ -44,10 +45,6 @@ WindowState* stateOfWindow(HWND window) {
 
 bool isSheetOrFrame(const WindowState* state) {
     return state && (state->kind == window_sheet || state->kind == window_frame);
-}
-
-uint32_t styleOf(HWND window) {
-    return static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
 }
 
 intptr_t byDefault(const Message& message) {
