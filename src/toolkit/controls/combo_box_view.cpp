@@ -60,20 +60,11 @@ void ComboBox::drawItem(HDC context, const RECT& place) {
     const intptr_t selected = isOpen_ ? selectedBefore_ : toList(LB_GETCURSEL);
     const bool isEnabled = IsWindowEnabled(window_);
     if (ownsDrawing()) {
-        const auto id = static_cast<uint32_t>(GetDlgCtrlID(window_));
         const intptr_t data = selected < 0 ? 0 : toList(LB_GETITEMDATA, static_cast<uintptr_t>(selected));
-        const DRAWITEMSTRUCT drawn{.controlType = ODT_COMBOBOX,
-                                   .controlId = id,
-                                   .itemId = static_cast<uint32_t>(selected),
-                                   .action = ODA_DRAWENTIRE,
-                                   .state = isEnabled ? 0 : ODS_DISABLED,
-                                   .window = window_,
-                                   .context = context,
-                                   .place = place,
-                                   .itemData = static_cast<uintptr_t>(data)};
         const int32_t saved = SaveDC(context);
         IntersectClipRect(context, place.left, place.top, place.right, place.bottom);
-        SendMessageA(GetParent(window_), WM_DRAWITEM, id, reinterpret_cast<intptr_t>(&drawn));
+        drawByParent(window_, context, place, ODT_COMBOBOX, isEnabled ? 0 : ODS_DISABLED, ODA_DRAWENTIRE, selected,
+                     static_cast<uintptr_t>(data));
         RestoreDC(context, saved);
         return;
     }

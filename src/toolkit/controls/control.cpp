@@ -65,6 +65,20 @@ void drawLabel(HWND window, HDC context, const std::string& text, RECT place, ui
     DrawTextA(context, text.c_str(), static_cast<int32_t>(text.size()), &place, format);
 }
 
+void drawByParent(HWND window, HDC context, const RECT& place, uint32_t type, uint32_t state, uint32_t action,
+                  intptr_t item, uintptr_t data) {
+    const DRAWITEMSTRUCT drawn{.controlType = type,
+                               .controlId = static_cast<uint32_t>(GetDlgCtrlID(window)),
+                               .itemId = static_cast<uint32_t>(item),
+                               .action = action,
+                               .state = state,
+                               .window = window,
+                               .context = context,
+                               .place = place,
+                               .itemData = data};
+    SendMessageA(GetParent(window), WM_DRAWITEM, drawn.controlId, reinterpret_cast<intptr_t>(&drawn));
+}
+
 intptr_t labelProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     switch (message) {
     case WM_SETFONT:

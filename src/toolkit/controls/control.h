@@ -42,6 +42,10 @@ uint32_t letterOf(std::string_view label);
 // A text as labels are written: grey when the control is disabled, with the letter after "&" underlined.
 void drawLabel(HWND window, HDC context, const std::string& text, RECT place, uint32_t format);
 
+// WM_DRAWITEM, for a control that its parent draws.
+void drawByParent(HWND window, HDC context, const RECT& place, uint32_t type, uint32_t state,
+                  uint32_t action = ODA_DRAWENTIRE, intptr_t item = 0, uintptr_t data = 0);
+
 // Where a request to scroll leads that has a position (SB_THUMBTRACK, SB_THUMBPOSITION). It has only half of the thumb's; a
 // program may send any other.
 int32_t requestedPosition(HWND window, int32_t bar, uintptr_t request);

@@ -312,17 +312,9 @@ void ListBox::drawText(HDC context, int32_t index, const RECT& place) {
 }
 
 void ListBox::letOwnerDraw(HDC context, int32_t index, const RECT& place, uint32_t state) {
-    const DRAWITEMSTRUCT drawn{.controlType = controlType(),
-                               .controlId = static_cast<uint32_t>(GetDlgCtrlID(control())),
-                               .itemId = static_cast<uint32_t>(index),
-                               .action = index < 0 ? ODA_FOCUS : ODA_DRAWENTIRE,
-                               .state = state,
-                               .window = control(),
-                               .context = context,
-                               .place = place,
-                               .itemData = index < 0 ? 0 : item(index).data};
     const int32_t saved = SaveDC(context);
-    SendMessageA(GetParent(control()), WM_DRAWITEM, drawn.controlId, reinterpret_cast<intptr_t>(&drawn));
+    drawByParent(control(), context, place, controlType(), state, index < 0 ? ODA_FOCUS : ODA_DRAWENTIRE, index,
+                 index < 0 ? 0 : item(index).data);
     RestoreDC(context, saved);
 }
 

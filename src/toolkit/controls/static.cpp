@@ -55,20 +55,6 @@ void drawText(HWND window, HDC context, const RECT& place) {
     drawLabel(window, context, textOf(window), place, format);
 }
 
-void letOwnerDraw(HWND window, HDC context, const RECT& place) {
-    const auto id = static_cast<uint32_t>(GetDlgCtrlID(window));
-    const DRAWITEMSTRUCT item{.controlType = ODT_STATIC,
-                              .controlId = id,
-                              .itemId = 0,
-                              .action = ODA_DRAWENTIRE,
-                              .state = IsWindowEnabled(window) ? 0 : ODS_DISABLED,
-                              .window = window,
-                              .context = context,
-                              .place = place,
-                              .itemData = 0};
-    SendMessageA(GetParent(window), WM_DRAWITEM, id, reinterpret_cast<intptr_t>(&item));
-}
-
 void paint(HWND window, HDC given) {
     withinMemory(0, [&] {
         const Painting context(window, given, fontOf(window));
@@ -88,7 +74,9 @@ void paint(HWND window, HDC given) {
         case SS_ETCHEDHORZ: DrawEdge(context, &place, EDGE_ETCHED, BF_TOP); break;
         case SS_ETCHEDVERT: DrawEdge(context, &place, EDGE_ETCHED, BF_LEFT); break;
         case SS_ETCHEDFRAME: DrawEdge(context, &place, EDGE_ETCHED, BF_RECT); break;
-        case SS_OWNERDRAW: letOwnerDraw(window, context, place); break;
+        case SS_OWNERDRAW:
+            drawByParent(window, context, place, ODT_STATIC, IsWindowEnabled(window) ? 0 : ODS_DISABLED);
+            break;
         default: drawText(window, context, place); break;
         }
         return 0;
