@@ -101,7 +101,7 @@ Edited eraseSelected(const Mask& mask, const Letters& text, size_t from, size_t 
     if (from == 0 && to == text.size())
         next = {empty.text, empty.caret};
     else if (mask.isNumber())
-        next = eraseNumber(mask, text, from, to);
+        next = eraseNumber(mask, {text}, from, to);
     else if (empty.text.empty())
         next.text.erase(from, to - from);
     else

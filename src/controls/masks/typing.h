@@ -60,7 +60,7 @@ Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys);
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys);
 // The one that stands in a text, as it is typed here: 12,5 in Germany for $ 12.50.
 std::optional<std::string> numberIn(const Mask& mask, Letters written);
-Edited eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to);
+Edited eraseNumber(const Mask& mask, const Edited& now, size_t from, size_t to);
 Edited eraseNumberBefore(const Mask& mask, const Edited& now);
 Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn);
 // More zeros lead it than hold the places of an empty number: they are what erasing has left of 1,000 or 10,050.
