@@ -9,8 +9,6 @@ namespace bars {
 
 BarData& fill(filling::Fields& fields, const char* windowClass, uint32_t style) {
     fields.begin(windowClass, style);
-    fields.place(HorizontalScrollBar::X);
-    fields.dragging();
     fields.pointer(HorizontalScrollBar::Pointer);
     return fields.data<BarData>();
 }

@@ -18,12 +18,7 @@ namespace {
 
 void fill(Fields& fields) {
     fields.begin("button", 0);
-    fields.place(CheckButton::X);
-    fields.font(CheckButton::FontHeight);
-    fields.colors(CheckButton::TextColor);
-    fields.dragging();
-    fields.pointer(CheckButton::Pointer);
-    fields.enabled(CheckButton::Enabled);
+    fields.appearance<CheckButton>();
     fields.control().text = fields.text(CheckButton::Text);
     const bool marksItself = fields.isSet(CheckButton::AutoCheck);
     if (fields.isSet(CheckButton::ThreeStates))
@@ -50,11 +45,7 @@ void undecided(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields changes[] = {
-    {CheckButton::FontHeight, CheckButton::FontUnderlined, FN_UpdFont},
-    {CheckButton::Pointer, FN_UpdPointer},
-    {CheckButton::TextColor, FN_UpdTextColor},
-    {CheckButton::BackColor, FN_UpdBackColor},
-    {CheckButton::Enabled, FN_UpdEnabled},
+    {CheckButton::FontHeight, CheckButton::Enabled, appearance<CheckButton>},
     {CheckButton::Text, buttons::borderedText},
     {CheckButton::AutoCheck, recreate},
     {CheckButton::Checked, buttons::checked},

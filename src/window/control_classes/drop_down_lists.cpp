@@ -26,12 +26,7 @@ namespace {
 
 void fill(Fields& fields) {
     fields.begin("combobox", CBS_NOINTEGRALHEIGHT);
-    fields.place(DropDownList::X);
-    fields.font(DropDownList::FontHeight);
-    fields.colors(DropDownList::TextColor);
-    fields.dragging();
-    fields.pointer(DropDownList::Pointer);
-    fields.enabled(DropDownList::Enabled);
+    fields.appearance<DropDownList>();
     fields.control().text = fields.text(DropDownList::Text);
     fields.control().accelerator = static_cast<uint32_t>(fields.number(DropDownList::Accelerator));
     if (fields.isSet(DropDownList::ListShown))
@@ -73,11 +68,7 @@ void setUp(obThis* session, FN_CTLDATA& control) {
 
 constexpr ChangedFields changes[] = {
     {DropDownList::InputMode, read_when_needed},
-    {DropDownList::FontHeight, DropDownList::FontUnderlined, FN_UpdFont},
-    {DropDownList::Pointer, FN_UpdPointer},
-    {DropDownList::TextColor, FN_UpdTextColor},
-    {DropDownList::BackColor, FN_UpdBackColor},
-    {DropDownList::Enabled, FN_UpdEnabled},
+    {DropDownList::FontHeight, DropDownList::Enabled, appearance<DropDownList>},
     {DropDownList::Text, FN_UpdText},
     {DropDownList::AllowEditing, DropDownList::AutoHScroll, recreate},
     {DropDownList::Sorted, DropDownList::VScrollBar, recreate},

@@ -19,12 +19,7 @@ namespace {
 
 void fill(Fields& fields) {
     fields.begin("button", BS_GROUPBOX);
-    fields.place(GroupFrame::X);
-    fields.font(GroupFrame::FontHeight);
-    fields.colors(GroupFrame::TextColor);
-    fields.dragging();
-    fields.pointer(GroupFrame::Pointer);
-    fields.enabled(GroupFrame::Enabled);
+    fields.appearance<GroupFrame>();
     fields.control().text = fields.text(GroupFrame::Text);
     fields.style(buttons::right_aligned, fields.isSet(GroupFrame::RightToLeft));
     fields.extendedStyle(WS_EX_RIGHT | WS_EX_RTLREADING, fields.isSet(GroupFrame::RightToLeft));
@@ -32,11 +27,7 @@ void fill(Fields& fields) {
 }
 
 constexpr ChangedFields changes[] = {
-    {GroupFrame::FontHeight, GroupFrame::FontUnderlined, FN_UpdFont},
-    {GroupFrame::Pointer, FN_UpdPointer},
-    {GroupFrame::TextColor, FN_UpdTextColor},
-    {GroupFrame::BackColor, FN_UpdBackColor},
-    {GroupFrame::Enabled, FN_UpdEnabled},
+    {GroupFrame::FontHeight, GroupFrame::Enabled, appearance<GroupFrame>},
     {GroupFrame::Text, buttons::borderedText},
     {GroupFrame::BorderStyle, border<no_field, GroupFrame::BorderStyle>},
     {GroupFrame::RightToLeft, recreate},

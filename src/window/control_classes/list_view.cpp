@@ -101,10 +101,8 @@ void look(obThis* session, FN_CTLDATA* control, uint32_t field) {
 
 constexpr ChangedFields changes[] = {
     {ListViewControl::InputMode, read_when_needed},
-    {ListViewControl::FontHeight, ListViewControl::FontUnderlined, FN_UpdFont},
-    {ListViewControl::Pointer, FN_UpdPointer},
     {ListViewControl::TextColor, ListViewControl::BackColor, colors},
-    {ListViewControl::Enabled, FN_UpdEnabled},
+    {ListViewControl::FontHeight, ListViewControl::Enabled, appearance<ListViewControl>},
     {ListViewControl::Border, border<ListViewControl::Border, ListViewControl::BorderStyle>},
     {ListViewControl::Accelerator, accelerator},
     {ListViewControl::BorderStyle, border<ListViewControl::Border, ListViewControl::BorderStyle>},

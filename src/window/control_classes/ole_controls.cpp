@@ -31,8 +31,6 @@ namespace {
 
 OleControlData& fillCommon(Fields& fields) {
     fields.begin("button", BS_OWNERDRAW);
-    fields.place(OleControlBase::X);
-    fields.dragging();
     fields.pointer(OleControlBase::Pointer);
     fields.enabled(OleControlBase::Enabled);
     fields.control().backColor = fields.word(OleControlBase::BackColor);
@@ -53,10 +51,7 @@ OleControlData& fillCommon(Fields& fields) {
 
 void fillDocument(Fields& fields) {
     OleControlData& data = fillCommon(fields);
-    if (fields.isSet(OleDocumentControl::Resizable))
-        fields.border(border_sizing);
-    else
-        fields.borderIf(OleControlBase::Border, OleControlBase::BorderStyle);
+    fields.borderIf(OleControlBase::Border, OleControlBase::BorderStyle, OleDocumentControl::Resizable);
     data.displayType = fields.number(OleDocumentControl::Shows);
     data.contentsAllowed = fields.number(OleDocumentControl::Accepts);
     data.linkUpdate = fields.number(OleDocumentControl::LinkUpdate);

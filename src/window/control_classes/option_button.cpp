@@ -20,12 +20,7 @@ namespace {
 
 void fill(Fields& fields) {
     fields.begin("button", 0);
-    fields.place(OptionButton::X);
-    fields.font(OptionButton::FontHeight);
-    fields.colors(OptionButton::TextColor);
-    fields.dragging();
-    fields.pointer(OptionButton::Pointer);
-    fields.enabled(OptionButton::Enabled);
+    fields.appearance<OptionButton>();
     fields.control().text = fields.text(OptionButton::Text);
     fields.style(fields.isSet(OptionButton::AutoCheck) ? BS_AUTORADIOBUTTON : BS_RADIOBUTTON);
     fields.style(BS_LEFTTEXT, fields.isSet(OptionButton::TextOnLeft));
@@ -41,11 +36,7 @@ void setUp(obThis*, FN_CTLDATA& control) {
 }
 
 constexpr ChangedFields changes[] = {
-    {OptionButton::FontHeight, OptionButton::FontUnderlined, FN_UpdFont},
-    {OptionButton::Pointer, FN_UpdPointer},
-    {OptionButton::TextColor, FN_UpdTextColor},
-    {OptionButton::BackColor, FN_UpdBackColor},
-    {OptionButton::Enabled, FN_UpdEnabled},
+    {OptionButton::FontHeight, OptionButton::Enabled, appearance<OptionButton>},
     {OptionButton::Text, buttons::borderedText},
     {OptionButton::Checked, buttons::checked},
     {OptionButton::AutoCheck, OptionButton::TextOnLeft, recreate},

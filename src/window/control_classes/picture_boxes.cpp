@@ -23,8 +23,6 @@ namespace {
 
 void fill(Fields& fields) {
     fields.begin("button", BS_OWNERDRAW);
-    fields.place(PictureBox::X);
-    fields.dragging();
     fields.pointer(PictureBox::Pointer);
     fields.enabled(PictureBox::Enabled);
     fields.borderIf(PictureBox::Border, PictureBox::BorderStyle);

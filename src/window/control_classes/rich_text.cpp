@@ -28,18 +28,13 @@ std::atomic<HMODULE> engine = nullptr;
 
 void fill(Fields& fields) {
     fields.begin("KZRTC80", 0);
-    fields.place(RichTextControl::X);
-    fields.dragging();
     fields.pointer(RichTextControl::Pointer);
     fields.enabled(RichTextControl::Enabled);
     FN_CTLDATA& control = fields.control();
     control.accelerator = static_cast<uint32_t>(fields.number(RichTextControl::Accelerator));
     control.backColor = fields.word(RichTextControl::BackColor);
     control.textColor = fields.word(RichTextControl::InputFieldBackColor);
-    if (fields.isSet(RichTextControl::Resizable))
-        fields.border(border_sizing);
-    else
-        fields.borderIf(RichTextControl::Border, RichTextControl::BorderStyle);
+    fields.borderIf(RichTextControl::Border, RichTextControl::BorderStyle, RichTextControl::Resizable);
 
     RICHTEXT_CREATION& creation = fields.data<RichTextData>().creation;
     creation.fieldColor = FN_ResGetColor(control.textColor);

@@ -40,14 +40,9 @@ void fill(Fields& fields) {
                                        {Rowscape::RightToLeft, own_from_right}};
     FN_CTLDATA& control = fields.control();
     fields.begin(presentation_class, WS_CLIPCHILDREN);
-    fields.place(Rowscape::X);
-    fields.dragging();
     fields.enabled(Rowscape::Enabled);
     fields.style(stylesOf(fields, styles));
-    if (fields.isSet(Rowscape::Resizable))
-        fields.border(border_sizing);
-    else
-        fields.borderIf(Rowscape::Border, Rowscape::BorderStyle);
+    fields.borderIf(Rowscape::Border, Rowscape::BorderStyle, Rowscape::Resizable);
     fields.extendedStyle(WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR, fields.isSet(Rowscape::RightToLeft));
     control.text = fields.text(Rowscape::Title);
     auto& data = fields.data<RowscapeData>();

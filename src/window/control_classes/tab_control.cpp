@@ -49,9 +49,7 @@ void fill(Fields& fields) {
                                       TCSX_TOPBOTTOM | TCSX_SELECTEDSECOND};
     enum { align_left = 0, align_end = 2 };
     fields.begin("KZTabControl32_80", WS_CLIPCHILDREN);
-    fields.place(TabControl::X);
     fields.font(TabControl::FontHeight);
-    fields.dragging();
     fields.pointer(TabControl::Pointer);
     fields.enabled(TabControl::Enabled);
     fields.control().backColor = fields.word(TabControl::BackColor);

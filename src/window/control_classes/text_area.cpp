@@ -21,12 +21,7 @@ using system_classes::TextArea;
 void text_fields::fillSeveralLines(Fields& fields, TextAreaData& data) {
     constexpr int32_t last_alignment = 2;   // left, centre, right: the styles have the same numbers
     fields.begin("edit", ES_MULTILINE);
-    fields.place(TextArea::X);
-    fields.font(TextArea::FontHeight);
-    fields.colors(TextArea::TextColor);
-    fields.dragging();
-    fields.pointer(TextArea::Pointer);
-    fields.enabled(TextArea::Enabled);
+    fields.appearance<TextArea>();
     fields.control().text = fields.text(TextArea::Text);
     fields.control().accelerator = static_cast<uint32_t>(fields.number(TextArea::Accelerator));
     fields.style(WS_HSCROLL, fields.isSet(TextArea::HScrollBar));
@@ -64,11 +59,7 @@ void setUp(obThis*, FN_CTLDATA& control) {
 
 constexpr ChangedFields changes[] = {
     {TextArea::InputMode, read_when_needed},
-    {TextArea::FontHeight, TextArea::FontUnderlined, FN_UpdFont},
-    {TextArea::Pointer, FN_UpdPointer},
-    {TextArea::TextColor, FN_UpdTextColor},
-    {TextArea::BackColor, FN_UpdBackColor},
-    {TextArea::Enabled, FN_UpdEnabled},
+    {TextArea::FontHeight, TextArea::Enabled, appearance<TextArea>},
     {TextArea::Text, FN_UpdText},
     {TextArea::Border, TextArea::VScrollBar, recreate},
     {TextArea::AutoHScroll, TextArea::AutoVScroll, restyle},

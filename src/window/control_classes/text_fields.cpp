@@ -86,12 +86,7 @@ namespace {
 
 void fill(Fields& fields) {
     fields.begin("edit", 0);
-    fields.place(TextField::X);
-    fields.font(TextField::FontHeight);
-    fields.colors(TextField::TextColor);
-    fields.dragging();
-    fields.pointer(TextField::Pointer);
-    fields.enabled(TextField::Enabled);
+    fields.appearance<TextField>();
     fields.control().text = fields.text(TextField::Text);
     fields.control().accelerator = static_cast<uint32_t>(fields.number(TextField::Accelerator));
     fields.style(ES_AUTOHSCROLL, fields.isSet(TextField::AutoHScroll));
@@ -121,11 +116,7 @@ void setUp(obThis*, FN_CTLDATA& control) {
 
 constexpr ChangedFields changes[] = {
     {TextField::InputMode, read_when_needed},
-    {TextField::FontHeight, TextField::FontUnderlined, FN_UpdFont},
-    {TextField::Pointer, FN_UpdPointer},
-    {TextField::TextColor, FN_UpdTextColor},
-    {TextField::BackColor, FN_UpdBackColor},
-    {TextField::Enabled, FN_UpdEnabled},
+    {TextField::FontHeight, TextField::Enabled, appearance<TextField>},
     {TextField::Text, FN_UpdText},
     {TextField::Border, recreate},
     {TextField::AutoHScroll, restyle},

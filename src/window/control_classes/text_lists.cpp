@@ -23,12 +23,7 @@ namespace {
 
 void fill(Fields& fields) {
     fields.begin("listbox", LBS_NOTIFY | LBS_NOINTEGRALHEIGHT);
-    fields.place(TextList::X);
-    fields.font(TextList::FontHeight);
-    fields.colors(TextList::TextColor);
-    fields.dragging();
-    fields.pointer(TextList::Pointer);
-    fields.enabled(TextList::Enabled);
+    fields.appearance<TextList>();
     fields.control().accelerator = static_cast<uint32_t>(fields.number(TextList::Accelerator));
     fields.style(WS_HSCROLL, fields.isSet(TextList::HScrollBar));
     fields.style(WS_VSCROLL, fields.isSet(TextList::VScrollBar));
@@ -65,11 +60,7 @@ void scrollBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 constexpr ChangedFields changes[] = {
-    {TextList::FontHeight, TextList::FontUnderlined, FN_UpdFont},
-    {TextList::Pointer, FN_UpdPointer},
-    {TextList::TextColor, FN_UpdTextColor},
-    {TextList::BackColor, FN_UpdBackColor},
-    {TextList::Enabled, FN_UpdEnabled},
+    {TextList::FontHeight, TextList::Enabled, appearance<TextList>},
     {TextList::Border, border<TextList::Border, TextList::BorderStyle>},
     {TextList::HScrollBar, scrollBar},
     {TextList::VScrollBar, restyle},

@@ -106,10 +106,8 @@ void order(obThis* session, FN_CTLDATA* control, uint32_t) {
 
 constexpr ChangedFields changes[] = {
     {TreeViewControl::InputMode, read_when_needed},
-    {TreeViewControl::FontHeight, TreeViewControl::FontUnderlined, FN_UpdFont},
-    {TreeViewControl::Pointer, FN_UpdPointer},
     {TreeViewControl::TextColor, TreeViewControl::BackColor, color},
-    {TreeViewControl::Enabled, FN_UpdEnabled},
+    {TreeViewControl::FontHeight, TreeViewControl::Enabled, appearance<TreeViewControl>},
     {TreeViewControl::Border, border<TreeViewControl::Border, TreeViewControl::BorderStyle>},
     {TreeViewControl::Accelerator, accelerator},
     {TreeViewControl::BorderStyle, border<TreeViewControl::Border, TreeViewControl::BorderStyle>},

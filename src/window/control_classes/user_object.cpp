@@ -43,8 +43,6 @@ void fill(Fields& fields) {
     const uint32_t isVisible = control.style & WS_VISIBLE;
     if (data.type == UserObjectType::external) control.style = fields.word(UserObject::Style) | isVisible;
     if (data.type == UserObjectType::vbx) control.style = vbx_style | fields.word(UserObject::Style) | isVisible;
-    fields.place(UserObject::X);
-    fields.dragging();
     fields.pointer(UserObject::Pointer);
     fields.enabled(UserObject::Enabled);
     fields.style(WS_HSCROLL, fields.isSet(UserObject::HScrollBar));

@@ -9,12 +9,7 @@ static_assert(uint32_t{ListViewControl::BorderStyle} == TreeViewControl::BorderS
 
 void fill(filling::Fields& fields, const char* windowClass) {
     fields.begin(windowClass, 0);
-    fields.place(ListViewControl::X);
-    fields.font(ListViewControl::FontHeight);
-    fields.colors(ListViewControl::TextColor);
-    fields.dragging();
-    fields.pointer(ListViewControl::Pointer);
-    fields.enabled(ListViewControl::Enabled);
+    fields.appearance<ListViewControl>();
     fields.control().accelerator = static_cast<uint32_t>(fields.number(ListViewControl::Accelerator));
     fields.borderIf(ListViewControl::Border, ListViewControl::BorderStyle);
 }

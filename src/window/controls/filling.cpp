@@ -86,6 +86,11 @@ void Fields::begin(const char* windowClass, uint32_t style) {
     control_.tag = text(DraggableObject::Tag);
     control_.tabOrder = number(DraggableObject::TabOrder);
     this->style(WS_VISIBLE, isSet(DraggableObject::Visible));
+    place(DraggableObject::X);
+    const char* icon = text(DraggableObject::DragIcon);
+    control_.dragIcon = icon && *icon ? icon : "none!";
+    control_.dragsItself = isSet(DraggableObject::DragAuto);
+    control_.isBroughtToTop = isSet(DraggableObject::BringToTop);
 }
 
 void Fields::place(uint32_t first) {
@@ -137,13 +142,6 @@ void Fields::colors(uint32_t first) {
     control_.backColor = word(first + 1);
 }
 
-void Fields::dragging() {
-    const char* icon = text(DraggableObject::DragIcon);
-    control_.dragIcon = icon && *icon ? icon : "none!";
-    control_.dragsItself = isSet(DraggableObject::DragAuto);
-    control_.isBroughtToTop = isSet(DraggableObject::BringToTop);
-}
-
 void Fields::pointer(uint32_t field) {
     const char* name = text(field);
     control_.pointer = name && *name ? name : nullptr;
@@ -157,6 +155,11 @@ void Fields::border(uint32_t type) {
     control_.border = type;
     control_.style = KZC_Style(control_.style, type);
     control_.extendedStyle = KZC_StyleEx(control_.extendedStyle, type);
+}
+
+void Fields::borderIf(uint32_t flag, uint32_t type, uint32_t isResizable) {
+    if (isResizable && isSet(isResizable)) return border(border_sizing);
+    border(isSet(flag) ? static_cast<uint32_t>(number(type)) : border_none);
 }
 
 void Fields::onlyDrawnBorder(uint32_t type, uint32_t otherwise) {

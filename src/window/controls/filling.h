@@ -38,16 +38,23 @@ public:
     std::vector<int32_t> tabStops(uint32_t field) const;   // none for a single 0
 
     // ---- groups
-    // What every control begins with: its window class, its style, its tag, whether it is seen, and its place in the tab order.
+    // What every control has, apart from shapes: its window class and style, its tag, its place there and in the tab order, whether it is seen,
+    // and how it is dragged.
     void begin(const char* windowClass, uint32_t style);
     void place(uint32_t first);
     void font(uint32_t first);
     void colors(uint32_t first);   // of the text, then of what is behind it
-    void dragging();
     void pointer(uint32_t field);
     void enabled(uint32_t field);
+    template <class Class>
+    void appearance() {   // of a class with a text (updates::appearance)
+        font(Class::FontHeight);
+        colors(Class::TextColor);
+        pointer(Class::Pointer);
+        enabled(Class::Enabled);
+    }
     void border(uint32_t type);   // also as styles
-    void borderIf(uint32_t flag, uint32_t type) { border(isSet(flag) ? static_cast<uint32_t>(number(type)) : 0); }
+    void borderIf(uint32_t flag, uint32_t type, uint32_t isResizable = 0);
     void onlyDrawnBorder(uint32_t type, uint32_t otherwise);   // of buttons, which can be sunken or raised
     void style(uint32_t bits, bool on = true) {
         if (on) control_.style |= bits;

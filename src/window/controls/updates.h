@@ -20,6 +20,7 @@ inline bool isSet(obThis* session, const FN_CTLDATA* control, uint32_t field) {
     return numberOf(session, control, field) != 0;
 }
 void redraw(HWND window, bool erase);
+void showResized(obThis* session, FN_CTLDATA& control);   // with its picture in the new size
 void refill(obThis* session, FN_CTLDATA* control,
             uint32_t field);   // only the descriptor: the value is read when it is needed
 void refillAndRedraw(obThis* session, FN_CTLDATA* control, uint32_t field);   // with its background
@@ -74,6 +75,18 @@ namespace updates {
 template <uint32_t has_border, uint32_t style, uint32_t is_resizable = no_field>
 void border(obThis* session, FN_CTLDATA* control, uint32_t) {
     FN_UpdBorder(session, control, has_border, is_resizable, style);
+}
+
+// The fields from FontHeight to Enabled, which all classes with a text declare in the same order.
+template <class Class>
+void appearance(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    switch (field) {
+    case Class::Pointer: return FN_UpdPointer(session, control, field);
+    case Class::TextColor: return FN_UpdTextColor(session, control, field);
+    case Class::BackColor: return FN_UpdBackColor(session, control, field);
+    case Class::Enabled: return FN_UpdEnabled(session, control, field);
+    default: FN_UpdFont(session, control, field);
+    }
 }
 
 // Style bits that follow a field, or its opposite.

@@ -13,6 +13,7 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
+#include "window/controls/updates.h"
 #include "window/embedding/ole_controls.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
@@ -169,14 +170,8 @@ SYSTEM_FUNCTION(fnResize) {
     if (control->type() == class_picture_box || control->type() == class_link_picture) {
         control->width = width;
         control->height = height;
-        FN_OwnerInitIfPicture(session, control);
-    } else if (control->type() == class_picture_button) {
-        FN_OwnerInit(session, control);
-    } else if (control->type() == class_ole_control) {
-        KZROI_ControlSetResized(stateOf<OleControlState>(*control).control, 1);
     }
-    InvalidateRect(window, nullptr, 1);
-    UpdateWindow(window);
+    updates::showResized(session, *control);
     return giveInteger(session, 1);
 }
 

@@ -109,9 +109,7 @@ void readAxis(obThis* session, const filling::Fields& graph, uint32_t field, GRA
 void fill(filling::Fields& fields) {
     obThis* const session = fields.session();
     fields.begin("button", BS_OWNERDRAW);
-    fields.place(GraphControl::X);
     fields.colors(GraphControl::TextColor);
-    fields.dragging();
     fields.pointer(GraphControl::Pointer);
     fields.enabled(GraphControl::Enabled);
     fields.borderIf(GraphControl::Border, GraphControl::BorderStyle);
