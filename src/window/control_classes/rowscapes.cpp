@@ -95,14 +95,6 @@ void endInnerObject(const FN_CTLDATA* control, uint32_t field) {
     if (inner) ob_destroy_obinst(control->session, inner);
 }
 
-void paintIcon(HWND window) {
-    PAINTSTRUCT paint;
-    if (const HDC context = BeginPaint(window, &paint)) {
-        FN_WndPaintIcon(window, context);
-        EndPaint(window, &paint);
-    }
-}
-
 // One that can be moved and sized does so within its window.
 void limitToParent(HWND window, MINMAXINFO& limits) {
     const RECT client = platform::clientArea(GetParent(window)), inner = platform::clientArea(window),
@@ -131,7 +123,7 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
     case WM_SETFOCUS: return message.byEvent(tokenOfEngine);
     case WM_PAINT:
         if (!IsIconic(window)) break;
-        paintIcon(window);
+        FN_WndPaint(window);
         return 0;
     case WM_ERASEBKGND:
         if (IsIconic(window)) return 1;

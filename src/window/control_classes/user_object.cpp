@@ -157,14 +157,6 @@ intptr_t byDefault(const Message& message) {
                          tokenOfWindowMessage(message.number));
 }
 
-void paint(HWND window) {
-    PAINTSTRUCT paint;
-    if (const HDC context = BeginPaint(window, &paint)) {
-        FN_DrawObjPaintAll(window, context);
-        EndPaint(window, &paint);
-    }
-}
-
 void scroll(const Message& message) {
     message.number == WM_HSCROLL ? FN_WndHScroll(message.window, message.word)
                                  : FN_WndVScroll(message.window, message.word);
@@ -190,7 +182,7 @@ CONTROL_PROCEDURE(FN_UserCustomWnd) {
     case WM_SHOWWINDOW:
         if (!isHiddenByOwner(message.control())) keepFields(message);
         break;
-    case WM_PAINT: paint(window); break;
+    case WM_PAINT: FN_WndPaint(window); break;
     case WM_ERASEBKGND:
         if (FN_CtlEraseBkgnd(window, static_cast<HDC>(message.word))) return 1;
         break;

@@ -116,15 +116,26 @@ int32_t FN_WndSetCursor(HWND window, int32_t hit) {
     return 1;
 }
 
-void FN_WndPaintIcon(HWND window, HDC context) {
+namespace {
+
+void paintIcon(HWND window, HDC context) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return;
     DefWindowProcA(window, WM_ICONERASEBKGND, context, 0);
-    RECT inside;
-    GetClientRect(window, &inside);
+    const RECT inside = platform::clientArea(window);
     if (control->icon)
         DrawIcon(context, (inside.width() - GetSystemMetrics(SM_CXICON)) / 2,
                  (inside.height() - GetSystemMetrics(SM_CYICON)) / 2, control->icon);
+}
+
+}   // namespace
+
+void FN_WndPaint(HWND window) {
+    PAINTSTRUCT paint;
+    const HDC context = BeginPaint(window, &paint);
+    if (!context) return;
+    (IsIconic(window) ? paintIcon : FN_DrawObjPaintAll)(window, context);
+    EndPaint(window, &paint);
 }
 
 }   // namespace application

@@ -84,7 +84,7 @@ bool answerAsLayer(HWND control, uint32_t message, uintptr_t word);
 void redrawLayers(HWND parent, const RECT& place, HWND behind = 0);
 void redrawLayersOver(HWND control);
 int32_t FN_WndSetCursor(HWND window, int32_t hit);
-void FN_WndPaintIcon(HWND window, HDC context);
+void FN_WndPaint(HWND window);   // its shapes, or its icon while it is minimised
 
 bool hasFocus(HWND window);   // it, or something within it
 void FN_WndSaveFocus(HWND window);

@@ -216,25 +216,7 @@ bool obeySystemCommand(const Message& message) {
     }
 }
 
-// ---- painting, settings
-
-void paint(HWND window) {
-    PAINTSTRUCT paint;
-    const HDC context = BeginPaint(window, &paint);
-    if (!context) return;
-    if (IsIconic(window))
-        FN_WndPaintIcon(window, context);
-    else
-        FN_DrawObjPaintAll(window, context);
-    EndPaint(window, &paint);
-}
-
-void colorAnew(const Message& message) {
-    KZC_SysColorChange();
-    if (FN_CTLDATA* control = message.control()) FN_CtlResCreate(control->session, control);
-    for (HWND child = GetWindow(message.window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
-        message.toWindow(child);
-}
+// ---- settings
 
 void readSettingsAnew(const Message& message) {
     kzshr_intl();
@@ -341,7 +323,7 @@ intptr_t answer(const Message& message) {
             SendMessageA(GetParent(window), WM_MDIREFRESHMENU, 0, 0);
         break;
 
-    case WM_PAINT: paint(window); break;
+    case WM_PAINT: FN_WndPaint(window); break;
     case WM_ERASEBKGND:
         if (IsIconic(window) || FN_CtlEraseBkgnd(window, context)) return 1;
         break;
@@ -352,7 +334,10 @@ intptr_t answer(const Message& message) {
         const FN_CTLDATA* control = message.control();
         return control ? control->icon : 0;
     }
-    case WM_SYSCOLORCHANGE: colorAnew(message); break;
+    case WM_SYSCOLORCHANGE:
+        KZC_SysColorChange();
+        FN_CtlDefaultProc(window, message.number, message.word, message.value);
+        break;
     case WM_WININICHANGE: readSettingsAnew(message); break;
     case WM_DRAWITEM:
         if (const auto* item = recordOf<const DRAWITEMSTRUCT>(message); item && FN_OwnerDrawFromHwnd(item)) return 1;
