@@ -123,51 +123,29 @@ int32_t createAndOpen(obThis* session, const Request& request, void (*activate)(
     return result;
 }
 
-int32_t openWindow(obThis* session, int32_t count, bool hasParameter) {
-    const Request request = readRequest(session, count, hasParameter, false);
+int32_t open(obThis* session, int32_t count, bool hasParameter, bool isSheet) {
+    const Request request = readRequest(session, count, hasParameter, isSheet);
     if (request.isNull) return giveNull(session, type_integer);
     const bool isNullParameter = hasParameter && request.parameter->isNull();
     ob_obinst* present = objectIn(session, request.variable);
-    const FN_CTLDATA* open = FN_CtlFromInst(session, present);
-    if (present && !open) return giveInteger(session, refused, isNullParameter);
+    const FN_CTLDATA* opened = FN_CtlFromInst(session, present);
+    if (present && !opened) return giveInteger(session, refused, isNullParameter);
     const FN_CTLDATA* parent = FN_CtlFromInst(session, request.parent);
-    if (request.hasParent && !parent) {
+    if (!parent && (isSheet || request.hasParent)) {
         rt_error(session, error_null_object);
         return giveInteger(session, refused);
     }
-    if (open) {
-        activateWindow(open->window);
+    const auto activate = isSheet ? activateSheet : activateWindow;
+    if (opened) {
+        activate(opened->window);
         return giveInteger(session, done, isNullParameter);
     }
     if (hasParameter) setMessageParameter(session, request.parameter);
     const HWND parentWindow = parent ? parent->window : 0;
-    const int32_t result = createAndOpen(session, request, activateWindow, [&](ob_obinst* object) {
+    const int32_t result = createAndOpen(session, request, activate, [&](ob_obinst* object) {
+        if (isSheet) return FN_WndOpenSheet(session, object, parentWindow, request.menuPosition, request.arrangement);
         if (!hasParameter) FN_MessageResetParms(session);
         return FN_WndOpen(session, object, parentWindow);
-    });
-    return giveInteger(session, result, isNullParameter);
-}
-
-int32_t openSheet(obThis* session, int32_t count, bool hasParameter) {
-    const Request request = readRequest(session, count, hasParameter, true);
-    if (request.isNull) return giveNull(session, type_integer);
-    const bool isNullParameter = hasParameter && request.parameter->isNull();
-    ob_obinst* present = objectIn(session, request.variable);
-    const FN_CTLDATA* open = FN_CtlFromInst(session, present);
-    if (present && !open) return giveInteger(session, refused, isNullParameter);
-    const FN_CTLDATA* frame = FN_CtlFromInst(session, request.parent);
-    if (!frame) {
-        rt_error(session, error_null_object);
-        return giveInteger(session, refused);
-    }
-    if (open) {
-        activateSheet(open->window);
-        return giveInteger(session, done, isNullParameter);
-    }
-    if (hasParameter) setMessageParameter(session, request.parameter);
-    const HWND frameWindow = frame->window;
-    const int32_t result = createAndOpen(session, request, activateSheet, [&](ob_obinst* object) {
-        return FN_WndOpenSheet(session, object, frameWindow, request.menuPosition, request.arrangement);
     });
     return giveInteger(session, result, isNullParameter);
 }
@@ -232,16 +210,16 @@ void application::FN_SheetsArrange(HWND area, int32_t mode) {
 }
 
 SYSTEM_FUNCTION(fnOpenWnd) {
-    return openWindow(session, count, false);
+    return open(session, count, false, false);
 }
 SYSTEM_FUNCTION(fnOpenWithParm) {
-    return openWindow(session, count, true);
+    return open(session, count, true, false);
 }
 SYSTEM_FUNCTION(fnOpenSheet) {
-    return openSheet(session, count, false);
+    return open(session, count, false, true);
 }
 SYSTEM_FUNCTION(fnOpenSheetWithParm) {
-    return openSheet(session, count, true);
+    return open(session, count, true, true);
 }
 
 SYSTEM_FUNCTION(fnCloseWnd) {
