@@ -70,17 +70,28 @@ struct Member {
     bool isClosed(obThis* session) const { return object && !storage(session); }
 };
 
-int32_t insertInto(obThis* session, Arguments& arguments, ROIINSERTINFO info, const Member& member, bool clearsField) {
+// What the call takes from the member's storage or leaves there. The control's field has that storage then.
+template <class Call>
+int32_t callWith(obThis* session, const Arguments& arguments, const Member& member, Call call, bool clearsField = false,
+                 int32_t whenClosed = ole::status(ole::target_closed)) {
     Called called(session);
     return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
-        if (member.isClosed(session)) return ole::status(ole::target_closed);
+        if (member.isClosed(session)) return whenClosed;
         const HeldObject storage(session, member.object);
-        info.storage = member.storage(session);
-        info.member = member.name.c_str();
-        const int32_t status = KZROI_ControlInsert(control, &info);
+        const int32_t status = call(control, member.storage(session), member.name.c_str());
         if (!status && (storage || clearsField)) called.keepStorage(storage);
         return status;
     });
+}
+
+int32_t insertInto(obThis* session, const Arguments& arguments, ROIINSERTINFO info, const Member& member,
+                   bool clearsField) {
+    const auto insert = [&](KZROICONTROL* control, KZROISTORAGE* storage, const char* name) {
+        info.storage = storage;
+        info.member = name;
+        return KZROI_ControlInsert(control, &info);
+    };
+    return callWith(session, arguments, member, insert, clearsField);
 }
 
 }   // namespace
@@ -129,14 +140,9 @@ SYSTEM_FUNCTION(fnOLEInsertClass) {
     const std::string className(arguments.text());
     Member member;
     if (arguments.hasMore()) member.read(arguments);
-    Called called(session);
-    return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
-        if (member.isClosed(session)) return ole::status(ole::target_closed);
-        const HeldObject storage(session, member.object);
-        const ROIINSERTCLASSINFO info{className.c_str(), member.storage(session), member.name.c_str()};
-        const int32_t status = KZROI_ControlInsertClass(control, &info);
-        if (!status && storage) called.keepStorage(storage);
-        return status;
+    return callWith(session, arguments, member, [&](KZROICONTROL* control, KZROISTORAGE* storage, const char* name) {
+        const ROIINSERTCLASSINFO info{className.c_str(), storage, name};
+        return KZROI_ControlInsertClass(control, &info);
     });
 }
 
@@ -172,15 +178,11 @@ SYSTEM_FUNCTION(fnOLEOpen) {
     else
         member.name = arguments.text();
     if (count < 2 && refuses(session, "Open")) return 0;   // a file
-    Called called(session);
-    return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
-        if (member.isClosed(session)) return ole::status(ole::target_closed, -2);
-        const HeldObject storage(session, member.object);
-        const ROIOPENINFO info{.name = member.name.c_str(), .storage = member.storage(session)};
-        const int32_t status = KZROI_ControlOpen(control, &info);
-        if (!status && storage) called.keepStorage(storage);
-        return status;
-    });
+    const auto open = [](KZROICONTROL* control, KZROISTORAGE* storage, const char* name) {
+        const ROIOPENINFO info{.name = name, .storage = storage};
+        return KZROI_ControlOpen(control, &info);
+    };
+    return callWith(session, arguments, member, open, false, ole::status(ole::target_closed, -2));
 }
 
 SYSTEM_FUNCTION(fnOLESaveAs) {
@@ -190,14 +192,9 @@ SYSTEM_FUNCTION(fnOLESaveAs) {
         member.read(arguments);
     else
         member.name = arguments.text();
-    Called called(session);
-    return called.give(arguments.anyNull(), [&](KZROICONTROL* control) {
-        if (member.isClosed(session)) return ole::status(ole::target_closed);
-        const HeldObject storage(session, member.object);
-        const ROISAVEASINFO info{member.storage(session), member.name.c_str()};
-        const int32_t status = KZROI_ControlSaveAs(control, &info);
-        if (!status && storage) called.keepStorage(storage);
-        return status;
+    return callWith(session, arguments, member, [](KZROICONTROL* control, KZROISTORAGE* storage, const char* name) {
+        const ROISAVEASINFO info{storage, name};
+        return KZROI_ControlSaveAs(control, &info);
     });
 }
 
