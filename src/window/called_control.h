@@ -29,8 +29,9 @@ public:
     intptr_t send(uint32_t message, intptr_t word = 0, intptr_t value = 0) const {
         return window_ ? SendMessageA(window_, message, static_cast<uintptr_t>(word), value) : -1;
     }
-    intptr_t send(uint32_t message, intptr_t word, const char* text) const {
-        return send(message, word, reinterpret_cast<intptr_t>(text));
+    template <class Record>
+    intptr_t send(uint32_t message, intptr_t word, Record* record) const {   // or a text
+        return send(message, word, reinterpret_cast<intptr_t>(record));
     }
 
     // Null when an argument was null, or the control. Else what `value` answers.

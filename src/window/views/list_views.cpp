@@ -5,11 +5,10 @@
 
 #include <algorithm>
 
-#include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
 #include "platform/near.h"
 #include "toolkit/layout_units.h"
-#include "window/active_objects.h"
+#include "window/called_control.h"
 #include "window/control_data.h"
 #include "window/pictures/resource_cache.h"
 #include "window/views/list_view_items.h"
@@ -23,31 +22,17 @@ constexpr uint16_t alignment_enumeration = system_enumerations::Alignment;
 constexpr int32_t formats[] = {LVCFMT_LEFT, LVCFMT_CENTER, LVCFMT_RIGHT};   // by Alignment
 
 // An open list view. A script may close it in an event that one of its messages fires; then they do nothing any more.
-class ListView {
+class ListView : public CalledControl {
 public:
-    explicit ListView(obThis* session) {
-        if (const FN_CTLDATA* const control = FN_CtlFromInst(session, calledObject(session))) window_ = control->window;
-    }
+    using CalledControl::CalledControl;
 
-    bool isOpen() const { return window_; }
-    FN_CTLDATA* control() const { return FN_CtlFromHwnd(window_); }   // null once it is closed
-    HWND window() const { return window_; }
-    intptr_t send(uint32_t message, intptr_t word = 0, intptr_t value = 0) const {
-        return SendMessageA(window_, message, static_cast<uintptr_t>(word), value);
-    }
-    template <class Record>
-    intptr_t send(uint32_t message, intptr_t word, Record* record) const {
-        return send(message, word, reinterpret_cast<intptr_t>(record));
-    }
-    void redraw() const { InvalidateRect(window_, nullptr, 1); }
+    FN_CTLDATA* control() const { return FN_CtlFromHwnd(window()); }   // null once it is closed
+    void redraw() const { InvalidateRect(window(), nullptr, 1); }
     int32_t count() const { return static_cast<int32_t>(send(LVM_GETITEMCOUNT)); }
     template <class Work>
     void forRecords(Work work) const {
-        for (int32_t index = 0; FN_LVITEMDATA* const record = recordOfItem(window_, index); ++index) work(*record);
+        for (int32_t index = 0; FN_LVITEMDATA* const record = recordOfItem(window(), index); ++index) work(*record);
     }
-
-private:
-    HWND window_ = 0;
 };
 
 // Null for a null argument, -1 while the control isn't open, else what `work` gives.

@@ -6,9 +6,8 @@
 
 #include <utility>
 
-#include "objmgr/handlers/call.h"
 #include "objmgr/values/references.h"
-#include "window/active_objects.h"
+#include "window/called_control.h"
 #include "window/pictures/resource_cache.h"
 #include "window/views/notifications.h"
 #include "window/views/tree_view_items.h"
@@ -17,31 +16,17 @@ using namespace sysfunc;
 
 namespace {
 
-class Tree {
+class Tree : public CalledControl {
 public:
-    explicit Tree(obThis* session) : object_(calledObject(session)), control_(FN_CtlFromInst(session, object_)) {}
+    using CalledControl::CalledControl;
 
-    bool isOpen() const { return control_ && control_->window && control_->state; }
-    ob_obinst* object() const { return object_; }
-    FN_CTLDATA* control() const { return control_; }
-    HWND window() const { return control_->window; }
-    TreeViewState& state() const { return stateOf<TreeViewState>(*control_); }
+    bool isOpen() const { return window() && control()->state; }
+    FN_CTLDATA* control() const { return &**this; }
+    TreeViewState& state() const { return stateOf<TreeViewState>(**this); }
     HTREEITEM itemOf(int32_t number) const { return FN_TreeViewHandleItem(state(), number); }
-
-    intptr_t send(uint32_t message, uintptr_t word = 0, intptr_t value = 0) const {
-        return SendMessageA(window(), message, word, value);
-    }
-    template <class Record>
-    intptr_t send(uint32_t message, uintptr_t word, Record* record) const {
-        return send(message, word, reinterpret_cast<intptr_t>(record));
-    }
-    HTREEITEM neighbour(uintptr_t way, HTREEITEM item) const {
+    HTREEITEM neighbour(intptr_t way, HTREEITEM item) const {
         return static_cast<HTREEITEM>(send(TVM_GETNEXTITEM, way, item));
     }
-
-private:
-    ob_obinst* object_;
-    FN_CTLDATA* control_;
 };
 
 int32_t done(intptr_t succeeded) {
@@ -53,7 +38,7 @@ template <class Work>
 int32_t answer(obThis* session, const Arguments& arguments, Work work,
                int32_t (*give)(obThis*, int32_t, bool) = giveInteger) {
     const Tree tree(session);
-    if (!tree.object() || arguments.anyNull()) return give(session, -1, true);
+    if (tree.isNull() || arguments.anyNull()) return give(session, -1, true);
     return give(session, tree.isOpen() ? static_cast<int32_t>(work(tree)) : -1, false);
 }
 int32_t giveNumber(obThis* session, int32_t number, bool null) {
@@ -74,7 +59,7 @@ int32_t answerForItem(obThis* session, int32_t count, Work work, bool mayBeNone 
 // ---- pictures -------------------------------------------------------------------------------------------------------------------------
 
 struct PictureKind {
-    uintptr_t list;
+    intptr_t list;
     uint32_t firstField;   // width, height and mask colour
     ViewPictures TreeViewData::*usual;
     KZ_BITMAPLIST* TreeViewState::*images;
@@ -90,7 +75,7 @@ int32_t addPicture(obThis* session, int32_t count, const PictureKind& kind) {
         KZ_BITMAPLIST*& images = tree.state().*kind.images;
         ViewPictures& size = dataOf<TreeViewData>(*tree.control()).*kind.usual;
         const auto add = [&] {
-            return FN_ImageListAddPicture(session, tree.object(), kind.firstField, tree.window(), name.c_str(),
+            return FN_ImageListAddPicture(session, tree->instance, kind.firstField, tree.window(), name.c_str(),
                                           &size.width, &size.height, &size.mask, &images, 0);
         };
         const bool isNew = !images, isState = kind.list == TVSIL_STATE;
@@ -322,8 +307,7 @@ SYSTEM_FUNCTION(fnTVFindItem) {
     Arguments arguments(session, count);
     const int32_t step = arguments.item(), number = arguments.number();   // the steps are the control's own ways
     const auto find = [&](const Tree& tree) {
-        const uintptr_t way =
-            step >= 0 && step <= static_cast<int32_t>(TVGN_CARET) ? static_cast<uintptr_t>(step) : TVGN_ROOT;
+        const intptr_t way = step >= 0 && step <= static_cast<int32_t>(TVGN_CARET) ? step : intptr_t{TVGN_ROOT};
         const HTREEITEM from = tree.itemOf(number);
         const HTREEITEM found = number && !from ? 0 : tree.neighbour(way, from);
         return found ? FN_TreeViewItemHandle(session, tree.control(), found) : -1;
