@@ -78,9 +78,7 @@ void FN_ToolBarSetFont(FN_TOOLSET* set, const char* face, int32_t height, HBITMA
 }
 
 void FN_ToolBarShowText(FN_TOOLSET* set, int32_t on) {
-    withinMemory(0, [&] {
-        const ToolSet held = set ? set->self : nullptr;
-        if (!held) return 0;
+    withSet(set, [&](const ToolSet&) {
         std::vector<ToolGroup> floats;
         for (const ToolGroup& group : set->groups)
             if (group->window && group->slot->alignment == floating) {
@@ -98,7 +96,6 @@ void FN_ToolBarShowText(FN_TOOLSET* set, int32_t on) {
         FN_ToolBarRefresh(set);
         tell(*set, code_texts, on != 0, set->notified);
         askForArranging(*set);
-        return 0;
     });
 }
 
@@ -138,9 +135,8 @@ void FN_ToolBarSize(FN_TOOLSET* set, uint32_t flags) {
 }
 
 void FN_ToolBarSizeRect(FN_TOOLSET* set, uint32_t flags, const RECT* rectangle) {
-    withinMemory(0, [&] {
-        const ToolSet held = set ? set->self : nullptr;
-        if (!held || (flags & size_if_waiting && !(held->flags & set_layout_waits))) return 0;
+    withSet(set, [&](const ToolSet& held) {
+        if (flags & size_if_waiting && !(held->flags & set_layout_waits)) return;
         held->flags &= ~set_layout_waits;
         const bool isFixed = held->flags & set_fixed_rectangle, isGiven = flags & size_in_rectangle && rectangle;
         if (isFixed && isGiven) held->fixedRectangle = *rectangle;
@@ -169,7 +165,7 @@ void FN_ToolBarSizeRect(FN_TOOLSET* set, uint32_t flags, const RECT* rectangle) 
                          SWP_NOACTIVATE);
             if (flags & size_invalidates) InvalidateRect(bar, nullptr, 1);
             layOut(held, bar, 0);
-            if (held->hasEnded) return 0;
+            if (held->hasEnded) return;
         }
 
         if (!isFixed && !(held->flags & set_own_workspace) && IsWindow(held->sheetArea) &&
@@ -179,7 +175,6 @@ void FN_ToolBarSizeRect(FN_TOOLSET* set, uint32_t flags, const RECT* rectangle) 
         if (flags & size_updates_others && !isFixed)
             for (HWND each = GetWindow(held->frame, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
                 if (each != held->sheetArea) RedrawWindow(each, nullptr, 0, RDW_UPDATENOW | RDW_ALLCHILDREN);
-        return 0;
     });
 }
 

@@ -305,9 +305,7 @@ void toolbars::tellHelp(const FN_TOOLSET& set, const FN_TOOLITEM& item) {
 }
 
 void FN_ToolBarInitMenu(FN_TOOLSET* set, int32_t clear) {
-    withinMemory(0, [&] {
-        const ToolSet held = set ? set->self : nullptr;
-        if (!held) return 0;
+    withSet(set, [&](const ToolSet& held) {
         const HMENU menu = GetMenu(held->frame ? held->frame : held->notified);
         constexpr uint32_t off = MF_GRAYED | MF_DISABLED;
         for (const ToolGroup& group : std::vector(held->groups)) {
@@ -327,6 +325,5 @@ void FN_ToolBarInitMenu(FN_TOOLSET* set, int32_t clear) {
                     repaintItem(*held, *item, state, held->flags & set_layout_waits ? 0 : group->window);
             }
         }
-        return 0;
     });
 }

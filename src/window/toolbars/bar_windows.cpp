@@ -144,13 +144,10 @@ void toolbars::removeTips(FN_TOOLSET& set, HWND bar) {
 }
 
 void FN_ToolBarShowTips(FN_TOOLSET* set, int32_t on) {
-    withinMemory(0, [&] {
-        const ToolSet held = set ? set->self : nullptr;
-        if (!held) return 0;
+    withSet(set, [&](const ToolSet& held) {
         set->flags = (set->flags & ~set_tips) | (on ? set_tips : 0);
         FN_ToolBarRefresh(set);
         tell(*held, code_tips, on != 0, held->notified);
-        return 0;
     });
 }
 

@@ -228,9 +228,7 @@ void FN_ToolBarActivate(FN_TOOLSET* set, int32_t active) {
 
 // While an object of another program is edited in the frame, its own tools are there instead.
 void FN_ToolBarShowAll(FN_TOOLSET* set, int32_t show) {
-    withinMemory(0, [&] {
-        const ToolSet held = set ? set->self : nullptr;
-        if (!held) return 0;
+    withSet(set, [&](const ToolSet& held) {
         if (!show) {
             for (const ToolGroup& group : std::vector(held->groups)) {
                 if (!group->window || std::ranges::find(held->hidden, group->id) != held->hidden.end()) continue;
@@ -238,7 +236,7 @@ void FN_ToolBarShowAll(FN_TOOLSET* set, int32_t show) {
                 showControls(*group, false);
                 held->hidden.push_back(group->id);
             }
-            return 0;
+            return;
         }
         for (const uint16_t id : std::exchange(held->hidden, {})) {
             ToolGroup group = findGroup(*held, id);
@@ -250,6 +248,5 @@ void FN_ToolBarShowAll(FN_TOOLSET* set, int32_t show) {
             ShowWindow(group->window, SW_SHOWNA);
         }
         FN_ToolBarSize(set, size_invalidates);
-        return 0;
     });
 }

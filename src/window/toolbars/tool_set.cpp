@@ -322,9 +322,8 @@ int32_t FN_ToolGroupSetRow(FN_TOOLSET* set, uint32_t id, int32_t row, int32_t of
 }
 
 void FN_ToolSetActivate(FN_TOOLSET* set, HWND owner, int32_t ofFrame) {
-    withinMemory(0, [&] {
-        const ToolSet held = set ? set->self : nullptr;
-        if (!held || !owner) return 0;
+    withSet(set, [&](const ToolSet& held) {
+        if (!owner) return;
         RECT before, after;
         FN_ToolBarBorderSpace(set, &before);
         std::array<ToolGroup, toolbar_count> shown, hidden;
@@ -342,17 +341,13 @@ void FN_ToolSetActivate(FN_TOOLSET* set, HWND owner, int32_t ofFrame) {
             if (shown[number] || hidden[number]) place(held, shown[number], hidden[number], 0);
         FN_ToolBarBorderSpace(held.get(), &after);
         if (after != before && IsWindowVisible(held->frame)) askForArranging(*held);
-        return 0;
     });
 }
 
 void FN_ToolSetDestroy(FN_TOOLSET* set, HWND owner) {
-    withinMemory(0, [&] {
-        const ToolSet held = set ? set->self : nullptr;
-        if (!held) return 0;
+    withSet(set, [&](const ToolSet& held) {
         for (const ToolGroup& group : std::vector(held->groups))
             if (group->owner == owner && group->isAlive) end(held, group);
-        return 0;
     });
 }
 

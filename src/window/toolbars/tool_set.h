@@ -26,6 +26,7 @@
 
 #include "foundation/memory/storage.h"
 #include "objmgr/session/session.h"
+#include "platform/within_memory.h"
 #include "toolkit/controls.h"
 #include "toolkit/message.h"
 #include "toolkit/rectangle.h"
@@ -208,6 +209,15 @@ inline constexpr uint32_t size_invalidates = 2, size_if_waiting = 8, size_update
 // ---- within the toolbars
 
 namespace toolbars {
+
+// What a host or another room asks for. The set lasts as long, though a script may end it meanwhile; for one that has ended nothing is done.
+template <class Work>
+void withSet(FN_TOOLSET* set, Work work) {
+    withinMemory(0, [&] {
+        if (const ToolSet held = set ? set->self : nullptr) work(held);
+        return 0;
+    });
+}
 
 // tool_set.cpp
 ToolGroup findGroup(const FN_TOOLSET& set, uint32_t id);            // null when there is none
