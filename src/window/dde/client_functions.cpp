@@ -17,10 +17,6 @@ using namespace sysfunc;
 
 namespace {
 
-int32_t giveNullGiven(obThis* session) {
-    return giveInteger(session, null_given, true);
-}
-
 class Partner {
 public:
     Partner(obThis* session, Arguments& arguments) : session_(session), own(ownWindow(session)) {

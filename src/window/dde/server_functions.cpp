@@ -13,10 +13,6 @@ using namespace sysfunc;
 
 namespace {
 
-int32_t giveNullGiven(obThis* session) {
-    return giveInteger(session, null_given, true);
-}
-
 int32_t giveWithoutWindow(obThis* session) {
     fail(session, error_null_object);
     return giveInteger(session, without_window);

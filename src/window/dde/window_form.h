@@ -39,6 +39,10 @@ enum Result : int32_t {
     without_window = -10,
 };
 
+inline int32_t giveNullGiven(obThis* session) {
+    return sysfunc::giveInteger(session, null_given, true);
+}
+
 }   // namespace dde
 
 #define WINDOW_FORM(name, function)            \
