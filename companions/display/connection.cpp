@@ -46,8 +46,14 @@ void Connection::tellManager(xcb_window_t window, const char* type, uint32_t fir
     event.type = atom(type);
     const uint32_t words[] = {first, second, third, fourth};
     std::copy(std::begin(words), std::end(words), event.data.data32);
-    xcb_send_event(server, 0, screen->root, XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-                   reinterpret_cast<const char*>(&event));
+    tellManager(event);
+}
+
+Answer<xcb_translate_coordinates_reply_t> Connection::placeIn(xcb_window_t other, xcb_window_t window, int32_t x,
+                                                              int32_t y) const {
+    const auto cookie =
+        xcb_translate_coordinates(server, window, other, static_cast<int16_t>(x), static_cast<int16_t>(y));
+    return answer(xcb_translate_coordinates_reply(server, cookie, nullptr));
 }
 
 int32_t Connection::scaleOfDisplay() {

@@ -38,6 +38,15 @@ public:
     Answer<xcb_get_property_reply_t> property(xcb_window_t window, const char* name, uint32_t words);
     void tellManager(xcb_window_t window, const char* type, uint32_t first, uint32_t second = 0, uint32_t third = 0,
                      uint32_t fourth = 0);
+    template <class Event>
+    void tellManager(const Event& event) {
+        xcb_send_event(server, 0, screen->root,
+                       XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                       reinterpret_cast<const char*>(&event));
+    }
+    // The place in another window, and which of its windows is seen there.
+    Answer<xcb_translate_coordinates_reply_t> placeIn(xcb_window_t other, xcb_window_t window, int32_t x = 0,
+                                                      int32_t y = 0) const;
     int32_t scaleOfDisplay();   // its dots per inch / 96, rounded; 1 when it doesn't say
 
     int preferred = 0;   // the number of the screen that the display's name has at its end

@@ -320,10 +320,7 @@ void Display::map(ShownWindow& shown) {
     if (const auto owner = isPopup(shown) && shown.look.owner ? find(shown.look.owner) : nullptr;
         owner && owner->window) {
         // Some compositors move a window and say nothing: a menu opens beside the place where its owner really is.
-        const auto real = answer(xcb_translate_coordinates_reply(
-            connection_.server,
-            xcb_translate_coordinates(connection_.server, owner->window, connection_.screen->root, 0, 0), nullptr));
-        if (real) {
+        if (const auto real = connection_.placeIn(connection_.screen->root, owner->window)) {
             const uint32_t at[] = {static_cast<uint32_t>(real->dst_x + (shown.wanted.x - owner->wanted.x) * scale_),
                                    static_cast<uint32_t>(real->dst_y + (shown.wanted.y - owner->wanted.y) * scale_),
                                    XCB_STACK_MODE_ABOVE};
@@ -369,9 +366,7 @@ void Display::unmap(ShownWindow& shown) {
     event.response_type = XCB_UNMAP_NOTIFY;
     event.event = connection_.screen->root;
     event.window = shown.window;
-    xcb_send_event(connection_.server, 0, connection_.screen->root,
-                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-                   reinterpret_cast<const char*>(&event));
+    connection_.tellManager(event);
 }
 
 void Display::raise(HWND window) try {
@@ -448,11 +443,7 @@ xcb_cursor_t Display::cursorOf(const PointerShape& shape) {
         if (!made) made = xcb_cursor_load_cursor(cursors_, name->second);
         return made;
     }
-    return shape.pixels.empty() ? invisibleCursor() : drawnCursor(shape);
-}
-
-xcb_cursor_t Display::invisibleCursor() {
-    return drawnCursor({.width = 1, .height = 1, .pixels = {0}});
+    return drawnCursor(shape.pixels.empty() ? PointerShape{.width = 1, .height = 1, .pixels = {0}} : shape);
 }
 
 xcb_cursor_t Display::drawnCursor(const PointerShape& shape) {

@@ -73,7 +73,8 @@ private:
     void handleMessage(const xcb_client_message_event_t& event);
     void handleDragOfOthers(const xcb_client_message_event_t& event);
     void tellDrag(platform::presenting::DragStep step);
-    void followDrag(int32_t x, int32_t y);   // in real pixels, on the screen
+    template <class Event>
+    HWND followMouse(const Event& event);   // the window that the server tells it to
 
     std::shared_ptr<ShownWindow> find(HWND window);
     HWND numberOf(xcb_window_t window) const;
@@ -94,7 +95,6 @@ private:
     void putChanges(ShownWindow& shown);
     xcb_cursor_t cursorOf(const PointerShape& shape);
     xcb_cursor_t drawnCursor(const PointerShape& shape);
-    xcb_cursor_t invisibleCursor();
 
     Desk& desk_;
     Connection connection_;

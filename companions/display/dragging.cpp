@@ -65,11 +65,7 @@ void Dragging::moveTo(int32_t x, int32_t y, const std::function<bool(xcb_window_
     const xcb_window_t root = connection_.screen->root;
     xcb_window_t window = root, found = 0;
     for (int depth = 0; depth < 16 && !found; ++depth) {
-        const auto under = answer(
-            xcb_translate_coordinates_reply(connection_.server,
-                                            xcb_translate_coordinates(connection_.server, root, window,
-                                                                      static_cast<int16_t>(x), static_cast<int16_t>(y)),
-                                            nullptr));
+        const auto under = connection_.placeIn(window, root, x, y);
         if (!under || !under->child) break;
         window = under->child;
         if (isOurs(window)) {

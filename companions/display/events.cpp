@@ -84,9 +84,7 @@ void Display::handleConfigure(const xcb_configure_notify_event_t& event, bool by
     if (!shown || shown->look.kind == Kind::popup) return;
     int32_t x = event.x, y = event.y;
     if (!byManager) {   // it counts from the frame then
-        const auto real = answer(xcb_translate_coordinates_reply(
-            connection_.server,
-            xcb_translate_coordinates(connection_.server, shown->window, connection_.screen->root, 0, 0), nullptr));
+        const auto real = connection_.placeIn(connection_.screen->root, shown->window);
         if (!real) return;
         x = real->dst_x;
         y = real->dst_y;
@@ -158,9 +156,7 @@ void Display::handleMessage(const xcb_client_message_event_t& event) {
     } else if (what == connection_.atom("_NET_WM_PING")) {
         xcb_client_message_event_t reply = event;
         reply.window = connection_.screen->root;
-        xcb_send_event(connection_.server, 0, reply.window,
-                       XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-                       reinterpret_cast<const char*>(&reply));
+        connection_.tellManager(reply);
     }
 }
 
@@ -188,16 +184,22 @@ void Display::handleDragOfOthers(const xcb_client_message_event_t& event) {
     }
 }
 
-void Display::followDrag(int32_t x, int32_t y) {
-    if (dragging_->isDragging()) dragging_->moveTo(x, y, [this](xcb_window_t window) { return numberOf(window) != 0; });
+template <class Event>
+HWND Display::followMouse(const Event& event) {
+    connection_.time = event.time;
+    const HWND window = numberOf(event.event);
+    if (const auto shown = find(window))
+        foundAt(window, *shown, event.root_x - event.event_x, event.root_y - event.event_y);
+    if (dragging_->isDragging())
+        dragging_->moveTo(event.root_x, event.root_y, [this](xcb_window_t over) { return numberOf(over) != 0; });
+    return window;
 }
 
 // Other programs' windows may cover ours, which may also be minimised or on another desktop.
 HWND Display::seenAt(int16_t x, int16_t y) const {
     const xcb_window_t root = connection_.screen->root;
     for (xcb_window_t window = root;;) {
-        const auto under = answer(xcb_translate_coordinates_reply(
-            connection_.server, xcb_translate_coordinates(connection_.server, root, window, x, y), nullptr));
+        const auto under = connection_.placeIn(window, root, x, y);
         if (!under || !under->child) return 0;
         window = under->child;
         if (const HWND ours = numberOf(window)) return ours;
@@ -205,11 +207,7 @@ HWND Display::seenAt(int16_t x, int16_t y) const {
 }
 
 void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
-    connection_.time = event.time;
-    const HWND window = numberOf(event.event);
-    if (const auto shown = find(window))
-        foundAt(window, *shown, event.root_x - event.event_x, event.root_y - event.event_y);
-    followDrag(event.root_x, event.root_y);
+    const HWND window = followMouse(event);
     MousePlace place = mousePlace(event);
     constexpr POINT nowhere{-0x4000, -0x4000};
     // A menu or a list that has the mouse gets presses on other programs' windows, too.
@@ -249,11 +247,7 @@ void Display::handle(const xcb_generic_event_t& event) {
     case XCB_BUTTON_RELEASE: return handleButton(as<xcb_button_press_event_t>(event), kind == XCB_BUTTON_PRESS);
     case XCB_MOTION_NOTIFY: {
         const auto& move = as<xcb_motion_notify_event_t>(event);
-        connection_.time = move.time;
-        const HWND window = numberOf(move.event);
-        if (const auto shown = find(window))
-            foundAt(window, *shown, move.root_x - move.event_x, move.root_y - move.event_y);
-        followDrag(move.root_x, move.root_y);
+        const HWND window = followMouse(move);
         return desk_.mouse(window, mousePlace(move), 0, false, move.state);
     }
     case XCB_LEAVE_NOTIFY: {   // a last move, to a place outside. Another window may also have come between
