@@ -636,7 +636,6 @@ SECTIONS
         *(.text._ZN15OB_OBJECT_LOCAL10leaveListsEv)
         *(.text._ZN15OB_OBJECT_LOCAL10freeFieldsEv)
         *(.text._ZN15OB_OBJECT_LOCAL10deleteThisEi)
-        *(.text._ZN9instances10leaveLevelEP6obThis)
         *(.text._ZN11application13FN_SessionEndEP6obThis)
         *(.text.FN_FileCloseAll)
         *(.text.ob_shared_object_cleanup)

@@ -54,10 +54,9 @@ ScriptError withScripts(obThis* session, Work work) {
         const calls::OutsideCall outside(session, 1);
         const bool isThrowing = session->exception;   // a script that is on its way to a handler
         RunningCall call(session, error);
-        ++session->active_calls;
+        const CallInProgress counted(session);
         work();
         if (session->exception && !isThrowing) call.takeException();
-        --session->active_calls;
     });
     return error;
 }
@@ -84,15 +83,6 @@ public:
     int32_t endCall();   // collects what nobody has any more, when no other call is in progress
 
 private:
-    struct CountedCall {   // of the current session, on a near stack
-        explicit CountedCall(obThis* session) : session_(session) { ++session->active_calls; }
-        ~CountedCall() {
-            if (session_->active_calls > 0) --session_->active_calls;
-            if (session_->active_calls == 0 || ob_at_call_depth_mark(session_)) rt_hit_level_0(session_);
-        }
-        obThis* session_;
-    };
-
     bool loadMembers();
     int32_t assign(int32_t field, const OB_DATA_NODE& from, uint16_t group);
     bool takeShape(int32_t field, const OB_DATA_NODE& declared, OB_DATA_NODE& value);
@@ -109,7 +99,7 @@ int32_t Subject::call(const char* function, const OB_DATA_NODE* arguments, const
     int32_t status = call_failed;
     onNearStack([&] {
         obThis* session = session_;
-        const CountedCall counted(session);
+        const WholeCall counted(session);
         RunningCall call(session, *error);
         status = repeated && repeated->isKnown(session, instance_, function, arguments, count)
                      ? repeated->run(session, instance_, arguments)

@@ -17,6 +17,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_conversions.h"
 #include "objmgr/values/array_values.h"
@@ -498,11 +499,10 @@ HRESULT unpack(obThis* session, const Parcel& parcel, bool holds, OB_DATA_NODE* 
     UnpackFault unasked;
     uint16_t unused = no_group;
     // An object that is made here may be destroyed again when the outermost call ends: so there is one.
-    ++session->active_calls;
+    const CallInProgress counted(session);
     const HRESULT result = withinMemory([&] {
         return Unpacking(session, fault ? *fault : unasked).cell(parcel, *out, group ? group : &unused) ? S_OK : E_FAIL;
     });
-    --session->active_calls;
     if (result >= 0 && holds) hold(session, *out);
     return result;
 }

@@ -31,6 +31,7 @@
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
+#include "platform/meanwhile.h"
 #include "sessions/interface_ids.h"
 #include "sessions/parcels.h"
 #include "sessions/session_calls.h"
@@ -339,11 +340,7 @@ void distant_changes::note(obThis* session, ob_obinst* proxy, uint32_t field) {
 void distant_changes::sendNoted(obThis* session) {
     ReadValues& read = partOf<ReadValues>(session);
     if (read.isSending) return;   // by its own requests
-    struct Sending {              // also when an exception ends it
-        explicit Sending(bool& isSending) : isSending(isSending) { isSending = true; }
-        ~Sending() { isSending = false; }
-        bool& isSending;
-    } const sending(read.isSending);
+    const platform::Meanwhile sending(read.isSending, true);
     for (size_t i = 0; i < read.changes.size();) {
         ReadValue* const value = read.changes[i].value;
         const bool isThrough = value->place >= session->expr_top;

@@ -22,11 +22,13 @@
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/distant_changes.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
+#include "platform/meanwhile.h"
 #include "sessions/dispatch.h"
 #include "sessions/interface_ids.h"
 #include "sessions/lifetime.h"
@@ -370,8 +372,7 @@ private:
 
         const HeldObject held(session, target);
         const session_calls::ErrorsReturned returned(session);
-        // The call is not the outermost one until its exception has been taken.
-        ++session->active_calls;
+        const WholeCall whole(session);   // not the outermost one until its exception has been taken
         OB_DATA_NODE result = null_any;
         OB_RUNTIME_CLASS* type = nullptr;
         if (row != ob_vtable_id::none && target->getRuntimeClass(&type) >= 0 && type)
@@ -394,20 +395,12 @@ private:
             call_->reply(&result, !isBorrowed);
         }
         session_calls::freeArguments(session, arguments, count);
-        if (--session->active_calls == 0) rt_hit_level_0(session);
     }
     // The caller is a stranger to the class: it gets what is public.
     static HRESULT invokeByName(obThis* session, ob_obinst* target, const char* name, uint16_t count,
                                 OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
-        struct Stranger {   // also when an exception ends the call
-            explicit Stranger(obThis* session)
-                : session(session),
-                  outer(std::exchange(session->exec_class,
-                                      {session->typedef_group_id, system_classes::VelObject::class_code})) {}
-            ~Stranger() { session->exec_class = outer; }
-            obThis* session;
-            ob_group_class_id outer;
-        } const stranger(session);
+        const platform::Meanwhile caller(session->exec_class,
+                                         {session->typedef_group_id, system_classes::VelObject::class_code});
         const bool isEvent = *name == '+';
         return target->invokeDynamic(nullptr, isEvent, name + isEvent, count, arguments, result);
     }

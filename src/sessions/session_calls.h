@@ -16,6 +16,7 @@
 #include "objmgr/classes/class_records.h"
 #include "objmgr/session/interruption.h"
 #include "objmgr/session/session.h"
+#include "platform/meanwhile.h"
 #include "sessions/remote_call.h"
 #include "sessions/session_object.h"
 
@@ -66,20 +67,12 @@ ob_remote_call_factory* makeFactory(ob_session_object* target);
 class ErrorsReturned {
 public:
     explicit ErrorsReturned(obThis* session)
-        : session_(session),
-          errors_(std::exchange(session->error_state, 1)),
-          host_(std::exchange(session->host_errors, 1)) {}
-    ~ErrorsReturned() {
-        abandonLeft(session_);
-        session_->error_state = errors_;
-        session_->host_errors = host_;
-    }
-    ErrorsReturned(const ErrorsReturned&) = delete;
-    ErrorsReturned& operator=(const ErrorsReturned&) = delete;
+        : session_(session), errors_(session->error_state, 1), host_(session->host_errors, 1) {}
+    ~ErrorsReturned() { abandonLeft(session_); }
 
 private:
     obThis* session_;
-    int32_t errors_, host_;
+    platform::Meanwhile<int32_t> errors_, host_;
 };
 
 // Sends a request and waits for its reply. A request that isn't synchronous is only sent. *waitResult tells how the wait ended, *reply is counted or null.

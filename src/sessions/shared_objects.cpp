@@ -15,6 +15,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/parents.h"
 #include "objmgr/session/session_parts.h"
@@ -110,7 +111,7 @@ public:
         if (isMade && !session->exception && own) own->getInstanceHandle(instance, &handle);
         if (handle) sessions::setShared(session, instance);
         if (session->exception) ob_clear_instance_ref(session, &session->exception);
-        if (--session->active_calls == 0) rt_hit_level_0(session);
+        leaveLevel(session);
         answer();
         return S_OK;
     }

@@ -18,6 +18,7 @@
 #include "objmgr/session/clients.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/values/values.h"
+#include "platform/meanwhile.h"
 #include "platform/memory.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
@@ -26,6 +27,7 @@
 
 using corvane::Method;
 using platform::Counted;
+using platform::Meanwhile;
 
 namespace {
 
@@ -64,27 +66,10 @@ private:
 };
 
 // Scripts run, and none of their errors ends the session.
-class ScriptsRun {
-public:
-    explicit ScriptsRun(obThis* session) : session_(session), returned_(session) { ++session->active_calls; }
-    ~ScriptsRun() { --session_->active_calls; }
-    ScriptsRun(const ScriptsRun&) = delete;
-    ScriptsRun& operator=(const ScriptsRun&) = delete;
-
-private:
-    obThis* session_;
-    session_calls::ErrorsReturned returned_;
-};
-
-class Nested {
-public:
-    explicit Nested(int32_t& depth) : depth_(depth) { ++depth_; }
-    ~Nested() { --depth_; }
-    Nested(const Nested&) = delete;
-    Nested& operator=(const Nested&) = delete;
-
-private:
-    int32_t& depth_;
+struct ScriptsRun {
+    explicit ScriptsRun(obThis* session) : returned(session), counted(session) {}
+    const session_calls::ErrorsReturned returned;
+    const CallInProgress counted;
 };
 
 // Writes what no script has caught into the log. False when there is nothing.
@@ -102,28 +87,6 @@ int32_t tellRunningCall(RT_ERROR_STRUCT* error, int32_t* shows, int32_t* action)
     CorvMarshaller* call = partOf<ComponentCall>(session).marshaller;
     return call ? call->writeRuntimeErrorReply(error, shows, action) : 0;
 }
-
-// What a session knows of the call that it runs.
-class CurrentCall {
-public:
-    CurrentCall(obThis* session, CorvMarshaller* call, ComponentResult* result)
-        : session_(session),
-          outer_(partOf<ComponentCall>(session)),
-          hook_(std::exchange(session->error_hook, tellRunningCall)) {
-        partOf<ComponentCall>(session) = {result, call, 0};
-    }
-    ~CurrentCall() {
-        partOf<ComponentCall>(session_) = outer_;
-        session_->error_hook = hook_;
-    }
-    CurrentCall(const CurrentCall&) = delete;
-    CurrentCall& operator=(const CurrentCall&) = delete;
-
-private:
-    obThis* session_;
-    const ComponentCall outer_;
-    decltype(obThis::error_hook) hook_;
-};
 
 }   // namespace
 
@@ -231,7 +194,7 @@ template <class Work>
 void CKZ_Object::visit(Work work) {
     obThis* session = session_->getSession();
     {
-        const Nested nested(visits_);
+        const Meanwhile visit(visits_, visits_ + 1);
         const Taken taken(session);
         {
             const ScriptsRun scripts(session);
@@ -313,7 +276,8 @@ void CKZ_Object::run(obThis* session, CorvStream* stream, const char* operation,
         return;
     }
     ComponentResult result = {stream, no_group, method.returnType};
-    const CurrentCall current(session, call.get(), kind == call_invoke ? &result : nullptr);
+    const Meanwhile running(partOf<ComponentCall>(session), {kind == call_invoke ? &result : nullptr, call.get(), 0});
+    const Meanwhile hook(session->error_hook, tellRunningCall);
     if (kind == call_invoke) {
         call->setRoutine(method.row, 1);
         call->setArguments(method.argumentCount, nullptr);

@@ -13,6 +13,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/result_set.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/values.h"
 #include "platform/counted.h"
@@ -151,12 +152,8 @@ HRESULT readSets(const ValueContext& context, const ValueTrace& trace, Parcel& o
 
 class Union {
 public:
-    Union(const ValueContext& context, ob_obinst* instance) : context_(context), instance_(context.session, instance) {
-        ++context.session->active_calls;
-    }
-    ~Union() { --context_.session->active_calls; }
-    Union(const Union&) = delete;
-    Union& operator=(const Union&) = delete;
+    Union(const ValueContext& context, ob_obinst* instance)
+        : context_(context), instance_(context.session, instance), counted_(context.session) {}
 
     // Gives the result to `work`, and then frees it.
     template <class Work>
@@ -207,6 +204,7 @@ private:
 
     const ValueContext& context_;
     HeldObject instance_;
+    CallInProgress counted_;
 };
 
 HRESULT writeUnion(const ValueContext& context, ValueWriter& writer, ob_obinst* instance) {

@@ -15,6 +15,7 @@
 #include "foundation/process/tasks.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/texts.h"
 #include "platform/near_stack.h"
@@ -121,20 +122,17 @@ bool onThreadOf(const SSLCB_RECORD& callback, const std::function<void()>& work)
 
 class ScriptRuns {
 public:
-    explicit ScriptRuns(obThis* session) : before_(rt_get_current_this()), session_(session), errors_(session) {
+    explicit ScriptRuns(obThis* session) : before_(rt_get_current_this()), errors_(session), counted_(session) {
         rt_add_task(session);
-        ++session->active_calls;
     }
-    ~ScriptRuns() {
-        --session_->active_calls;
-        rt_add_task(before_);
-    }
+    ~ScriptRuns() { rt_add_task(before_); }
     ScriptRuns(const ScriptRuns&) = delete;
     ScriptRuns& operator=(const ScriptRuns&) = delete;
 
 private:
-    obThis *before_, *session_;
+    obThis* before_;
     session_calls::ErrorsReturned errors_;
+    CallInProgress counted_;
 };
 
 // What a script sees of the connection that begins. Null when that fails.

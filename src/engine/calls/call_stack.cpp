@@ -90,8 +90,7 @@ ob_routine* ob_pop_routine(obThis* session) {
         frames::close(session);
     }
     if (debuggerOf(session).watchpoints) rt_watchpoints_leave_scope(session);
-    if (session->active_calls > 0 && (--session->active_calls == 0 || ob_at_call_depth_mark(session)))
-        rt_hit_level_0(session);
+    leaveLevel(session);
     return newestRoutine(session);
 }
 

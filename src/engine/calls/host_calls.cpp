@@ -14,18 +14,6 @@
 
 namespace {
 
-// Keeps the collector away from what the caller holds.
-class CallCounted {
-public:
-    explicit CallCounted(obThis* session) : session_(session) { ++session->active_calls; }
-    ~CallCounted() { --session_->active_calls; }
-    CallCounted(const CallCounted&) = delete;
-    CallCounted& operator=(const CallCounted&) = delete;
-
-private:
-    obThis* session_;
-};
-
 // A double or a decimal lies in its entry and needs a block of its own to outlive it.
 void moveOut(obThis* session, OB_DATA_NODE& cell) {
     if (cell.isArray() || !cell.value) return;
@@ -44,7 +32,7 @@ void moveOut(obThis* session, OB_DATA_NODE& cell) {
 EXPR_STACK_NODE* ot_eval_expr(obThis* session, ob_class_entry* entry, ob_class_def*, ob_pcode_blk* code,
                               OB_DATA_NODE* value) {
     session->halt = 0;
-    CallCounted counted(session);
+    const CallInProgress counted(session);   // the collector would miss what the caller holds
     const EXPR_STACK_NODE* before = session->expr_top;
     {
         CallFrame frame(session, debuggerOf(session).tell ? session->current_instance : nullptr);

@@ -153,20 +153,15 @@ int32_t rt_call_native_routine(obThis* session, OB_GROUP* group, ob_obinst* inst
                                OB_DATA_NODE* arguments, int32_t argumentCount) {
     if (!handler) return call_nothing_ran;
     if (!session->external_halt && session->halt) return call_failed;
-    OB_DATA_NODE* oldArguments = session->args;
-    uint16_t* oldGroups = session->lvalue_args;
-    int32_t oldNext = session->next_arg, done = 0;
+    int32_t done = 0;
     {
+        const ReadArguments read(session, arguments, nullptr);
         CallFrame frame(session, instance);
         if (!frame) return call_failed;
         CurrentGroup current(session, group);
         HeldObject object(session, instance);
-        ot_set_arglist(session, arguments, nullptr);
         onNearStack([&] { done = handler(session, argumentCount); });
     }
-    session->args = oldArguments;
-    session->lvalue_args = oldGroups;
-    session->next_arg = oldNext;
     return done && !session->halt ? call_done : call_failed;
 }
 

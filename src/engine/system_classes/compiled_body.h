@@ -14,12 +14,8 @@ inline namespace compiled_bodies {
 class CompiledBody {
 public:
     // `id` is the body's own, for traces.
-    CompiledBody(obThis* session, OB_GROUP* group, uint32_t id) : session_(session), group_(session, group), id_(id) {
-        ++session->active_calls;
-    }
-    ~CompiledBody() { --session_->active_calls; }
-    CompiledBody(const CompiledBody&) = delete;
-    CompiledBody& operator=(const CompiledBody&) = delete;
+    CompiledBody(obThis* session, OB_GROUP* group, uint32_t id)
+        : session_(session), group_(session, group), counted_(session), id_(id) {}
 
     obThis* session() const { return session_; }
     // The object; null after error 20502. `mayGoOn` is false when the body has to end with 0 then.
@@ -34,6 +30,7 @@ public:
 private:
     obThis* session_;
     CurrentGroup group_;
+    CallInProgress counted_;
     uint32_t id_;
     bool mayGoOn_ = true;
 };

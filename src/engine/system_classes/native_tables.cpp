@@ -104,14 +104,6 @@ OB_NATIVE_FUNC bind(obThis* session, const Handler& handler, Entry& entry) {
     return found;
 }
 
-struct CallInProgress {
-    explicit CallInProgress(obThis* caller) : session(caller) { ++session->active_calls; }
-    ~CallInProgress() { --session->active_calls; }
-    CallInProgress(const CallInProgress&) = delete;
-    CallInProgress& operator=(const CallInProgress&) = delete;
-    obThis* session;
-};
-
 // The engine reads the arguments itself, and finds classes by the system's own group.
 int32_t forward(obThis* session, int32_t count, const Handler& handler, Entry& entry) {
     const CallInProgress counted(session);

@@ -28,6 +28,7 @@
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
 #include "platform/clock.h"
+#include "platform/meanwhile.h"
 
 using namespace classes;
 
@@ -375,10 +376,8 @@ int32_t classes::buildInstanceImage(obThis* session, OB_GROUP* group, ob_class_h
     if (!entryOf(place) || !entryOf(place)->definition) return field_unresolved;
     CurrentGroup current(session, place.group);
     // A class may become known while a routine is compiled. Its values are constants of the group all the same.
-    ob_routine* const open = std::exchange(session->current_routine, nullptr);
-    const int32_t status = buildImage(session, place, toStore);
-    session->current_routine = open;
-    return status;
+    const platform::Meanwhile open(session->current_routine, nullptr);
+    return buildImage(session, place, toStore);
 }
 
 int32_t ob_field_requires_update_notification(obThis* session, OB_GROUP* group, ob_class_hndl type,

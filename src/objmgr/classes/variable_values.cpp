@@ -17,6 +17,7 @@
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
+#include "platform/meanwhile.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ int32_t ob_convert_chararray_to_string(obThis* session, OB_DATA_NODE* cell) {
 }
 
 void ob_init_symtab_vars(obThis* session, OB_GROUP* group, OB_LOOKSYM* table, ob_routine* routine) {
-    ob_routine* const before = std::exchange(session->current_routine, routine);
+    const platform::Meanwhile open(session->current_routine, routine);
     forEachVariable(table, [&](OB_LOOKUP_ENTRY& entry) {
         OB_DATA_NODE* cell = &entry.cell;
         if (!cell->isArray()) {
@@ -71,7 +72,6 @@ void ob_init_symtab_vars(obThis* session, OB_GROUP* group, OB_LOOKSYM* table, ob
         }
         return 1;
     });
-    session->current_routine = before;
 }
 
 void ob_init_group_shared_vars(obThis* session, OB_GROUP* group) {

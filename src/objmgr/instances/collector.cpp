@@ -20,6 +20,7 @@
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/references.h"
 #include "platform/clock.h"
+#include "platform/meanwhile.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ HRESULT OB_OBJECT_LOCAL::markUsed() {
     nextToFollow = work.toFollow;
     work.toFollow = this;
     if (work.marking) return S_OK;
-    DeeperLevel level(work.marking);
+    const platform::Meanwhile level(work.marking, work.marking + 1);
     while (OB_OBJECT_LOCAL* next = work.toFollow) {
         work.toFollow = next->nextToFollow;
         next->markReached();
@@ -368,7 +369,7 @@ private:
 
     // What destructors make meanwhile is in use (OB_OBJECT_WORK::sweeping), and so are groups that have objects then.
     void sweep() {
-        DeeperLevel level(session_->objects.sweeping);
+        const platform::Meanwhile level(session_->objects.sweeping, session_->objects.sweeping + 1);
         // What an object has for itself goes with it: its destructor may read that.
         for (const bool areOwnLeft : {false, true})
             eachGroup([&](OB_GROUP* group, uint32_t id) {

@@ -4,7 +4,9 @@
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/interpreter.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
+#include "platform/meanwhile.h"
 
 namespace {
 
@@ -53,19 +55,18 @@ ob_obinst* nextWaiting(obThis* session) {
 }
 
 void endUnused(obThis* session, ob_obinst* instance) {
-    ++session->active_calls;   // no collection meanwhile
+    const WholeCall counted(session);   // no collection meanwhile
     do {
         const bool isLocal = baseOf(instance)->type;
         ob_obinst* next = isLocal ? static_cast<OB_OBJECT_LOCAL*>(instance)->endOne() : nullptr;
         if (!isLocal) instance->destroy(1, 1);
         instance = next;
     } while (instance && isUnused(session, instance));
-    leaveLevel(session);
 }
 
 void end(obThis* session, ob_obinst* instance) {
     if (session->objects.ending >= deepest_end && postpone(session, instance)) return;
-    DeeperLevel level(session->objects.ending);
+    const platform::Meanwhile level(session->objects.ending, session->objects.ending + 1);
     endUnused(session, instance);
     while (session->objects.ending == deepest_end && session->objects.toEnd) {
         ob_obinst* next = nextWaiting(session);

@@ -35,6 +35,7 @@
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/values.h"
+#include "platform/meanwhile.h"
 
 namespace {
 
@@ -235,7 +236,7 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
         return E_FAIL;
     }
 
-    DeeperLevel level(session->objects.creating);
+    const platform::Meanwhile level(session->objects.creating, session->objects.creating + 1);
     OB_OBJECT_LOCAL* object;
     {
         CurrentGroup current(session, group);
@@ -327,14 +328,13 @@ HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     if (isEnding) return S_OK;   // its destructor has lost the last holder, or destroys it again
     isEnding = true;
     obThis* owner = session;
-    ++owner->active_calls;   // no collection meanwhile
+    const WholeCall counted(owner);   // no collection meanwhile
     record(owner, trace_destroy, trace_begin, this);
     const HRESULT result = listIndex == not_listed || isSilent(class_no_destructor) ? S_OK : runDestructor();
     deinitialise();
     record(owner, trace_destroy, trace_end, this);
     isEnding = false;
     if (force || result >= 0) deleteThis(1);
-    leaveLevel(owner);
     return result;
 }
 

@@ -129,9 +129,8 @@ void OB_OBJECT_LOCAL::endUnused() {
     ob_obinst* none = nullptr;
     if (type->has(class_is_data) && becomeSpare(none)) return;
     obThis* owner = session;
-    ++owner->active_calls;   // no collection meanwhile
+    const WholeCall counted(owner);   // no collection meanwhile
     if (ob_obinst* next = endOne()) endIfUnused(owner, next);
-    leaveLevel(owner);
 }
 
 ob_obinst* OB_OBJECT_LOCAL::endOne() {
@@ -205,10 +204,4 @@ void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
     const bool isKept = !(flags & 1) || !holders.isComplete();
     this->~OB_OBJECT_LOCAL();
     if (!isKept) heap::releaseAlone(this);
-}
-
-void instances::leaveLevel(obThis* session) {
-    if (session->active_calls <= 0) return;
-    if (--session->active_calls == 0 || (session->depth_count && ob_at_call_depth_mark(session)))
-        rt_hit_level_0(session);
 }

@@ -10,6 +10,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
@@ -23,20 +24,6 @@
 using platform::Counted;
 
 namespace {
-
-// Counts as a call from outside for its length. The session shows what the script throws, as for every call of its host.
-class HostCall {
-public:
-    explicit HostCall(obThis* session) : session_(session) { ++session->active_calls; }
-    ~HostCall() {
-        if (--session_->active_calls == 0 || ob_at_call_depth_mark(session_)) rt_hit_level_0(session_);
-    }
-    HostCall(const HostCall&) = delete;
-    HostCall& operator=(const HostCall&) = delete;
-
-private:
-    obThis* session_;
-};
 
 // The items of an array of VARIANTs; null when it is none.
 VARIANT* itemsOf(const VARIANT* arguments, uint32_t* count) {
@@ -86,7 +73,7 @@ HRESULT KZOLE_InvokeKZFunction(obThis* session, ob_obinst* instance, int32_t, in
             }
             int32_t status = call_failed;
             if (isSound) {
-                const HostCall call(session);
+                const WholeCall call(session);
                 status = rtRoutineExecByName(session, function.c_str(), no_class_id, instance, class_of_instance, 0,
                                              cells.get(), count, isEvent != 0, 1);
                 if (status == call_done) {
@@ -113,7 +100,7 @@ int32_t KZOLE_InvokeKZTimer(obThis* session, ob_obinst* window, int32_t, int32_t
         OB_DATA_NODE cells[2];
         cells[0].set(static_cast<uint32_t>(interval), long_flags, type_long);
         cells[1].set(nearAddress(window), pointer_flags, ob_get_obinst_class_and_group(session, window, nullptr));
-        const HostCall call(session);
+        const WholeCall call(session);
         status = rtRoutineExecByName(session, "Timer", functions, nullptr, class_function, 0, cells, 2, 0, 1);
         if (status == call_done) rtReturnValFree(session);
     });
