@@ -58,26 +58,23 @@ public:
         void* factory = nullptr;
         if (proxy.link->QueryInterface(IID_ob_remote_call_factory, &factory) < 0) return;
         auto* maker = static_cast<ob_remote_call_factory*>(factory);
-        maker->createCall(proxy.sessionObject, &call_);
+        maker->createCall(proxy.sessionObject, call_.out());
         maker->Release();
         if (call_) call_->setTarget(&proxy);
     }
-    ~Sent() {
-        if (call_) call_->Release();
-        proxy_.letGo();
-    }
+    ~Sent() { proxy_.letGo(); }
     Sent(const Sent&) = delete;
     Sent& operator=(const Sent&) = delete;
 
-    ob_remote_call* operator->() const { return call_; }
-    explicit operator bool() const { return call_ != nullptr; }
+    ob_remote_call* operator->() const { return call_.get(); }
+    explicit operator bool() const { return static_cast<bool>(call_); }
 
     // Prepares the call and sends it; waits for the answer unless it is posted. The answer may be to do it again.
     HRESULT run(int32_t operation, bool waits = true) {
         call_->setOperation(operation);
         const platform::Counted<ob_inproc_request> request(operation == call_invoke
-                                                               ? ob_inproc_call_request_init(call_, waits)
-                                                               : ob_inproc_request_init(call_, operation));
+                                                               ? ob_inproc_call_request_init(call_.get(), waits)
+                                                               : ob_inproc_request_init(call_.get(), operation));
         if (!request) return E_OUTOFMEMORY;
         HRESULT result = call_->prepare();   // with the request's number
         if (result < 0) return result;
@@ -105,7 +102,7 @@ private:
     obThis* session_;
     platform::Counted<ob_session_link> link_;
     HeldObject proxy_;
-    ob_remote_call* call_ = nullptr;   // counted
+    platform::Counted<ob_remote_call> call_;
 };
 
 // ---- arguments

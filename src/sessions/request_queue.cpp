@@ -82,7 +82,6 @@ class Queue final : public ob_request_queue {
 public:
     explicit Queue(obThis* session) : session_(session), event_(CreateEventA(0, 0)) {
         CoCreateGuid(&chainId_);
-        InitializeCriticalSection(&lock_);
     }
     ~Queue() {
         {
@@ -94,7 +93,6 @@ public:
         if (notifyWindow_) DestroyWindow(notifyWindow_);
         for (const ReplyWait& wait : replyWaits_)
             if (wait.reply) wait.reply->Release();
-        DeleteCriticalSection(&lock_);
     }
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }

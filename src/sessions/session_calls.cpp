@@ -66,14 +66,9 @@ struct CarriedError {
 
 class Call final : public platform::CountedObject<Call, ob_remote_call> {
 public:
-    Call(ob_session_object* target, ob_session_object* caller) : target_(target), caller_(caller) {
-        target->AddRef();
-        caller->AddRef();
-    }
+    Call(ob_session_object* target, ob_session_object* caller) : caller_(caller), target_(target) {}
     ~Call() {
         if (!target_->getSession()) releaseTarget();   // nobody has executed it
-        target_->Release();
-        caller_->Release();
     }
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
@@ -253,10 +248,9 @@ private:
         session_calls::freeVariables(target_->getSession(), variables_);
         if (!isReplyWanted_) return S_OK;
         hasReplied_ = isExecuted;
-        return session_calls::reply(caller_, sequenceNumber_);
+        return session_calls::reply(caller_.get(), sequenceNumber_);
     }
 
-    ob_session_object *target_, *caller_;   // counted
     uint32_t sequenceNumber_ = 0;
     int32_t operation_ = 0;
     ob_instance_handle* handle_ = nullptr;   // the request lets go of it on the object's own thread
@@ -272,6 +266,7 @@ private:
     std::vector<Parcel> returned_;                     // their values, for the caller
     std::optional<Parcel> result_;
     std::unique_ptr<CarriedError> error_;
+    const platform::Counted<ob_session_object> caller_, target_;
 };
 
 class Factory final : public platform::CountedObject<Factory, ob_remote_call_factory> {
@@ -301,10 +296,8 @@ class CallRequest final : public ob_inproc_request {
 public:
     CallRequest(ob_remote_call* call, int32_t operation, int32_t replyWanted)
         : call_(call), operation_(operation), replyWanted_(replyWanted) {
-        call->AddRef();
         call->setSequenceNumber(getSequenceNumber());
     }
-    ~CallRequest() override { call_->Release(); }
 
     HRESULT QueryInterface(const GUID& id, void** out) override { return call_->QueryInterface(id, out); }
     void setSequenceNumber(uint32_t number) override {
@@ -318,7 +311,7 @@ public:
         call_->getTarget(&target);
         return target;
     }
-    ob_remote_call* getCall() override { return call_; }
+    ob_remote_call* getCall() override { return call_.get(); }
     HRESULT importReply(HRESULT waitResult, ob_request* reply) override {
         return call_->importReply(waitResult, reply);
     }
@@ -443,7 +436,7 @@ private:
         }
     }
 
-    ob_remote_call* call_;   // counted
+    const platform::Counted<ob_remote_call> call_;
     int32_t operation_;
     int32_t replyWanted_;
     int32_t hadError_ = 0;

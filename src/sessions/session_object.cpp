@@ -53,14 +53,12 @@ class InstanceHandle final : public platform::CountedObject<InstanceHandle, ob_i
 public:
     InstanceHandle(ob_session_object* owner, ob_obinst* instance, uint32_t id)
         : owner_(owner), instance_(instance), address_(instance), id_(id) {
-        owner->AddRef();
         ob_obinst_add_ref(instance, &instance_, 0, __FILE__, __LINE__);
     }
     ~InstanceHandle() {
         owner_->removeInstanceHandle(this);
         obThis* session = owner_->getSession();
         if (instance_ && session) ob_clear_instance_ref(session, &instance_);
-        owner_->Release();
     }
 
     uint32_t getId() override { return id_; }
@@ -70,7 +68,7 @@ public:
     HRESULT destroyInstance() override { return instance_ ? instance_->destroy(0, 0) : S_OK; }
 
 private:
-    ob_session_object* owner_;
+    const platform::Counted<ob_session_object> owner_;
     Near<ob_obinst> instance_;   // registered as an external holder
     const ob_obinst* address_;
     uint32_t id_;
@@ -80,18 +78,17 @@ private:
 
 class PeerRequest final : public Request {
 public:
-    PeerRequest(ob_session_object* peer, bool isAdded) : peer_(peer), isAdded_(isAdded) { peer->AddRef(); }
-    ~PeerRequest() override { peer_->Release(); }
+    PeerRequest(ob_session_object* peer, bool isAdded) : peer_(peer), isAdded_(isAdded) {}
     HRESULT execute(obThis* session) override {
         ob_session_object* own = ob_get_session_object(session);
         if (!own) return E_OUTOFMEMORY;
-        return isAdded_ ? own->addPeer(peer_) : own->removePeer(peer_);
+        return isAdded_ ? own->addPeer(peer_.get()) : own->removePeer(peer_.get());
     }
     int32_t isSynchronous() override { return 0; }
     bool isUpkeep() const override { return true; }
 
 private:
-    ob_session_object* peer_;
+    const platform::Counted<ob_session_object> peer_;
     bool isAdded_;
 };
 
@@ -102,16 +99,7 @@ void tellPeer(ob_session_object* other, ob_session_object* self, bool isAdded) {
 
 class Link final : public platform::CountedObject<Link, ob_session_link> {
 public:
-    Link(ob_session_object* owner, ob_session_object* other) : owner_(owner), other_(other) {
-        owner->AddRef();
-        other->AddRef();
-        InitializeCriticalSection(&lock_);
-    }
-    ~Link() {
-        DeleteCriticalSection(&lock_);
-        owner_->Release();
-        other_->Release();
-    }
+    Link(ob_session_object* owner, ob_session_object* other) : owner_(owner), other_(other) {}
 
     HRESULT QueryInterface(const GUID& id, void** out) override { return other_->QueryInterface(id, out); }
     void withoutReferences() {
@@ -122,7 +110,7 @@ public:
     void* self() override { return this; }
     int32_t isBusy() override { return other_->isBusy(); }
     HRESULT unlink() override {
-        tellPeer(other_, owner_, false);
+        tellPeer(other_.get(), owner_.get(), false);
         return owner_->removeLink(this);
     }
     HRESULT createObject(const char* className, ob_obinst** out) override {
@@ -151,14 +139,14 @@ public:
         }
     }
     HRESULT releaseRemotes() override { return S_OK; }
-    void* getOther() override { return other_; }
+    void* getOther() override { return other_.get(); }
     ob_remote_instance* findRemote(int32_t remoteId) override {
         Locked locked(lock_);
         return remotes_.find(remoteId);
     }
 
 private:
-    ob_session_object *owner_, *other_;   // counted
+    const platform::Counted<ob_session_object> owner_, other_;
     ProxyList remotes_;
     CRITICAL_SECTION lock_;
 };
@@ -170,10 +158,9 @@ enum EndingState : int32_t { alive = 0, terminated = 1, session_gone = 2 };
 // Without references it stays while its session does, and ends a session that it has made.
 class SessionObject final : public platform::CountedObject<SessionObject, ob_session_object> {
 public:
-    SessionObject() : CountedObject(0) { InitializeCriticalSection(&lock_); }
+    SessionObject() : CountedObject(0) {}
     ~SessionObject() {
         if (factory_) factory_->Release();
-        DeleteCriticalSection(&lock_);
         if (heap_) kzstg_end(heap_);
     }
 
@@ -407,7 +394,7 @@ private:
 };
 
 void InstanceHandle::setId(uint32_t id) {
-    static_cast<SessionObject*>(owner_)->changeId(this, id);
+    static_cast<SessionObject*>(owner_.get())->changeId(this, id);
     id_ = id;
 }
 

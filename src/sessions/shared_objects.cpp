@@ -70,7 +70,6 @@ struct SharedNames {
     ~SharedNames() {
         if (!known) return;
         shhash_delete(known->table);
-        DeleteCriticalSection(&known->lock);
         kzstg_end(known->memory);
     }
 };
@@ -85,7 +84,6 @@ SharedObjects* namesOf(obThis* session) {
         if (!names) return nullptr;
         names->memory = memory;
         names->table = shhash_new(bucket_count, obSharedObjectKeyFunc, 1, 0, memory, nullptr);
-        InitializeCriticalSection(&names->lock);
         known = names;
     }
     return known;
@@ -96,10 +94,7 @@ SharedObjects* namesOf(obThis* session) {
 // Answers the sender when the object has been made, or could not be.
 class CreateRequest final : public Request {
 public:
-    CreateRequest(const std::string& className, ob_session_object* caller) : className_(className), caller_(caller) {
-        caller->AddRef();
-    }
-    ~CreateRequest() override { caller_->Release(); }
+    CreateRequest(const std::string& className, ob_session_object* caller) : className_(className), caller_(caller) {}
 
     HRESULT execute(obThis* session) override {
         sessions::setShared(session, nullptr);
@@ -125,10 +120,10 @@ public:
     ob_instance_handle* handle = nullptr;   // counted; the sender takes it when the reply has come
 
 private:
-    void answer() { session_calls::reply(caller_, getSequenceNumber()); }
+    void answer() { session_calls::reply(caller_.get(), getSequenceNumber()); }
 
     std::string className_;
-    ob_session_object* caller_;
+    const platform::Counted<ob_session_object> caller_;
 };
 
 // Its turn comes when the session is through with all that it was asked before.

@@ -22,7 +22,6 @@ inline constexpr ob_vtable_id begin_event{23}, end_event{24};   // of the applic
 class Service final : public TracedObject<SessionService> {
 public:
     explicit Service(SMI_CONNECTION* connection);
-    ~Service();
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
 

@@ -61,13 +61,7 @@ SessionService* sessionServiceOf(SMI_CONNECTION* connection) {
 
 // ---- beginning and end
 
-Service::Service(SMI_CONNECTION* connection) : TracedObject("DKZ_SESSION_SERVICE"), connection_(connection) {
-    InitializeCriticalSection(&lock_);
-}
-
-Service::~Service() {
-    DeleteCriticalSection(&lock_);
-}
+Service::Service(SMI_CONNECTION* connection) : TracedObject("DKZ_SESSION_SERVICE"), connection_(connection) {}
 
 HRESULT Service::UseSession(ob_session_object* session) {
     HRESULT result = S_OK;
