@@ -19,35 +19,15 @@ constexpr int rounds_at_once = 64;   // then others get their turn
 }   // namespace
 
 StreamConnection::StreamConnection(SMI_ENDPOINT* owner, bool isAccepted)
-    : isAccepted_(isAccepted),
+    : DriverObject(owner),
+      isAccepted_(isAccepted),
       owner_(owner),
-      trace_(owner ? owner->GetTraceOptions() : nullptr),
       readers_(isAccepted ? SocketReaders::ofListeners() : SocketReaders::ofCallers()) {}
 
 StreamConnection::~StreamConnection() {
     if (message_) message_->Release();
     CloseHandle(end_);
     CloseHandle(arrival_);
-}
-
-HRESULT StreamConnection::QueryInterface(const GUID&, void** out) {
-    if (out) *out = nullptr;
-    return E_NOINTERFACE;
-}
-
-uint32_t StreamConnection::AddRef() {
-    const auto count = static_cast<uint32_t>(InterlockedIncrement(&count_));
-    traceCount("AddRef", count);
-    return count;
-}
-
-uint32_t StreamConnection::Release() {
-    const auto count = static_cast<uint32_t>(InterlockedDecrement(&count_));
-    if (count == 0) {
-        traceCount("Release", 0);
-        delete this;
-    }
-    return count;
 }
 
 HRESULT StreamConnection::SetOwner(SMI_CONNECTION* owner) {
@@ -59,10 +39,6 @@ HRESULT StreamConnection::SetOwner(SMI_CONNECTION* owner) {
 HRESULT StreamConnection::SetMessageSink(SMI_MESSAGE_SINK* sink) {
     sink_ = sink;
     return S_OK;
-}
-
-SMI_TRACE_OPTIONS* StreamConnection::traceOf(uint32_t category) const {
-    return trace_ && trace_->IsOn(category) ? trace_.get() : nullptr;
 }
 
 void StreamConnection::open(platform::Descriptor socket) {

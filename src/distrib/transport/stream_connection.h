@@ -40,15 +40,48 @@ enum class Fault {   // the places that a driver tells of in its own words
 
 inline constexpr size_t longest_header = 24;
 
-class StreamConnection : public SMI_DRIVER_CONNECTION, public SOCKET_USER {
+// Begins with one reference. The last one deletes it.
+template <class... Interfaces>
+class DriverObject : public Interfaces... {
+public:
+    virtual ~DriverObject() = default;
+
+    HRESULT QueryInterface(const GUID&, void** out) override {
+        if (out) *out = nullptr;
+        return E_NOINTERFACE;
+    }
+    uint32_t AddRef() override {
+        const auto count = static_cast<uint32_t>(InterlockedIncrement(&count_));
+        traceCount("AddRef", count);
+        return count;
+    }
+    uint32_t Release() override {
+        const auto count = static_cast<uint32_t>(InterlockedDecrement(&count_));
+        if (count == 0) {
+            traceCount("Release", 0);
+            delete this;
+        }
+        return count;
+    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
+
+protected:
+    explicit DriverObject(SMI_ENDPOINT* owner) : trace_(owner ? owner->GetTraceOptions() : nullptr) {}
+    virtual void traceCount(const char*, uint32_t) {}
+    SMI_TRACE_OPTIONS* traceOf(uint32_t category) const {   // null while it isn't traced
+        return trace_ && trace_->IsOn(category) ? trace_.get() : nullptr;
+    }
+
+    platform::Counted<SMI_TRACE_OPTIONS> trace_;
+
+private:
+    int32_t count_ = 1;
+};
+
+class StreamConnection : public DriverObject<SMI_DRIVER_CONNECTION, SOCKET_USER> {
 public:
     StreamConnection(SMI_ENDPOINT* owner, bool isAccepted);   // by a listener
     virtual ~StreamConnection();
-
-    HRESULT QueryInterface(const GUID&, void** out) override;
-    uint32_t AddRef() override;
-    uint32_t Release() override;
-    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
 
     HRESULT SetOwner(SMI_CONNECTION* owner) override;
     HRESULT Send(DataBlob* message) override;
@@ -73,12 +106,10 @@ protected:
     virtual Header readHeader(const uint8_t* bytes) = 0;
     virtual void writeHeader(uint8_t* out, Frame frame, uint32_t length) = 0;   // of an answer: to the header last read
     virtual void report(Fault fault, uint32_t error /* of sockets.h */) = 0;
-    virtual void traceCount(const char*, uint32_t) {}
     virtual void traceSent(Frame, bool) {}
 
     bool isOpen() const { return hasBegun_ && !hasEnded_; }
     SMI_ENDPOINT* owner() const { return owner_.get(); }
-    SMI_TRACE_OPTIONS* traceOf(uint32_t category) const;   // null while it isn't traced
 
 private:
     Then onReadable() override;
@@ -97,10 +128,8 @@ private:
     bool say(Frame frame, uint32_t milliseconds);
     bool isDeaf() const { return isClosing_ || isOver_; }
 
-    int32_t count_ = 1;
     const bool isAccepted_;   // by a listener
     platform::Counted<SMI_ENDPOINT> owner_;
-    platform::Counted<SMI_TRACE_OPTIONS> trace_;
     SMI_MESSAGE_SINK* sink_ = nullptr;
     SocketReaders& readers_;
 

@@ -61,33 +61,9 @@ private:
 };
 
 StreamListener::StreamListener(SMI_ENDPOINT* owner)
-    : owner_(owner), trace_(owner ? owner->GetTraceOptions() : nullptr) {}
+    : DriverObject(owner), owner_(owner) {}
 
 StreamListener::~StreamListener() = default;
-
-HRESULT StreamListener::QueryInterface(const GUID&, void** out) {
-    if (out) *out = nullptr;
-    return E_NOINTERFACE;
-}
-
-uint32_t StreamListener::AddRef() {
-    const auto count = static_cast<uint32_t>(InterlockedIncrement(&count_));
-    traceCount("AddRef", count);
-    return count;
-}
-
-uint32_t StreamListener::Release() {
-    const auto count = static_cast<uint32_t>(InterlockedDecrement(&count_));
-    if (count == 0) {
-        traceCount("Release", 0);
-        delete this;
-    }
-    return count;
-}
-
-SMI_TRACE_OPTIONS* StreamListener::traceOf(uint32_t category) const {
-    return trace_ && trace_->IsOn(category) ? trace_.get() : nullptr;
-}
 
 HRESULT StreamListener::SetAcceptSink(SMI_ACCEPT_SINK* sink) {
     sink_ = sink;
