@@ -60,21 +60,6 @@ int32_t giveDefinition(Ask ask, Interface** out) {
     });
 }
 
-// A new list of descriptions, which `ask` gives by their index from 0.
-template <class Other, class ListInterface, class Ask>
-int32_t giveList(int32_t (*create)(ListInterface**), int32_t count, Ask ask, ListInterface** out) {
-    if (!out || create(out) < 0) return KZRESULT_FAIL;
-    return attempt([&] {
-        for (int32_t i = 0; i < count; ++i) {
-            Other* other = nullptr;
-            const int32_t result = ask(i, other);
-            if (result < 0 || !other) return result < 0 ? result : KZRESULT_FAIL;
-            if ((*out)->Add(faceOf(other)) < 0) return KZRESULT_FAIL;
-        }
-        return 0;
-    });
-}
-
 // ---- faces
 
 template <class Interface, class Kind>
@@ -99,6 +84,26 @@ protected:
     template <class Value = int32_t, class Getter>
     int32_t number(Getter getter, int32_t* out) {
         return giveNumber<Value>(definition_, getter, out);
+    }
+    template <class Other, class Getter, class Result, class... Index>
+    int32_t definition(Getter getter, Result** out, Index... index) {
+        return giveDefinition<Other>([&](auto& other) { return (definition_.*getter)(index..., other); }, out);
+    }
+    // A new list of descriptions, which `getter` gives by their index from 0.
+    template <class Other, class ListInterface, class Counter, class Getter>
+    int32_t list(int32_t (*create)(ListInterface**), Counter counter, Getter getter, ListInterface** out) {
+        int32_t count = 0;
+        if (!out || create(out) < 0) return KZRESULT_FAIL;
+        if (number(counter, &count) < 0) return 0;
+        return attempt([&] {
+            for (int32_t i = 0; i < count; ++i) {
+                Other* other = nullptr;
+                const int32_t result = (definition_.*getter)(i, other);
+                if (result < 0 || !other) return result < 0 ? result : KZRESULT_FAIL;
+                if ((*out)->Add(faceOf(other)) < 0) return KZRESULT_FAIL;
+            }
+            return 0;
+        });
     }
 
     Kind& definition_;
@@ -192,38 +197,33 @@ public:
     using WithProperties::WithProperties;
 
     int32_t GetAncestor(IKZIClassDef** out) override {
-        return giveDefinition<ClassDefinition>([&](auto& other) { return definition_.getAncestor(other); }, out);
+        return definition<ClassDefinition>(&ClassDefinition::getAncestor, out);
     }
     int32_t GetWithinClass(IKZIClassDef** out) override {
-        return giveDefinition<ClassDefinition>([&](auto& other) { return definition_.getWithinClass(other); }, out);
+        return definition<ClassDefinition>(&ClassDefinition::getWithinClass, out);
     }
     int32_t GetIsAutoinstantiate(int32_t* out) override { return number(&ClassDefinition::getIsAutoinstantiate, out); }
 
     int32_t GetNestedClass(int32_t index, IKZITypeDef** out) override {
-        return giveDefinition<TypeDefinition>([&](auto& other) { return definition_.getNestedClass(index, other); },
-                                              out);
+        return definition<TypeDefinition>(&ClassDefinition::getNestedClass, out, index);
     }
     int32_t GetNestedClassList(IKZIClassDefList** out) override {
-        return giveList<TypeDefinition>(
-            CreateKZIClassDefList, count(&ClassDefinition::getNestedClassCount),
-            [&](int32_t index, auto& other) { return definition_.getNestedClass(index, other); }, out);
+        return list<TypeDefinition>(CreateKZIClassDefList, &ClassDefinition::getNestedClassCount,
+                                    &ClassDefinition::getNestedClass, out);
     }
     int32_t GetVariable(int32_t index, IKZIVariableDef** out) override {
-        return giveDefinition<VariableDefinition>([&](auto& other) { return definition_.getVariable(index, other); },
-                                                  out);
+        return definition<VariableDefinition>(&ClassDefinition::getVariable, out, index);
     }
     int32_t GetVariableList(IKZIVariableDefList** out) override {
-        return giveList<VariableDefinition>(
-            CreateKZIVariableDefList, count(&ClassDefinition::getVariableCount),
-            [&](int32_t index, auto& other) { return definition_.getVariable(index, other); }, out);
+        return list<VariableDefinition>(CreateKZIVariableDefList, &ClassDefinition::getVariableCount,
+                                        &ClassDefinition::getVariable, out);
     }
     int32_t GetScript(int32_t index, IKZIScriptDef** out) override {
-        return giveDefinition<ScriptDefinition>([&](auto& other) { return definition_.getScript(index, other); }, out);
+        return definition<ScriptDefinition>(&ClassDefinition::getScript, out, index);
     }
     int32_t GetScriptList(IKZIScriptDefList** out) override {
-        return giveList<ScriptDefinition>(
-            CreateKZIScriptDefList, count(&ClassDefinition::getScriptCount),
-            [&](int32_t index, auto& other) { return definition_.getScript(index, other); }, out);
+        return list<ScriptDefinition>(CreateKZIScriptDefList, &ClassDefinition::getScriptCount,
+                                      &ClassDefinition::getScript, out);
     }
     int32_t FindMatchingFunction(IKZIString* name, IKZIString* const* arguments, int32_t argumentCount,
                                  IKZIScriptDef** out) override {
@@ -244,13 +244,6 @@ public:
     int32_t GetNumNestedClasses(int32_t* out) override { return number(&ClassDefinition::getNestedClassCount, out); }
     int32_t GetNumVariables(int32_t* out) override { return number(&ClassDefinition::getVariableCount, out); }
     int32_t GetNumScripts(int32_t* out) override { return number(&ClassDefinition::getScriptCount, out); }
-
-private:
-    template <class Getter>
-    int32_t count(Getter getter) {
-        int32_t found = 0;
-        return number(getter, &found) < 0 ? 0 : found;
-    }
 };
 
 class CardinalityFace final : public Face<IKZIVarCardinalityDef, CardinalityDefinition> {
@@ -284,7 +277,7 @@ public:
 
     int32_t GetName(IKZIString** out) override { return text(&VariableDefinition::getName, out); }
     int32_t GetTypeInfo(IKZITypeDef** out) override {
-        return giveDefinition<TypeDefinition>([&](auto& other) { return definition_.getType(other); }, out);
+        return definition<TypeDefinition>(&VariableDefinition::getType, out);
     }
     int32_t GetCardinalityKind(int32_t* out) override {
         return withCardinality([&](CardinalityDefinition& found) {
@@ -292,8 +285,7 @@ public:
         });
     }
     int32_t GetCardinality(IKZIVarCardinalityDef** out) override {
-        return giveDefinition<CardinalityDefinition>([&](auto& other) { return definition_.getCardinality(other); },
-                                                     out);
+        return definition<CardinalityDefinition>(&VariableDefinition::getCardinality, out);
     }
 
     // A value of its own, over a session that belongs to it.
@@ -364,11 +356,10 @@ public:
     int32_t GetSignature(IKZIString** out) override { return text(&ScriptDefinition::getSignature, out); }
     int32_t GetKind(int32_t* out) override { return number(&ScriptDefinition::getKind, out); }
     int32_t GetReturnType(IKZITypeDef** out) override {
-        return giveDefinition<TypeDefinition>([&](auto& other) { return definition_.getReturnType(other); }, out);
+        return definition<TypeDefinition>(&ScriptDefinition::getReturnType, out);
     }
     int32_t GetCardinality(IKZIVarCardinalityDef** out) override {
-        return giveDefinition<CardinalityDefinition>([&](auto& other) { return definition_.getCardinality(other); },
-                                                     out);
+        return definition<CardinalityDefinition>(&ScriptDefinition::getCardinality, out);
     }
     int32_t GetSlotKey(int32_t* out) override { return answer(static_cast<uint16_t>(definition_.row()), out); }
     int32_t GetSource(IKZIString** out) override { return text(&ScriptDefinition::getSource, out); }
@@ -387,35 +378,25 @@ public:
 
     int32_t GetNumArguments(int32_t* out) override { return number(&ScriptDefinition::getArgumentCount, out); }
     int32_t GetArgument(int32_t index, IKZIVariableDef** out) override {
-        return giveDefinition<VariableDefinition>([&](auto& other) { return definition_.getArgument(index, other); },
-                                                  out);
+        return definition<VariableDefinition>(&ScriptDefinition::getArgument, out, index);
     }
     int32_t GetArgumentList(IKZIVariableDefList** out) override {
-        return giveList<VariableDefinition>(
-            CreateKZIVariableDefList, count(&ScriptDefinition::getArgumentCount),
-            [&](int32_t index, auto& other) { return definition_.getArgument(index, other); }, out);
+        return list<VariableDefinition>(CreateKZIVariableDefList, &ScriptDefinition::getArgumentCount,
+                                        &ScriptDefinition::getArgument, out);
     }
     int32_t GetNumLocals(int32_t* out) override { return number(&ScriptDefinition::getLocalCount, out); }
     int32_t GetLocalVariable(int32_t index, IKZIVariableDef** out) override {
-        return giveDefinition<VariableDefinition>([&](auto& other) { return definition_.getLocal(index, other); }, out);
+        return definition<VariableDefinition>(&ScriptDefinition::getLocal, out, index);
     }
     int32_t GetLocalVariableList(IKZIVariableDefList** out) override {
-        return giveList<VariableDefinition>(
-            CreateKZIVariableDefList, count(&ScriptDefinition::getLocalCount),
-            [&](int32_t index, auto& other) { return definition_.getLocal(index, other); }, out);
+        return list<VariableDefinition>(CreateKZIVariableDefList, &ScriptDefinition::getLocalCount,
+                                        &ScriptDefinition::getLocal, out);
     }
     int32_t GetAccess(int32_t* out) override { return number(&ScriptDefinition::getAccess, out); }
     int32_t GetThrownException(int32_t index, IKZITypeDef** out) override {
-        return giveDefinition<TypeDefinition>([&](auto& other) { return definition_.getException(index, other); }, out);
+        return definition<TypeDefinition>(&ScriptDefinition::getException, out, index);
     }
     int32_t GetNumThrownExceptions(int32_t* out) override { return number(&ScriptDefinition::getExceptionCount, out); }
-
-private:
-    template <class Getter>
-    int32_t count(Getter getter) {
-        int32_t found = 0;
-        return number(getter, &found) < 0 ? 0 : found;
-    }
 };
 
 template <class FaceKind, class Kind>
