@@ -73,15 +73,9 @@ enum class Operand : uint8_t {
     changedNumber,
 };
 
-constexpr bool reads(Operand operand) {
+enum class OperandUse : uint8_t { none, reads, writes, both };
+constexpr OperandUse useOf(Operand operand) {
     switch (operand) {
-    case Operand::value:
-    case Operand::whole:
-    case Operand::number:
-    case Operand::decimal:
-    case Operand::changedValue:
-    case Operand::changedWhole:
-    case Operand::changedNumber: return true;
     case Operand::no:
     case Operand::bits:
     case Operand::way:
@@ -89,43 +83,29 @@ constexpr bool reads(Operand operand) {
     case Operand::access:
     case Operand::call:
     case Operand::named:
-    case Operand::function:
+    case Operand::function: return OperandUse::none;
+    case Operand::value:
+    case Operand::whole:
+    case Operand::number:
+    case Operand::decimal: return OperandUse::reads;
     case Operand::toValue:
     case Operand::toWhole:
     case Operand::toInt:
     case Operand::toLong:
     case Operand::toUlong:
     case Operand::toNumber:
-    case Operand::toDecimal: return false;
+    case Operand::toDecimal: return OperandUse::writes;
+    case Operand::changedValue:
+    case Operand::changedWhole:
+    case Operand::changedNumber: return OperandUse::both;
     }
-    return false;
+    return OperandUse::none;
+}
+constexpr bool reads(Operand operand) {
+    return useOf(operand) == OperandUse::reads || useOf(operand) == OperandUse::both;
 }
 constexpr bool writes(Operand operand) {
-    switch (operand) {
-    case Operand::toValue:
-    case Operand::toWhole:
-    case Operand::toInt:
-    case Operand::toLong:
-    case Operand::toUlong:
-    case Operand::toNumber:
-    case Operand::toDecimal:
-    case Operand::changedValue:
-    case Operand::changedWhole:
-    case Operand::changedNumber: return true;
-    case Operand::no:
-    case Operand::bits:
-    case Operand::way:
-    case Operand::constant:
-    case Operand::access:
-    case Operand::call:
-    case Operand::named:
-    case Operand::function:
-    case Operand::value:
-    case Operand::whole:
-    case Operand::number:
-    case Operand::decimal: return false;
-    }
-    return false;
+    return useOf(operand) == OperandUse::writes || useOf(operand) == OperandUse::both;
 }
 
 constexpr bool isWhole(Operand operand) {
