@@ -15,9 +15,10 @@ KZ_API int32_t fnRuntimeErrorCreate(obThis* session, int32_t) {
          frames::level(session, maker, &level) && level.instance == error && level.code->row == ob_vtable_id{0};)
         ++maker;
     const errors::Place place = errors::placeOf(session, maker);
-    ob_set_ptr_field(session, error, errors::exception_window, ob_dup_string(session, place.window));
-    ob_set_ptr_field(session, error, errors::exception_object, ob_dup_string(session, place.object));
-    ob_set_ptr_field(session, error, errors::exception_event, ob_dup_string(session, place.routine));
-    ob_set_int_field(session, error, errors::exception_line, place.line);
+    const errors::ErrorFields& fields = errors::exception_fields;
+    ob_set_ptr_field(session, error, fields.window, ob_dup_string(session, place.window));
+    ob_set_ptr_field(session, error, fields.object, ob_dup_string(session, place.object));
+    ob_set_ptr_field(session, error, fields.event, ob_dup_string(session, place.routine));
+    ob_set_int_field(session, error, fields.line, place.line);
     return 1;
 }

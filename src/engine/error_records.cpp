@@ -23,15 +23,7 @@ ob_obinst* errorObject(obThis* session) {
     return word ? nearPointer<ob_obinst>(*word) : nullptr;
 }
 
-// The fields of the script's error object.
-enum ErrorField : uint32_t {
-    field_number = system_classes::Error::Number,
-    field_text = system_classes::Error::Text,
-    field_window = system_classes::Error::WindowOrMenu,
-    field_object = system_classes::Error::ObjectName,
-    field_event = system_classes::Error::ScriptName,
-    field_line = system_classes::Error::Line,
-};
+constexpr ErrorFields fields = fieldsOf<system_classes::Error>;   // of the script's error object
 
 // The text, and where it happened.
 void tell(Text& out, const char* text, int32_t number, const Place& place, bool asGiven) {
@@ -44,6 +36,19 @@ int16_t shownNumber(obThis* session, int32_t number, bool asGiven) {
 }
 
 }   // namespace
+
+void store(obThis* session, ob_obinst* object, const ErrorFields& fields, const RT_ERROR_STRUCT& error,
+           int32_t number) {
+    auto setText = [&](uint32_t field, const char* text) {
+        ob_set_ptr_field(session, object, field, ob_dup_string(session, text ? text : ""));
+    };
+    setText(fields.text, error.text);
+    setText(fields.window, error.window);
+    setText(fields.object, error.object);
+    setText(fields.event, error.event);
+    ob_set_int_field(session, object, fields.line, error.line);
+    ob_set_int_field(session, object, fields.number, number);
+}
 
 RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, const Place& place, bool asGiven) {
     auto* record = newRecord<RT_ERROR_STRUCT>(session->heap, session->work_pool);
@@ -140,23 +145,15 @@ void rt_populate_error(obThis* session, RT_ERROR_STRUCT* out, const char* text, 
 
 void rt_set_error_object(obThis* session, const RT_ERROR_STRUCT* error, int32_t convert) {
     ob_obinst* object = errors::errorObject(session);
-    if (!object) return;
-    auto setText = [&](uint32_t field, const char* text) {
-        ob_set_ptr_field(session, object, field, ob_dup_string(session, text ? text : ""));
-    };
-    ob_set_int_field(session, object, errors::field_number,
-                     convert ? rt_normalize_error_id(session, error->number) : error->number);
-    setText(errors::field_text, error->text);
-    setText(errors::field_window, error->window);
-    setText(errors::field_object, error->object);
-    setText(errors::field_event, error->event);
-    ob_set_int_field(session, object, errors::field_line, error->line);
+    if (object)
+        errors::store(session, object, errors::fields, *error,
+                      convert ? rt_normalize_error_id(session, error->number) : error->number);
 }
 
 RT_ERROR_STRUCT* _rt_get_current_error_struct(obThis* session, obThis* owner) {
     ob_obinst* object = errors::errorObject(session);
     if (!object) return nullptr;
-    int32_t number = ob_get_int_field(session, object, errors::field_number);
+    int32_t number = ob_get_int_field(session, object, errors::fields.number);
     auto* record = number ? newRecord<RT_ERROR_STRUCT>(owner->heap, owner->work_pool) : nullptr;
     if (!record) return nullptr;
     auto text = [&](uint32_t field) {
@@ -164,10 +161,10 @@ RT_ERROR_STRUCT* _rt_get_current_error_struct(obThis* session, obThis* owner) {
     };
     record->session = session;
     record->number = static_cast<int16_t>(number);
-    record->line = static_cast<int16_t>(ob_get_int_field(session, object, errors::field_line));
-    record->text = text(errors::field_text);
-    record->window = text(errors::field_window);
-    record->object = text(errors::field_object);
-    record->event = text(errors::field_event);
+    record->line = static_cast<int16_t>(ob_get_int_field(session, object, errors::fields.line));
+    record->text = text(errors::fields.text);
+    record->window = text(errors::fields.window);
+    record->object = text(errors::fields.object);
+    record->event = text(errors::fields.event);
     return record;
 }

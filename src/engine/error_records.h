@@ -13,16 +13,15 @@ namespace errors {
 // (window/printing.cpp).
 void abandonPrinting(const obThis* session);
 
-// The fields of an exception that tells of a run-time error.
-enum ExceptionField : uint32_t {
-    exception_proxy = system_classes::RuntimeError::ProxyName,
-    exception_text = system_classes::RuntimeError::Text,
-    exception_window = system_classes::RuntimeError::WindowOrMenu,
-    exception_object = system_classes::RuntimeError::ObjectName,
-    exception_event = system_classes::RuntimeError::ScriptName,
-    exception_line = system_classes::RuntimeError::Line,
-    exception_number = system_classes::RuntimeError::Number,
+// Where an object of scripts has what a record says.
+struct ErrorFields {
+    uint32_t text, window, object, event, line, number;
 };
+template <class Class>
+inline constexpr ErrorFields fieldsOf = {Class::Text,       Class::WindowOrMenu, Class::ObjectName,
+                                         Class::ScriptName, Class::Line,         Class::Number};
+inline constexpr ErrorFields exception_fields = fieldsOf<system_classes::RuntimeError>;
+void store(obThis* session, ob_obinst* object, const ErrorFields& fields, const RT_ERROR_STRUCT& error, int32_t number);
 
 // A record that borrows its texts.
 inline RT_ERROR_STRUCT recordWith(obThis* session, const char* text, int16_t number, const Place& place) {
