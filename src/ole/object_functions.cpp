@@ -19,6 +19,7 @@
 #include "objmgr/values/references.h"
 #include "ole/application.h"
 #include "ole/dispatcher.h"
+#include "ole/held.h"
 #include "ole/native_pointers.h"
 #include "ole/numbers.h"
 #include "ole/system_classes.h"
@@ -78,22 +79,8 @@ OB_DATA_NODE* fieldOf(ob_obinst* instance) {
     return cell && cell->type == type_objhandle ? cell : nullptr;
 }
 
-// The dispatcher of the object whose function is called, for the length of the call.
-class Called {
-public:
-    explicit Called(obThis* session) : dispatcher_(dispatcherOf(session, calledObject(session))) {
-        if (dispatcher_) dispatcher_->hold();
-    }
-    ~Called() {
-        if (dispatcher_) dispatcher_->letGo();
-    }
-    Called(const Called&) = delete;
-    Called& operator=(const Called&) = delete;
-    explicit operator bool() const { return dispatcher_; }
-    KZROIDISPATCHER* operator->() const { return dispatcher_; }
-
-private:
-    KZROIDISPATCHER* dispatcher_;
+struct Called : Held<KZROIDISPATCHER> {   // that of the object whose function the script calls
+    explicit Called(obThis* session) : Held(dispatcherOf(session, calledObject(session))) {}
 };
 
 // ---- members
@@ -125,7 +112,7 @@ int32_t useMember(obThis* session, int32_t (KZROIDISPATCHER::*call)(const Member
     }
     const bool wasThrowing = session->exception;
     if (!wantsValue) ot_no_return_val(session);
-    while (const int32_t code = (*dispatcher.operator->().*call)(use)) {
+    while (const int32_t code = (*dispatcher.*call)(use)) {
         if (session->exception && !wasThrowing) return 0;   // an event of the object has thrown it
         switch (dispatcher->reportError(errors.forCode(code), use.name, wantsValue)) {
         case KZROIDISPATCHER::Report::goOn: return 1;
@@ -151,7 +138,7 @@ template <class Connect>
 int32_t giveConnected(obThis* session, ConnectForm form, Connect connect) {
     endUnusedObjects(session);
     const Called dispatcher(session);
-    return giveInteger(session, dispatcher ? connectNumber(form, connect(*dispatcher.operator->())) : ordinary_failure);
+    return giveInteger(session, dispatcher ? connectNumber(form, connect(*dispatcher)) : ordinary_failure);
 }
 
 }   // namespace

@@ -22,6 +22,7 @@
 #include "ole/controls/in_place.h"
 #include "ole/controls/site.h"
 #include "ole/dispatcher.h"
+#include "ole/held.h"
 #include "ole/status.h"
 #include "ole/storages.h"
 #include "toolkit/embedding.h"
@@ -262,16 +263,6 @@ private:
 
 namespace ole {
 
-// Holds the control over a call that may run scripts.
-class HeldControl {
-public:
-    explicit HeldControl(KZROICONTROL& control) : control_(control) { control_.hold(); }
-    ~HeldControl() { control_.letGo(); }
-    HeldControl(const HeldControl&) = delete;
-    HeldControl& operator=(const HeldControl&) = delete;
-
-private:
-    KZROICONTROL& control_;
-};
+using HeldControl = Held<KZROICONTROL>;
 
 }   // namespace ole

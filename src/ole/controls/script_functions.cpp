@@ -28,22 +28,8 @@ int32_t failFor(obThis* session, const char* member) {
     return 0;
 }
 
-// The control whose function the script calls, held over the call.
-class Called {
-public:
-    explicit Called(obThis* session) : control_(controlOf(session, calledObject(session))) {
-        if (control_) control_->hold();
-    }
-    ~Called() {
-        if (control_) control_->letGo();
-    }
-    Called(const Called&) = delete;
-    Called& operator=(const Called&) = delete;
-    explicit operator bool() const { return control_; }
-    KZROICONTROL* operator->() const { return control_; }
-
-private:
-    KZROICONTROL* control_;
+struct Called : Held<KZROICONTROL> {   // whose function the script calls
+    explicit Called(obThis* session) : Held(controlOf(session, calledObject(session))) {}
 };
 
 // The bytes of the object as it is stored; empty for an empty control.
@@ -72,7 +58,7 @@ int32_t giveNamedText(obThis* session, KZROICONTROL& control, Text which) {
 }
 int32_t callForText(obThis* session, Text which, const char* member) {
     const Called control(session);
-    return control && !giveNamedText(session, *control.operator->(), which) ? 1 : failFor(session, member);
+    return control && !giveNamedText(session, *control, which) ? 1 : failFor(session, member);
 }
 
 // A number, or the name of one.
@@ -86,6 +72,18 @@ uint32_t formatOf(obThis* session, Arguments& arguments) {
 
 int32_t giveDone(obThis* session, bool isDone) {
     return giveInteger(session, isDone ? 0 : -1);
+}
+
+template <class Assign>
+int32_t getData(obThis* session, int32_t count, Assign assign) {
+    Arguments arguments(session, count);
+    const uint32_t format = formatOf(session, arguments);
+    OT_REFPAK* variable = arguments.variable();
+    const Called control(session);
+    std::string bytes;
+    if (!control || !variable || control->getData(format, &bytes)) return giveDone(session, false);
+    assign(variable, bytes);
+    return giveDone(session, true);
 }
 
 }   // namespace
@@ -105,7 +103,7 @@ SYSTEM_FUNCTION(KZROI_ControlsysGetLinkItem) {
 
 SYSTEM_FUNCTION(KZROI_ControlsysGetObjectData) {
     const Called control(session);
-    return control && !giveObjectData(session, *control.operator->()) ? 1 : failFor(session, "ObjectData");
+    return control && !giveObjectData(session, *control) ? 1 : failFor(session, "ObjectData");
 }
 SYSTEM_FUNCTION(KZROI_ControlsysSetObjectData) {
     const OB_BLOB* image = Arguments(session, count).blob();
@@ -115,24 +113,14 @@ SYSTEM_FUNCTION(KZROI_ControlsysSetObjectData) {
 }
 
 SYSTEM_FUNCTION(KZROI_ControlsysGetDataBinary) {
-    Arguments arguments(session, count);
-    const uint32_t format = formatOf(session, arguments);
-    OT_REFPAK* variable = arguments.variable();
-    const Called control(session);
-    std::string bytes;
-    if (!control || !variable || control->getData(format, &bytes)) return giveDone(session, false);
-    assignBlob(session, variable, bytes.data(), static_cast<uint32_t>(bytes.size()));
-    return giveDone(session, true);
+    return getData(session, count, [&](OT_REFPAK* variable, const std::string& bytes) {
+        assignBlob(session, variable, bytes.data(), static_cast<uint32_t>(bytes.size()));
+    });
 }
 SYSTEM_FUNCTION(KZROI_ControlsysGetDataString) {
-    Arguments arguments(session, count);
-    const uint32_t format = formatOf(session, arguments);
-    OT_REFPAK* variable = arguments.variable();
-    const Called control(session);
-    std::string bytes;
-    if (!control || !variable || control->getData(format, &bytes)) return giveDone(session, false);
-    assignText(session, variable, bytes.c_str());   // up to its first NUL
-    return giveDone(session, true);
+    return getData(session, count, [&](OT_REFPAK* variable, const std::string& bytes) {
+        assignText(session, variable, bytes.c_str());   // up to its first NUL
+    });
 }
 SYSTEM_FUNCTION(KZROI_ControlsysSetDataBinary) {
     Arguments arguments(session, count);

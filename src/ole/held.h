@@ -1,0 +1,28 @@
+// Holds a dispatcher or a control over a call that may run scripts.
+
+#pragma once
+
+namespace ole {
+
+template <class Kind>
+class Held {
+public:
+    explicit Held(Kind& object) : Held(&object) {}
+    explicit Held(Kind* object /* may be null */) : object_(object) {
+        if (object_) object_->hold();
+    }
+    ~Held() {
+        if (object_) object_->letGo();
+    }
+    Held(const Held&) = delete;
+    Held& operator=(const Held&) = delete;
+
+    explicit operator bool() const { return object_; }
+    Kind* operator->() const { return object_; }
+    Kind& operator*() const { return *object_; }
+
+private:
+    Kind* const object_;
+};
+
+}   // namespace ole
