@@ -327,22 +327,19 @@ bool CKZ_Object::fire(CorvStream* stream, ComponentEvent event, int32_t* answer)
     return isFired;
 }
 
-void CKZ_Object::activate(CorvStream* stream) {
-    if (!isReady(stream)) return;
+void CKZ_Object::tell(CorvStream* stream, ComponentEvent event, const char* name) {
     int32_t answer = 0;
-    if (fire(stream, event_activate, &answer) && stream->isOk())
-        stream->status = answer < 0 ? corv_user_exception : corv_ok;
+    if (fire(stream, event, &answer) && stream->isOk()) stream->status = answer < 0 ? corv_user_exception : corv_ok;
     if (corvane::isTracing)
-        KZCorvLog("CKZ_Object::activate %s for %s", stream->isOk() ? "succeeded" : "failed", definition_.className());
+        KZCorvLog("CKZ_Object::%s %s for %s", name, stream->isOk() ? "succeeded" : "failed", definition_.className());
+}
+
+void CKZ_Object::activate(CorvStream* stream) {
+    if (isReady(stream)) tell(stream, event_activate, "activate");
 }
 
 void CKZ_Object::deactivate(CorvStream* stream) {
-    if (!object_) return;
-    int32_t answer = 0;
-    if (fire(stream, event_deactivate, &answer) && stream->isOk())
-        stream->status = answer < 0 ? corv_user_exception : corv_ok;
-    if (corvane::isTracing)
-        KZCorvLog("CKZ_Object::deactivate %s for %s", stream->isOk() ? "succeeded" : "failed", definition_.className());
+    if (object_) tell(stream, event_deactivate, "deactivate");
 }
 
 int32_t CKZ_Object::canReuse(CorvStream* stream) {

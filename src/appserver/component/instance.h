@@ -39,6 +39,7 @@ private:
     void run(obThis* session, CorvStream* stream, const char* operation, OB_CALL_OPERATION kind,
              const corvane::Method& method, uint16_t field);
     bool fire(CorvStream* stream, ComponentEvent event, int32_t* answer);
+    void tell(CorvStream* stream, ComponentEvent event, const char* name);
 
     KZ_Component& definition_;
     platform::Counted<ob_session_object> session_;
