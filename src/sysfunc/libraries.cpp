@@ -15,6 +15,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
 #include "platform/module.h"
@@ -39,21 +40,6 @@ constexpr ObjectKind kinds[] = {
 };
 constexpr ObjectKind proxy = {"srx", nullptr, "Proxy"};
 constexpr int32_t presentation = 1;   // its place
-
-class OpenLibrary {
-public:
-    OpenLibrary(obThis* session, const std::string& name, int32_t mode)
-        : library_(LMI_OpenLibrary(session->heap, name.c_str(), mode, 0)) {}
-    ~OpenLibrary() {
-        if (library_) LMI_CloseLibrary(library_);
-    }
-    OpenLibrary(const OpenLibrary&) = delete;
-    OpenLibrary& operator=(const OpenLibrary&) = delete;
-    operator LMI_LIBRARY*() const { return library_; }
-
-private:
-    LMI_LIBRARY* library_;
-};
 
 int32_t giveDone(obThis* session, bool isDone) {
     return giveInteger(session, isDone ? 1 : -1);
@@ -87,10 +73,10 @@ SYSTEM_FUNCTION(fnLibraryDelete) {
     if (arguments.anyNull()) return giveNull(session, type_integer);
     LMI_RemoveLibraryHashEntry(session, besideApplication(name).c_str());
     if (!hasObject) return giveDone(session, LMI_DeleteLibrary(session->heap, name.c_str()) == 0);
-    const OpenLibrary library(session, name, lmi_write);
-    if (!library) return giveDone(session, false);
-    const bool hadCompiled = LMI_DeleteEntry(library, entryName(object, kinds[presentation].compiled).data()) == 0;
-    const bool hadSource = LMI_DeleteEntry(library, entryName(object, kinds[presentation].source).data()) == 0;
+    const library::OpenLibrary opened(session->heap, name.c_str(), lmi_write);
+    if (!opened) return giveDone(session, false);
+    const bool hadCompiled = LMI_DeleteEntry(opened.get(), entryName(object, kinds[presentation].compiled).data()) == 0;
+    const bool hadSource = LMI_DeleteEntry(opened.get(), entryName(object, kinds[presentation].source).data()) == 0;
     return giveDone(session, hadCompiled && hadSource);
 }
 
@@ -130,8 +116,8 @@ void append(FN_LIBLISTCTX& list, const std::string& line) {
 }
 
 std::string listingOf(obThis* session, const std::string& name, int32_t kind, bool hasKinds) {
-    const OpenLibrary library(session, name, lmi_read);
-    if (!library) return "";
+    const library::OpenLibrary opened(session->heap, name.c_str(), lmi_read);
+    if (!opened) return "";
     FN_LIBLISTCTX list{};
     const size_t dot = name.rfind('.');
     list.isExecutable = dot != std::string::npos && text::compareTextNoCase(name.c_str() + dot, ".exe") == 0;
@@ -142,7 +128,7 @@ std::string listingOf(obThis* session, const std::string& name, int32_t kind, bo
     if (kind >= 1 && kind <= static_cast<int32_t>(std::size(kinds)))
         pattern = std::string(".+\\.") + (list.isExecutable ? kinds[kind - 1].compiled : kinds[kind - 1].source) + "$";
     LMI_ListEntriesExtended(
-        library, pattern.c_str(),
+        opened.get(), pattern.c_str(),
         [](const LMI_ENTRY_INFO_EXTENDED* entry, void* user) {
             FN_LibraryEntryList(entry, static_cast<FN_LIBLISTCTX*>(user));
         },
@@ -196,16 +182,16 @@ SYSTEM_FUNCTION(fnLibraryExport) {
     const std::string name(arguments.text()), object(arguments.text());
     const int32_t kind = arguments.item();
     if (arguments.anyNull()) return giveNullText(session);
-    const OpenLibrary library(session, name, lmi_read);
+    const library::OpenLibrary opened(session->heap, name.c_str(), lmi_read);
     const bool isKnown = kind >= 0 && kind < static_cast<int32_t>(std::size(kinds));
     std::string entry = entryName(object, isKnown ? kinds[kind].source : "sr");
     LMI_ENTRY_INFO information{};
-    if (!library || LMI_EntryInformation(library, entry.data(), &information) != 0 ||
-        LMI_OpenEntry(library, entry.data(), lmi_read, nullptr) != 0)
+    if (!opened || LMI_EntryInformation(opened.get(), entry.data(), &information) != 0 ||
+        LMI_OpenEntry(opened.get(), entry.data(), lmi_read, nullptr) != 0)
         return giveText(session, "");
     std::string source(information.size, '\0');
-    const int32_t length = LMI_ReadEntry(library, source.data(), static_cast<int32_t>(source.size()));
-    LMI_CloseEntry(library);
+    const int32_t length = LMI_ReadEntry(opened.get(), source.data(), static_cast<int32_t>(source.size()));
+    LMI_CloseEntry(opened.get());
     source.resize(std::min(source.size(), static_cast<size_t>(std::max(length, 0))));
     return giveText(session, source.substr(0, source.find('\0')));
 }
@@ -216,11 +202,11 @@ namespace {
 
 bool writeEntry(obThis* session, const std::string& name, std::string entry, std::string_view content,
                 const char* comment) {
-    const OpenLibrary library(session, name, lmi_read_write);
-    if (!library || LMI_OpenEntry(library, entry.data(), lmi_write, comment) != 0) return false;
+    const library::OpenLibrary opened(session->heap, name.c_str(), lmi_read_write);
+    if (!opened || LMI_OpenEntry(opened.get(), entry.data(), lmi_write, comment) != 0) return false;
     const auto length = static_cast<int32_t>(content.size());
-    const bool isWritten = LMI_WriteEntry(library, content.data(), length) == length;
-    return LMI_CloseEntry(library) == 0 && isWritten;
+    const bool isWritten = LMI_WriteEntry(opened.get(), content.data(), length) == length;
+    return LMI_CloseEntry(opened.get()) == 0 && isWritten;
 }
 
 bool import(obThis* session, const std::string& library, const std::string& object, const std::string& syntax,
