@@ -12,7 +12,6 @@
 #include "objmgr/classes/fields.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 #include "shortcuts.h"
 #include "toolkit/layout_units.h"

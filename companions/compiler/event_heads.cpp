@@ -9,7 +9,6 @@
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/session/session_memory.h"
 
 namespace compiler {
 

@@ -9,7 +9,6 @@
 
 #include "compiler_context.h"
 #include "evaluation.h"
-#include "foundation/export.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/source.h"
 #include "routine_code.h"

@@ -16,7 +16,6 @@
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
-#include "objmgr/session/session_memory.h"
 
 namespace compiler {
 

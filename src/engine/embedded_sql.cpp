@@ -4,7 +4,6 @@
 
 #include "engine/opcodes/expression_stack.h"
 #include "objmgr/errors.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 
 // ---- operands

@@ -3,7 +3,6 @@
 // its field is none.
 
 #include "class_fields.h"
-#include "objmgr/classes/classes.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"

@@ -8,7 +8,6 @@
 
 #include "appserver/client_library/memory_stream.h"
 #include "appserver/server_libraries.h"
-#include "common/log.h"
 #include "foundation/memory/skzheap.h"
 #include "repository/repository.h"
 

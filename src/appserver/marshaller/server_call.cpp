@@ -4,7 +4,6 @@
 
 #include "appserver/component/current_call.h"
 #include "appserver/marshaller/call_base.h"
-#include "class_fields.h"
 #include "engine/calls/argument_binding.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/errors.h"

@@ -7,7 +7,6 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/session.h"
 #include "objmgr/values/arguments.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"

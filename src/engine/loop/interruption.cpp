@@ -6,7 +6,6 @@
 #include "engine/error_records.h"
 #include "engine/loop/exceptions.h"
 #include "objmgr/instances/holders.h"
-#include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/upper_layers.h"
 

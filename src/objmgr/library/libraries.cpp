@@ -4,7 +4,6 @@
 #include "objmgr/library/entries.h"
 #include "objmgr/library/new_library.h"
 #include "objmgr/library/open.h"
-#include "platform/clock.h"
 #include "platform/file_name.h"
 #include "platform/path.h"
 

@@ -9,7 +9,6 @@
 #include "ole/controls/site_calls.h"
 #include "ole/controls/sites.h"
 #include "platform/compound.h"
-#include "platform/global.h"
 #include "toolkit/embedding/texts.h"
 
 using namespace ole;

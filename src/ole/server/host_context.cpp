@@ -6,7 +6,6 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/interpreter.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "platform/counted.h"
