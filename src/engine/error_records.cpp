@@ -7,8 +7,10 @@
 #include "class_fields.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/variables.h"
+#include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/within_memory.h"
 
 namespace errors {
 
@@ -63,6 +65,24 @@ RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, c
     record->object = copy(session, place.object);
     record->event = copy(session, place.routine);
     return record;
+}
+
+Record takePending(obThis* session) {
+    RT_ERROR_STRUCT* record = session->exception ? recordOf(session, session->exception) : nullptr;
+    if (session->exception) ob_clear_instance_ref(session, &session->exception);
+    return {session, record};
+}
+
+CopiedError::CopiedError(const RT_ERROR_STRUCT& error) : number(error.number), line(error.line) {
+    withinMemory(false, [&] {
+        std::string* copy = texts;
+        for (const char* text : {error.text, error.window, error.object, error.event}) *copy++ = text ? text : "";
+        return true;
+    });
+}
+void CopiedError::raise(obThis* session) {
+    RT_ERROR_STRUCT error = record(session);
+    rt_error_using_struct(session, &error, nullptr);
 }
 
 }   // namespace errors

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <string>
+
 #include "class_fields.h"
 #include "engine/error_places.h"
 #include "engine/loop/debug_stops.h"
@@ -51,6 +53,21 @@ public:
 private:
     obThis* session_;
     RT_ERROR_STRUCT* record_;
+};
+
+// What the pending exception says, which isn't pending any more then. Empty for none.
+Record takePending(obThis* session);
+
+// A record with texts of its own, for other threads and other sessions. Without memory they are empty.
+struct CopiedError {
+    explicit CopiedError(const RT_ERROR_STRUCT& error);
+    RT_ERROR_STRUCT record(obThis* session) {
+        return {session, texts[0].data(), number, line, texts[1].data(), texts[2].data(), texts[3].data()};
+    }
+    void raise(obThis* session);
+
+    std::string texts[4];   // the error's own, then the names of its place
+    int16_t number, line;
 };
 
 // Whether the SystemError event runs. One that waits, as for the answer to its box, doesn't: what fails in other events meanwhile is told to a

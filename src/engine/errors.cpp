@@ -315,8 +315,7 @@ void rt_report_uncaught_exception(obThis* session) {
     if (!session->exception) return;
     abandonLeft(session);   // colleagues don't wait until somebody has read the message
     bool debugged = errors::stopsInDebugger(session), callerHandles = session->error_state;
-    errors::Record record(session, errors::recordOf(session, session->exception));
-    ob_clear_instance_ref(session, &session->exception);
+    const errors::Record record = errors::takePending(session);
     if (!callerHandles) errors::abandonPrinting(session);
     if (!record) return;
 

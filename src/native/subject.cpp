@@ -46,8 +46,7 @@ RunningCall::~RunningCall() {
 }
 
 void RunningCall::takeException() {
-    const errors::Record record(session, errors::recordOf(session, session->exception));
-    ob_clear_instance_ref(session, &session->exception);
+    const errors::Record record = errors::takePending(session);
     error.hasHappened = true;
     if (record) remember(*record.get(), error);
 }

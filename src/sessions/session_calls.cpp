@@ -47,23 +47,6 @@ void packInto(obThis* session, const OB_DATA_NODE& cell, Parcel& out) {
     if (session_calls::pack(session, &cell, {}, &out) < 0) throw std::bad_alloc();
 }
 
-// An error of the called side, as the caller gets it.
-struct CarriedError {
-    std::string text, window, object, event;
-    int16_t number = 0, line = 0;
-
-    explicit CarriedError(const RT_ERROR_STRUCT& error) : number(error.number), line(error.line) {
-        if (error.text) text = error.text;
-        if (error.window) window = error.window;
-        if (error.object) object = error.object;
-        if (error.event) event = error.event;
-    }
-    void raise(obThis* session) {
-        RT_ERROR_STRUCT error = {session, text.data(), number, line, window.data(), object.data(), event.data()};
-        rt_error_using_struct(session, &error, nullptr);
-    }
-};
-
 class Call final : public platform::CountedObject<Call, ob_remote_call> {
 public:
     Call(ob_session_object* target, ob_session_object* caller) : caller_(caller), target_(target) {}
@@ -139,7 +122,7 @@ public:
     }
     HRESULT replyWithError(RT_ERROR_STRUCT* error) override {
         const bool isCopied = error && withinMemory(false, [&] {
-                                  error_ = std::make_unique<CarriedError>(*error);
+                                  error_ = std::make_unique<errors::CopiedError>(*error);
                                   return true;
                               });
         return finish(isCopied);
@@ -265,7 +248,7 @@ private:
     std::vector<session_calls::Variable> variables_;   // of the other side
     std::vector<Parcel> returned_;                     // their values, for the caller
     std::optional<Parcel> result_;
-    std::unique_ptr<CarriedError> error_;
+    std::unique_ptr<errors::CopiedError> error_;   // of the called side
     const platform::Counted<ob_session_object> caller_, target_;
 };
 

@@ -75,8 +75,7 @@ struct ScriptsRun {
 // Writes what no script has caught into the log. False when there is nothing.
 bool logError(obThis* session) {
     if (!session->exception) return false;
-    const errors::Record error(session, errors::recordOf(session, session->exception));
-    ob_clear_instance_ref(session, &session->exception);
+    const errors::Record error = errors::takePending(session);
     KZCorvLog("Runtime Error in KZ Component: %s", error && error->text ? error->text : "");
     return true;
 }

@@ -14,6 +14,7 @@
 #include "distrib/connections/session_replies.h"
 #include "distrib/connections/traced_object.h"
 #include "distrib/protocol/call_object.h"
+#include "engine/error_records.h"
 #include "objmgr/errors.h"
 #include "platform/counted.h"
 #include "sessions/request_queue.h"
@@ -82,31 +83,17 @@ protected:
     }
 
     // The last error, as it is now: a thread of the transport may replace it at any time.
-    struct LastError {
-        explicit LastError(SMI_CONNECTION* transport) {
-            RT_ERROR_STRUCT error = {};
-            transport->GetErrorInfo(&error);
-            withinMemory([&] {
-                const char* const given[] = {error.text, error.window, error.object, error.event};
-                for (int i = 0; i < 4; ++i) texts[i] = given[i] ? given[i] : "";
-                return S_OK;
-            });
-            number = error.number;
-            line = error.line;
-        }
-        void raise(obThis* session) {
-            RT_ERROR_STRUCT error = record(session);
-            rt_error_using_struct(session, &error, nullptr);
-        }
+    struct LastError : errors::CopiedError {
+        explicit LastError(SMI_CONNECTION* transport) : CopiedError(infoOf(transport)) {}
         void restore(SMI_CONNECTION* transport) {
             const RT_ERROR_STRUCT error = record(nullptr);
             transport->SetErrorInfo(&error);
         }
-        RT_ERROR_STRUCT record(obThis* session) {
-            return {session, texts[0].data(), number, line, texts[1].data(), texts[2].data(), texts[3].data()};
+        static RT_ERROR_STRUCT infoOf(SMI_CONNECTION* transport) {
+            RT_ERROR_STRUCT error = {};
+            transport->GetErrorInfo(&error);
+            return error;
         }
-        std::string texts[4];   // the error's own, then the names of its place
-        int16_t number = 0, line = 0;
     };
 
     virtual bool isServers() const { return false; }   // its session receives from it all the time

@@ -175,11 +175,7 @@ HRESULT Service::fireEvent(obThis* session, ob_vtable_id event, uint8_t* accessL
     } else {
         result = E_FAIL;
         *accessLevel = refused;
-        if (session->exception) {
-            const errors::Record error(session, errors::recordOf(session, session->exception));
-            ob_clear_instance_ref(session, &session->exception);
-            if (error) connection_->SetErrorInfo(error.get());
-        }
+        if (const errors::Record error = errors::takePending(session)) connection_->SetErrorInfo(error.get());
         if (connection_->GetErrorCode() >= 0) fail(smi_internal, 0);
     }
     return result;
@@ -291,11 +287,8 @@ void Service::createInstance(obThis* session, SMIMSG* request, DataIter* reader)
         const session_calls::ErrorsReturned returned(session);
         const WholeCall whole(session);
         result = this->session()->createObject(className.c_str(), &made);
-        if (session->exception) {   // its constructor's, too
-            const errors::Record error(session, errors::recordOf(session, session->exception));
-            ob_clear_instance_ref(session, &session->exception);
-            if (error) connection_->SetErrorInfo(error.get());
-        }
+        if (const errors::Record error = errors::takePending(session))   // its constructor's, too
+            connection_->SetErrorInfo(error.get());
         platform::Counted<ob_instance_handle> handle;
         if (result >= 0 && made) result = this->session()->getInstanceHandle(made, handle.out());
         if (result >= 0 && handle) result = connection_->AddObject(handle.get());

@@ -130,10 +130,7 @@ void Page::refuse(const char* format, const std::string& first, const std::strin
 }
 
 void Page::traceError(obThis* session) {
-    if (!session->exception) return;
-    const errors::Record error(session, errors::recordOf(session, session->exception));
-    ob_clear_instance_ref(session, &session->exception);
-    if (error) traceError(session, *error.get());
+    if (const errors::Record error = errors::takePending(session)) traceError(session, *error.get());
 }
 
 void Page::traceError(obThis* session, const RT_ERROR_STRUCT& error) {
