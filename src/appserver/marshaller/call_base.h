@@ -1,4 +1,4 @@
-// What both ends of a call have in common: the count, the sink, the traces, and answers for what only the other end does.
+// What both ends of a call have in common: the count, the sink and the traces.
 
 #pragma once
 
@@ -10,14 +10,16 @@
 #include "appserver/marshaller/null_flags.h"
 #include "appserver/marshaller/object_values.h"
 #include "platform/near.h"
+#include "sessions/call_half.h"
 
 namespace corvane {
 
-class CallBase : public CorvMarshaller {
+class CallBase : public CallHalf<CorvMarshaller> {
 public:
     CallBase(CorvSessionLink* link, ob_session_object* session, CorvStream* stream)
         : link_(link), own_(session), stream_(stream), sink_(*this) {
         TraceOptions* trace = nullptr;
+        operation_ = call_invoke;
         if (link->getTraceOptions(&trace) >= 0) trace_ = platform::Counted<SMI_TRACE_OPTIONS>(trace);
     }
     virtual ~CallBase() = default;
@@ -37,49 +39,22 @@ public:
         return left;
     }
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
-    void setSequenceNumber(uint32_t number) override { sequenceNumber_ = number; }
-    uint32_t getSequenceNumber() override { return sequenceNumber_; }
     HRESULT getStream(CorvStream** out) override {
         *out = stream_;
         return stream_ ? S_OK : E_FAIL;
     }
 
-    HRESULT setOperation(int32_t operation) override {
-        operation_ = operation;
-        return S_OK;
-    }
     HRESULT setRoutine(ob_vtable_id row, int32_t replyWanted) override {
-        row_ = row;
         isTwoWay = replyWanted;
-        return S_OK;
+        return CallHalf::setRoutine(row, replyWanted);
     }
-    HRESULT setPropertyIndex(uint16_t field) override {
-        field_ = field;
-        return S_OK;
-    }
-
-    HRESULT setTarget(ob_obinst*) override { return E_FAIL; }
-    HRESULT setRoutineName(const char*, int32_t) override { return E_FAIL; }
-    HRESULT prepare() override { return E_FAIL; }
-    HRESULT importReply(HRESULT, ob_request*) override { return E_FAIL; }
-    HRESULT getResult(OB_DATA_NODE*) override { return E_FAIL; }
     HRESULT readReply(HRESULT, CorvStream*) override { return E_FAIL; }
 
-    HRESULT reply(OB_DATA_NODE*, int32_t) override { return E_FAIL; }
-    HRESULT replyWithError(RT_ERROR_STRUCT*) override { return E_FAIL; }
-    HRESULT replyWithException(ob_obinst*) override { return E_NOTIMPL; }
     int32_t writeRuntimeErrorReply(RT_ERROR_STRUCT*, int32_t*, int32_t*) override { return 0; }
-    HRESULT releaseTarget() override { return S_OK; }
-    HRESULT getTarget(ob_obinst**) override { return E_FAIL; }
-    HRESULT getRoutine(ob_vtable_id*, int32_t*) override { return E_FAIL; }
-    HRESULT getRoutineName(const char**, int32_t*) override { return E_FAIL; }
-    HRESULT getPropertyIndex(uint16_t*) override { return E_FAIL; }
     HRESULT getNameForMessages(const char** name) override {
         *name = name_.c_str();
         return S_OK;
     }
-    HRESULT getArgumentCount(uint16_t*) override { return E_FAIL; }
-    HRESULT takeArguments(OB_DATA_NODE**) override { return E_FAIL; }
     HRESULT readRequest(int32_t, ob_instance_handle*, const char*, ob_obinst*) override { return E_FAIL; }
 
 protected:
@@ -90,11 +65,6 @@ protected:
     ob_session_object* own_;
     CorvStream* stream_;
     platform::Counted<SMI_TRACE_OPTIONS> trace_;
-    uint32_t sequenceNumber_ = 0;
-    int32_t operation_ = call_invoke;
-    ob_vtable_id row_ = ob_vtable_id::none;
-    uint16_t field_ = no_symbol;
-    std::string name_;   // of the operation
     NullFlags nulls_;
 
 private:

@@ -53,25 +53,11 @@ public:
     }
     HRESULT getTarget(ob_obinst** out) override {
         *out = isRead_ && called_ ? called_->getInstance() : nullptr;
-        return answer();
-    }
-    HRESULT getRoutine(ob_vtable_id* row, int32_t* replyWanted) override {
-        *row = row_;
-        *replyWanted = isTwoWay;
-        return answer();
-    }
-    HRESULT getRoutineName(const char** name, int32_t* replyWanted) override {
-        *name = name_.c_str();
-        *replyWanted = isTwoWay;
-        return answer();
-    }
-    HRESULT getPropertyIndex(uint16_t* field) override {
-        *field = field_;
-        return answer();
+        return ready();
     }
     HRESULT getArgumentCount(uint16_t* count) override {
         *count = static_cast<uint16_t>(arguments_.size());
-        return answer();
+        return ready();
     }
     HRESULT takeArguments(OB_DATA_NODE** out) override;
 
@@ -116,7 +102,7 @@ public:
     }
 
 private:
-    HRESULT answer() const { return isRead_ ? S_OK : E_FAIL; }
+    HRESULT ready() override { return isRead_ ? S_OK : E_FAIL; }
     HRESULT read(int32_t kind, const char* operation, ob_obinst* instance);
     HRESULT readInvoke(ValueReader& reader, const OB_RUNTIME_CLASS& type);
     HRESULT fill(OB_DATA_NODE* cells);

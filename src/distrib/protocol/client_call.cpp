@@ -44,28 +44,15 @@ public:
         if (isDoneAgain_) handle_->endCall();   // it would have been, but its object has ended
     }
 
-    HRESULT setOperation(int32_t operation) override {
-        operation_ = operation;
-        return S_OK;
-    }
     HRESULT setTarget(ob_obinst* proxy) override {
         remoteId_ = static_cast<uint32_t>(static_cast<ob_remote_instance*>(proxy)->getRemoteId());
         return proxy->getRuntimeClass(&type_);   // which outlives the proxy
-    }
-    HRESULT setRoutine(ob_vtable_id row, int32_t replyWanted) override {
-        row_ = row;
-        isReplyWanted_ = replyWanted;
-        return S_OK;
     }
     HRESULT setRoutineName(const char* name, int32_t replyWanted) override {
         return withinMemory([&] {
             routine_.name = name;
             return setRoutine(ob_vtable_id::none, replyWanted);
         });
-    }
-    HRESULT setPropertyIndex(uint16_t field) override {
-        field_ = field;
-        return S_OK;
     }
     HRESULT setArguments(uint16_t count, OB_DATA_NODE* arguments) override {
         return withinMemory([&] {
@@ -93,13 +80,9 @@ private:
     void dropResult();
     uint32_t ownId() const { return sessionIdOf(session()); }
 
-    int32_t operation_ = 0;
     uint32_t remoteId_ = 0;
     OB_RUNTIME_CLASS* type_ = nullptr;
-    ob_vtable_id row_ = ob_vtable_id::none;
-    CalledRoutine routine_;   // a name alone for a call by name
-    int32_t isReplyWanted_ = 1;
-    uint16_t field_ = no_symbol;
+    CalledRoutine routine_;                 // a name alone for a call by name
     std::vector<OB_DATA_NODE> arguments_;   // the caller's cells, borrowed
     OB_DATA_NODE result_ = {};              // registered with an object in it, which may end before it is asked for
     bool hasResult_ = false;

@@ -6,6 +6,7 @@
 #include "distrib/protocol/call_object.h"
 #include "distrib/protocol/values.h"
 #include "platform/counted.h"
+#include "sessions/call_half.h"
 
 namespace calls_traces {   // numbers of texts
 
@@ -15,8 +16,8 @@ inline constexpr int32_t add_reference = 25300, release = 25301, destroy_object 
 
 }   // namespace calls_traces
 
-// Answers for both interfaces, and fails where only the other end has something to do.
-class ConnectionCall : public DkzCallObject, public DkzMessageAccess {
+// Answers for both interfaces.
+class ConnectionCall : public CallHalf<DkzCallObject>, public DkzMessageAccess {
 public:
     ConnectionCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection);
     virtual ~ConnectionCall() = default;
@@ -27,32 +28,9 @@ public:
     uint32_t AddRef() final;
     uint32_t Release() final;
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
-    void setSequenceNumber(uint32_t number) override { sequenceNumber_ = number; }
-    uint32_t getSequenceNumber() override { return sequenceNumber_; }
     HRESULT GetMessage(SMIMSG** out) override;
 
-    HRESULT setOperation(int32_t) override { return E_FAIL; }
-    HRESULT setTarget(ob_obinst*) override { return E_FAIL; }
-    HRESULT setRoutine(ob_vtable_id, int32_t) override { return E_FAIL; }
-    HRESULT setRoutineName(const char*, int32_t) override { return E_FAIL; }
-    HRESULT setPropertyIndex(uint16_t) override { return E_FAIL; }
-    HRESULT setArguments(uint16_t, OB_DATA_NODE*) override { return E_FAIL; }
-    HRESULT prepare() override { return E_FAIL; }
-    HRESULT importReply(HRESULT, ob_request*) override { return E_FAIL; }
-    HRESULT getResult(OB_DATA_NODE*) override { return E_FAIL; }
     HRESULT ReadReply(HRESULT, SMIMSG*) override { return E_FAIL; }
-
-    HRESULT reply(OB_DATA_NODE*, int32_t) override { return E_FAIL; }
-    HRESULT replyWithError(RT_ERROR_STRUCT*) override { return E_FAIL; }
-    HRESULT replyWithException(ob_obinst*) override { return E_NOTIMPL; }
-    HRESULT releaseTarget() override { return S_OK; }
-    HRESULT getTarget(ob_obinst**) override { return E_FAIL; }
-    HRESULT getRoutine(ob_vtable_id*, int32_t*) override { return E_FAIL; }
-    HRESULT getRoutineName(const char**, int32_t*) override { return E_FAIL; }
-    HRESULT getPropertyIndex(uint16_t*) override { return E_FAIL; }
-    HRESULT getNameForMessages(const char**) override { return E_FAIL; }
-    HRESULT getArgumentCount(uint16_t*) override { return E_FAIL; }
-    HRESULT takeArguments(OB_DATA_NODE**) override { return E_FAIL; }
     HRESULT ReadRequest(uint8_t, uint8_t, DataIter*, ob_instance_handle*) override { return E_FAIL; }
 
 protected:
@@ -77,7 +55,6 @@ protected:
     ob_session_object* own_;
     platform::Counted<SMI_CONNECTION> connection_;
     platform::Counted<SMIMSG> message_;   // the request
-    uint32_t sequenceNumber_ = 0;
 
 private:
     int32_t count_ = 1;

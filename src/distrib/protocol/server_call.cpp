@@ -54,21 +54,11 @@ public:
 
     HRESULT getTarget(ob_obinst** out) override {
         *out = isRead_ ? target_->getInstance() : nullptr;
-        return answer();
-    }
-    HRESULT getRoutine(ob_vtable_id* row, int32_t* replyWanted) override {
-        *row = row_;
-        *replyWanted = isReplyWanted_;
-        return answer();
-    }
-    HRESULT getRoutineName(const char** name, int32_t* replyWanted) override {
-        *name = name_.c_str();
-        *replyWanted = isReplyWanted_;
-        return answer();
+        return ready();
     }
     HRESULT getPropertyIndex(uint16_t* field) override {
         *field = field_;
-        return field_ == no_symbol ? E_FAIL : answer();
+        return field_ == no_symbol ? E_FAIL : ready();
     }
     HRESULT getNameForMessages(const char** name) override {
         *name = name_.c_str();
@@ -76,7 +66,7 @@ public:
     }
     HRESULT getArgumentCount(uint16_t* count) override {
         *count = static_cast<uint16_t>(arguments_.size());
-        return answer();
+        return ready();
     }
     HRESULT takeArguments(OB_DATA_NODE** out) override;
 
@@ -90,7 +80,7 @@ public:
     }
 
 private:
-    HRESULT answer() { return isRead_ ? S_OK : fail(smi_internal); }
+    HRESULT ready() override { return isRead_ ? S_OK : fail(smi_internal); }
     HRESULT read(uint8_t version, DataIter& reader);
     HRESULT readInvoke(DataIter& reader);
     HRESULT readProperty(DataIter& reader);
@@ -104,13 +94,10 @@ private:
     platform::Counted<ob_instance_handle> target_;
     uint8_t kind_ = 0;
     bool isRead_ = false, isFaulty_ = false;   // the latter: the connection has the error already
-    int32_t isReplyWanted_ = 1;
-    std::string name_, signature_, resultClassName_;
-    ob_vtable_id row_ = ob_vtable_id::none;
+    std::string signature_, resultClassName_;
     const ob_proto* routine_ = nullptr;
     OB_GROUP* group_ = nullptr;   // in which the types of the routine or the field count
-    uint16_t field_ = no_symbol;
-    Place place_;   // of that field
+    Place place_;                 // of that field
     std::vector<Parcel> arguments_;
     std::vector<session_calls::Variable> variables_;
 };
