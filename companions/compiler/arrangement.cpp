@@ -148,10 +148,11 @@ public:
     void complete() {
         for (const DeclaredType& one : types_) {
             if (one.type->kind != TypeKind::class_type) continue;
-            if (descendsFrom(one.handle, "menu")) completeMenu(*one.type);
+            if (names_.descendsFrom(one.handle, "menu")) completeMenu(*one.type);
             if (isContainer(one.handle))
                 arrange(one);
-            else if (one.type->within.empty() && descendsFrom(one.handle, "draggableobject"))   // scripts open them
+            else if (one.type->within.empty() &&
+                     names_.descendsFrom(one.handle, "draggableobject"))   // scripts open them
                 place(*one.type, one.handle, sized(one.handle, measureOf(one.handle)), true, true);
         }
     }
@@ -159,14 +160,9 @@ public:
 private:
     // ---- classes
 
-    bool descendsFrom(ob_class_hndl type, const char* systemClass) const {
-        OB_GROUP* system = session_->typedef_group;
-        int32_t status = 0;
-        return ob_is_an_ancestor(session_, names_.group, type, system, ob_type_reference(session_, system, systemClass),
-                                 &status);
-    }
     bool isContainer(ob_class_hndl type) const {
-        return descendsFrom(type, "window") || descendsFrom(type, "userobject") || descendsFrom(type, "tabcontrol");
+        return names_.descendsFrom(type, "window") || names_.descendsFrom(type, "userobject") ||
+               names_.descendsFrom(type, "tabcontrol");
     }
     const DeclaredType* declared(ob_class_hndl type) const {
         const auto found = std::ranges::find(types_, type, &DeclaredType::handle);
@@ -280,7 +276,7 @@ private:
                 std::ranges::find(controls, inner.handle) == controls.end())
                 controls.push_back(inner.handle);
         std::erase_if(controls, [&](ob_class_hndl type) {
-            return !descendsFrom(type, "draggableobject");   // drawn shapes stand where they are wanted
+            return !names_.descendsFrom(type, "draggableobject");   // drawn shapes stand where they are wanted
         });
         return controls;
     }
@@ -309,7 +305,7 @@ private:
     void arrange(const DeclaredType& outer) {
         if (!arranged_.insert(outer.handle).second) return;
         if (const DeclaredType* above = declared(ancestorOf(outer.handle))) arrange(*above);
-        if (descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
+        if (names_.descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
         int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
         int32_t key = 0;   // that the label before names
         Box own;           // around what an ancestor's size has no room for
@@ -328,7 +324,7 @@ private:
             }
             if (!hasX) box.x = left;
             if (!hasY) box.y = top + inset;
-            const int32_t shownHeight = descendsFrom(control, "dropdownlist") ? measure.line : box.height;
+            const int32_t shownHeight = names_.descendsFrom(control, "dropdownlist") ? measure.line : box.height;
             const int32_t below = box.y + shownHeight + (shownHeight > row_height ? below_large : 0);
             bottom = std::max({bottom, top + row_height, below});
             right = std::max(right, box.right());
@@ -342,7 +338,7 @@ private:
             if (here && key && std::ranges::find(with_accelerator, measure.systemClass) != std::end(with_accelerator) &&
                 !has(control, "accelerator"))
                 giveNumber(*here->type, "Accelerator", key);
-            key = descendsFrom(control, "label") ? keyIn(text(control, "text")) : 0;
+            key = names_.descendsFrom(control, "label") ? keyIn(text(control, "text")) : 0;
         }
         completeContainer(outer, {0, 0, right, bottom}, own);
     }
@@ -396,8 +392,8 @@ private:
             giveNumber(type, "Width", FN_ConvertUnits(box.width, horizontal_pixels_to_units));
         if (box.height != before.height)
             giveNumber(type, "Height", FN_ConvertUnits(box.height, vertical_pixels_to_units));
-        const bool isPicture = descendsFrom(control, "picturebox") ||
-                               (descendsFrom(control, "picturepushbutton") && text(control, "text").empty());
+        const bool isPicture = names_.descendsFrom(control, "picturebox") ||
+                               (names_.descendsFrom(control, "picturepushbutton") && text(control, "text").empty());
         if (isOwnSize && isPicture && !has(control, "naturalsize"))
             give(type, "boolean", "NaturalSize", BooleanLiteral{true});
         for (const Looks& one : looks) {
@@ -415,12 +411,12 @@ private:
     // ---- what holds them
 
     OB_ROOM roomFor(const DeclaredType& outer, Box content) const {
-        const bool isWindow = descendsFrom(outer.handle, "window");
+        const bool isWindow = names_.descendsFrom(outer.handle, "window");
         const bool isFrame = isWindow && (isItem(outer.handle, "windowtype", "windowframe", 4) ||
                                           isItem(outer.handle, "windowtype", "windowframewithhelp", 5));
         OB_ROOM room = {content.width + margin, content.height + top_margin};
         if (!content.width) room = isFrame ? OB_ROOM{1000, 700} : isWindow ? OB_ROOM{400, 250} : OB_ROOM{0, 0};
-        if (descendsFrom(outer.handle, "tabcontrol")) room = {content.width + 8, content.height + tab_row};
+        if (names_.descendsFrom(outer.handle, "tabcontrol")) room = {content.width + 8, content.height + tab_row};
         if (isWindow) room.width = std::max(room.width, least_window);   // for its title
         if (isWindow)
             room = ob_room_of_window(room, number(outer.handle, "titlebar"), number(outer.handle, "resizable"),
@@ -431,7 +427,7 @@ private:
     // The size that an ancestor has is kept, unless new controls need more.
     void completeContainer(const DeclaredType& outer, Box content, Box own) {
         Type& type = *outer.type;
-        const bool isWindow = descendsFrom(outer.handle, "window");
+        const bool isWindow = names_.descendsFrom(outer.handle, "window");
         const OB_ROOM all = roomFor(outer, content), needed = own.width ? roomFor(outer, own) : OB_ROOM{0, 0};
         const int32_t width = has(outer.handle, "width") ? needed.width : all.width,
                       height = has(outer.handle, "height") ? needed.height : all.height;

@@ -21,6 +21,12 @@ uint16_t GroupNames::find(const std::string& name) {
     return ob_get_local_class(session, group, lowerCase(name).c_str(), usual_reference_level, &status);
 }
 
+bool GroupNames::descendsFrom(ob_class_hndl type, const char* systemClass) const {
+    OB_GROUP* system = session->typedef_group;
+    int32_t status = 0;
+    return ob_is_an_ancestor(session, group, type, system, ob_type_reference(session, system, systemClass), &status);
+}
+
 ValueType GroupNames::typeOf(uint16_t code) {
     ValueType type = simpleType(code);
     if (!isClass(code)) return type;

@@ -43,6 +43,7 @@ public:
     // The code of a type by its name in any case; `type_none` for an unknown one.
     uint16_t find(const std::string& name);
     ValueType typeOf(uint16_t code);
+    bool descendsFrom(ob_class_hndl type, const char* systemClass) const;
     // Reports an unknown name.
     ValueType declared(const TypeName& name, const ArrayShape& shape = {});
     // The code in this group for a type of another one.

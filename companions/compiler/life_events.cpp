@@ -93,12 +93,12 @@ private:
             names_.report(at,
                           "Nobody would see " + type.name + ": it needs 'within' and the name of what it lies within");
         Block begin, end;
-        if (isMain(type) && descendsFrom(declared.handle, "menu"))
+        if (isMain(type) && names_.descendsFrom(declared.handle, "menu"))
             begin.push_back(assignment(at, expression(at, Name{type.name}), expression(at, Name{"this"})));
         for (const DeclaredType& inner : types_)
             if (lowerCase(inner.type->within) == lowerCase(type.name)) addObject(declared, inner, begin, end);
-        if (descendsFrom(declared.handle, "window")) addMenu(type, begin, end);
-        const bool isUnseen = descendsFrom(declared.handle, "nonvisualobject");
+        if (names_.descendsFrom(declared.handle, "window")) addMenu(type, begin, end);
+        const bool isUnseen = names_.descendsFrom(declared.handle, "nonvisualobject");
         const auto isNeeded = [&](const Block& statements, const char* fired, const char* firing, ob_vtable_id row) {
             if (hasEvent(type, firing)) return false;   // one that somebody has written
             return !statements.empty() || (isUnseen && hasEvent(type, fired) && !isFired(declared, firing, row));
@@ -122,7 +122,7 @@ private:
         const std::string& name = inner.type->name;
         if (inner.type->kind != TypeKind::class_type || names_.typeOf(inner.handle).isCopied) return;
         if (fieldType(outer.handle, lowerCase(name), nullptr) != type_none) return;   // its ancestor creates it
-        if (descendsFrom(inner.handle, "graphicobject") && !isShown(outer, inner)) return;
+        if (names_.descendsFrom(inner.handle, "graphicobject") && !isShown(outer, inner)) return;
         begin.push_back(assignment(at, own(at, name), creation(at, name)));
         end.push_back(ending(at, name));
         for (const char* array : {"control", "items"}) {
@@ -142,7 +142,7 @@ private:
     bool isForgotten(const DeclaredType& declared) const {
         const std::string name = lowerCase(declared.type->name);
         return !declared.type->isGlobal && declared.type->within.empty() &&
-               descendsFrom(declared.handle, "graphicobject") &&
+               names_.descendsFrom(declared.handle, "graphicobject") &&
                std::ranges::none_of(types_, [&](const DeclaredType& other) {
                    return lowerCase(other.type->ancestor.name) == name || lowerCase(other.type->within) == name;
                });
@@ -160,8 +160,8 @@ private:
             {"userobject", "movableobject", "Within a user object there are only controls"},
         };
         for (const Kind& kind : kinds) {
-            if (!descendsFrom(outer.handle, kind.outer)) continue;
-            if (descendsFrom(inner.handle, kind.inner)) return true;
+            if (!names_.descendsFrom(outer.handle, kind.outer)) continue;
+            if (names_.descendsFrom(inner.handle, kind.inner)) return true;
             names_.report(inner.type->at, std::string(kind.message) + ", and " + inner.type->name + " is none");
             return false;
         }
@@ -178,7 +178,7 @@ private:
             auto* name = std::get_if<TextLiteral>(&field.initial->what);
             if (!name || name->value.empty() || names_.tolerant) continue;
             const uint16_t menu = names_.find(name->value);
-            if (!isClass(menu) || !descendsFrom(menu, "menu")) {
+            if (!isClass(menu) || !names_.descendsFrom(menu, "menu")) {
                 names_.report(at, isClass(menu) ? name->value + " is no menu" : "There is no menu " + name->value);
                 continue;
             }
@@ -206,13 +206,6 @@ private:
     }
 
     bool isMain(const Type& type) const { return lowerCase(type.name) == lowerCase(names_.group->nameText()); }
-
-    bool descendsFrom(ob_class_hndl type, const char* systemClass) const {
-        OB_GROUP* system = session_->typedef_group;
-        int32_t status = 0;
-        return ob_is_an_ancestor(session_, names_.group, type, system, ob_type_reference(session_, system, systemClass),
-                                 &status);
-    }
 
     // Of a field that the class has from its ancestors, as this group knows it; `type_none` without one.
     uint16_t fieldType(ob_class_hndl type, const std::string& name, int32_t* isArray) const {

@@ -60,8 +60,8 @@ public:
     StoredObjects& operator=(const StoredObjects&) = delete;
 
     void add(Type& type, ob_class_hndl handle) {
-        const bool isDocument = descendsFrom(handle, "oledocumentcontrol");
-        if (!isDocument && !descendsFrom(handle, "activexcontrol")) return;
+        const bool isDocument = names_.descendsFrom(handle, "oledocumentcontrol");
+        if (!isDocument && !names_.descendsFrom(handle, "activexcontrol")) return;
         Variable *entry = fieldIn(type, "dataentry"), *className = fieldIn(type, "classname");
         const std::string file = isDocument ? textIn(entry) : "", program = textIn(className);
         if (file.empty() && program.empty()) return;   // a script or a person fills the place
@@ -119,12 +119,6 @@ private:
         const bool isThere = opened && LMI_EntryExists(opened, entry.data()) == 1;
         if (opened) LMI_CloseLibrary(opened);
         return isThere;
-    }
-    bool descendsFrom(ob_class_hndl type, const char* ancestor) const {
-        OB_GROUP* const system = session_->typedef_group;
-        int32_t status = 0;
-        return ob_is_an_ancestor(session_, group_, type, system, ob_type_reference(session_, system, ancestor),
-                                 &status);
     }
     static bool findClass(const std::string& name, GUID* out) {
         const BSTR text = SysAllocStringUtf8(name.c_str());
