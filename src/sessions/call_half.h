@@ -4,7 +4,12 @@
 #pragma once
 
 #include <string>
+#include <utility>
+#include <vector>
 
+#include "objmgr/instances/holders.h"
+#include "objmgr/values/values.h"
+#include "platform/within_memory.h"
 #include "sessions/remote_call.h"
 
 template <class Interface>
@@ -67,4 +72,44 @@ protected:
     std::string name_;   // of the routine
     uint16_t field_ = no_symbol;
     int32_t isReplyWanted_ = 1;
+};
+
+// The calling side at a distance. `Base` has the session.
+template <class Base>
+class CallingHalf : public Base {
+public:
+    using Base::Base;
+
+    HRESULT setArguments(uint16_t count, OB_DATA_NODE* arguments) override {
+        return withinMemory([&] {
+            arguments_.assign(arguments, arguments + count);
+            return S_OK;
+        });
+    }
+    HRESULT getResult(OB_DATA_NODE* out) override {
+        *out = null_any;
+        if (!std::exchange(hasResult_, false)) return S_OK;   // it gave none
+        *out = result_;
+        if (result_.holdsObject() && result_.instance) ob_clear_instance_ref_no_del(this->session(), &result_.instance);
+        result_ = {};
+        return S_OK;
+    }
+
+protected:
+    void keepResult(const OB_DATA_NODE& value) {   // until somebody asks for it
+        result_ = value;
+        if (result_.holdsObject() && result_.instance)
+            ob_insert_instance_ref(this->session(), result_.instance, &result_.instance);
+        hasResult_ = true;
+    }
+    void dropResult() {
+        if (std::exchange(hasResult_, false)) ot_free_out_node(this->session(), &result_);
+        result_ = {};
+    }
+
+    std::vector<OB_DATA_NODE> arguments_;   // the caller's cells, borrowed
+
+private:
+    OB_DATA_NODE result_ = {};   // registered with an object in it, which may end before it is asked for
+    bool hasResult_ = false;
 };
