@@ -186,14 +186,7 @@ private:
 
     // What new objects of a class begin with, when that is known already.
     const OB_DATA_NODE* stored(ob_class_hndl type, const char* name, OB_GROUP** group) const {
-        uint16_t fieldType = 0, marks = 0;
-        int32_t isArray = 0, status = 0;
-        OB_DATA_NODE* cell = nullptr;
-        const OB_ARRAY_DEF* bounds = nullptr;
-        OB_GROUP* declaring = names_.group;
-        ob_class_hndl declaredBy = type;
-        const uint16_t index = ob_type_field_ref(session_, &declaring, &declaredBy, name, nullptr, no_class, &fieldType,
-                                                 &isArray, &marks, &cell, &bounds, &status);
+        const uint16_t index = findField(session_, names_.group, type, name, nullptr).index;
         *group = names_.group;
         const ob_class_entry* entry = ob_get_class_entry(session_, group, type);
         const bool hasImage = entry && entry->definition && entry->image && index < entry->definition->imageCount;

@@ -210,25 +210,18 @@ void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const V
     cell.setNull(false);
 }
 
-Declarations::Inherited Declarations::inherited(ob_class_hndl type, const std::string& field) {
-    Inherited known;
-    OB_GROUP* group = group_;
-    OB_DATA_NODE* cell = nullptr;
-    const OB_ARRAY_DEF* bounds = nullptr;
-    ob_type_field_ref(session_, &group, &type, lowerCase(field).c_str(), group_, type, &known.type, &known.isArray,
-                      &known.marks, &cell, &bounds, &known.status);
-    known.isThere = cell && !known.status;
-    return known;
+FoundField Declarations::inherited(ob_class_hndl type, const std::string& field) {
+    return findField(session_, group_, type, lowerCase(field).c_str(), group_, type);
 }
 
 std::string Declarations::whyNoField(ob_class_hndl type, const std::string& field) {
     uint16_t fieldType = type_none, image = 0;
     if (ob_type_field_search(session_, group_, type, lowerCase(field).c_str(), &fieldType, &image) != no_symbol)
         return "The field " + field + " is declared already";
-    const Inherited known = inherited(type, field);
+    const FoundField known = inherited(type, field);
     if (known.status == field_refused)
         return "An ancestor has a private field " + field + " already: take another name";
-    if (!known.isThere) return "There are too many fields: " + field + " has no place";
+    if (!known.isThere()) return "There are too many fields: " + field + " has no place";
     ValueType ofAncestor = names_.typeOf(known.type);
     ofAncestor.isArray = known.isArray;
     return "The ancestor's field " + field + " has the type " + names_.text(ofAncestor);

@@ -11,6 +11,7 @@
 
 #include "checker.h"
 #include "life_events.h"
+#include "objmgr/classes/fields.h"
 
 namespace compiler {
 
@@ -51,12 +52,7 @@ private:
     void declareMembers(const Declared& declared);
     void addObject(const Declared& outer, const Declared& inner);
     std::string whyNoField(ob_class_hndl type, const std::string& field);   // when it can't be declared
-    struct Inherited {
-        bool isThere = false;
-        uint16_t type = 0, marks = 0;
-        int32_t isArray = 0, status = 0;   // why it isn't there
-    };
-    Inherited inherited(ob_class_hndl type, const std::string& field);   // as the ancestors have it
+    FoundField inherited(ob_class_hndl type, const std::string& field);     // as the ancestors have it
     void declareField(ob_class_hndl type, const Variable& field);
     bool holds(ob_group_class_id type, ob_group_class_id wanted, std::vector<ob_group_class_id>& seen);
     void checkSizes();

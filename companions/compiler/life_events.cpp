@@ -209,15 +209,9 @@ private:
 
     // Of a field that the class has from its ancestors, as this group knows it; `type_none` without one.
     uint16_t fieldType(ob_class_hndl type, const std::string& name, int32_t* isArray) const {
-        OB_GROUP* group = names_.group;
-        uint16_t found = type_none, marks = 0;
-        int32_t array = 0, status = 0;
-        OB_DATA_NODE* cell = nullptr;
-        const OB_ARRAY_DEF* bounds = nullptr;
-        const uint16_t index = ob_type_field_ref(session_, &group, &type, name.c_str(), nullptr, no_class, &found,
-                                                 &array, &marks, &cell, &bounds, &status);
-        if (isArray) *isArray = array;
-        return index == no_symbol ? uint16_t{type_none} : found;
+        const FoundField found = findField(session_, names_.group, type, name.c_str(), nullptr);
+        if (isArray) *isArray = found.isArray;
+        return found.index == no_symbol ? uint16_t{type_none} : found.type;
     }
 
     bool hasEvent(const Type& type, const char* name) const {

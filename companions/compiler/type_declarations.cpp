@@ -201,17 +201,11 @@ void Declarations::declareMembers(const Declared& declared) {
 void Declarations::addObject(const Declared& outer, const Declared& inner) {
     const std::string name = lowerCase(inner.type->name);
     ob_type_field_add(session_, group_, outer.handle, name.c_str(), inner.handle);
-    OB_GROUP* group = group_;
-    ob_class_hndl type = outer.handle;
-    uint16_t fieldType = type_none, marks = 0;
-    int32_t isArray = 0, status = 0;
-    OB_DATA_NODE* cell = nullptr;
-    const OB_ARRAY_DEF* bounds = nullptr;
-    ob_type_field_ref(session_, &group, &type, name.c_str(), group_, outer.handle, &fieldType, &isArray, &marks, &cell,
-                      &bounds, &status);
+    const FoundField field = inherited(outer.handle, name);
+    int32_t status = 0;
     // An ancestor's field takes what this class has made of the object.
-    if (isArray || !isClass(fieldType) ||
-        !ob_is_an_ancestor(session_, group_, inner.handle, group_, fieldType, &status))
+    if (field.isArray || !isClass(field.type) ||
+        !ob_is_an_ancestor(session_, group_, inner.handle, group_, field.type, &status))
         names_.report(inner.type->at,
                       "The class " + outer.type->name + " has a variable " + inner.type->name + " already");
 }

@@ -184,17 +184,11 @@ HRESULT ServerCall::findField(const std::string& typeName) {
     std::string name = name_;
     for (char& letter : name)
         if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-    OB_GROUP* group = own->group;
-    ob_class_hndl type = own->handle;
-    uint16_t fieldType = 0, marks = 0;
-    int32_t isArray = 0, status = 0;
-    OB_DATA_NODE* cell = nullptr;
-    const OB_ARRAY_DEF* bounds = nullptr;
-    const uint16_t index = ob_type_field_ref(session(), &group, &type, name.c_str(), own->group, no_class, &fieldType,
-                                             &isArray, &marks, &cell, &bounds, &status);
-    if (index == no_symbol || index >= own->imageCount || scopeOf(type) == scope_system) return S_OK;
-    const OB_ACCESS access = kind_ == set_property ? writeAccessOf(marks) : readAccessOf(marks);
-    if (accessOf(*cell) != access_public || access != access_public) return S_OK;
+    const FoundField found = ::findField(session(), own->group, own->handle, name.c_str(), own->group);
+    const uint16_t index = found.index;
+    if (index == no_symbol || index >= own->imageCount || scopeOf(found.declaring) == scope_system) return S_OK;
+    const OB_ACCESS access = kind_ == set_property ? writeAccessOf(found.marks) : readAccessOf(found.marks);
+    if (accessOf(*found.cell) != access_public || access != access_public) return S_OK;
     const char* declared = ot_get_class_name(session(), own->group, own->image[index].type);
     if (!declared || text::compareTextNoCase(declared, typeName.c_str()) != 0) return E_FAIL;
     field_ = index;
