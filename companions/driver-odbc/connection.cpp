@@ -187,8 +187,13 @@ bool Connection::isReading() const {
     return std::any_of(statements_.begin(), statements_.end(), [](const Statement* each) { return each->isReading(); });
 }
 
-bool Connection::mayBeginAnew() const {
-    return inTransaction_ && (!hasWork_ || (database_->lockedError && !mayHaveChanged_ && !isReading()));
+bool Connection::hasOnlyRead() {
+    if (mayHaveChanged_ || isEnlisted_ || isReading()) return false;
+    return database_->hasOnlyRead ? runAside(database_->hasOnlyRead) : database_->lockedError != 0;
+}
+
+bool Connection::mayBeginAnew() {
+    return inTransaction_ && (!hasWork_ || hasOnlyRead());
 }
 
 std::string Connection::othersChanges() {
@@ -221,9 +226,7 @@ void Connection::checkUnchanged(const std::string& text) {
 void Connection::endReading(std::chrono::steady_clock::time_point since) {
     std::erase_if(interrupted_, [&](const Reading& each) { return each.since >= since; });
     if (earlier_ && earlier_->since >= since) earlier_.reset();
-    if (!inTransaction_ || mayHaveChanged_ || isEnlisted_ || isReading()) return;
-    if (hasWork_ && worksSince_ < since) return;
-    if (database_->hasOnlyRead && (!hasWork_ || !runAside(database_->hasOnlyRead))) return;
+    if (!inTransaction_ || (hasWork_ ? worksSince_ < since : !database_->lockedError) || !hasOnlyRead()) return;
     if (SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, handle_, SQL_COMMIT))) hasSavepoint_ = hasRun_ = hasWork_ = false;
 }
 

@@ -51,7 +51,7 @@ public:
     void belongsTo(std::chrono::steady_clock::time_point eventBegun);   // a request; zero for one outside such events
     void checkUnchanged(const std::string& text);                       // before a statement
     // Whether nothing is lost by rolling back: no change, no row that is being read, none that a server keeps for its reader.
-    bool mayBeginAnew() const;
+    bool mayBeginAnew();
 
     // Scripts go on after a statement that fails, and so does their transaction, whatever the database does to it then
     // (`AfterFailure`). PostgreSQL would give it up: a savepoint before each statement leads back.
@@ -105,6 +105,7 @@ private:
     bool wasLocked(int32_t databaseCode) const;   // as a whole
     bool hasEnded();                              // the transaction; then an empty one has begun
     bool isReading() const;
+    bool hasOnlyRead();   // which ends without a loss
     std::string othersChanges();
     bool hasChangedNothing(const std::string& text);   // a statement that has just run
 

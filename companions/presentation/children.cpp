@@ -5,6 +5,7 @@
 
 #include "database/access.h"
 #include "database/database.h"
+#include "engine/embedded_sql.h"
 #include "foundation/files/whole_file.h"
 #include "handles.h"
 #include "objmgr/groups/library_list.h"
@@ -92,7 +93,10 @@ void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) 
     };
     if (child->rows->count() || child->description.statement.empty() || !set(&Presentation::Child::isRetrieved, true))
         return;
-    if (retrieve(*child, {}) >= 0) return;
+    const auto begun = std::chrono::steady_clock::now();
+    const bool isRead = retrieve(*child, {}) >= 0;
+    if (child->session) rtdb_end_reading(child->session, begun);   // while a list is drawn, no script ends that would do so
+    if (isRead) return;
     if (mayFail) {
         set(&Presentation::Child::isRetrieved, false);
         return;

@@ -311,13 +311,12 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                      "commit using u;\n store.Retrieve()\n return all + store.GetItemString(2, 2)"),
              "1-1Somebody else has changed or deleted this row meanwhilesecond1 first01second"},
             // Until a person has read that, the others can go on: no row stays locked that was written before.
-            {three +
-                 std::string("other.Retrieve()\n commit using u;\n store.SetItem(2, 2, \"first\")\n "
-                             "store.Update()\n commit using t;\n"
-                             "other.SetItem(1, 2, \"second\")\n other.SetItem(2, 2, \"second\")\n string all\n") +
-                 (server ? "" : "Run(u, \"select count(*) from orders\")\n") +
-                 "all = String(other.Update())\n store.SetItem(1, 2, \"third\")\n"
-                 "return all + String(store.Update()) + t.ErrorText",
+            {three + std::string("other.Retrieve()\n commit using u;\n store.SetItem(2, 2, \"first\")\n "
+                                 "store.Update()\n commit using t;\n"
+                                 "other.SetItem(1, 2, \"second\")\n other.SetItem(2, 2, \"second\")\n string all\n"
+                                 "Run(u, \"select count(*) from orders\")\n"
+                                 "all = String(other.Update())\n store.SetItem(1, 2, \"third\")\n"
+                                 "return all + String(store.Update()) + t.ErrorText"),
              "-11"},
             // The table may round what is saved, and so may a colleague.
             {three + std::string("store.SetItem(2, 3, 12.25)\n store.Update()\n commit using t;\n"
