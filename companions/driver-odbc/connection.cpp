@@ -319,22 +319,30 @@ bool onlyReads(const std::string& text) {
     return reads;
 }
 
+static bool changesRows(const std::string& text) {
+    return isOneOf(firstWord(text), {"insert", "update", "delete", "replace", "with"});
+}
+
+void Connection::noteWork() {
+    if (!hasWork_.exchange(true)) worksSince_ = std::chrono::steady_clock::now();
+}
+
 void Connection::hasFailed(const std::string& text, const Failure& failure) {
     if (mayHaveChanged_ || wasLocked(failure.databaseCode) || onlyReads(text)) return;   // a locked one did nothing
     if (sqlite_ && !sqlite_->hasChanged(true)) return;
-    mayHaveChanged_ = !database_->hasLeftNothing || !runAside(database_->hasLeftNothing);
+    noteWork();   // it may keep a lock
+    mayHaveChanged_ = !database_->hasLeftNothing || !changesRows(text) || !runAside(database_->hasLeftNothing);
 }
 
 bool Connection::hasChangedNothing(const std::string& text) {
     if (onlyReads(text)) return true;
     if (database_->seesDefinitions)   // it is asked when the event ends
         return isOneOf(firstWord(text), {"create", "drop"}) && text.find(';') == std::string::npos;
-    return inTransaction_ && sqlite_ &&
-           !sqlite_->hasChanged(isOneOf(firstWord(text), {"insert", "update", "delete", "replace", "with"}));
+    return inTransaction_ && sqlite_ && !sqlite_->hasChanged(changesRows(text));
 }
 
 void Connection::hasRun(const std::string& text) {
-    if (!hasWork_.exchange(true)) worksSince_ = std::chrono::steady_clock::now();
+    noteWork();
     hasRun_ = true;
     // What a script's own savepoint has below it must stay, and what it had above it went with it.
     const bool marksOrEnds = isOneOf(firstWord(text), {"savepoint", "release", "rollback", "commit", "end", "abort"});

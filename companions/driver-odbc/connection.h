@@ -106,6 +106,7 @@ private:
     bool hasEnded();                              // the transaction; then an empty one has begun
     bool isReading() const;
     bool hasOnlyRead();   // which ends without a loss
+    void noteWork();
     std::string othersChanges();
     bool hasChangedNothing(const std::string& text);   // a statement that has just run
 

@@ -76,6 +76,7 @@ constexpr Database mariadb(std::string_view name) {
         .hasOnlyRead =
             "select 1 from dual where not exists (select 1 from information_schema.routines where "
             "routine_type = 'FUNCTION' and routine_schema <> 'sys')",
+        .hasLeftNothing = "select 1",   // as always, but for a lock on the row that was there
         .untypedTexts = UntypedTexts::become_floating,
         .callsFunctions = false,
         .exactText =

@@ -54,7 +54,7 @@ struct Database {
     // neither changed nor locked anything either.
     const char* hasOnlyRead = nullptr;
     bool seesDefinitions = false;   // so does it for `create table if not exists`, which may have made nothing
-    // Gives a row when the change that has just failed has left nothing behind: then it counts as if it had only read.
+    // Gives a row when the change of rows that has just failed has left nothing behind: then it counts as if it had only read.
     const char* hasLeftNothing = nullptr;
     size_t mostMarkers = UINT16_MAX;    // of a statement; with more its ODBC driver writes where it shouldn't
     bool columnsHoldAnything = false;   // also a text in a column of numbers

@@ -243,7 +243,7 @@ TEST(PersonAtARowscape, KeepsNobodyFromSavingByLookingAtChoices) {
                                            "/people.db'\"\n connect using t;\nend subroutine\n"
                                            "event Open ()\n Begin(sqlca)\n"
                                            " execute immediate \"create table people (id integer, name text)\";\n"
-                                           " insert into people values (1, 'Anna');\n commit;\nend event\n"
+                                           " insert into people values (1, 'Anna');\n commit;\n list.Hide()\nend event\n"
                                            "public function string Save ()\n Transaction other\n"
                                            " other = create Transaction\n Begin(other)\n"
                                            " insert into people values (2, 'Bea') using other;\n commit using other;\n"
@@ -251,6 +251,7 @@ TEST(PersonAtARowscape, KeepsNobodyFromSavingByLookingAtChoices) {
                                            " return sqlca.ErrorText\nend function\n"));
     storePeople(application);
     application.run({[&] {
+        ShowWindow(application.window("list"), SW_SHOW);
         UpdateWindow(application.window("list"));
         serveMessages();
         EXPECT_EQ(application.call("main", "Save"), "");

@@ -14,6 +14,8 @@ forward prototypes
    subroutine Procedures ()
    subroutine Lost ()
    subroutine Keys ()
+   subroutine Refused ()
+   subroutine All ()
 end prototypes
 public subroutine Run (string sql)
    execute immediate :sql;
@@ -177,16 +179,40 @@ public subroutine Keys ()
    commit;
 end subroutine
 
-event long Open (string commandline)
-   sqlca.DBMS = "ODBC"
-   sqlca.DBParm = "ConnectString='" + commandline + "'"
-   sqlca.UserId = "root"               // no schema has its name
-   connect;
+// An insert that was refused holds nobody up once its event has ended.
+public subroutine Refused ()
+   Run("create table taken (id integer primary key, n integer)")
+   insert into taken values (1, 0);
+   commit;
+   insert into taken values (1, 1);
+   print("refused: " + String(sqlca.StatusCode))
+end subroutine
+
+public subroutine All ()
+   Transaction other
+   other = create Transaction
+   other.DBMS = sqlca.DBMS
+   other.DBParm = sqlca.DBParm
+   other.UserId = sqlca.UserId
+   connect using other;
+   execute immediate "set innodb_lock_wait_timeout = 1" using other;
+   update taken set n = 2 using other;
+   print("free: " + String(other.RowCount))
+   disconnect using other;
    Values()
    Rows()
    Procedures()
    Keys()
    Lost()
    disconnect;
+end subroutine
+
+event long Open (string commandline)
+   sqlca.DBMS = "ODBC"
+   sqlca.DBParm = "ConnectString='" + commandline + "'"
+   sqlca.UserId = "root"               // no schema has its name
+   connect;
+   Refused()
+   post All()
    return 0
 end event
