@@ -181,10 +181,10 @@ end subroutine
 
 // An insert that was refused holds nobody up once its event has ended.
 public subroutine Refused ()
-   Run("create table taken (id integer primary key, n integer)")
-   insert into taken values (1, 0);
+   Run("create table occupied (id integer primary key, n integer)")
+   insert into occupied values (1, 0);
    commit;
-   insert into taken values (1, 1);
+   insert into occupied values (1, 1);
    print("refused: " + String(sqlca.StatusCode))
 end subroutine
 
@@ -196,7 +196,7 @@ public subroutine All ()
    other.UserId = sqlca.UserId
    connect using other;
    execute immediate "set innodb_lock_wait_timeout = 1" using other;
-   update taken set n = 2 using other;
+   update occupied set n = 2 using other;
    print("free: " + String(other.RowCount))
    disconnect using other;
    Values()
