@@ -3,6 +3,8 @@
 // Each description has one face, which asks it and turns the answers into objects of the native interface. The two live and end
 // together: references to the face are the description's.
 
+#include <functional>
+
 #include "native/cells.h"
 #include "native/instance.h"
 #include "native/lists.h"
@@ -98,7 +100,7 @@ protected:
         return attempt([&] {
             for (int32_t i = 0; i < count; ++i) {
                 Other* other = nullptr;
-                const int32_t result = (definition_.*getter)(i, other);
+                const int32_t result = std::invoke(getter, definition_, i, other);
                 if (result < 0 || !other) return result < 0 ? result : KZRESULT_FAIL;
                 if ((*out)->Add(faceOf(other)) < 0) return KZRESULT_FAIL;
             }
