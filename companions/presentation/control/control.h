@@ -5,10 +5,13 @@
 //     screen.cpp    what lies where in the window; scrolling                 keys.cpp       keys
 //     field.h       the control over the current field                       mouse.cpp      mouse
 //     requests.cpp  requests by number                                       documents.cpp  documents of other programs
+//     kept_places.h the person stays where he is when a timer reads the rows again
 
 #pragma once
 
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/types.h"
 #include "toolkit/rectangle.h"
@@ -25,6 +28,7 @@ int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isB
 
 // Makes an item of what stands in the current field (rows/entering.h). 1, also when there is nothing; -1 when it is refused.
 int32_t acceptText(Presentation& presentation);
+std::vector<std::shared_ptr<Presentation>> allWithRowsOf(Presentation& presentation);   // itself first
 int32_t acceptTextOfAll(Presentation& presentation);   // also what is typed in others that have its rows
 // To the event MessageText, and to the person unless that refuses it. In a hidden window nobody has typed anything, but a window that
 // is about to open may have failed to get its rows.

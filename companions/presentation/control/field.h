@@ -28,6 +28,7 @@ public:
     // The control is over the current field when that can be edited and the keys are here; else there is none.
     void follow();
     void end();
+    void comesAlong(Place row) { row_ = row; }   // the same one, after the rows were read again
     void keysGoTo(HWND other);
     void keysComeFrom(HWND other);
 

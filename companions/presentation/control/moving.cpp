@@ -106,8 +106,8 @@ bool finishText(Presentation& presentation) {
     return true;
 }
 
-int32_t acceptTextOfAll(Presentation& presentation) {
-    std::vector<Held> all = {presentation.shared_from_this()};   // a script may end the sharing
+std::vector<Held> allWithRowsOf(Presentation& presentation) {
+    std::vector<Held> all = {presentation.shared_from_this()};
     const auto add = [&](const std::weak_ptr<Presentation>& each) {
         const Held other = each.lock();
         if (other && other->rows == presentation.rows && std::ranges::find(all, other) == all.end())
@@ -118,6 +118,11 @@ int32_t acceptTextOfAll(Presentation& presentation) {
         std::ranges::for_each(each->sharedWith, add);
         if (each->rowsOf) add(*each->rowsOf);
     }
+    return all;
+}
+
+int32_t acceptTextOfAll(Presentation& presentation) {
+    const std::vector<Held> all = allWithRowsOf(presentation);   // a script may end the sharing
     for (size_t i = all.size(); i-- > 0;) {
         const bool isOther = i > 0;
         if (isOther && (all[i]->rows != presentation.rows || all[i]->view.isAccepting)) continue;   // its script saves
