@@ -30,6 +30,10 @@ EdgeLook edgeLookOf(HWND window);   // as it is shown now, with the focus
 // Lines around a field, from outside inwards, as windows with an edge have them: 1 or 2 pixels.
 void drawFieldEdge(HDC context, const RECT& box, int32_t width, EdgeLook look, bool enabled);
 
+// Fills a box, unless it is empty: with any colour, or with one of the system's, which its number tells.
+void fill(HDC context, const RECT& box, COLORREF color);
+void fillInSystemColor(HDC context, const RECT& box, int32_t index);
+
 // The picture of a disabled button: grey, and near to the ground. A new bitmap; pixels of the colour `ground` stay as they are.
 HBITMAP fadedPicture(HBITMAP picture, COLORREF ground);
 

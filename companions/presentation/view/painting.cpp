@@ -166,13 +166,6 @@ RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t coun
 
 // ---- painting
 
-void fill(HDC context, const RECT& place, COLORREF color) {
-    if (place.isEmpty()) return;
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(context, &place, brush);
-    DeleteObject(brush);
-}
-
 namespace {
 
 constexpr int32_t mark_size = 13, arrow_width = 17, beside_mark = 5;
@@ -245,7 +238,7 @@ private:
         const int32_t width = canvas_.mirroredIn;
         return width ? RECT{width - place.right, place.top, width - place.left, place.bottom} : place;
     }
-    void fillBox(const RECT& place, COLORREF color) const { fill(context_, seen(place), color); }
+    void fillBox(const RECT& place, COLORREF color) const { platform::fill(context_, seen(place), color); }
     void frameBox(const RECT& place, COLORREF color, int32_t width) const {
         frame(context_, seen(place), color, width);
     }

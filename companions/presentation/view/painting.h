@@ -86,7 +86,6 @@ private:
 };
 
 Painting& paintingOf(Presentation& presentation);
-void fill(HDC context, const RECT& place, COLORREF color);
 
 // Says which picture can't be shown: "" when all can.
 std::string checkPictures(Presentation& presentation);

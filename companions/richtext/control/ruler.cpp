@@ -6,6 +6,7 @@
 #include "platform/profile.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
+#include "toolkit/look.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
 
@@ -15,10 +16,6 @@ namespace {
 
 constexpr int32_t ruler_height = 22, strip_height = 14, mark_size = 5;
 constexpr int32_t per_inch = platform::screen_pixels_per_inch;
-
-void fill(HDC context, const RECT& box, int32_t systemColor) {
-    FillRect(context, &box, GetSysColorBrush(systemColor));
-}
 
 }   // namespace
 
@@ -58,13 +55,13 @@ void Ruler::paint(HDC context, int32_t scrolled) {
     scrolled_ = scrolled;
     const int32_t level = SaveDC(context);
     IntersectClipRect(context, place_.left, place_.top, place_.right, place_.bottom);
-    fill(context, place_, COLOR_BTNFACE);
+    platform::fillInSystemColor(context, place_, COLOR_BTNFACE);
     SetBkMode(context, TRANSPARENT);
     SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
     int32_t top = place_.top;
     if (editor_.settings.hasRuler) {
         const RECT scale{place_.left, top + 4, place_.right, top + ruler_height - 5};
-        fill(context, scale, COLOR_WINDOW);
+        platform::fillInSystemColor(context, scale, COLOR_WINDOW);
         // Inches in eighths, or centimetres in halves, as the country measures.
         char measure[4] = "";
         GetProfileStringA("intl", "iMeasure", "0", measure, sizeof measure);
@@ -77,7 +74,7 @@ void Ruler::paint(HDC context, int32_t scrolled) {
             if (x >= place_.right) break;
             const int32_t middle = (scale.top + scale.bottom) / 2;
             if (i % parts) {
-                fill(context, {x, middle - 2, x + 1, middle + 2}, COLOR_BTNSHADOW);
+                platform::fillInSystemColor(context, {x, middle - 2, x + 1, middle + 2}, COLOR_BTNSHADOW);
                 continue;
             }
             const std::string number = std::to_string(i / parts);
@@ -100,14 +97,14 @@ void Ruler::paint(HDC context, int32_t scrolled) {
     if (editor_.settings.hasTabBar) {
         for (const int32_t tab : editor_.paragraphFormat().tabs) {
             const int32_t x = xOf(tab);
-            fill(context, {x, top + 2, x + 2, top + 9}, COLOR_WINDOWFRAME);
-            fill(context, {x, top + 7, x + 7, top + 9}, COLOR_WINDOWFRAME);
+            platform::fillInSystemColor(context, {x, top + 2, x + 2, top + 9}, COLOR_WINDOWFRAME);
+            platform::fillInSystemColor(context, {x, top + 7, x + 7, top + 9}, COLOR_WINDOWFRAME);
         }
         for (int32_t tab = 0; tab < textWidth(); tab += twips_per_inch / 2)   // those that are there by themselves
             if (editor_.paragraphFormat().tabs.empty() || tab > editor_.paragraphFormat().tabs.back())
-                fill(context, {xOf(tab), top + 8, xOf(tab) + 1, top + 10}, COLOR_BTNSHADOW);
+                platform::fillInSystemColor(context, {xOf(tab), top + 8, xOf(tab) + 1, top + 10}, COLOR_BTNSHADOW);
     }
-    fill(context, {place_.left, place_.bottom - 1, place_.right, place_.bottom}, COLOR_3DLIGHT);
+    platform::fillInSystemColor(context, {place_.left, place_.bottom - 1, place_.right, place_.bottom}, COLOR_3DLIGHT);
     RestoreDC(context, level);
 }
 

@@ -8,6 +8,8 @@
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 
+using platform::fill;
+
 namespace richtext {
 
 // ---- painting

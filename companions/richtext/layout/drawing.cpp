@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "toolkit/fonts/letter_order.h"
+#include "toolkit/look.h"
+
+using platform::fill;
 
 namespace richtext {
 
@@ -172,13 +175,6 @@ private:
 };
 
 }   // namespace
-
-void fill(HDC context, const RECT& box, COLORREF color) {
-    if (box.isEmpty()) return;
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(context, &box, brush);
-    DeleteObject(brush);
-}
 
 void drawParagraph(const Canvas& canvas, Layouter& layouter, const Paragraph& paragraph, const Laid& laid,
                    size_t firstLine, size_t lastLine, int32_t top, const Selected& selected) {

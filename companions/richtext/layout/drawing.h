@@ -25,7 +25,6 @@ struct Selected {   // bytes of the paragraph; `withEnd`: its end, too
     bool withEnd = false;
 };
 
-void fill(HDC context, const RECT& box, COLORREF color);
 void drawParagraph(const Canvas& canvas, Layouter& layouter, const Paragraph& paragraph, const Laid& laid,
                    size_t firstLine, size_t lastLine, int32_t top, const Selected& selected = {});
 

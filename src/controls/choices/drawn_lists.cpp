@@ -2,6 +2,7 @@
 
 #include "platform/resources.h"
 #include "toolkit/font.h"
+#include "toolkit/look.h"
 #include "toolkit/window.h"
 
 namespace {
@@ -10,10 +11,6 @@ constexpr int32_t frame = 2;   // around each entry
 
 intptr_t tell(HWND combo, uint32_t message, intptr_t word, intptr_t value = 0) {
     return SendMessageA(combo, message, static_cast<uintptr_t>(word), value);
-}
-
-void fill(HDC context, const RECT& box, int32_t systemColor) {
-    FillRect(context, &box, GetSysColorBrush(systemColor));
 }
 
 void frameBlack(HDC context, const RECT& box) {
@@ -87,7 +84,7 @@ void shMeasureColorCombo(HWND dialog, MEASUREITEMSTRUCT* item) {
 
 void shDrawColorCombo(const DRAWITEMSTRUCT* item) {
     const auto [ground, ink] = colorsOf(*item);
-    if (!isEntry(*item)) return fill(item->context, item->place, ground);
+    if (!isEntry(*item)) return platform::fillInSystemColor(item->context, item->place, ground);
     if (!(item->action & (ODA_DRAWENTIRE | ODA_SELECT))) return;
     const auto color = static_cast<uint32_t>(item->itemData);
     RECT swatch = item->place.grownBy(-frame, -frame);
@@ -97,10 +94,8 @@ void shDrawColorCombo(const DRAWITEMSTRUCT* item) {
     for (size_t i = 0; i < choices::color_count && !name; ++i)
         if (choices::colorAt(i) == color) name = choices::namedColors()[i].name;
     if (const char* text = platform::findString(name); text && *text) {
-        fill(item->context, item->place, ground);
-        const HBRUSH brush = CreateSolidBrush(FN_ResGetColor(color));
-        FillRect(item->context, &swatch, brush);
-        DeleteObject(brush);
+        platform::fillInSystemColor(item->context, item->place, ground);
+        platform::fill(item->context, swatch, FN_ResGetColor(color));
         const int32_t saved = SaveDC(item->context);
         SetBkMode(item->context, TRANSPARENT);
         SetTextColor(item->context, GetSysColor(ink));
@@ -132,8 +127,8 @@ void shDrawFillCombo(const DRAWITEMSTRUCT* item) {
     const RECT inside = item->place.grownBy(-frame, -frame);
     if (!isEntry(*item)) return frameBlack(item->context, inside);
     if (!(item->action & (ODA_DRAWENTIRE | ODA_SELECT))) return;
-    fill(item->context, item->place, colorsOf(*item).ground);
-    fill(item->context, inside, COLOR_WINDOW);
+    platform::fillInSystemColor(item->context, item->place, colorsOf(*item).ground);
+    platform::fillInSystemColor(item->context, inside, COLOR_WINDOW);
     const COLORREF ink = GetSysColor(COLOR_WINDOWTEXT);
     const int32_t saved = SaveDC(item->context);
     SetBkMode(item->context, TRANSPARENT);
@@ -165,7 +160,8 @@ void shMeasureLineCombo(HWND dialog, MEASUREITEMSTRUCT* item) {
 void shDrawLineCombo(const DRAWITEMSTRUCT* item) {
     if (!isEntry(*item)) return frameBlack(item->context, item->place.grownBy(-frame, -frame));
     constexpr int32_t ink = COLOR_WINDOWTEXT;
-    fill(item->context, item->place, item->state & ODS_SELECTED ? COLOR_BTNSHADOW : COLOR_WINDOW);
+    platform::fillInSystemColor(item->context, item->place,
+                                item->state & ODS_SELECTED ? COLOR_BTNSHADOW : COLOR_WINDOW);
     TEXTMETRICA metrics{};
     GetTextMetricsA(item->context, &metrics);
     RECT inside = item->place.grownBy(-metrics.averageWidth, 0);
@@ -185,7 +181,7 @@ void shDrawLineCombo(const DRAWITEMSTRUCT* item) {
         const int32_t thickness = value - first_width + 2;
         inside.top += (inside.height() - thickness) / 2;
         inside.bottom = inside.top + thickness;
-        fill(item->context, inside, ink);
+        platform::fillInSystemColor(item->context, inside, ink);
     }
     RestoreDC(item->context, saved);
 }

@@ -8,6 +8,7 @@
 #include "controls/look/subclassed.h"
 #include "platform/lock.h"
 #include "platform/within_memory.h"
+#include "toolkit/look.h"
 
 using namespace control_look;
 
@@ -118,8 +119,7 @@ uint32_t KZC_DialogPaintBorder(HWND window) {
                           {outside.left, inside.bottom, outside.right, outside.bottom},
                           {outside.left, inside.top, inside.left, inside.bottom},
                           {inside.right, inside.top, outside.right, inside.bottom}};
-    for (const RECT& band : bands)
-        if (!band.isEmpty()) FillRect(context, &band, GetSysColorBrush(COLOR_BTNFACE));
+    for (const RECT& band : bands) platform::fillInSystemColor(context, band, COLOR_BTNFACE);
     if ((style & WS_CAPTION) == WS_CAPTION) {
         const RECT caption{inside.left, inside.top, inside.right, inside.top + GetSystemMetrics(SM_CYCAPTION) - 1};
         osDrawEdge3D(context, &caption, BDR_SUNKENOUTER, BF_RECT);

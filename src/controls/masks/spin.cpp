@@ -80,12 +80,7 @@ void MaskedEdit::makeRoomForSpin() const {
 }
 
 void MaskedEdit::paintSpin(HDC context, const RECT& place) const {
-    if (spinColor_) {
-        const RECT ground{place.left - 2, place.top, place.right, place.bottom};
-        const HBRUSH brush = CreateSolidBrush(spinColor_);
-        FillRect(context, &ground, brush);
-        DeleteObject(brush);
-    }
+    if (spinColor_) platform::fill(context, {place.left - 2, place.top, place.right, place.bottom}, spinColor_);
     const bool isEnabled = IsWindowEnabled(window_) && !isReadOnly();
     const auto stateOf = [&](Half half) {
         return !isEnabled                        ? DFCS_INACTIVE

@@ -9,6 +9,7 @@
 
 #include "controls/pictures/on_bitmap.h"
 #include "platform/within_memory.h"
+#include "toolkit/look.h"
 #include "toolkit/pictures.h"
 
 struct KZ_BITMAPLIST {
@@ -233,10 +234,7 @@ HBITMAP drawn(HICON icon, SIZE size, COLORREF ground) {
     ReleaseDC(0, screen);
     if (!bitmap) return 0;
     const OnBitmap context(bitmap);
-    const HBRUSH brush = CreateSolidBrush(ground);
-    const RECT all{0, 0, size.cx, size.cy};
-    FillRect(context, &all, brush);
-    DeleteObject(brush);
+    platform::fill(context, {0, 0, size.cx, size.cy}, ground);
     DrawIconEx(context, 0, 0, icon, size.cx, size.cy, 0, 0, DI_NORMAL);
     return bitmap;
 }

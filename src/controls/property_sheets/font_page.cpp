@@ -14,6 +14,7 @@
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/look.h"
 #include "toolkit/screen.h"
 
 using namespace platform;
@@ -134,15 +135,13 @@ void drawSample(HWND page, const FontPage& shown) {
     const COLORREF ground = flags & FONTSHEET_BACKGROUND
                                 ? FN_ResGetColor(colorOf(page, background_colors, shown.sheet.backgroundColor))
                                 : GetSysColor(COLOR_WINDOW);
-    const HBRUSH brush = CreateSolidBrush(ground);
     RECT place = samplePlace(page);
-    FillRect(context, &place, brush);
+    platform::fill(context, place, ground);
     SetBkMode(context, TRANSPARENT);
     SetTextColor(context, flags & FONTSHEET_TEXTCOLOR
                               ? FN_ResGetColor(colorOf(page, text_colors, shown.sheet.textColor))
                               : GetSysColor(COLOR_WINDOWTEXT));
     DrawTextA(context, findString(sample_text), -1, &place, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
-    DeleteObject(brush);
     SelectObject(context, before);
     DeleteObject(made);
     ReleaseDC(box, context);

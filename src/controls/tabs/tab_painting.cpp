@@ -20,12 +20,6 @@ int32_t turnOf(Reading reading) {   // in tenths of a degree
     return reading == Reading::across ? 0 : reading == Reading::up ? 900 : 2700;
 }
 
-void fill(HDC context, const RECT& place, COLORREF color) {
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(context, &place, brush);
-    DeleteObject(brush);
-}
-
 // A tab's box that is larger: away from the display area, towards its neighbours, into the display area.
 RECT grown(const RECT& box, Side side, int32_t outwards, int32_t beside, int32_t inwards) {
     switch (side) {
@@ -128,10 +122,9 @@ void TabControl::drawTab(HDC context, int32_t index) const {
                hasUsualColor = tab(index).color.value_or(tabColor_) == GetSysColor(COLOR_BTNFACE);
     const COLORREF ground = isHot && hasUsualColor ? GetSysColor(over_shade) : tab(index).color.value_or(tabColor_);
     fill(context, grown(place, side, -1, 0, 0), ground);
-    if (followsNeighbour(index)) {   // a line between two tabs
-        const RECT line = edgeOf(grown(place, side, -4, 0, -3), isUpright() ? Side::top : Side::left, 1);
-        FillRect(context, &line, GetSysColorBrush(COLOR_3DLIGHT));
-    }
+    if (followsNeighbour(index))   // a line between two tabs
+        fillInSystemColor(context, edgeOf(grown(place, side, -4, 0, -3), isUpright() ? Side::top : Side::left, 1),
+                          COLOR_3DLIGHT);
     if (has(TCS_OWNERDRAWFIXED))
         letParentDraw(context, index, grown(place, side, -selected_growth, -selected_growth, 0));
     else
@@ -147,12 +140,9 @@ void TabControl::drawSelected(HDC context) const {
     const COLORREF ground = tab(index).color.value_or(tabColor_);
     const RECT whole = grown(place, side, selected_growth, selected_growth, 1);   // over the line of the display area
     fill(context, whole, ground);
-    for (const Side beside : {isUpright() ? Side::top : Side::left, isUpright() ? Side::bottom : Side::right}) {
-        const RECT line = edgeOf(whole, beside, 1);
-        FillRect(context, &line, GetSysColorBrush(COLOR_3DLIGHT));
-    }
-    const RECT bar = edgeOf(whole, side, 2);
-    FillRect(context, &bar, GetSysColorBrush(COLOR_HIGHLIGHT));
+    for (const Side beside : {isUpright() ? Side::top : Side::left, isUpright() ? Side::bottom : Side::right})
+        fillInSystemColor(context, edgeOf(whole, beside, 1), COLOR_3DLIGHT);
+    fillInSystemColor(context, edgeOf(whole, side, 2), COLOR_HIGHLIGHT);
     if (has(TCS_OWNERDRAWFIXED))
         letParentDraw(context, index, grown(place, side, 0, 0, selected_growth));
     else

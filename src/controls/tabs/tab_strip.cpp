@@ -9,6 +9,7 @@
 #include "controls/fonts/fonts.h"
 #include "toolkit/controls/recorded.h"
 #include "toolkit/drawing.h"
+#include "toolkit/look.h"
 #include "toolkit/screen.h"
 
 using namespace platform;
@@ -201,22 +202,20 @@ void Strip::sendToSelected(uint32_t message) {
 }
 
 void Strip::paint(HDC context) const {
-    RECT client = clientArea(window_);
-    FillRect(context, &client, GetSysColorBrush(COLOR_BTNFACE));
+    const RECT client = clientArea(window_);
+    fillInSystemColor(context, client, COLOR_BTNFACE);
     if (tabs_.empty()) return;
-    const HBRUSH soft = GetSysColorBrush(COLOR_3DLIGHT);
     const int32_t bottom = tabs_.front().place.bottom;
-    const auto fill = [&](const RECT& place, HBRUSH brush) { FillRect(context, &place, brush); };
-    fill({0, bottom, client.right, bottom + 1}, soft);
+    fillInSystemColor(context, {0, bottom, client.right, bottom + 1}, COLOR_3DLIGHT);
     SetBkMode(context, TRANSPARENT);
     SetTextColor(context, GetSysColor(COLOR_BTNTEXT));
     for (const Tab& each : tabs_) {
         RECT place = each.place;
         const bool isSelected = each.flags & selected_flag;
         if (isSelected) {   // it opens into the display area
-            fill({place.left, place.top, place.right, bottom + 1}, soft);
-            fill({place.left + 1, place.top, place.right - 1, bottom + 1}, GetSysColorBrush(COLOR_BTNFACE));
-            fill({place.left, place.top - 1, place.right, place.top + 1}, GetSysColorBrush(COLOR_HIGHLIGHT));
+            fillInSystemColor(context, {place.left, place.top, place.right, bottom + 1}, COLOR_3DLIGHT);
+            fillInSystemColor(context, {place.left + 1, place.top, place.right - 1, bottom + 1}, COLOR_BTNFACE);
+            fillInSystemColor(context, {place.left, place.top - 1, place.right, place.top + 1}, COLOR_HIGHLIGHT);
         }
         const LabelFont font(context, isSelected);
         DrawTextA(context, each.text.data(), static_cast<int32_t>(each.text.size()), &place,

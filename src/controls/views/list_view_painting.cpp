@@ -7,18 +7,14 @@
 #include "toolkit/font.h"
 #include "toolkit/look.h"
 
+using platform::fill;
+
 namespace list_views {
 
 namespace {
 
 constexpr uint32_t wrapped = DT_WORDBREAK | DT_EDITCONTROL | DT_NOPREFIX | DT_CENTER;
 constexpr int32_t behind_picture = 2, box_size = 13;
-
-void fill(HDC context, const RECT& place, COLORREF color) {
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(context, &place, brush);
-    DeleteObject(brush);
-}
 
 int32_t widthOf(HDC context, std::string_view text) {
     SIZE size;
@@ -230,18 +226,14 @@ void ListView::paintRow(HDC context, int32_t index, const RECT& part) {
 
 void ListView::paintGrid(HDC context, const RECT& part) const {
     if (!has(LVS_EX_GRIDLINES)) return;
-    const HBRUSH line = GetSysColorBrush(COLOR_3DLIGHT);
     int32_t right = -origin_.x;
     for (const int32_t each : shown_) {
         right += column(each).width;
-        const RECT place{right - 1, part.top, right, part.bottom};
-        FillRect(context, &place, line);
+        platform::fillInSystemColor(context, {right - 1, part.top, right, part.bottom}, COLOR_3DLIGHT);
     }
     const int32_t start = headerHeight_ - origin_.y;
-    for (int32_t y = start + (part.top - start) / rowHeight_ * rowHeight_; y <= part.bottom; y += rowHeight_) {
-        const RECT place{part.left, y - 1, part.right, y};
-        FillRect(context, &place, line);
-    }
+    for (int32_t y = start + (part.top - start) / rowHeight_ * rowHeight_; y <= part.bottom; y += rowHeight_)
+        platform::fillInSystemColor(context, {part.left, y - 1, part.right, y}, COLOR_3DLIGHT);
 }
 
 intptr_t ListView::eraseGround(HDC context) const {

@@ -2,6 +2,7 @@
 
 #include "controls/views/tree_control.h"
 #include "toolkit/font.h"
+#include "toolkit/look.h"
 
 using namespace platform;
 
@@ -31,15 +32,13 @@ void TreeView::paint(HDC given) {
         SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
         if (GetBkColor(context) == GetSysColor(COLOR_WINDOW)) SetBkColor(context, GetSysColor(COLOR_BTNFACE));
     }
-    const HBRUSH ground = CreateSolidBrush(GetBkColor(context));
     if (editor_) {
         const RECT over = mapped(windowPlace(editor_), 0, window_);
         ExcludeClipRect(context, over.left, over.top, over.right, over.bottom);
     }
     RECT part;
     GetClipBox(context, &part);
-    FillRect(context, &client_, ground);
-    DeleteObject(ground);
+    platform::fill(context, client_, GetBkColor(context));
     TreeItem* item = top_;
     for (int32_t top = 0; item && top < std::min(client_.bottom, part.bottom); top += rowHeight_) {
         const HTREEITEM next = handleOf(items_.nextShown(item));
@@ -62,8 +61,7 @@ void TreeView::drawBranches(HDC context, const TreeItem& item, int32_t top) cons
     for (const TreeItem* each = items_.parentOf(&item); each; each = items_.parentOf(each)) {
         const int32_t x = columnOf(*each) + middle;
         if (!each->next || x < 0 || x >= client_.right) continue;
-        const RECT line{x, top, x + 1, top + rowHeight_};
-        FillRect(context, &line, GetSysColorBrush(COLOR_3DLIGHT));
+        platform::fillInSystemColor(context, {x, top, x + 1, top + rowHeight_}, COLOR_3DLIGHT);
     }
     if (!has(TVS_HASBUTTONS) || columnOf(item) < 0 || !hasChildren(item)) return;
     const int32_t x = columnOf(item) + middle;
@@ -117,12 +115,9 @@ void TreeView::drawLabel(HDC context, TreeItem& item, const RECT& row, const REC
     SetBkMode(context, TRANSPARENT);
     TextOutA(context, x, y, text.data(), static_cast<int32_t>(text.size()));
     SelectObject(context, font);
-    if (item.handle == hot_) {
-        const HBRUSH ink = CreateSolidBrush(GetTextColor(context));
-        const RECT line{x, label.bottom - 2, label.right - label_inset, label.bottom - 1};
-        FillRect(context, &line, ink);
-        DeleteObject(ink);
-    }
+    if (item.handle == hot_)
+        platform::fill(context, {x, label.bottom - 2, label.right - label_inset, label.bottom - 1},
+                       GetTextColor(context));
     SetTextColor(context, color);
     // A selected label shows by itself where the keys are.
     if (hasFocus_ && selected_ == &item && !isShown) DrawFocusRect(context, &label);

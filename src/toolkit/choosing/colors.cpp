@@ -16,6 +16,7 @@
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/own_state.h"
 #include "toolkit/input.h"
+#include "toolkit/look.h"
 #include "toolkit/testing_screen.h"
 #include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
@@ -183,9 +184,7 @@ void ColorWindow::draw(const DRAWITEMSTRUCT& item) {
     if (id == field || id == bar) return drawShades(item, id == field);
     const int32_t swatch = swatchOf(id);
     const COLORREF color = swatch < 0 ? color_ : swatches_[static_cast<size_t>(swatch)];
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(item.context, &item.place, brush);
-    DeleteObject(brush);
+    fill(item.context, item.place, color);
     const bool isChosen = item.state & ODS_FOCUS;
     FrameRect(item.context, &item.place, GetSysColorBrush(isChosen ? COLOR_HIGHLIGHT : COLOR_BTNSHADOW));
     if (!isChosen) return;

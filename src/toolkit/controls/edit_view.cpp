@@ -5,6 +5,7 @@
 #include "toolkit/controls/edit.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
+#include "toolkit/look.h"
 
 namespace platform::controls {
 
@@ -198,10 +199,10 @@ void Edit::paintLetters(HDC context, const std::vector<EditText::Seen>& letters,
     const auto isSelected = [&](const EditText::Seen& letter) {
         return showsSelection && from() < letter.end && letter.position < to();
     };
-    for (const auto& letter : letters) {
-        const RECT box{left + letter.left, top, left + letter.right, top + lineHeight_};
-        if (isSelected(letter)) FillRect(context, &box, GetSysColorBrush(COLOR_HIGHLIGHT));
-    }
+    for (const auto& letter : letters)
+        if (isSelected(letter))
+            fillInSystemColor(context, {left + letter.left, top, left + letter.right, top + lineHeight_},
+                              COLOR_HIGHLIGHT);
     for (const auto& letter : letters) {
         if (letter.code == '\t' || left + letter.right < format_.left || left + letter.left > format_.right) continue;
         char bytes[4];
@@ -246,10 +247,7 @@ void Edit::paintLine(HDC context, size_t line, int32_t top) {
             }
             if (isTab) break;
         }
-        if (isSelected) {
-            const RECT box{left, top, x, top + lineHeight_};
-            FillRect(context, &box, GetSysColorBrush(COLOR_HIGHLIGHT));
-        }
+        if (isSelected) fillInSystemColor(context, {left, top, x, top + lineHeight_}, COLOR_HIGHLIGHT);
         if (all[start] == '\t' && hasLines()) continue;
         std::string_view piece = all.substr(shown, i - shown);
         if (text_.rules().hiddenBy) {
@@ -263,10 +261,8 @@ void Edit::paintLine(HDC context, size_t line, int32_t top) {
         TextOutA(context, shownX, top, piece.data(), static_cast<int32_t>(piece.size()));
     }
     // A selected line end is shown as a blank.
-    if (from <= end && end < to && !text_.isWrapped(line) && x < format_.right) {
-        const RECT box{x, top, x + averageWidth_, top + lineHeight_};
-        FillRect(context, &box, GetSysColorBrush(COLOR_HIGHLIGHT));
-    }
+    if (from <= end && end < to && !text_.isWrapped(line) && x < format_.right)
+        fillInSystemColor(context, {x, top, x + averageWidth_, top + lineHeight_}, COLOR_HIGHLIGHT);
     SetTextColor(context, plain);
 }
 

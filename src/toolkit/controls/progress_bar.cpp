@@ -5,6 +5,7 @@
 
 #include "toolkit/bars.h"
 #include "toolkit/controls/control.h"
+#include "toolkit/look.h"
 #include "toolkit/windows/classes.h"
 
 using namespace platform;
@@ -44,9 +45,8 @@ void paint(HWND window, HDC given) {
         FrameRect(context, &place, GetSysColorBrush(COLOR_BTNSHADOW));
         place = place.grownBy(-1, -1);
     }
-    const RECT filled = filledPart(window, place.grownBy(-1, -1));
-    if (!filled.isEmpty())
-        FillRect(context, &filled, GetSysColorBrush(IsWindowEnabled(window) ? COLOR_HIGHLIGHT : COLOR_BTNSHADOW));
+    fillInSystemColor(context, filledPart(window, place.grownBy(-1, -1)),
+                      IsWindowEnabled(window) ? COLOR_HIGHLIGHT : COLOR_BTNSHADOW);
 }
 
 intptr_t moveTo(HWND window, int64_t position) {   // the old place

@@ -299,9 +299,7 @@ std::vector<int32_t> Bar::ticks() const {
 
 void Bar::paint(HDC context) const {
     RECT client = platform::clientArea(window_);
-    const auto fill = [&](const RECT& box, int32_t color) {
-        if (!box.isEmpty()) FillRect(context, &box, GetSysColorBrush(color));
-    };
+    const auto fill = [&](const RECT& box, int32_t color) { fillInSystemColor(context, box, color); };
     HBRUSH ground = colorsFromParent(window_, context, WM_CTLCOLORSTATIC);
     if (!ground) ground = GetSysColorBrush(COLOR_BTNFACE);
     fillGround(window_, context, client, ground);

@@ -5,6 +5,7 @@
 #include "toolkit/drawing/outlines.h"
 #include "toolkit/drawing/regions.h"
 #include "toolkit/drawing/tools.h"
+#include "toolkit/look.h"
 #include "toolkit/window.h"
 
 namespace platform::drawing {
@@ -71,6 +72,17 @@ int32_t FillRect(HDC handle, const RECT* rectangle, HBRUSH brush) {
         prepareBrush(context, brush, prepared);
         if (prepared.draws) fillBox(context, context.toPixels(*rectangle), prepared.paint, just_paint);
     });
+}
+
+void platform::fill(HDC context, const RECT& box, COLORREF color) {
+    if (box.isEmpty()) return;
+    const HBRUSH brush = CreateSolidBrush(color);
+    FillRect(context, &box, brush);
+    DeleteObject(brush);
+}
+
+void platform::fillInSystemColor(HDC context, const RECT& box, int32_t index) {
+    if (!box.isEmpty()) FillRect(context, &box, GetSysColorBrush(index));
 }
 
 int32_t FrameRect(HDC handle, const RECT* rectangle, HBRUSH brush) {

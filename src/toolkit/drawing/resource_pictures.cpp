@@ -4,6 +4,7 @@
 #include "platform/resources.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing/picture.h"
+#include "toolkit/look.h"
 #include "toolkit/pictures.h"
 #include "toolkit/window.h"
 
@@ -82,10 +83,7 @@ HBITMAP platform::bitmapOfIcon(HMODULE module, const char* name, int32_t width, 
     ReleaseDC(0, screen);
     const HICON icon = iconForSize(module, name, width, height);
     const HGDIOBJ before = SelectObject(memory, bitmap);
-    const HBRUSH brush = CreateSolidBrush(ground);
-    const RECT all{0, 0, width, height};
-    FillRect(memory, &all, brush);
-    DeleteObject(brush);
+    fill(memory, {0, 0, width, height}, ground);
     if (icon) DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
     SelectObject(memory, before);
     DeleteDC(memory);

@@ -1,15 +1,12 @@
 // Bitmaps that the system has for programs which draw its controls themselves.
 
 #include "toolkit/drawing/objects.h"
+#include "toolkit/look.h"
 #include "toolkit/window.h"
 
 namespace {
 
 constexpr int32_t box_side = 13, grip_side = 16;
-
-void fill(HDC context, const RECT& box, int32_t color) {
-    FillRect(context, &box, GetSysColorBrush(color));
-}
 
 void drawCheckBoxes(HDC context) {
     constexpr uint32_t rows[] = {DFCS_BUTTONCHECK, DFCS_BUTTONRADIO, DFCS_BUTTON3STATE};
@@ -46,7 +43,7 @@ HBITMAP draw(SIZE size, Draw drawOn) {
     const HGDIOBJ before = SelectObject(context, bitmap);
     if (before) {
         const RECT all{0, 0, size.cx, size.cy};
-        fill(context, all, COLOR_BTNFACE);
+        platform::fillInSystemColor(context, all, COLOR_BTNFACE);
         drawOn(context, all);
         SelectObject(context, before);
     }

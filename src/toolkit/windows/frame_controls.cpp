@@ -14,10 +14,6 @@ using platform::windows::Stroke;
 
 namespace {
 
-void fill(HDC context, const RECT& box, int32_t color) {
-    FillRect(context, &box, GetSysColorBrush(color));
-}
-
 void frame(HDC context, const RECT& box, int32_t color) {
     FrameRect(context, &box, GetSysColorBrush(color));
 }
@@ -69,7 +65,7 @@ void drawSizingCorner(HDC context, const RECT& box) {   // dots below the diagon
     for (int32_t row = 0; row < rows; ++row)
         for (int32_t column = 0; column <= row; ++column) {
             const int32_t right = box.right - 2 - column * step, bottom = box.bottom - 2 - (rows - 1 - row) * step;
-            fill(context, {right - dot, bottom - dot, right, bottom}, COLOR_BTNSHADOW);
+            fillInSystemColor(context, {right - dot, bottom - dot, right, bottom}, COLOR_BTNSHADOW);
         }
 }
 
@@ -82,7 +78,7 @@ void drawArrowButton(HDC context, const RECT& box, uint32_t state) {
     const Shades ground = isFlat      ? Shades{-1, over_shade, pressed_shade, -1}
                           : opensList ? Shades{COLOR_WINDOW, over_shade, pressed_shade, COLOR_BTNFACE}
                                       : Shades{COLOR_SCROLLBAR, COLOR_SCROLLBAR, pressed_shade, COLOR_SCROLLBAR};
-    if (const int32_t color = ground.of(state); color >= 0) fill(context, box, color);
+    if (const int32_t color = ground.of(state); color >= 0) fillInSystemColor(context, box, color);
     const uint32_t sign = opensList ? DFCS_SCROLLDOWN : kind & 3;
     drawStrokes(context, box, (isFlat && !opensList ? smallSigns : signs)[sign], 1.5f,
                 GetSysColor(state & DFCS_INACTIVE ? COLOR_BTNSHADOW : COLOR_WINDOWFRAME));
@@ -95,13 +91,13 @@ constexpr Shades empty_ground{COLOR_WINDOW, over_shade, pressed_shade, COLOR_BTN
 void drawCheckBox(HDC context, const RECT& box, uint32_t state) {
     const bool isChecked = state & DFCS_CHECKED;
     if (isChecked && !(state & DFCS_BUTTON3STATE)) {
-        fill(context, box, filled.of(state));
+        fillInSystemColor(context, box, filled.of(state));
         drawStrokes(context, box, check_sign, 1.6f, GetSysColor(COLOR_HIGHLIGHTTEXT));
         return;
     }
-    fill(context, box, empty_line.of(state));   // no frame: on paper that would be as thin as its dots
-    fill(context, box.grownBy(-1, -1), empty_ground.of(state));
-    if (isChecked) fill(context, box.grownBy(-3, -3), filled.of(state));
+    fillInSystemColor(context, box, empty_line.of(state));   // no frame: on paper that would be as thin as its dots
+    fillInSystemColor(context, box.grownBy(-1, -1), empty_ground.of(state));
+    if (isChecked) fillInSystemColor(context, box.grownBy(-3, -3), filled.of(state));
 }
 
 void drawRadioButton(HDC context, const RECT& box, uint32_t state) {
@@ -117,7 +113,7 @@ void drawPushButton(HDC context, const RECT& box, uint32_t state) {
     if (state & DFCS_INACTIVE) state &= ~DFCS_HOT;
     if (state & DFCS_FLAT && !(state & (DFCS_PUSHED | DFCS_HOT))) return;
     constexpr Shades line{COLOR_BTNSHADOW, COLOR_HIGHLIGHT, COLOR_HIGHLIGHT, COLOR_3DLIGHT};
-    fill(context, box, empty_ground.of(state));
+    fillInSystemColor(context, box, empty_ground.of(state));
     frame(context, box, line.of(state));
 }
 

@@ -36,15 +36,11 @@ Shown shownBy(HWND handle) {
             state.bars,    true};
 }
 
-void fill(HDC context, const RECT& box, int32_t color) {
-    if (!box.isEmpty()) FillRect(context, &box, GetSysColorBrush(color));
-}
-
 void drawBorder(HDC context, const Frame& frame, const Shown& shown) {
     const bool caption = !frame.caption.isEmpty();
     const int32_t line = caption && shown.active ? COLOR_ACTIVECAPTION : COLOR_BTNSHADOW;
     RECT box = frame.window;
-    if (shown.style & WS_MINIMIZE) fill(context, box, COLOR_BTNFACE);
+    if (shown.style & WS_MINIMIZE) fillInSystemColor(context, box, COLOR_BTNFACE);
     if (!caption && shown.style & WS_CHILD) {   // where there is an edge as well, that one shows the focus
         const EdgeLook look = frame.edge ? EdgeLook::usual : shown.edgeLook;
         return drawFieldEdge(context, box, frame.border, look, !(shown.style & WS_DISABLED));
@@ -58,8 +54,8 @@ void drawCaption(HDC context, Frame frame, const Shown& shown) {
     // The caption's colour reaches up to the border's outer line, and what stands in it to the middle of that.
     for (RECT* part : {&frame.caption, &frame.icon, &frame.close, &frame.maximize, &frame.minimize})
         if (!part->isEmpty()) part->top = 1;
-    fill(context, {1, 1, frame.window.right - 1, frame.caption.bottom},
-         shown.active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
+    fillInSystemColor(context, {1, 1, frame.window.right - 1, frame.caption.bottom},
+                      shown.active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
     const uint32_t look = shown.active ? DFCS_FLAT : 0;
     const auto button = [&](const RECT& box, uint32_t sign, bool enabled = true) {
         if (!box.isEmpty()) DrawFrameControl(context, &box, DFC_CAPTION, sign | look | (enabled ? 0 : DFCS_INACTIVE));
@@ -121,7 +117,7 @@ void paintFrame(HWND window) {
         }
         if (!frame.horizontal.isEmpty()) drawScrollBar(context, frame.horizontal, false, shown.bars[SB_HORZ]);
         if (!frame.vertical.isEmpty()) drawScrollBar(context, frame.vertical, true, shown.bars[SB_VERT]);
-        fill(context, frame.corner, COLOR_SCROLLBAR);
+        fillInSystemColor(context, frame.corner, COLOR_SCROLLBAR);
     });
 }
 

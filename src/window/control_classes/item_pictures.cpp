@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "toolkit/list_controls.h"
+#include "toolkit/look.h"
 #include "toolkit/window.h"
 #include "window/controls/set_up.h"
 #include "window/pictures/drawing.h"
@@ -77,9 +78,7 @@ bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
                              : isDisabled ? GetSysColor(COLOR_GRAYTEXT)
                                           : colorOr(control.textColor, COLOR_WINDOWTEXT);
         const int32_t level = SaveDC(item.context);
-        const HBRUSH brush = CreateSolidBrush(ground);
-        FillRect(item.context, &item.place, brush);
-        DeleteObject(brush);
+        platform::fill(item.context, item.place, ground);
         RECT text = item.place;
         if (state.images && item.itemData) {
             const int32_t x = isRightToLeft ? text.right - state.pictureWidth : text.left;

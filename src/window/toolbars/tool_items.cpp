@@ -12,6 +12,7 @@
 #include "platform/text.h"
 #include "platform/within_memory.h"
 #include "toolkit/font.h"
+#include "toolkit/look.h"
 #include "toolkit/window.h"
 #include "window/toolbars/stock_buttons.h"
 #include "window/toolbars/tool_set.h"
@@ -283,9 +284,7 @@ void paintColor(HBITMAP picture, uint32_t color) {
     const COLORREF shown = FN_ResGetColor(color);
     const HDC context = CreateCompatibleDC(0);
     const HGDIOBJ before = SelectObject(context, picture);
-    const HBRUSH brush = CreateSolidBrush(shown);
-    FillRect(context, &field, brush);
-    DeleteObject(brush);
+    platform::fill(context, field, shown);
     if (const char letter = letterOf(color)) {
         constexpr int32_t six_points = -8;
         const HFONT font = shCreateFont(six_points, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Small Fonts");
