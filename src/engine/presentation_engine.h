@@ -14,6 +14,34 @@
 
 namespace presentation_engine {
 
+// What a presentation is asked for by number, through `rsSendMessage` or as a message to its window.
+enum Request : uint32_t {
+    first_request = 1301,
+    escape = 1302,
+    print_into = 1303,
+    save_as = 1305,
+    add_row = 1312,
+    current_row = 1313,
+    current_column = 1314,
+    row_count = 1320,
+    changed_rows = 1323,
+    go_to_first_row = 1324,
+    go_to_first_field = 1325,   // also before Tab brings the focus. With 1, before Shift+Tab does, it is the last one
+    go_to_last_row = 1326,
+    go_to_last_field = 1327,
+    empty = 1329,
+    select_row = 1333,
+    accept_text = 1338,
+    row_indicator = 1345,
+    close_lists = 1346,
+    which_letter = 1347,
+    take_letter = 1349,
+    connection_ends = 1350,
+    cancel_printing = 1351,
+    child_named = 1355,
+    last_request = 1360,
+};
+
 using NotifyFunction = intptr_t(HWND window, uint32_t message, uintptr_t word, HWND control, void* session);
 
 // name, result, parameters

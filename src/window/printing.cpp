@@ -93,9 +93,8 @@ SYSTEM_FUNCTION(fnPrintClose) {
     return giveDone(session, arguments, [&] { return PRP_EndPrint(job); });
 }
 SYSTEM_FUNCTION(fnPrintCancel) {
-    constexpr uint32_t cancel_printing = 1351;
     Arguments arguments(session, count);
-    FN_ActObjBroadcast(session, class_rowscape, cancel_printing, 0, 0);
+    FN_ActObjBroadcast(session, class_rowscape, presentation_engine::cancel_printing, 0, 0);
     if (!arguments.hasMore()) return giveInteger(session, -1);
     const int32_t job = arguments.number();
     return giveDone(session, arguments, [&] { return PRP_CancelPrint(job); });
@@ -240,7 +239,6 @@ SYSTEM_FUNCTION(fnPrintScreen) {
 
 // (job, Rowscape, DataStore or child of one)
 SYSTEM_FUNCTION(fnPrintRowscape) {
-    constexpr uint32_t print_into = 1303;
     Arguments arguments(session, count);
     const int32_t job = arguments.number();
     ob_obinst* printed = arguments.object();
@@ -250,7 +248,7 @@ SYSTEM_FUNCTION(fnPrintRowscape) {
         const HDC context = PRP_GetDC(job);
         if (!engine.isThere || !context) return -1;
         if (const uint32_t handle = FN_RSGetHandle(session, printed))
-            return engine.rsSendMessage(handle, print_into, static_cast<uintptr_t>(job), context);
+            return engine.rsSendMessage(handle, presentation_engine::print_into, static_cast<uintptr_t>(job), context);
         const uint32_t object = FN_RSGetObject(session, printed);
         return object ? engine.rsPrintObject(object, job, context) : -1;
     });

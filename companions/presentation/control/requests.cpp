@@ -4,6 +4,7 @@
 #include "control/field.h"
 #include "control/screen.h"
 #include "conversion.h"
+#include "engine/presentation_engine.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/values.h"
 #include "printing/printing.h"
@@ -17,32 +18,10 @@
 
 namespace presentation {
 
+using namespace presentation_engine;
+
 namespace {
 
-enum : uint32_t {
-    escape = 1302,
-    print_into = 1303,
-    save_as = 1305,
-    add_row = 1312,
-    current_row = 1313,
-    current_column = 1314,
-    row_count = 1320,
-    changed_rows = 1323,
-    go_to_first_row = 1324,
-    go_to_first_field = 1325,   // also before Tab brings the focus. With 1, before Shift+Tab does, it is the last one
-    go_to_last_row = 1326,
-    go_to_last_field = 1327,
-    empty = 1329,
-    select_row = 1333,
-    accept_text = 1338,
-    row_indicator = 1345,
-    close_lists = 1346,
-    which_letter = 1347,
-    take_letter = 1349,
-    connection_ends = 1350,
-    cancel_printing = 1351,
-    child = 1355,
-};
 constexpr intptr_t refused = 0x8000;
 
 intptr_t save(Presentation& presentation, uintptr_t word, const char* file) {
@@ -95,7 +74,7 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
     case take_letter: return pressLetter(presentation, static_cast<uint32_t>(word));
     case connection_ends: return 0;   // a presentation has it only while it retrieves or updates
     case cancel_printing: cancelPrinting(presentation); return 0;
-    case child: return numberOfChild(presentation, reinterpret_cast<const char*>(value));
+    case child_named: return numberOfChild(presentation, reinterpret_cast<const char*>(value));
     default: return 0;
     }
 }

@@ -12,6 +12,7 @@
 #include "control/field.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
+#include "engine/presentation_engine.h"
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
 #include "handles.h"
@@ -34,8 +35,6 @@ using platform::fill;
 namespace presentation {
 
 namespace {
-
-constexpr uint32_t first_request = 1301, last_request = 1360;
 
 COLORREF groundOf(const Presentation& presentation) {
     const Description& description = presentation.description;
@@ -305,7 +304,8 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_QUERYENDSESSION: return own.view.isRefused() || letsGo(own);   // who has heard of it may go all the same
     default:
-        if (message >= first_request && message <= last_request) return handleRequest(own, message, word, value);
+        if (message >= presentation_engine::first_request && message <= presentation_engine::last_request)
+            return handleRequest(own, message, word, value);
         break;
     }
     return DefWindowProcA(window, message, word, value);

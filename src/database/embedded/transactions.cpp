@@ -10,6 +10,7 @@
 #include "database/request.h"
 #include "database/statement_cache.h"
 #include "database/statements.h"
+#include "engine/presentation_engine.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
@@ -136,11 +137,12 @@ bool isBrokenOff(obThis* session, const RTDB_TRANS_ENTRY& entry) {   // by an er
 // Presentations let go of what they have on a connection that ends. Their scripts can't end it meanwhile.
 void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
     constexpr uint32_t rowscape = system_classes::Rowscape::class_code,
-                       data_store = system_classes::DataStore::class_code, connection_ends = 1350;
+                       data_store = system_classes::DataStore::class_code;
     if (!session->window_data) return;
     entry->isBusy = true;
     for (const uint32_t type : {rowscape, data_store})
-        FN_RtBroadcast(session, type, connection_ends, 0, reinterpret_cast<intptr_t>(entry->block));
+        FN_RtBroadcast(session, type, presentation_engine::connection_ends, 0,
+                       reinterpret_cast<intptr_t>(entry->block));
     entry->isBusy = false;
 }
 

@@ -19,7 +19,7 @@
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 
-using presentation_engine::entries;
+using namespace presentation_engine;
 
 namespace pipeline {
 
@@ -28,7 +28,6 @@ namespace {
 constexpr uint16_t dialog_number = 1201;
 constexpr int32_t grid_id = 101;
 constexpr char record_property[] = "KZDPARG80";
-constexpr uint32_t add_row = 1312, empty = 1329, accept_text = 1338;
 constexpr intptr_t refused = 0x8000;
 constexpr int32_t value_column = 3, longest_text = 32000;
 constexpr uint32_t first_focus_notification = 2304, last_focus_notification = 2307;

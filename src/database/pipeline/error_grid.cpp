@@ -15,7 +15,7 @@
 #include "platform/near.h"
 #include "toolkit/window.h"
 
-using presentation_engine::entries;
+using namespace presentation_engine;
 
 namespace pipeline {
 
@@ -157,7 +157,6 @@ namespace {
 
 constexpr uint32_t text_message = 202;   // the heading of the first column
 constexpr uint32_t control_id = 8502, added_style = 0x800003;
-constexpr uint32_t add_row = 1312, changed_rows = 1323, accept_text = 1338;
 constexpr int32_t null_item = -6, is_changed = 1;
 
 // What the rows of a grid belong to.

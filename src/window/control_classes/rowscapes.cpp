@@ -1,6 +1,7 @@
 // What the presentation engine shows: tables and forms in windows, and those that are only kept as data.
 
 #include "controls/look/control_look.h"
+#include "engine/presentation_engine.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "toolkit/input.h"
@@ -24,8 +25,6 @@ using system_classes::DataStore;
 using system_classes::Rowscape;
 
 namespace {
-
-constexpr uint32_t first_engine_message = 1301, escape_message = 1302;
 
 void fill(Fields& fields) {
     constexpr uint32_t own_from_right = 0x800;
@@ -84,8 +83,9 @@ constexpr ChangedFields data_store_changes[] = {
 static_assert(control_classes::haveRows<DataStore, data_store_changes>());
 
 uint32_t tokenOfEngine(uint32_t index) {
-    return index < first_engine_message - WM_USER ? no_event
-                                                  : FN_RsMsgToToken(index - (first_engine_message - WM_USER));
+    return index < presentation_engine::first_request - WM_USER
+               ? no_event
+               : FN_RsMsgToToken(index - (presentation_engine::first_request - WM_USER));
 }
 
 // The object that stands for what is shown ends with it.
@@ -152,7 +152,7 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
     case WM_SYSCOMMAND:
         if ((message.word & 0xFFF0) == SC_CLOSE) return hideInsteadOfClosing(message);
         break;
-    case escape_message:
+    case presentation_engine::escape:
         if (SendMessageA(GetParent(window), WM_KEYDOWN, VK_ESCAPE, 0)) return 0;
         break;
     default: break;

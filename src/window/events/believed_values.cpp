@@ -8,6 +8,7 @@
 #include "controls/tabs/tab_control.h"
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
+#include "engine/presentation_engine.h"
 #include "foundation/text/multibyte.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -76,8 +77,10 @@ constexpr Numbers of_track_bar[] = {
     {TBM_GETPOS, TBM_SETSELEND}, {TBM_GETTICPOS, TBM_GETLINESIZE}, {TBM_SETTHUMBLENGTH, TBM_GETTHUMBLENGTH},
 };
 constexpr Numbers of_progress_bar[] = {{PBM_SETRANGE, PBM_SETRANGE32}, PBM_GETPOS};
+using namespace presentation_engine;
 constexpr Numbers of_presentation[] = {
-    {1302, 1303}, {1312, 1314}, 1320, {1323, 1327}, 1329, 1333, 1338, {1345, 1347}, {1349, 1351},
+    {escape, print_into}, {add_row, current_column}, row_count, {changed_rows, go_to_last_field}, empty, select_row,
+    accept_text, {row_indicator, which_letter}, {take_letter, cancel_printing},
 };
 constexpr Numbers of_rich_text[] = {{3007, 3008}, 3022, {3056, 3059}, 3097, 3117};
 

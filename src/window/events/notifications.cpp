@@ -94,9 +94,8 @@ void followNotification(const FN_CTLDATA& control, uint32_t code) {
 
 // A letter that was pressed with Alt in a Rowscape may stand for another control.
 bool passMnemonic(const FN_CTLDATA& control) {
-    constexpr uint32_t which_letter = 1347;
     const HWND window = control.window;
-    const intptr_t letter = SendMessageA(window, which_letter, 0, 0);
+    const intptr_t letter = SendMessageA(window, presentation_engine::which_letter, 0, 0);
     if (!FN_CtlMnemonic(window, platform::lowHalf(letter))) return false;
     presentation_engine::entries().rsSetRC(window, 1, 0);
     return true;

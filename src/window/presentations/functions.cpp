@@ -143,7 +143,6 @@ SYSTEM_FUNCTION(fnDataStoreDestroy) {
 
 // (indicator or picture [, x [, y]])
 SYSTEM_FUNCTION(fnSetRowFocusIndicator) {
-    constexpr uint32_t row_indicator = 1345;
     constexpr int32_t no_place = -1;
     Arguments arguments(session, count);
     ob_obinst* called = calledObject(session);
@@ -162,8 +161,8 @@ SYSTEM_FUNCTION(fnSetRowFocusIndicator) {
     }
     uint32_t handle = FN_RSGetHandle(session, called);
     if (!handle) handle = FN_RSGetObject(session, called);
-    const bool isDone =
-        handle && entries().isThere && entries().rsSendMessage(handle, row_indicator, indicator, place) >= 0;
+    const bool isDone = handle && entries().isThere &&
+                        entries().rsSendMessage(handle, presentation_engine::row_indicator, indicator, place) >= 0;
     return giveInteger(session, isDone ? 1 : -1);
 }
 

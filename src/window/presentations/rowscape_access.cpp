@@ -14,12 +14,10 @@
 #include "window/active_objects.h"
 #include "window/control_data.h"
 
-using presentation_engine::entries;
+using namespace presentation_engine;
 
 namespace {
 
-constexpr uint32_t save_as = 1305, current_row = 1313, current_column = 1314, row_count = 1320, select_row = 1333,
-                   child_named = 1355;
 constexpr size_t name_size = 256;
 
 intptr_t ask(HWND window, uint32_t request, uintptr_t word = 0, intptr_t value = 0) {

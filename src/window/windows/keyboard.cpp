@@ -4,6 +4,7 @@
 
 #include "controls/masks/edit_mask.h"
 #include "controls/tabs/tab_control.h"
+#include "engine/presentation_engine.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/upper_layers.h"
 #include "platform/text.h"
@@ -30,8 +31,6 @@ using platform::isDown;
 
 namespace {
 
-constexpr uint32_t rowscape_gets_focus = 0x052D, rowscape_closes_list = 0x0542, rowscape_mnemonic = 0x0545;
-
 thread_local intptr_t answer_to_letter = 0;   // with Alt; the menu would open next
 
 // While Tab leaves a control: it, and then the next one, found again as soon as the script of the first has heard of the change. What
@@ -56,7 +55,7 @@ WindowState* windowAround(HWND control) {
 void enterByTab(HWND target, HWND from) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(target);
     if (control && control->type() == class_rowscape && target != from)
-        SendMessageA(target, rowscape_gets_focus, isDown(VK_SHIFT), 0);
+        SendMessageA(target, presentation_engine::go_to_first_field, isDown(VK_SHIFT), 0);
     const EnteredField entered(target);
     SetFocus(target);
 }
@@ -228,7 +227,8 @@ bool findControl(FN_CTLDATA* parent, uint32_t letter, TakesLetter takes) {
         if (takes(*child, letter)) return true;
         if (child->type() == class_user_object || child->type() == class_tab_control) {
             if (findControl(child, letter, takes)) return true;
-        } else if (child->type() == class_rowscape && SendMessageA(child->window, rowscape_mnemonic, letter, 0)) {
+        } else if (child->type() == class_rowscape &&
+                   SendMessageA(child->window, presentation_engine::take_letter, letter, 0)) {
             return true;
         }
     }
@@ -247,7 +247,7 @@ void closeDropDown(HWND window) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return;
     if (control->kind() == kind_drop_down && control->style & CBS_DROPDOWN) SendMessageA(window, CB_SHOWDROPDOWN, 0, 0);
-    if (control->type() == class_rowscape) SendMessageA(window, rowscape_closes_list, 0, 0);
+    if (control->type() == class_rowscape) SendMessageA(window, presentation_engine::close_lists, 0, 0);
     if (control->type() == class_tab_control || control->type() == class_user_object) FN_WndCloseDropDowns(window);
 }
 
