@@ -9,6 +9,7 @@
 #include "document.h"
 #include "keys.h"
 #include "toolkit/controls.h"
+#include "toolkit/input.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
 #include "toolkit/window_messages.h"
@@ -17,6 +18,7 @@ using namespace documents;
 using automation::Counted;
 using automation::query;
 using platform::highHalf;
+using platform::isDown;
 using platform::lowHalf;
 
 namespace {
@@ -27,10 +29,6 @@ constexpr int32_t left_button = 1, right_button = 4;   // of the office, too
 constexpr int32_t steps_of_wheel = 3 * 256;            // twips: three rows of a sheet
 
 thread_local Owners<InPlace> owners;
-
-bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
 
 int32_t modifiers() {
     return (isDown(VK_SHIFT) ? shift_key : 0) | (isDown(VK_CONTROL) ? control_key : 0) |
@@ -188,8 +186,7 @@ void InPlace::place(const RECT& position) {
 // ---- what is seen
 
 void InPlace::view() {
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     const HDC context = GetDC(window_);
     const int32_t scale = std::max(1, platform::pixelScale(context));
     ReleaseDC(window_, context);
@@ -197,8 +194,7 @@ void InPlace::view() {
 }
 
 RECT InPlace::inWindow(const RECT& place) const {
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     const int32_t width = std::max(1, part_.width()), height = std::max(1, part_.height());
     return {MulDiv(place.left - part_.left, client.width(), width),
             MulDiv(place.top - part_.top, client.height(), height),
@@ -252,8 +248,7 @@ void InPlace::screenChanged() {
 void InPlace::paint() {
     PAINTSTRUCT paint;
     const HDC context = BeginPaint(window_, &paint);
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     if (!document_.drawScreen(context, client)) FillRect(context, &client, GetStockObject(WHITE_BRUSH));
     if (const Marks& marks = document_.marks(); hasMenus_) {
         for (const RECT& each : marks.selection) {
@@ -293,8 +288,7 @@ bool InPlace::takeKey(const MSG& message) {
 }
 
 void InPlace::mouse(int32_t kind, intptr_t value, int32_t clicks, int32_t buttons) {
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     if (client.isEmpty()) return;
     const int32_t x = static_cast<int16_t>(lowHalf(value)), y = static_cast<int16_t>(highHalf(value));
     document_.tell({Kind::mouse,

@@ -79,8 +79,7 @@ const char* resourceName(uint32_t number) {
 }   // namespace
 
 KZ_API int32_t DBI_DialogBoxCenter(HWND window) {
-    RECT place;
-    GetWindowRect(window, &place);
+    const RECT place = platform::windowPlace(window);
     const int32_t width = place.right - place.left, height = place.bottom - place.top;
     return MoveWindow(window, GetSystemMetrics(SM_CXSCREEN) / 2 - width / 2,
                       GetSystemMetrics(SM_CYSCREEN) / 2 - height / 2, width, height, 0);

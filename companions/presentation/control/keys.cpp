@@ -15,14 +15,11 @@
 namespace presentation {
 
 using namespace presentation_engine;
+using platform::isDown;
 
 namespace {
 
 thread_local uint32_t last_letter = 0;
-
-bool isDown(int32_t key) {
-    return GetKeyState(key) < 0;
-}
 
 // Through the window, so that scripts which have an event for it hear of it.
 void request(Presentation& presentation, uint32_t number) {

@@ -92,8 +92,7 @@ bool followRichText(Presentation& presentation) {
         engine().open(letter->object, document.c_str());
     }
     if (const HWND window = letterOf(presentation)->window) {
-        RECT client;
-        GetClientRect(presentation.window, &client);
+        const RECT client = platform::clientArea(presentation.window);
         MoveWindow(window, 0, 0, client.right, client.bottom, 1);
     }
     engine().showRow(presentation.object, static_cast<int32_t>(presentation.view.row));

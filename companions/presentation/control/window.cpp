@@ -66,8 +66,7 @@ void paintIndicator(const View& view, HDC context, const RECT& row) {
 
 void paint(Presentation& presentation, HDC context, const RECT& part) {
     if (presentation.description.processing == Processing::graph) {
-        RECT client{};
-        GetClientRect(presentation.view.window, &client);
+        const RECT client = platform::clientArea(presentation.view.window);
         if (const Part* graph = findGraph(presentation, ""))
             paintGraph(*graphOf(presentation, *graph), context, client, false);
         return;

@@ -41,8 +41,7 @@ KZ_API void* rsOleGetControlInfo(HWND window) {   // an RSOLECONTROLINFO; null w
 
 KZ_API void rsOleIPResize(HWND window) {
     withDocument(window, 0, [&](Documents&, Document& document) {
-        RECT inside{};
-        GetClientRect(sheetAround(window), &inside);
+        const RECT inside = platform::clientArea(sheetAround(window));
         return KZROI_ControlInPlaceResizeBorder(document.control, 0, &inside);
     });
 }

@@ -54,8 +54,7 @@ bool View::isOnlySelected(Place place) const {
 
 bool View::isRowSeen() const {
     if (!window || !row || (ends.empty() ? !rowHeight : row > ends.size())) return false;
-    RECT client{};
-    GetClientRect(window, &client);
+    const RECT client = platform::clientArea(window);
     const int64_t begin = ends.empty() ? int64_t{row - 1} * rowHeight : row == 1 ? 0 : ends[row - 2];
     const int64_t end = ends.empty() ? begin + rowHeight : ends[row - 1];
     return end > top && begin < int64_t{top} + client.height();

@@ -155,8 +155,7 @@ void Control::modifiedChanged() {
 
 void Control::arrange() {
     const Settings& settings = editor_->settings;
-    RECT client;
-    GetClientRect(window_, &client);
+    const RECT client = platform::clientArea(window_);
     parts_.tools = parts_.ruler = {client.left, client.top, client.right, client.top};
     if (settings.hasToolBar) parts_.tools.bottom += ToolBar::height;
     parts_.ruler.top = parts_.ruler.bottom = parts_.tools.bottom;

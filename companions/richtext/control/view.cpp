@@ -43,8 +43,7 @@ void Control::paint(HDC context) {
     toolBar_.paint(context);
     ruler_.paint(context, x_);
     if (verticalBar_ && horizontalBar_) {   // the corner between them
-        RECT client;
-        GetClientRect(window_, &client);
+        const RECT client = platform::clientArea(window_);
         fill(context,
              {client.right - GetSystemMetrics(SM_CXVSCROLL), client.bottom - GetSystemMetrics(SM_CYHSCROLL),
               client.right, client.bottom},

@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "controls/pictures/picture.h"
-#include "foundation/files/osfile.h"
+#include "foundation/files/whole_file.h"
 #include "objmgr/library/lmi.h"
 #include "platform/resources.h"
 #include "platform/within_memory.h"
@@ -54,19 +54,9 @@ std::vector<uint8_t> entryOf(STG_CONTEXT* context, const char* name, const char*
 }
 
 std::vector<uint8_t> fileOf(const char* name) {
-    std::vector<uint8_t> content;
-    STG_CONTEXT* context = kzstg_begin(0);
-    OS_FILE file{};
-    if (context && osFileOpenRead(context, nullptr, &file, name, 0) > 0) {
-        const uint32_t size = osFileSize(&file);
-        if (size != UINT32_MAX) {
-            content.resize(size);
-            if (osFileRead(&file, content.data(), size) != size) content.clear();
-        }
-        osFileClose(&file, 0);
-    }
-    if (context) kzstg_end(context);
-    return content;
+    std::string content;
+    if (!readWholeFile(name, content)) return {};
+    return {content.begin(), content.end()};
 }
 
 std::vector<uint8_t> contentOf(STG_CONTEXT* context, const char* name, const char* const* libraries, obThis* session) {

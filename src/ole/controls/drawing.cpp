@@ -151,8 +151,7 @@ int32_t KZROICONTROL::updateExtent(bool closeAfter) {
     if (const int32_t failed = siteRectangles(&position, &visible)) return failed;
     bool isChanged = position != objectRectangle;
     if (isControl && IsWindow(inPlace.window)) {
-        RECT window;
-        GetWindowRect(inPlace.window, &window);
+        const RECT window = platform::windowPlace(inPlace.window);
         isChanged |= !haveSameSize(window, position);
     }
     if (objectRectangle == RECT{} && !isResized) {

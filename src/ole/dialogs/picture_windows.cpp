@@ -25,8 +25,7 @@ HBRUSH groundOf(HWND window, HDC context) {
 }
 
 void erase(HWND window, HDC context) {
-    RECT all;
-    GetClientRect(window, &all);
+    const RECT all = platform::clientArea(window);
     FillRect(context, &all, groundOf(window, context));
 }
 
@@ -34,8 +33,7 @@ void erase(HWND window, HDC context) {
 void paintIcon(HWND window, HDC context) {
     const embedding::Picture picture = embedding::pictureInBlock(static_cast<HGLOBAL>(GetWindowLongA(window, 0)));
     if (!picture) return;
-    RECT all;
-    GetClientRect(window, &all);
+    const RECT all = platform::clientArea(window);
     const SIZE size = embedding::pixelsOf(picture.size());
     const int32_t left = std::max(0, (all.width() - size.cx) / 2);
     picture.draw(context, {left, 0, std::min(left + size.cx, all.right), size.cy});
@@ -52,8 +50,7 @@ void paintImage(HWND window, HDC context) {
     if (!GetObjectA(bitmap, sizeof shape, &shape)) return;
     const HDC source = CreateCompatibleDC(context);
     const HGDIOBJ before = SelectObject(source, bitmap);
-    RECT all;
-    GetClientRect(window, &all);
+    const RECT all = platform::clientArea(window);
     const int32_t height = shape.height / static_cast<int32_t>(image_count);
     BitBlt(context, (all.width() - shape.width) / 2, (all.height() - height) / 2, shape.width, height, source, 0,
            number * height, SRCCOPY);
