@@ -42,6 +42,16 @@ inline constexpr uint32_t WM_MDISETMENU = 0x0230;     // word frame's menu, valu
 inline constexpr uint32_t WM_MDIREFRESHMENU = 0x0234;
 inline constexpr uintptr_t MDITILE_VERTICAL = 0, MDITILE_HORIZONTAL = 1, MDITILE_SKIPDISABLED = 2;
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+namespace platform {
+
+HWND topLevelAround(HWND window);    // itself, when it lies in no other
+HWND sheetAreaAround(HWND window);   // the "mdiclient"; 0 for none
+HWND sheetAround(HWND window);       // the sheet, or the window that lies in no other
+
+}   // namespace platform
+#pragma GCC visibility pop
+
 intptr_t DefFrameProcA(HWND frame, HWND client, uint32_t message, uintptr_t word, intptr_t value);
 intptr_t DefMDIChildProcA(HWND sheet, uint32_t message, uintptr_t word, intptr_t value);
 // Ctrl+F4 closes the active sheet, Ctrl+F6 and Ctrl+Tab go to the next one, with Shift to the one before.

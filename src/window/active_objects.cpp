@@ -12,6 +12,7 @@
 #include "objmgr/upper_layers.h"
 #include "platform/clock.h"
 #include "toolkit/dialog.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/controls/creation.h"
 #include "window/dragging/dragging.h"
@@ -237,8 +238,7 @@ void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable) {
     }
     if (question) return;
     if (session->window_data->isPlugin) {   // the host's window around it
-        HWND top = window;
-        while (GetWindowLongA(top, GWL_STYLE) & WS_CHILD) top = GetParent(top);
+        const HWND top = platform::topLevelAround(window);
         if (top != window) platform::enableBesideDialogs(top, enable);
     }
     if (const HWND host = session->window_data->helperWindow) platform::enableBesideDialogs(host, enable);

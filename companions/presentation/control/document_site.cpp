@@ -1,33 +1,23 @@
 #include "control/document_site.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "control/documents.h"
 #include "control/screen.h"
 #include "foundation/memory/skzheap.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 
 namespace presentation {
 
+using platform::clientArea;
+using platform::sheetAreaAround;
+using platform::sheetAround;
+using platform::topLevelAround;
+
 namespace {
-
-HWND sheetAreaAround(HWND window) {   // 0 for none
-    for (HWND above = GetParent(window); above; above = GetParent(above)) {
-        char name[16] = "";
-        GetClassNameA(above, name, sizeof name);
-        if (strcasecmp(name, "mdiclient") == 0) return above;
-    }
-    return 0;
-}
-
-RECT clientOf(HWND window) {
-    RECT inside{};
-    GetClientRect(window, &inside);
-    return inside;
-}
 
 RECT inSheet(HWND window, RECT place) {
     MapWindowPoints(window, sheetAround(window), reinterpret_cast<POINT*>(&place), 2);
@@ -35,13 +25,6 @@ RECT inSheet(HWND window, RECT place) {
 }
 
 }   // namespace
-
-HWND sheetAround(HWND window) {
-    const HWND area = sheetAreaAround(window);
-    if (!area) return topLevelAround(window);
-    while (GetParent(window) != area) window = GetParent(window);
-    return window;
-}
 
 template <class Work>
 HRESULT DocumentSite::with(int32_t* unanswered, Work work) {
@@ -135,10 +118,10 @@ HRESULT DocumentSite::IsMDI(int32_t* out, int32_t* unanswered) {
     return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = sheetAreaAround(it.view.window) != 0; });
 }
 HRESULT DocumentSite::FrameRectangle(RECT* out, int32_t* unanswered) {
-    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientOf(topLevelAround(it.view.window)); });
+    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientArea(topLevelAround(it.view.window)); });
 }
 HRESULT DocumentSite::WindowRectangle(RECT* out, int32_t* unanswered) {
-    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientOf(sheetAround(it.view.window)); });
+    return with(unanswered, [&](Presentation& it, auto&, auto&) { *out = clientArea(sheetAround(it.view.window)); });
 }
 
 HRESULT DocumentSite::Rectangle(RECT* out, int32_t* unanswered) {

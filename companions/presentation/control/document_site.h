@@ -61,7 +61,4 @@ inline constexpr auto in_place = static_cast<Event>(2342), out_of_place = static
                       menu_group_count = static_cast<Event>(2344), menu_groups = static_cast<Event>(2345),
                       frame_info = static_cast<Event>(2352);
 
-// The sheet in which a window lies, or the window that lies in no other (`topLevelAround`).
-HWND sheetAround(HWND window);
-
 }   // namespace presentation

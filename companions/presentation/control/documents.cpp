@@ -6,6 +6,7 @@
 #include "control/screen.h"
 #include "ole/controls/control_functions.h"
 #include "toolkit/drawing.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "velmorandine/embedding.h"
 
@@ -116,7 +117,8 @@ HeldDocument Documents::find(Place place, uint32_t column) {
     ROICONTROLCREATEINFO info{};
     presentation_.description.columnPart(column).heading.copy(info.objectName, sizeof info.objectName - 1);
     if (presentation_.view.window)
-        GetWindowTextA(topLevelAround(presentation_.view.window), info.applicationName, sizeof info.applicationName);
+        GetWindowTextA(platform::topLevelAround(presentation_.view.window), info.applicationName,
+                       sizeof info.applicationName);
     info.session = presentation_.session;
     info.site = made->site.get();
     watch(rows);

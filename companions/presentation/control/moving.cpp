@@ -13,6 +13,7 @@
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
 #include "toolkit/controls.h"
+#include "toolkit/sheets.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "view/painting.h"
@@ -24,11 +25,6 @@ bool hasKeys(const Presentation& presentation) {
     return focus && (focus == presentation.view.window || IsChild(presentation.view.window, focus));
 }
 
-HWND topLevelAround(HWND window) {
-    while (GetWindowLongA(window, GWL_STYLE) & WS_CHILD && GetParent(window)) window = GetParent(window);
-    return window;
-}
-
 namespace {
 
 // One at a time: timers go on while it is open, and a list that they can't read would put one box above the other until somebody comes.
@@ -36,7 +32,7 @@ void showBox(HWND window, const std::string& text) {
     thread_local bool isShown = false;
     if (isShown) return;
     isShown = true;
-    const HWND owner = topLevelAround(window);
+    const HWND owner = platform::topLevelAround(window);
     char title[200] = "";
     GetWindowTextA(owner, title, sizeof title);
     MessageBoxA(owner, text.c_str(), title, MB_ICONEXCLAMATION);

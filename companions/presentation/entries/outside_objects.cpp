@@ -6,6 +6,7 @@
 #include "handles.h"
 #include "ole/controls/control_functions.h"
 #include "platform/within_memory.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 
 using namespace presentation;
@@ -41,7 +42,7 @@ KZ_API void* rsOleGetControlInfo(HWND window) {   // an RSOLECONTROLINFO; null w
 
 KZ_API void rsOleIPResize(HWND window) {
     withDocument(window, 0, [&](Documents&, Document& document) {
-        const RECT inside = platform::clientArea(sheetAround(window));
+        const RECT inside = platform::clientArea(platform::sheetAround(window));
         return KZROI_ControlInPlaceResizeBorder(document.control, 0, &inside);
     });
 }

@@ -9,6 +9,7 @@
 #include "controls/printing/print_job.h"
 #include "printing/pages.h"
 #include "printing/shared_rows.h"
+#include "toolkit/sheets.h"
 
 namespace richtext {
 
@@ -52,11 +53,6 @@ bool isWanted(const std::string& pages, int32_t page) {
         at = end;
     }
     return false;
-}
-
-HWND frameAround(HWND window) {   // which is disabled meanwhile
-    while (window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD) window = GetParent(window);
-    return window;
 }
 
 std::string jobName(std::string name) {   // "offer" for a file /letters/offer.rtf
@@ -128,7 +124,7 @@ bool print(Editor& editor, const PrintWish& wish) {
             if (focus && IsWindow(focus) && !GetFocus()) SetFocus(focus);
         }
     } keys;
-    PrintJob job(frameAround(editor.window), jobName(editor.name()).c_str());
+    PrintJob job(platform::topLevelAround(editor.window), jobName(editor.name()).c_str());
     return job.isThere() && printInto(editor, wish, job.number(), false) > 0 && job.end();
 }
 

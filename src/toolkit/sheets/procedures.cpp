@@ -64,7 +64,26 @@ intptr_t systemCommand(HWND sheet, HWND client, uintptr_t word, intptr_t value) 
     return DefWindowProcA(sheet, WM_SYSCOMMAND, word, value);
 }
 
+bool isSheet(HWND window) {
+    return GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_MDICHILD;
+}
+
 }   // namespace
+
+HWND platform::topLevelAround(HWND window) {
+    while (styleOf(window) & WS_CHILD && GetParent(window)) window = GetParent(window);
+    return window;
+}
+
+HWND platform::sheetAround(HWND window) {
+    while (styleOf(window) & WS_CHILD && !isSheet(window) && GetParent(window)) window = GetParent(window);
+    return window;
+}
+
+HWND platform::sheetAreaAround(HWND window) {
+    const HWND sheet = sheetAround(window);
+    return isSheet(sheet) ? GetParent(sheet) : 0;
+}
 
 intptr_t DefFrameProcA(HWND frame, HWND client, uint32_t message, uintptr_t word, intptr_t value) {
     if (!client) return DefWindowProcA(frame, message, word, value);

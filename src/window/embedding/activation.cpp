@@ -12,6 +12,7 @@
 #include "ole/controls/control.h"
 #include "toolkit/menu.h"
 #include "toolkit/messages/after_click.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
@@ -62,24 +63,12 @@ bool isIn(HWND outer, HWND window) {
 // Of the document that is edited in a row: it lies in the sheet, beside the controls. 0 where the given window isn't in it.
 HWND documentInRowAt(HWND presentation, HWND window) {
     if (!IsWindow(presentation)) return 0;
-    const HWND sheet = FN_OleDocWindow(presentation);
+    const HWND sheet = platform::sheetAround(presentation);
     while (window && GetParent(window) != sheet) window = GetParent(window);
     return window && !FN_CtlFromHwnd(window) ? window : 0;
 }
 
 }   // namespace
-
-HWND FN_OleFrameWindow(HWND window) {
-    while (window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD) window = GetParent(window);
-    return window;
-}
-
-HWND FN_OleDocWindow(HWND window) {
-    const HWND frame = FN_OleFrameWindow(window), area = GetDlgItem(frame, sheet_area_id);
-    if (!area || !IsChild(area, window)) return frame;
-    while (GetParent(window) != area) window = GetParent(window);
-    return window;
-}
 
 int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation, const MSG* message) {
     ROIACTIVATEINFO info;
@@ -121,7 +110,7 @@ bool leave(obThis* session, HWND control, HWND window, bool onlyOnce, intptr_t v
         return false;
     }
     if (!IsWindow(control)) return true;
-    if (!status) DrawMenuBar(FN_OleFrameWindow(control));
+    if (!status) DrawMenuBar(platform::topLevelAround(control));
     return true;
 }
 
@@ -134,7 +123,7 @@ void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
     if (active || leavesByItself) objects.inPlace = active ? control : 0;
     if (WindowState* window = windowAround(control); window && (active || window->objectInPlace == control))
         window->objectInPlace = active ? control : 0;
-    const HWND frame = FN_OleFrameWindow(control);
+    const HWND frame = platform::topLevelAround(control);
     bool hadTools = false;
     if (OleControlState* state = objectStateOf(control)) {
         hadTools = state->frameBorder != RECT{};
@@ -153,13 +142,13 @@ void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
 }
 
 void FN_OleFocusLost(obThis* session, HWND control) {
-    const HWND focus = GetFocus(), document = FN_OleDocWindow(control), other = FN_OleDocWindow(focus);
+    const HWND focus = GetFocus(), document = platform::sheetAround(control), other = platform::sheetAround(focus);
     HWND around = focus;
     while (around && !FN_CtlFromHwnd(around)) around = GetParent(around);
     const FN_CTLDATA* const taker = FN_CtlFromHwnd(around);
     // The object's own tools lie in the window itself. And the sheets' area has the focus on the way to another sheet.
     const bool isControl = taker && taker->type() != class_window && taker->type() != class_sheet_area;
-    if (isControl && (other == document || other == FN_OleFrameWindow(control)))
+    if (isControl && (other == document || other == platform::topLevelAround(control)))
         FN_OleInPlaceDeactivate(session, document, false, 0);
 }
 
@@ -167,7 +156,7 @@ bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr
     const WindowState* state = window ? windowStateOf(FN_CtlFromHwnd(window)) : nullptr;
     const HWND own = state ? state->objectInPlace : 0, control = own ? own : partOf<SessionObjects>(session).inPlace;
     if (!IsWindow(control)) return true;
-    const bool isMeant = !window || own || FN_OleDocWindow(control) == FN_OleDocWindow(window) ||
+    const bool isMeant = !window || own || platform::sheetAround(control) == platform::sheetAround(window) ||
                          (value == WM_CLOSE && isIn(window, control));
     return !isMeant || leave(session, control, window, onlyOnce, value);
 }
@@ -202,7 +191,7 @@ HWND FN_OlePointInIPWindow(obThis* session, POINT screen) {
     KZROICONTROL* const object = objectIn(control);
     HWND window = 0;
     if (!object || object->inPlaceWindow(&window) || !IsWindow(control)) return 0;
-    ScreenToClient(FN_OleDocWindow(control), &screen);
+    ScreenToClient(platform::sheetAround(control), &screen);
     return object->pointInIPWindow(screen.x, screen.y) ? window : 0;
 }
 
@@ -214,13 +203,14 @@ void FN_OleResizeBorder(obThis* session, bool ofFrame) {
     const HWND control = objects.inPlace;
     KZROICONTROL* const object = objectIn(control);
     if (!object) return;
-    const RECT inside = platform::clientArea(ofFrame ? FN_OleFrameWindow(control) : FN_OleDocWindow(control));
+    const RECT inside =
+        platform::clientArea(ofFrame ? platform::topLevelAround(control) : platform::sheetAround(control));
     KZROI_ControlInPlaceResizeBorder(object, ofFrame, &inside);
 }
 
 void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active) {
     const SessionObjects& objects = partOf<SessionObjects>(session);
-    const HWND frame = FN_OleFrameWindow(window);
+    const HWND frame = platform::topLevelAround(window);
     if (const HWND presentation = objects.presentation; IsWindow(presentation)) {
         presentation_objects::windowActivated(presentation, active);
         return showToolbars(frame, !active);

@@ -6,6 +6,7 @@
 #include "toolkit/embedding/texts.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
@@ -17,15 +18,12 @@
 using namespace system_classes;
 using platform::clientArea;
 using platform::mapped;
+using platform::sheetAreaAround;
+using platform::sheetAround;
+using platform::topLevelAround;
 using platform::windowPlace;
 
 namespace {
-
-// The sheets' area, when the object lies in a sheet; else 0.
-HWND areaAround(HWND window) {
-    const HWND document = FN_OleDocWindow(window);
-    return document == FN_OleFrameWindow(window) ? 0 : GetParent(document);
-}
 
 RECT insideOfFrame(HWND frame) {   // without the line of help
     RECT inside = clientArea(frame);
@@ -118,7 +116,7 @@ HRESULT ControlSite::PositionChanged(const RECT* rectangle, int32_t* unanswered)
         POINT corner{control_->x, control_->y};
         if (rectangle->left || rectangle->top) {
             corner = {rectangle->left, rectangle->top};
-            MapWindowPoints(FN_OleDocWindow(window_), GetParent(window_), &corner, 1);
+            MapWindowPoints(sheetAround(window_), GetParent(window_), &corner, 1);
         }
         const auto set = [&](uint32_t x, int32_t across, int32_t down) {
             if (!control_ || !control_->instance) return;   // a script has closed the window
@@ -141,32 +139,32 @@ HRESULT ControlSite::ObjectCleared(int32_t* unanswered) {
 // ---- windows and places
 
 HRESULT ControlSite::GetDoc(HWND* out, int32_t* unanswered) {
-    return give(out, unanswered, FN_OleDocWindow(window_));
+    return give(out, unanswered, sheetAround(window_));
 }
 HRESULT ControlSite::Window(HWND* out, int32_t* unanswered) {
     return give(out, unanswered, HWND{window_});
 }
 HRESULT ControlSite::FrameWindow(HWND* out, int32_t* unanswered) {
-    return give(out, unanswered, FN_OleFrameWindow(window_));
+    return give(out, unanswered, topLevelAround(window_));
 }
 HRESULT ControlSite::IsMDI(int32_t* out, int32_t* unanswered) {
-    const WindowState* frame = windowStateOf(FN_CtlFromHwnd(FN_OleFrameWindow(window_)));
+    const WindowState* frame = windowStateOf(FN_CtlFromHwnd(topLevelAround(window_)));
     return give(out, unanswered, int32_t{frame && frame->kind == window_frame});
 }
 
 HRESULT ControlSite::FrameRectangle(RECT* out, int32_t* unanswered) {
-    const HWND frame = FN_OleFrameWindow(window_);
-    return give(out, unanswered, areaAround(window_) ? insideOfFrame(frame) : clientArea(FN_OleDocWindow(window_)));
+    const HWND frame = topLevelAround(window_);
+    return give(out, unanswered, sheetAreaAround(window_) ? insideOfFrame(frame) : clientArea(sheetAround(window_)));
 }
 HRESULT ControlSite::WindowRectangle(RECT* out, int32_t* unanswered) {
-    return give(out, unanswered, clientArea(FN_OleDocWindow(window_)));
+    return give(out, unanswered, clientArea(sheetAround(window_)));
 }
 HRESULT ControlSite::Rectangle(RECT* out, int32_t* unanswered) {
-    return give(out, unanswered, mapped(clientArea(window_), window_, FN_OleDocWindow(window_)));
+    return give(out, unanswered, mapped(clientArea(window_), window_, sheetAround(window_)));
 }
 HRESULT ControlSite::ClippingRectangle(RECT* out, int32_t* unanswered) {
     return answer(unanswered, [&] {
-        const RECT inside = clientArea(FN_OleDocWindow(window_)), border = state().documentBorder;
+        const RECT inside = clientArea(sheetAround(window_)), border = state().documentBorder;
         *out = {inside.left + border.left, inside.top + border.top, inside.right - border.right,
                 inside.bottom - border.bottom};
     });
@@ -176,7 +174,7 @@ HRESULT ControlSite::ClippingRectangle(RECT* out, int32_t* unanswered) {
 
 // Beside the object there is room for them. In a frame the sheets move aside.
 bool ControlSite::hasRoom(const BORDERWIDTHS& widths, bool ofFrame) const {
-    const HWND area = ofFrame ? areaAround(window_) : 0, outer = area ? area : FN_OleDocWindow(window_);
+    const HWND area = ofFrame ? sheetAreaAround(window_) : 0, outer = area ? area : sheetAround(window_);
     const RECT inside = clientArea(outer);
     const RECT place = mapped(windowPlace(window_), 0, outer);
     if (area)
@@ -194,11 +192,11 @@ HRESULT ControlSite::CheckFrameBorder(const BORDERWIDTHS* widths, int32_t* refus
 }
 
 HRESULT ControlSite::SetFrameBorder(const BORDERWIDTHS* widths, int32_t* refused) {
-    const HWND area = areaAround(window_);
+    const HWND area = sheetAreaAround(window_);
     if (!area) return SetWindowBorder(widths, refused);
     return answer(refused, [&] {
         if ((*refused = !hasRoom(*widths, true))) return;
-        const HWND frame = FN_OleFrameWindow(window_);
+        const HWND frame = topLevelAround(window_);
         state().frameBorder = *widths;
         FN_WndPlaceSheets(frame);
         if (*widths == BORDERWIDTHS{}) return;

@@ -6,6 +6,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "platform/text.h"
 #include "toolkit/menu.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/embedding/ole_controls.h"
 #include "window/menus/menu_items.h"
@@ -13,9 +14,9 @@
 namespace {
 
 std::vector<MenuItem*> keptItems(obThis* session, HWND control) {
-    std::vector<MenuItem*> items = FN_MenuItemsFind(session, FN_OleDocWindow(control), 0);
+    std::vector<MenuItem*> items = FN_MenuItemsFind(session, platform::sheetAround(control), 0);
     if (items.empty())
-        items = FN_MenuItemsFind(session, FN_OleFrameWindow(control), 0);   // the sheet has the frame's menu
+        items = FN_MenuItemsFind(session, platform::topLevelAround(control), 0);   // the sheet has the frame's menu
     std::erase_if(items, [&](const MenuItem* item) {
         if (!item->isOnBar || !item->isVisible || !item->popup || item->holder || !item->instance) return true;
         const int32_t merge = ob_get_int_field(session, item->instance, system_classes::Menu::MergePlace);

@@ -46,8 +46,6 @@ bool FN_OleWindowMayClose(obThis* session, HWND window);
 // Draws the documents in a window, which is `printed` or lies in it, onto the page's picture of that one, in pixels of the page.
 void FN_OlePrint(HWND window, HWND printed, HDC page, const RECT& paper);
 
-HWND FN_OleDocWindow(HWND window);     // the sheet, or the window that lies in no other
-HWND FN_OleFrameWindow(HWND window);   // the latter
 int32_t FN_OleMenuGroupCount(obThis* session, HWND control);
 void FN_OleMenuGroups(obThis* session, HWND control, ROIMENUGROUP* out);
 

@@ -4,6 +4,7 @@
 
 #include "engine/presentation_engine.h"
 #include "toolkit/messages/after_click.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/embedding/ole_controls.h"
@@ -20,7 +21,7 @@ void activated(HWND presentation, bool active) {
     RSOLECONTROLINFO* const info = infoOf(presentation);
     obThis* const session = FN_RtFromHwnd(presentation);
     if (!info || !session) return;
-    const HWND frame = FN_OleFrameWindow(presentation);
+    const HWND frame = platform::topLevelAround(presentation);
     if (active) info->frame = frame;
     partOf<SessionObjects>(session).presentation = active ? presentation : 0;
     const auto showToolbars = [frame](bool show) {
