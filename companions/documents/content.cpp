@@ -124,12 +124,7 @@ HRESULT Content::write(const std::string& path) const {
 }
 
 HGLOBAL Content::block() const {
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(bytes_.size()));
-    char* const place = static_cast<char*>(block ? GlobalLock(block) : nullptr);
-    if (!place) return 0;
-    std::copy(bytes_.begin(), bytes_.end(), place);
-    GlobalUnlock(block);
-    return block;
+    return platform::blockWith({bytes_.data(), bytes_.size()});
 }
 
 std::string Content::ending(bool isSheet) const {

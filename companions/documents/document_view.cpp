@@ -6,6 +6,7 @@
 #include "document.h"
 #include "platform/global.h"
 #include "platform/within_memory.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/metafile.h"
 #include "toolkit/user.h"
 
@@ -188,13 +189,10 @@ HRESULT Document::GetData(const FORMATETC* format, STGMEDIUM* out) {
                                    platform::metafileOfPixels(reinterpret_cast<const uint32_t*>(pixels.row(0)),
                                                               {pixels.width(), pixels.height()})};
         if (!picture.metafile) return E_OUTOFMEMORY;
-        const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, sizeof picture);
-        auto* const place = static_cast<METAFILEPICT*>(block ? GlobalLock(block) : nullptr);
-        if (!place) return DeleteMetaFile(picture.metafile), E_OUTOFMEMORY;
-        *place = picture;
-        GlobalUnlock(block);
+        out->memory = platform::blockWith({reinterpret_cast<const char*>(&picture), sizeof picture},
+                                          GMEM_MOVEABLE | GMEM_DDESHARE);
+        if (!out->memory) return DeleteMetaFile(picture.metafile), E_OUTOFMEMORY;
         out->kind = TYMED_MFPICT;
-        out->memory = block;
         return S_OK;
     });
 }
@@ -215,12 +213,7 @@ void Document::copySelection() {
     Message answer;
     if (!running || running->ask({Kind::copy}, {}, &answer) < 0 || !OpenClipboard(0)) return;
     EmptyClipboard();
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(answer.text.size()) + 1);
-    if (char* const place = static_cast<char*>(block ? GlobalLock(block) : nullptr)) {
-        std::ranges::copy(answer.text, place);
-        GlobalUnlock(block);
-        SetClipboardData(CF_TEXT, block);
-    }
+    platform::putClipboardText(answer.text);
     CloseClipboard();
     copied_ = answer.text;
 }
@@ -228,12 +221,7 @@ void Document::copySelection() {
 // What was copied here has more than its text, and the office still knows it.
 void Document::paste() {
     if (!OpenClipboard(0)) return;
-    std::string text;
-    if (const HGLOBAL block = GetClipboardData(CF_TEXT)) {
-        if (const char* const there = static_cast<const char*>(GlobalLock(block)))
-            text.assign(there, strnlen(there, GlobalSize(block)));
-        GlobalUnlock(block);
-    }
+    const std::string text = platform::takeClipboardText();
     CloseClipboard();
     if (text.empty()) return;
     if (text == copied_)

@@ -3,6 +3,7 @@
 
 #include "platform/global.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -90,4 +91,15 @@ int32_t GlobalFree(HGLOBAL block) {
     std::free(found->second.address);
     table().blocks.erase(found);
     return 1;
+}
+
+HGLOBAL platform::blockWith(std::string_view bytes, uint32_t flags) {
+    const HGLOBAL block = GlobalAlloc(flags, static_cast<uint32_t>(bytes.size()));
+    if (block) std::ranges::copy(bytes, static_cast<char*>(GlobalLock(block)));
+    return block;
+}
+
+std::string platform::bytesOf(HGLOBAL block) {
+    const Block found = find(block);
+    return {static_cast<const char*>(found.address), found.size};
 }

@@ -5,6 +5,9 @@
 
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "platform/types.h"
 
 #pragma GCC visibility push(default)   // modules beside the library call these, too
@@ -20,4 +23,16 @@ uint32_t GlobalFlags(HGLOBAL block);   // GMEM_DISCARDABLE and GMEM_DDESHARE as 
 HGLOBAL GlobalReAlloc(HGLOBAL block, uint32_t size, uint32_t flags);
 int32_t GlobalFree(HGLOBAL block);   // 1, or 0 for no such block
 
+namespace platform {
+
+HGLOBAL blockWith(std::string_view bytes, uint32_t flags = GMEM_MOVEABLE);   // a copy of them; 0 when there is no room
+
+}   // namespace platform
+
 #pragma GCC visibility pop
+
+namespace platform {
+
+std::string bytesOf(HGLOBAL block);   // none for no such block
+
+}   // namespace platform

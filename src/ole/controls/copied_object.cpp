@@ -32,15 +32,6 @@ const Formats& formats() {
     return all;
 }
 
-HGLOBAL blockWith(const std::string& bytes) {
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, static_cast<uint32_t>(bytes.size()));
-    void* const place = block ? GlobalLock(block) : nullptr;
-    if (!place) return 0;
-    std::memcpy(place, bytes.data(), bytes.size());
-    GlobalUnlock(block);
-    return block;
-}
-
 class CopiedObject final : public platform::CountedObject<CopiedObject, IDataObject> {
 public:
     CopiedObject(Counted<IOleObject> object, Counted<IStorage> storage, CopyFor purpose, std::u16string source,
@@ -82,8 +73,9 @@ public:
                 out->kind = TYMED_ISTORAGE;
                 return S_OK;
             }
-            out->memory = format->format == CF_TEXT      ? blockWith(typeName() + '\0')
-                          : format->format == names.link ? blockWith(linkSource())
+            constexpr uint32_t shared = GMEM_MOVEABLE | GMEM_DDESHARE;
+            out->memory = format->format == CF_TEXT      ? platform::blockWith(typeName() + '\0', shared)
+                          : format->format == names.link ? platform::blockWith(linkSource(), shared)
                                                          : descriptor();
             out->kind = out->memory ? TYMED_HGLOBAL : TYMED_NULL;
             return out->memory ? S_OK : E_OUTOFMEMORY;

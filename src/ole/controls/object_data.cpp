@@ -55,13 +55,10 @@ int32_t KZROICONTROL::getData(uint32_t format, std::string* out) {
     const FORMATETC wanted{format, DVASPECT_CONTENT, -1, TYMED_HGLOBAL};
     STGMEDIUM medium;
     if (callOutside(E_UNEXPECTED, [&] { return data->GetData(&wanted, &medium); }) < 0) return data_not_given;
-    const void* bytes = medium.kind == TYMED_HGLOBAL ? GlobalLock(medium.memory) : nullptr;
-    if (bytes) {
-        out->assign(static_cast<const char*>(bytes), GlobalSize(medium.memory));
-        GlobalUnlock(medium.memory);
-    }
+    const bool isThere = medium.kind == TYMED_HGLOBAL && GlobalLock(medium.memory);
+    if (isThere) *out = platform::bytesOf(medium.memory);
     ReleaseStgMedium(&medium);
-    return bytes ? int32_t{done} : data_not_given;
+    return isThere ? int32_t{done} : data_not_given;
 }
 
 int32_t KZROICONTROL::setData(uint32_t format, std::string_view bytes) {
@@ -71,11 +68,8 @@ int32_t KZROICONTROL::setData(uint32_t format, std::string_view bytes) {
     const auto data = query<IDataObject>(object.get());
     if (!data) return no_interface_to_set;
     STGMEDIUM medium;
-    medium.memory = GlobalAlloc(GMEM_MOVEABLE | GMEM_NOCOMPACT | GMEM_DDESHARE, static_cast<uint32_t>(bytes.size()));
-    void* place = GlobalLock(medium.memory);
-    if (!place) return no_block_for_data;
-    std::memcpy(place, bytes.data(), bytes.size());
-    GlobalUnlock(medium.memory);
+    medium.memory = platform::blockWith(bytes, GMEM_MOVEABLE | GMEM_NOCOMPACT | GMEM_DDESHARE);
+    if (!medium.memory) return no_block_for_data;
     medium.kind = TYMED_HGLOBAL;
     const FORMATETC given{format, DVASPECT_CONTENT, -1, TYMED_HGLOBAL};
     const HRESULT result = callOutside(E_UNEXPECTED, [&] {

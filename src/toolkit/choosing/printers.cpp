@@ -170,14 +170,6 @@ intptr_t PrintWindow::handle(HWND dialog, uint32_t message, uintptr_t word, intp
 
 // ---- the caller's blocks ---------------------------------------------------------------------------------------------------
 
-std::string bytesOf(HGLOBAL block) {
-    const void* start = block ? GlobalLock(block) : nullptr;
-    if (!start) return {};
-    std::string bytes(static_cast<const char*>(start), GlobalSize(block));
-    GlobalUnlock(block);
-    return bytes;
-}
-
 HGLOBAL written(HGLOBAL block, std::string_view bytes) {   // 0 without room
     const auto size = static_cast<uint32_t>(bytes.size());
     const HGLOBAL result = block ? GlobalReAlloc(block, size, GMEM_MOVEABLE) : GlobalAlloc(GMEM_MOVEABLE, size);

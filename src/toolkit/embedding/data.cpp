@@ -53,15 +53,9 @@ private:
 
 HGLOBAL copyOfBlock(HGLOBAL block) {
     const uint32_t size = GlobalSize(block);
-    const HGLOBAL copy = size ? GlobalAlloc(GMEM_MOVEABLE, size) : 0;
-    const void* const from = copy ? GlobalLock(block) : nullptr;
-    void* const to = from ? GlobalLock(copy) : nullptr;
-    if (to) std::memcpy(to, from, size);
-    if (to) GlobalUnlock(copy);
-    if (from) GlobalUnlock(block);
-    if (to || !copy) return copy;
-    GlobalFree(copy);
-    return 0;
+    const HGLOBAL copy = size ? platform::blockWith({static_cast<const char*>(GlobalLock(block)), size}) : 0;
+    GlobalUnlock(block);
+    return copy;
 }
 
 HRESULT copyOfStream(IStream* source, IStream** out) {

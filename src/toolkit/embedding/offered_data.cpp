@@ -51,10 +51,7 @@ struct Got : STGMEDIUM {
 std::string bytesOf(const STGMEDIUM& data) {
     std::string bytes;
     if (data.kind == TYMED_HGLOBAL) {
-        if (const auto* const there = static_cast<const char*>(GlobalLock(data.memory))) {
-            bytes.assign(there, GlobalSize(data.memory));
-            GlobalUnlock(data.memory);
-        }
+        bytes = platform::bytesOf(data.memory);
     } else if (data.kind == TYMED_ISTREAM) {
         callOutside(E_UNEXPECTED, [&] {
             data.stream->Seek(0, 0, nullptr);

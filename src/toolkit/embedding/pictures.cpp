@@ -190,13 +190,10 @@ HGLOBAL Picture::block() const {
         std::vector<char> bytes(size);
         GetMetaFileBitsEx(metafile_, size, bytes.data());
         const METAFILEPICT picture{MM_ANISOTROPIC, size_.cx, size_.cy, SetMetaFileBitsEx(size, bytes.data())};
-        const HGLOBAL block = picture.metafile ? GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, sizeof picture) : 0;
-        if (auto* const place = static_cast<METAFILEPICT*>(block ? GlobalLock(block) : nullptr)) {
-            *place = picture;
-            GlobalUnlock(block);
-        } else if (picture.metafile) {
-            DeleteMetaFile(picture.metafile);
-        }
+        if (!picture.metafile) return HGLOBAL{0};
+        const HGLOBAL block = platform::blockWith({reinterpret_cast<const char*>(&picture), sizeof picture},
+                                                  GMEM_MOVEABLE | GMEM_DDESHARE);
+        if (!block) DeleteMetaFile(picture.metafile);
         return block;
     });
 }

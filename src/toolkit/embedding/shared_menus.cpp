@@ -123,12 +123,7 @@ HOLEMENU OleCreateMenuDescriptor(HMENU shared, const OLEMENUGROUPWIDTHS* widths)
             for (int32_t i = 0; i < widths->widths[group]; ++i, ++position)
                 if (const HMENU menu = group % 2 ? GetSubMenu(shared, position) : 0) menus.push_back(menu);
         menus.push_back(0);   // a block is never empty
-        const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(menus.size() * sizeof(HMENU)));
-        if (auto* const place = static_cast<HMENU*>(block ? GlobalLock(block) : nullptr)) {
-            std::ranges::copy(menus, place);
-            GlobalUnlock(block);
-        }
-        return block;
+        return platform::blockWith({reinterpret_cast<const char*>(menus.data()), menus.size() * sizeof(HMENU)});
     });
 }
 

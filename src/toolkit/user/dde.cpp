@@ -60,12 +60,8 @@ uint32_t GlobalGetAtomNameA(uint16_t atom, char* buffer, int32_t size) {
 
 intptr_t PackDDElParam(uint32_t message, uintptr_t low, uintptr_t high) {
     if (!hasBlock(message)) return halves(static_cast<int32_t>(low), static_cast<int32_t>(high));
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, sizeof(Values));
-    auto* values = static_cast<Values*>(GlobalLock(block));
-    if (!values) return 0;
-    *values = {low, high};
-    GlobalUnlock(block);
-    return block;
+    const Values values{low, high};
+    return blockWith({reinterpret_cast<const char*>(&values), sizeof values}, GMEM_MOVEABLE | GMEM_DDESHARE);
 }
 
 int32_t UnpackDDElParam(uint32_t message, intptr_t value, uintptr_t* low, uintptr_t* high) {
