@@ -8,6 +8,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/com.h"
 #include "velmorandine/automation.h"
@@ -55,7 +56,9 @@ bool isThisMachine(const std::string& name);   // as others call it, or it itsel
 // `enter` enters the classes that the system brings along. It is called when a class isn't found.
 void deliverClassesWith(void (*enter)());
 
-// The unnamed value of a key below HKEY_CLASSES_ROOT; empty when there is none.
+// Of a key below HKEY_CLASSES_ROOT: its unnamed value, empty when there is none; whether it is there; the names of those below it.
 std::string classesText(const std::string& path);
+bool isClassesKey(const std::string& path);
+std::vector<std::string> classesKeys(const std::string& path);
 
 }   // namespace platform

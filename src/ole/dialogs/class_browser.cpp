@@ -28,6 +28,7 @@
 #include "toolkit/user/box_window.h"
 
 using namespace ole;
+using platform::classesKeys;
 using platform::classesText;
 using platform::findString;
 
@@ -297,22 +298,12 @@ void Browser::addMembers(HTREEITEM category, const Category& what, const std::st
     tell(TVM_SORTCHILDRENCB, 0, reinterpret_cast<intptr_t>(&sort));
 }
 
-std::vector<std::string> subkeysOf(const std::string& path) {
-    std::vector<std::string> names;
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return names;
-    char name[256];
-    for (uint32_t i = 0; RegEnumKeyA(key, i, name, sizeof name) == ERROR_SUCCESS; ++i) names.emplace_back(name);
-    RegCloseKey(key);
-    return names;
-}
-
 // The file of a class's type library, as it is registered for any language.
 std::string typeLibraryFile(const std::string& classId) {
     const std::string library = "TYPELIB\\" + classesText("CLSID\\" + classId + "\\TypeLib");
     std::string version = classesText("CLSID\\" + classId + "\\Version");
     if (version.empty()) version = "1.0";
-    for (const std::string& language : subkeysOf(library + "\\" + version))
+    for (const std::string& language : classesKeys(library + "\\" + version))
         if (const std::string file = classesText(library + "\\" + version + "\\" + language + "\\Win32"); !file.empty())
             return file;
     return "";
@@ -326,14 +317,14 @@ void Browser::addInformation(HTREEITEM category, const std::string& classId) {
         return add(parent, value.empty() ? name : name + " = " + value, image_fact, fact);
     };
     addFact(category, "GUID", classId);
-    for (const std::string& name : subkeysOf(key)) {
+    for (const std::string& name : classesKeys(key)) {
         const std::string value = classesText(key + "\\" + name);
         const bool isLibrary = _stricmp(name.c_str(), "TypeLib") == 0;
         const HTREEITEM item = addFact(category, isLibrary && !value.empty() ? name + " - GUID" : name, value);
         if (isLibrary)
             if (const std::string file = typeLibraryFile(classId); !file.empty()) addFact(item, "TypeLib", file);
         if (_stricmp(name.c_str(), findString(8070)) == 0)   // what this system has entered
-            for (const std::string& below : subkeysOf(key + "\\" + name))
+            for (const std::string& below : classesKeys(key + "\\" + name))
                 addFact(item, below, classesText(key + "\\" + name + "\\" + below));
     }
 }

@@ -7,16 +7,11 @@
 #include "platform/components.h"
 #include "platform/file.h"
 
+using platform::classesKeys;
 using platform::classesText;
+using platform::isClassesKey;
 
 namespace {
-
-bool isKey(const std::string& path) {
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return false;
-    RegCloseKey(key);
-    return true;
-}
 
 bool isFile(const std::string& path) {
     if (path.find_first_of("\\/") == path.npos) return osLibraryExists(path.c_str()) != 0;
@@ -36,34 +31,16 @@ bool isThere(std::string command) {
 
 bool isOf(ole::ClassKind kind, const std::string& key) {
     switch (kind) {
-    case ole::control_classes: return isKey(key + "\\Control");
-    case ole::insertable_classes: return isKey(key + "\\Insertable");
+    case ole::control_classes: return isClassesKey(key + "\\Control");
+    case ole::insertable_classes: return isClassesKey(key + "\\Insertable");
     case ole::programmable_classes: {
-        if (isKey(key + "\\Programmable")) return true;
+        if (isClassesKey(key + "\\Programmable")) return true;
         const std::string server = classesText(key + "\\LocalServer32");
-        return !isKey(key + "\\Insertable") &&
+        return !isClassesKey(key + "\\Insertable") &&
                (server.find("/automation") != server.npos || server.find("/Automation") != server.npos);
     }
     }
     return false;
-}
-
-// With each subkey, until it answers false.
-template <class Visit>
-void visitKeys(const char* path, Visit visit) {
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path, &key) != ERROR_SUCCESS) return;
-    std::vector<std::string> names;   // first, since a receiver may change the registry
-    char name[256];
-    for (uint32_t i = 0;; ++i) {
-        const uint32_t result = RegEnumKeyA(key, i, name, sizeof name);
-        if (result == ERROR_SUCCESS)
-            names.emplace_back(name);
-        else if (result != ERROR_MORE_DATA)
-            break;
-    }
-    RegCloseKey(key);
-    std::ranges::all_of(names, visit);
 }
 
 bool isWanted(const GUID& id, std::span<const GUID> excluded, std::vector<GUID>* found) {
@@ -85,32 +62,32 @@ int32_t KZOLE_WalkClsidKeys(ole::ClassKind kind, std::span<const GUID> excluded,
                             const KZOLE_CLASSTAKER& take) {
     const ole::WaitPointer wait;
     int32_t largest = 0;
-    visitKeys("CLSID", [&](const std::string& id) {
+    for (const std::string& id : classesKeys("CLSID")) {
         const std::string key = "CLSID\\" + id;
-        if (!isOf(kind, key)) return true;
+        if (!isOf(kind, key)) continue;
         KZOLE_CLASSRECORD record{0, id, classesText(key), classesText(key + "\\LocalServer32")};
         if (record.server.empty()) record.server = classesText(key + "\\InProcServer32");
         GUID classId;
         if (record.name.empty() || !isThere(record.server) || idOf(CLSIDFromString, id, &classId) < 0 ||
             !isWanted(classId, excluded, found))
-            return true;
+            continue;
         const int32_t answer = take(record);
         largest = std::max(largest, answer);
-        return answer >= 0;
-    });
+        if (answer < 0) break;
+    }
     return largest;
 }
 
 void KZOLE_WalkOle1Classes(std::span<const GUID> excluded, std::vector<GUID>* found, const KZOLE_CLASSTAKER& take) {
-    visitKeys("", [&](const std::string& name) {
+    for (const std::string& name : classesKeys("")) {
         GUID id;
-        if (isKey(name + "\\NotInsertable") || !isKey(name + "\\protocol\\StdFileEditing\\server")) return true;
+        if (isClassesKey(name + "\\NotInsertable") || !isClassesKey(name + "\\protocol\\StdFileEditing\\server"))
+            continue;
         KZOLE_CLASSRECORD record{0, "", classesText(name), ""};
         if (record.name.empty() || idOf(CLSIDFromProgID, name, &id) < 0 || id == GUID{} ||
             !isWanted(id, excluded, found))
-            return true;
+            continue;
         record.classId = platform::idText(id);
         take(record);
-        return true;
-    });
+    }
 }

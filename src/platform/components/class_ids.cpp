@@ -40,6 +40,23 @@ std::string platform::classesText(const std::string& path) {
     return result == ERROR_SUCCESS && type == REG_SZ && size ? text : "";
 }
 
+bool platform::isClassesKey(const std::string& path) {
+    HKEY key;
+    return RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) == ERROR_SUCCESS && RegCloseKey(key) == ERROR_SUCCESS;
+}
+
+std::vector<std::string> platform::classesKeys(const std::string& path) {
+    std::vector<std::string> names;
+    HKEY key;
+    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return names;
+    char name[256];
+    uint32_t result = ERROR_SUCCESS;
+    for (uint32_t i = 0; result == ERROR_SUCCESS || result == ERROR_MORE_DATA; ++i)   // longer ones are passed over
+        if ((result = RegEnumKeyA(key, i, name, sizeof name)) == ERROR_SUCCESS) names.emplace_back(name);
+    RegCloseKey(key);
+    return names;
+}
+
 void platform::deliverClassesWith(void (*enter)()) {
     enterDelivered = enter;
 }

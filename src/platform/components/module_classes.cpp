@@ -30,11 +30,7 @@ bool enter(const std::string& path, const std::string& value) {
 }
 
 void removeKey(const std::string& path) {   // with all below it
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return;
-    char name[256];
-    while (RegEnumKeyA(key, 0, name, sizeof name) == ERROR_SUCCESS) removeKey(path + "\\" + name);
-    RegCloseKey(key);
+    for (const std::string& name : classesKeys(path)) removeKey(path + "\\" + name);
     RegDeleteKeyA(HKEY_CLASSES_ROOT, path.c_str());
 }
 

@@ -9,7 +9,6 @@
 #include "platform/compound.h"
 #include "platform/counted.h"
 #include "platform/file.h"
-#include "platform/registry.h"
 #include "platform/text.h"
 #include "toolkit/embedding/texts.h"
 
@@ -21,13 +20,6 @@ std::string keyOf(const GUID& classId) {
     return "CLSID\\" + idText(classId);
 }
 
-bool isRegistered(const std::string& path) {
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return false;
-    RegCloseKey(key);
-    return true;
-}
-
 HRESULT idIn(const std::string& text, GUID* out) {
     const BSTR wide = SysAllocStringUtf8(text.c_str());
     const HRESULT result = text.starts_with('{') ? CLSIDFromString(wide, out) : CLSIDFromProgID(wide, out);
@@ -37,17 +29,7 @@ HRESULT idIn(const std::string& text, GUID* out) {
 
 std::vector<int32_t> verbsOf(const std::string& path) {   // 0 first, then up; those below 0 last
     std::vector<int32_t> verbs;
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return verbs;
-    char name[16];
-    for (uint32_t i = 0;; ++i) {
-        const uint32_t result = RegEnumKeyA(key, i, name, sizeof name);
-        if (result == ERROR_SUCCESS)
-            verbs.push_back(std::atoi(name));
-        else if (result != ERROR_MORE_DATA)
-            break;
-    }
-    RegCloseKey(key);
+    for (const std::string& name : classesKeys(path)) verbs.push_back(std::atoi(name.c_str()));
     std::ranges::sort(verbs, {}, [](int32_t verb) { return static_cast<uint32_t>(verb); });
     return verbs;
 }
@@ -86,7 +68,7 @@ HRESULT GetClassFile(const char16_t* file, GUID* out) {
         if (StgOpenStorage(file, STGM_READ | STGM_SHARE_DENY_NONE, storage.out()) == S_OK) {
             GUID stored = {};
             storage->GetClass(&stored);
-            if (isRegistered(keyOf(stored) + "\\Insertable")) {
+            if (isClassesKey(keyOf(stored) + "\\Insertable")) {
                 *out = stored;
                 return S_OK;
             }
@@ -96,7 +78,7 @@ HRESULT GetClassFile(const char16_t* file, GUID* out) {
         std::string name = classesText(path.substr(dot) + "\\Embedded");
         if (name.empty()) name = classesText(path.substr(dot));
         GUID named;
-        if (name.empty() || idIn(name, &named) < 0 || !isRegistered(keyOf(named) + "\\Insertable"))
+        if (name.empty() || idIn(name, &named) < 0 || !isClassesKey(keyOf(named) + "\\Insertable"))
             return MK_E_UNAVAILABLE;
         *out = named;
         return S_OK;
@@ -141,7 +123,7 @@ HRESULT OleRegGetMiscStatus(const GUID& classId, uint32_t aspect, uint32_t* out)
     *out = 0;
     return withinMemory([&] {
         const std::string path = keyOf(classId);
-        if (!isRegistered(path)) return REGDB_E_CLASSNOTREG;
+        if (!isClassesKey(path)) return REGDB_E_CLASSNOTREG;
         std::string status = classesText(path + "\\MiscStatus\\" + std::to_string(aspect));
         if (status.empty()) status = classesText(path + "\\MiscStatus");
         *out = static_cast<uint32_t>(std::strtoul(status.c_str(), nullptr, 10));
