@@ -5,8 +5,6 @@
 
 #include "native/instance.h"
 
-#include <memory>
-
 #include "engine/calls/routine_execution.h"
 #include "native/subject.h"
 #include "objmgr/groups/groups.h"
@@ -33,20 +31,18 @@ bool isSound(const ScriptError& error) {
     return !error.hasHappened;
 }
 
+struct Passed {
+    OB_DATA_NODE* value;
+    int32_t mode;
+};
+
 // The argument cells of a call, and what becomes of the values afterwards.
-class Arguments {
+class Arguments : public ArgumentCells<Passed> {
 public:
-    explicit Arguments(obThis* session, int32_t count) : session_(session) {
-        if (count <= few) return;
-        const auto size = static_cast<size_t>(count);
-        more_.reset(new Many{std::vector<OB_DATA_NODE>(size), std::vector<uint16_t>(size), std::vector<Passed>(size)});
-        cells_ = more_->cells.data();
-        groups_ = more_->groups.data();
-        values_ = more_->values.data();
-    }
+    using ArgumentCells::ArgumentCells;
     ~Arguments() {
         for (int32_t i = 0; i < count_; ++i) {
-            auto [value, mode] = values_[i];
+            auto [value, mode] = own_[i];
             if (mode == argument_by_reference) {
                 rtReferenceArgFree(session_, &cells_[i]);
                 holdFromOutside(session_, value);   // the script may have put an object there
@@ -58,8 +54,6 @@ public:
             }
         }
     }
-    Arguments(const Arguments&) = delete;
-    Arguments& operator=(const Arguments&) = delete;
 
     bool add(IKZIArgument* argument) {
         const OwnArgument* own = OwnArgument::of(argument);
@@ -84,37 +78,9 @@ public:
             if (!rtReferenceArgCreate(session_, &cell, &target)) return false;
             cell.reference->group = group;
         }
-        values_[count_++] = {from, mode};
+        own_[count_++] = {from, mode};
         return true;
     }
-
-    const OB_DATA_NODE* cells() const { return cells_; }
-    const uint16_t* groups() const { return groups_; }
-    int32_t count() const { return count_; }
-
-    bool wasRun = false;   // a function has had them
-
-private:
-    struct Passed {
-        OB_DATA_NODE* value;
-        int32_t mode;
-    };
-    static constexpr int32_t few = 8;
-    struct Many {
-        std::vector<OB_DATA_NODE> cells;
-        std::vector<uint16_t> groups;
-        std::vector<Passed> values;
-    };
-
-    obThis* session_;
-    int32_t count_ = 0;
-    OB_DATA_NODE fewCells_[few];
-    uint16_t fewGroups_[few];
-    Passed fewValues_[few];
-    std::unique_ptr<Many> more_;
-    OB_DATA_NODE* cells_ = fewCells_;
-    uint16_t* groups_ = fewGroups_;   // of the cells' classes
-    Passed* values_ = fewValues_;
 };
 
 class Instance final : public Object<Instance, IKZIInstance, IKZIInstanceRuntime> {

@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -60,6 +61,46 @@ ScriptError withScripts(obThis* session, Work work) {
     });
     return error;
 }
+
+// The cells of a call's arguments, beside what `Own` keeps of each. A few need no memory.
+template <class Own>
+class ArgumentCells {
+public:
+    const OB_DATA_NODE* cells() const { return cells_; }
+    const uint16_t* groups() const { return groups_; }
+    int32_t count() const { return count_; }
+
+    bool wasRun = false;   // a function has had them
+
+    ArgumentCells(obThis* session, int64_t wanted) : session_(session) {
+        if (wanted <= few) return;
+        const auto count = static_cast<size_t>(wanted);
+        moreOwn_ = std::make_unique<Own[]>(count);
+        moreCells_ = std::make_unique<OB_DATA_NODE[]>(count);
+        moreGroups_ = std::make_unique<uint16_t[]>(count);
+        own_ = moreOwn_.get();
+        cells_ = moreCells_.get();
+        groups_ = moreGroups_.get();
+    }
+    ArgumentCells(const ArgumentCells&) = delete;
+    ArgumentCells& operator=(const ArgumentCells&) = delete;
+
+private:
+    static constexpr int32_t few = 8;
+    Own fewOwn_[few];
+    OB_DATA_NODE fewCells_[few];
+    uint16_t fewGroups_[few];
+    std::unique_ptr<Own[]> moreOwn_;
+    std::unique_ptr<OB_DATA_NODE[]> moreCells_;
+    std::unique_ptr<uint16_t[]> moreGroups_;
+
+protected:
+    obThis* const session_;
+    int32_t count_ = 0;
+    Own* own_ = fewOwn_;
+    OB_DATA_NODE* cells_ = fewCells_;
+    uint16_t* groups_ = fewGroups_;   // of the cells' classes
+};
 
 class Subject : Follower {
 public:

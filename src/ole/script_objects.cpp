@@ -40,31 +40,26 @@ std::string resourceText(uint32_t number) {
     return text;
 }
 
+struct Argument {
+    VARIANT* value = nullptr;
+    Near<ob_obinst> object = nullptr;   // registered for the length of the call
+};
+
 // What a program has passed to a function, as the function gets it.
-class Arguments {
+class Arguments : public native::ArgumentCells<Argument> {
 public:
-    Arguments(obThis* session, uint32_t count) : session_(session) {
-        if (count <= few) return;
-        more_ = std::make_unique<Argument[]>(count);
-        moreCells_ = std::make_unique<OB_DATA_NODE[]>(count);
-        moreGroups_ = std::make_unique<uint16_t[]>(count);
-        all_ = more_.get();
-        cells_ = moreCells_.get();
-        groups_ = moreGroups_.get();
-    }
+    using ArgumentCells::ArgumentCells;
     ~Arguments() {
         for (int32_t i = 0; i < count_; ++i) {
             OB_DATA_NODE& cell = cells_[i];
             if (cell.isReference())
-                KZOLE_CleanUpOLEToKZCallArgument(session_, all_[i].value, &cell, 1);
-            else if (all_[i].object)
-                ob_clear_instance_ref(session_, &all_[i].object);
+                KZOLE_CleanUpOLEToKZCallArgument(session_, own_[i].value, &cell, 1);
+            else if (own_[i].object)
+                ob_clear_instance_ref(session_, &own_[i].object);
             else if (!wasRun && !cell.holdsObject())
                 ot_free_out_node(session_, &cell);   // else the call has taken it over
         }
     }
-    Arguments(const Arguments&) = delete;
-    Arguments& operator=(const Arguments&) = delete;
 
     // `declared` has the types for it at a position; null when they make no difference.
     bool add(VARIANT* value, const DeclaredArguments* declared, uint32_t position) {
@@ -84,11 +79,11 @@ public:
         } else if (cell.holdsObject()) {
             groups_[count_] = calls::group_of_any_class;
             if (!cell.isNull() && cell.instance) {
-                all_[count_].object = cell.instance;
-                ob_insert_inst_ref_dbg(session_, cell.instance, &all_[count_].object, __FILE__, __LINE__);
+                own_[count_].object = cell.instance;
+                ob_insert_inst_ref_dbg(session_, cell.instance, &own_[count_].object, __FILE__, __LINE__);
             }
         }
-        all_[count_++].value = value;
+        own_[count_++].value = value;
         return true;
     }
 
@@ -101,12 +96,6 @@ public:
             }
     }
 
-    const OB_DATA_NODE* cells() const { return cells_; }
-    const uint16_t* groups() const { return groups_; }
-    int32_t count() const { return count_; }
-
-    bool wasRun = false;   // a function has had them
-
 private:
     // A function takes a variable only with the bounds that it declares, and most declare none: items count from 1 then.
     bool loseBounds(OB_DATA_NODE& variable) const {
@@ -118,24 +107,6 @@ private:
         variable.array = made;
         return true;
     }
-
-    struct Argument {
-        VARIANT* value = nullptr;
-        Near<ob_obinst> object = nullptr;   // registered for the length of the call
-    };
-    static constexpr int32_t few = 8;
-
-    obThis* session_;
-    int32_t count_ = 0;
-    Argument fewArguments_[few];
-    OB_DATA_NODE fewCells_[few];
-    uint16_t fewGroups_[few];
-    std::unique_ptr<Argument[]> more_;
-    std::unique_ptr<OB_DATA_NODE[]> moreCells_;
-    std::unique_ptr<uint16_t[]> moreGroups_;
-    Argument* all_ = fewArguments_;
-    OB_DATA_NODE* cells_ = fewCells_;
-    uint16_t* groups_ = fewGroups_;
 };
 
 // How a program uses a member.
