@@ -117,6 +117,7 @@ constexpr Database databases[] = {
                     "locktype in ('transactionid', 'advisory'))",
      .seesDefinitions = true,
      .mostMarkers = INT16_MAX,
+     .fillsTexts = true,
      .writesIdsSmall = true,
      .untypedTexts = UntypedTexts::are_guessed,
      .rowLock = " for update",

@@ -58,6 +58,7 @@ struct Database {
     const char* hasLeftNothing = nullptr;
     size_t mostMarkers = UINT16_MAX;    // of a statement; with more its ODBC driver writes where it shouldn't
     bool columnsHoldAnything = false;   // also a text in a column of numbers
+    bool fillsTexts = false;            // those of the type `char`, with blanks that don't count
     bool writesIdsSmall = false;        // those of the type `uuid`, which its ODBC driver gives in capitals
     UntypedTexts untypedTexts = UntypedTexts::are_understood;
     bool addsKeys = true;   // to a table that is there

@@ -371,9 +371,13 @@ void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage
         const SQLLEN type = typeOfColumn(column);
         fetchValue(handle_, static_cast<SQLUSMALLINT>(column), type, target, storage);
         const bool isText = target.type == dbi_char || target.type == dbi_varchar || target.type == dbi_string;
-        if (type == SQL_GUID && isText && *target.indicator > 0 && connection_->database().writesIdsSmall)
-            for (char* at = static_cast<char*>(*target.data); *at; ++at)
+        if (!isText || *target.indicator <= 0) return;
+        char* const text = static_cast<char*>(*target.data);
+        if (type == SQL_GUID && connection_->database().writesIdsSmall)
+            for (char* at = text; *at; ++at)
                 if (*at >= 'A' && *at <= 'F') *at = static_cast<char>(*at + 32);
+        if ((type == SQL_CHAR || type == SQL_WCHAR) && connection_->database().fillsTexts)
+            while (*target.indicator > 0 && text[*target.indicator - 1] == ' ') text[--*target.indicator] = 0;
     } catch (const Failure& failure) {
         const std::string name = Statement::column(static_cast<SQLUSMALLINT>(column)).name;
         throw Failure(failure.databaseCode,
