@@ -333,6 +333,7 @@ void Display::map(ShownWindow& shown) {
         connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
     xcb_map_window(connection_.server, shown.window);
     shown.isMapped = true;
+    shown.showAskedAt = isPopup(shown) ? 0 : now();
 }
 
 // A window that is shown before its owner, as one that the owner's event Open opens: the window manager knows of no owner until it has
@@ -360,6 +361,7 @@ void Display::handKeysOn(HWND from, const ShownWindow& leaving) {
 void Display::unmap(ShownWindow& shown) {
     if (!std::exchange(shown.isMapped, false)) return;
     shown.isWaiting = false;
+    shown.showAskedAt = 0;
     xcb_unmap_window(connection_.server, shown.window);
     if (isPopup(shown)) return;
     xcb_unmap_notify_event_t event{};   // tells the window manager also when the window was minimised

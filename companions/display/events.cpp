@@ -51,12 +51,20 @@ void Display::settle(HWND window, ShownWindow& shown) {
     desk_.placed(window, shown.real, shown.serial);
 }
 
+// A window manager that is just starting may have read the request to show a window and then sleep until it hears of something else. Any
+// message will do; this one changes nothing.
+void Display::wakeManager(ShownWindow& shown) {
+    connection_.tellManager(shown.window, "_NET_REQUEST_FRAME_EXTENTS", 0);
+    shown.showAskedAt = now();
+}
+
 int32_t Display::settleDue() {
     int32_t pause = -1;
     for (const auto& [id, window] : numbers_) {
         const auto shown = find(window);
-        if (!shown || !shown->isWaiting) continue;
-        if (now() - shown->requestedAt > answer_time) settle(window, *shown);
+        if (!shown || (!shown->isWaiting && !shown->showAskedAt)) continue;
+        if (shown->isWaiting && now() - shown->requestedAt > answer_time) settle(window, *shown);
+        if (shown->showAskedAt && now() - shown->showAskedAt > answer_time) wakeManager(*shown);
         pause = static_cast<int32_t>(focus_pause);
     }
     if (!focusIsLeaving_) return pause;
@@ -235,7 +243,10 @@ void Display::handle(const xcb_generic_event_t& event) {
         if (as<xcb_configure_notify_event_t>(event).window == connection_.screen->root) return readScreen();
         return handleConfigure(as<xcb_configure_notify_event_t>(event), event.response_type & 0x80);
     case XCB_MAP_NOTIFY:
-        if (const auto shown = find(numberOf(as<xcb_map_notify_event_t>(event).window))) keepInFront(*shown);
+        if (const auto shown = find(numberOf(as<xcb_map_notify_event_t>(event).window))) {
+            shown->showAskedAt = 0;
+            keepInFront(*shown);
+        }
         return;
     case XCB_CLIENT_MESSAGE: return handleMessage(as<xcb_client_message_event_t>(event));
     case XCB_FOCUS_IN:
@@ -272,6 +283,8 @@ void Display::handle(const xcb_generic_event_t& event) {
     if (kind != XCB_PROPERTY_NOTIFY) return;
     const auto& change = as<xcb_property_notify_event_t>(event);
     if (change.window == connection_.screen->root && change.atom == connection_.atom("_NET_WORKAREA")) readScreen();
+    if (const auto shown = find(numberOf(change.window)); shown && change.atom == connection_.atom("WM_STATE"))
+        shown->showAskedAt = 0;   // also when it is minimised or on another desktop
     if (change.atom == connection_.atom("_NET_WM_STATE") || change.atom == connection_.atom("WM_STATE"))
         handleState(change.window);
 }

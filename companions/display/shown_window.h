@@ -57,6 +57,7 @@ struct ShownWindow {
     bool isWaiting = false;     // for the answer to the request
     uint32_t request = 0;       // its number in the connection
     uint64_t requestedAt = 0;   // in milliseconds
+    uint64_t showAskedAt = 0;   // in milliseconds; 0 once the window manager has taken the window
 };
 
 uint64_t now();   // milliseconds
