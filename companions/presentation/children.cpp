@@ -95,7 +95,8 @@ void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) 
         return;
     const auto begun = std::chrono::steady_clock::now();
     const bool isRead = retrieve(*child, {}) >= 0;
-    if (child->session) rtdb_end_reading(child->session, begun);   // while a list is drawn, no script ends that would do so
+    if (child->session)
+        rtdb_end_reading(child->session, begun);   // while a list is drawn, no script ends that would do so
     if (isRead) return;
     if (mayFail) {
         set(&Presentation::Child::isRetrieved, false);

@@ -80,9 +80,7 @@ constinit Waiting* waiting_sessions = nullptr;
 
 class Queue final : public ob_request_queue {
 public:
-    explicit Queue(obThis* session) : session_(session), event_(CreateEventA(0, 0)) {
-        CoCreateGuid(&chainId_);
-    }
+    explicit Queue(obThis* session) : session_(session), event_(CreateEventA(0, 0)) { CoCreateGuid(&chainId_); }
     ~Queue() {
         {
             Locked locked(lock_);

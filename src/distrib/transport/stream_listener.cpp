@@ -60,8 +60,7 @@ private:
     std::atomic<bool> isShut_{false};
 };
 
-StreamListener::StreamListener(SMI_ENDPOINT* owner)
-    : DriverObject(owner), owner_(owner) {}
+StreamListener::StreamListener(SMI_ENDPOINT* owner) : DriverObject(owner), owner_(owner) {}
 
 StreamListener::~StreamListener() = default;
 

@@ -326,7 +326,7 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
     if (selected_ >= index) ++selected_;
     for (int32_t* place : {&caret_, &anchor_})
         if (isInUse && *place >= index && count() > 1) ++*place;
-    if (index < top_) ++top_;   // the rows stay under the pointer
+    if (index < top_) ++top_;                                // the rows stay under the pointer
     const bool isFarBelow = index > top_ + client_.bottom;   // every item is at least a pixel high
     if (!isFarBelow || !barsAreOld_ || (wantsDownBar_ && !hasDownBar_)) itemsChanged(index);
     return index;
