@@ -4,6 +4,7 @@
 
 #include "control/control.h"
 #include "control/field.h"
+#include "control/screen.h"
 #include "conversion.h"
 #include "toolkit/message.h"
 
@@ -21,6 +22,18 @@ std::vector<std::string> keyOf(const Presentation& presentation, Place place) {
     return key;
 }
 
+std::string itemOf(const Presentation& presentation, Place place) {
+    const uint32_t column = presentation.view.column;
+    return column ? dataText(presentation.rows->item(place, column)) : "";
+}
+
+void keepItem(Presentation& presentation, Place place, const std::string& item) {
+    if (itemOf(presentation, place) == item) return;
+    const Type type = presentation.rows->columns()[presentation.view.column - 1].type;
+    const std::optional<Value> before = item.empty() ? Value::null(type) : plainValue(item, type);
+    if (before) presentation.rows->setInitial(place, presentation.view.column, *before);
+}
+
 }   // namespace
 
 KeptPlaces::KeptPlaces(Presentation& presentation) {
@@ -29,7 +42,8 @@ KeptPlaces::KeptPlaces(Presentation& presentation) {
         const View& view = each->view;
         const Place place = each->rows->placeOf(view.row);
         if (view.window && place != no_place)
-            all_.push_back({each, keyOf(*each, place), view.typed, view.top, view.isOnlySelected(place)});
+            all_.push_back({each, keyOf(*each, place), view.typed, itemOf(*each, place), view.row, view.top,
+                            view.isOnlySelected(place)});
     }
 }
 
@@ -38,14 +52,21 @@ void KeptPlaces::goBack() const {
         const std::vector<Place>& places = kept.presentation->rows->list(Buffer::main);
         const auto found =
             std::ranges::find_if(places, [&](Place place) { return keyOf(*kept.presentation, place) == kept.key; });
-        if (found == places.end()) continue;
+        if (places.empty()) continue;
         View& view = kept.presentation->view;
-        view.row = static_cast<uint32_t>(found - places.begin()) + 1;
+        const bool isThere = found != places.end();
+        view.row = isThere ? static_cast<uint32_t>(found - places.begin()) + 1
+                           : std::min(kept.row, static_cast<uint32_t>(places.size()));
         view.isRowChosen = true;
-        view.typed = kept.typed;
         view.top = kept.top;
-        if (kept.isSelected) view.selectOnly(*found);
-        fieldOf(*kept.presentation).comesAlong(*found);
+        if (isThere) {
+            view.typed = kept.typed;
+            if (kept.typed) keepItem(*kept.presentation, *found, kept.item);
+            if (kept.isSelected) view.selectOnly(*found);
+            fieldOf(*kept.presentation).comesAlong(*found);
+        } else if (hasKeys(*kept.presentation)) {
+            view.column = 0;
+        }
         view.repaint();
     }
 }

@@ -166,13 +166,13 @@ bool pressKey(Presentation& presentation, uint32_t key) {
 }
 
 // Into the current field, unless that can't be seen or changed: a script has named it, or closed it since. Who types there means the next one,
-// but who has clicked on it means none.
+// but who has clicked on it, or whose row has gone, means none.
 void typeLetter(Presentation& presentation, uint32_t letter) {
     const Held held = presentation.shared_from_this();
     const View& view = presentation.view;
     const uint32_t column = view.column;
     if (letter < ' ' || isOpen(presentation, column)) return;
-    if (column == view.clickedColumn && view.row == view.clickedRow) return MessageBeep(MB_OK);
+    if (!column || (column == view.clickedColumn && view.row == view.clickedRow)) return MessageBeep(MB_OK);
     const uint32_t next = nextField(presentation, column, false),
                    first = next ? next : nextField(presentation, 0, false);
     if (!first || goToColumn(presentation, first) < 0 || !hasKeys(presentation)) return;

@@ -31,12 +31,25 @@ bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& ke
     return false;
 }
 
+bool isSign(char32_t key) {
+    return !isLetter(key) && !isDigit(key);
+}
+
 }   // namespace
 
 Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed made = read(mask, from, keys);
-    if (made.leftOut && !made.isCut && beginsValue(mask, from))
-        made.isCut = hasLettersForDigits(mask, from, keys, made);
+    if (!made.leftOut) return made;
+    if (beginsValue(mask, from)) {
+        if (!made.isCut) made.isCut = hasLettersForDigits(mask, from, keys, made);
+    } else if (mask.isText() || std::ranges::count_if(keys, isSign) > 1) {
+        // A whole value in the middle of another one.
+        const Shown empty = show(mask, nullptr);
+        const Typed whole = read(mask, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, keys);
+        const bool isWhole =
+            mask.isText() ? whole.outcome == Edited::filled : mask.isTime() && timeOf(mask, whole.text);
+        if (!whole.leftOut && !whole.isCut && isWhole) return whole;
+    }
     return made;
 }
 
