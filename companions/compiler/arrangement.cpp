@@ -78,11 +78,6 @@ constexpr Looks looks[] = {
     {"linkpicture", "Pointer", "HyperLink!", 0},
 };
 
-// Classes with a field `Accelerator`: the key that gives them the focus, together with Alt.
-constexpr std::string_view with_accelerator[] = {
-    "textfield",   "maskedfield",     "textarea",        "dropdownlist",        "textlist",
-    "picturelist", "listviewcontrol", "treeviewcontrol", "picturedropdownlist", "richtextcontrol"};
-
 // The letter after "&", in lower case; 0 for none.
 int32_t keyIn(const std::string& text) {
     const size_t mark = text.find('&');
@@ -300,8 +295,8 @@ private:
         if (const DeclaredType* above = declared(ancestorOf(outer.handle))) arrange(*above);
         if (names_.descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
         int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
-        int32_t key = 0;   // that the label before names
-        Box own;           // around what an ancestor's size has no room for
+        int32_t key = 0, keyBefore = 0;   // that the label before names, and that its ancestor names
+        Box own;                          // around what an ancestor's size has no room for
         for (const ob_class_hndl control : controlsOf(outer)) {
             const DeclaredType* here = declared(control);
             if (here && isContainer(control)) arrange(*here);
@@ -328,10 +323,15 @@ private:
                 lastTab = lastTab / 10 * 10 + 10;
                 giveNumber(*here->type, "TabOrder", lastTab);
             }
-            if (here && key && std::ranges::find(with_accelerator, measure.systemClass) != std::end(with_accelerator) &&
-                !has(control, "accelerator"))
+            // An ancestor's letter stays, unless it is the one of the label there.
+            const int32_t known = number(control, "accelerator");
+            if (here && known != key &&
+                findField(session_, names_.group, control, "accelerator", nullptr).type == type_integer &&
+                ((known && known == keyBefore) || !has(control, "accelerator")))
                 giveNumber(*here->type, "Accelerator", key);
-            key = names_.descendsFrom(control, "label") ? keyIn(text(control, "text")) : 0;
+            const bool isLabel = names_.descendsFrom(control, "label");
+            key = isLabel ? keyIn(text(control, "text")) : 0;
+            keyBefore = isLabel ? keyIn(text(ancestorOf(control), "text")) : 0;
         }
         completeContainer(outer, {0, 0, right, bottom}, own);
     }

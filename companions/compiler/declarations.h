@@ -46,6 +46,7 @@ private:
     ob_class_entry* inheritedClass(const std::string& name);
     void declareInherited(const std::string& name);
     void declareSheetArea(const Declared& window);
+    void declareBehindLabel(const Declared& label);
     bool isPartOfAncestor(const Type& type);
     ob_class_hndl inheritedAncestor(const Type& type);
     void declareItems(const Declared& declared);

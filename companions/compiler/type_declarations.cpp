@@ -27,7 +27,30 @@ void Declarations::declareTypes() {
             if (!type.within.empty() == isInner) declareName(type, underWay);
     for (const Routine& routine : file_.routines)
         if (!routine.owner.empty()) declareInherited(lowerCase(routine.owner));
-    for (const Declared& one : std::vector<Declared>(declared_)) declareSheetArea(one);
+    for (const Declared& one : std::vector<Declared>(declared_)) {
+        declareSheetArea(one);
+        declareBehindLabel(one);
+    }
+}
+
+// Another text of an inherited label may have another letter, which the control behind it gets (arrangement.cpp).
+void Declarations::declareBehindLabel(const Declared& label) {
+    const auto isText = [](const Variable& field) { return lowerCase(field.name) == "text"; };
+    if (!label.type->ancestor.name.empty() || std::ranges::none_of(label.type->fields, isText) ||
+        !names_.descendsFrom(label.handle, "label"))
+        return;
+    uint32_t count = 0;
+    int32_t status = 0;
+    const ob_class_hndl outer = ob_type_reference(session_, group_, lowerCase(label.type->within).c_str());
+    OB_FIELD_INFO* fields = ob_get_type_field_info(session_, group_, outer, &count, &status, 1);
+    OB_FIELD_INFO* const end = fields + count;
+    const auto found = std::ranges::find(fields, end, label.handle, &OB_FIELD_INFO::type);
+    const auto behind = std::find_if(found == end ? end : found + 1, end, [&](const OB_FIELD_INFO& one) {
+        return isClass(one.type) && names_.descendsFrom(one.type, "draggableobject");
+    });
+    if (behind != end && inherited(behind->type, "accelerator").type == type_integer)
+        declareInherited(lowerCase(behind->name));
+    if (fields) kzstg_fee(session_->heap, fields);
 }
 
 // A frame window needs a place for its sheets.
