@@ -388,8 +388,8 @@ TEST_F(Stores, SaveTablesWithRoomForTheirNumbers) {
                  {{"integer file\n string all\n store.ImportString(\"123456789~t0.185~t1\")\n"
                    " store.SaveAs(\"own.sql\", SaveSql, false)\n"
                    " file = FileOpen(\"own.sql\", ByStream, ForRead)\n FileRead(file, all)\n FileClose(file)\n"
-                   " return Left(all, 80)",
-                   "CREATE TABLE own (\r\n\tn decimal(16, 0),\r\n\trate decimal(16, 3),\r\n\tsize float(53));"}});
+                   " return Left(all, 76)",
+                   "CREATE TABLE own (\r\n\tn decimal(16, 0),\r\n\trate decimal(16, 3),\r\n\tsize float);"}});
 }
 
 // Rows of random values go into each kind of text and come back, in several countries.

@@ -198,7 +198,7 @@ class SqlWriter final : public OS_SAVE {
         putName(column.name);
         switch (column.type) {
         case SaveType::text: put(" char(", column.width ? column.width : usual_text_width, ")"); break;
-        case SaveType::number: put(" float(53)"); break;   // a `float` alone has seven digits in some databases
+        case SaveType::number: put(" float"); break;
         case SaveType::date_time: put(" datetime"); break;
         case SaveType::date: put(" date"); break;
         case SaveType::time: put(" time"); break;
