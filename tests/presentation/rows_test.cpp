@@ -552,6 +552,11 @@ TEST_F(Stores, CrossAsBytes) {
          " InsertRow(0)\n SetItem(4, 1, 9)\n return String(GetChanges(state)) + String(other.SetChanges(state)) + "
          "String(other.RowCount()) + other.GetItemString(2, 2) + String(other.DeletedCount())",
          "314new1"},
+        // A server checks all that it is sent, also what the client has filtered away since.
+        {"other.Reset()\n SetItem(1, 2, \"new\")\n SetFilter(\"id > 99\")\n Filter()\n GetChanges(state)\n"
+         " return String(other.SetChanges(state)) + String(other.GetNextModified(0, BufferMain)) + "
+         "other.GetItemString(1, 2)",
+         "11new"},
         // Somebody else has changed the same row meanwhile.
         {"GetFullState(state)\n other.SetFullState(state)\n other.SetItem(1, 2, \"mine\")\n other.ResetUpdate()\n "
          "SetItem(1, "

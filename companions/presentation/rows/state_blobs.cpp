@@ -466,10 +466,11 @@ Applied applyChanges(Presentation& presentation, std::string_view changes, bool 
         for (const Place place : changed.list(buffer)) {
             const Place target = find(place);
             if (target == no_place) {
-                rows->adopt(changed, place, buffer);
+                const Buffer shown = buffer == Buffer::filtered ? Buffer::main : buffer;
+                rows->adopt(changed, place, shown);
                 for (uint32_t column = 1; column <= rows->columnCount(); ++column)
                     if (std::ranges::find(columns, column) == columns.end())
-                        rows->setInitial(rows->list(buffer).back(), column,
+                        rows->setInitial(rows->list(shown).back(), column,
                                          initialValue(description.columnPart(column)));
                 continue;
             }

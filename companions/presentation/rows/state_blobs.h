@@ -26,8 +26,8 @@ Held loadReport(const char* file, obThis* session);   // without rows; empty for
 bool loadRows(Presentation& presentation, const char* file);
 
 // Only the rows that an update would send. They find theirs in the other presentation by its key columns, or by all without one, and
-// come in as they are where there is no such row. Columns find theirs by name. One that only the other presentation has keeps its value,
-// or its initial one in new rows. When a name is missing there, all columns go by their place.
+// come in as they are where there is no such row; what a filter keeps back here is shown there. Columns find theirs by name. One that only
+// the other presentation has keeps its value, or its initial one in new rows. When a name is missing there, all columns go by their place.
 std::string changes(const Presentation& presentation, uint32_t& count);
 enum class Applied { done, damaged, conflict };   // in conflict is a row whose retrieved values are other ones
 Applied applyChanges(Presentation& presentation, std::string_view changes,
