@@ -47,6 +47,15 @@ end event
     EXPECT_FALSE(silent.canReuse());
 }
 
+TEST_F(Instances, BeginWithTheNewVersionThatWasCopiedOverTheirLibrary) {
+    Component old = make("public:\n   long Price = 5\nend type\n");
+    EXPECT_EQ(old.call("_get_Price").number(), 5);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1001));   // libraries know their second
+    Component next = make("public:\n   long Price = 6\nend type\n");
+    EXPECT_EQ(next.call("_get_Price").number(), 6);
+    EXPECT_EQ(old.call("_get_Price").number(), 5);
+}
+
 constexpr const char* failing = R"(public:
    long Count
    event long Taken () for kzm_component_activate

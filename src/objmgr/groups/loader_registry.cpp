@@ -12,6 +12,7 @@
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/library/library.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/parents.h"
 #include "objmgr/session/session_memory.h"
@@ -39,6 +40,14 @@ struct Waiting {
     std::string text;
 };
 thread_local std::vector<Waiting> waiting;
+
+// False when another version was written into one: it goes with the sessions that know the old one, and newcomers begin with the new one.
+bool hasItsLibraries(const GroupLoader& loader, STG_CONTEXT* heap) {
+    return std::ranges::all_of(loader.libraries, [&](const OB_LOADER_LIBRARY* library) {
+        const auto file = library->file.lock();
+        return !file || std::unique_ptr<LMI_LIBRARY>(openLibrary(heap, library->name, lmi_read, 0, file));
+    });
+}
 
 void finish(const Waiting& work) {
     obThis* session = work.session;
@@ -155,7 +164,7 @@ HRESULT GroupLoaderRegistry::FindLoader(const char* first, const char* const* na
             continue;
         int32_t same = 0;
         while (same < count && text::isSameName(libraries[static_cast<size_t>(same) + 1]->name, names[same])) ++same;
-        if (same < count) continue;
+        if (same < count || !hasItsLibraries(*loader, heap)) continue;
         loader->AddRef();
         *out = loader;
         return S_OK;
