@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# display_is_lost.sh KZ: the display goes while a window waits for a dialog, and the first window wouldn't close. The program still
-# runs its Close event, says what has happened and ends with 1.
+# display_is_lost.sh KZ: the display goes while a window that proposes an answer waits for a dialog, and the first window wouldn't close. The
+# proposal is no answer then, and the program still runs its Close event, says what has happened and ends with 1.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -25,12 +25,26 @@ end event
 event Other (unsignedlong wparam, long lparam)
    if Message.Number = 1024 and Title = "Shop" then
       Title = "Shop asks"
-      MessageBox("Question", "Go on?", IconQuestion, ButtonsYesNo)
+      OpenWithParm(amount, "500")
+      puts("paid " + Message.TextParameter + ".")
    end if
 end event
 
 event CloseQuery ()
    return 1
+end event
+END
+cat >"$folder/shop/amount.srw" <<'END'
+global type amount from Window
+   WindowType WindowType = WindowResponse
+end type
+
+event Open ()
+   Post(Handle(this), 1024, 0, 0)
+end event
+
+event Other (unsignedlong wparam, long lparam)
+   if Message.Number = 1024 then MessageBox("Question", "Go on?", IconQuestion, ButtonsYesNo)
 end event
 END
 "$kz" run "$folder/shop" >"$folder/program" 2>&1 &
@@ -44,4 +58,5 @@ code=0
 wait "$program" || code=$?
 [ $code = 1 ] || fail "the exit code is $code"
 grep -q '^closed$' "$folder/program" || fail "its event Close didn't run"
+grep -q '^paid \.$' "$folder/program" || fail "the proposal counts as an answer"
 grep -q 'display has gone' "$folder/program" || fail "it doesn't say why"

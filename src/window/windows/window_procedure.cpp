@@ -86,6 +86,7 @@ intptr_t close(const Message& message) {
     const WindowState* state = stateOfWindow(message.window);
     if (state && state->isClosing) return 0;
     const FN_CTLDATA* control = message.control();
+    if (control && platform::presenting::isDisplayLost()) FN_MessageResetParms(control->session);   // nobody answers
     const bool isInUse = control && !FN_OleWindowMayClose(control->session, message.window);
     if (!IsWindow(message.window)) return 0;   // a script has closed it
     if (isInUse && !platform::presenting::isDisplayLost()) return 1;
