@@ -99,6 +99,24 @@ TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
     osImageDestroy(image);
 }
 
+TEST_F(Pictures, OfAWindowLackWhatLiesInFrontOfIt) {
+    const auto open = [](uint32_t colour) {
+        const HWND window =
+            CreateWindowExA(0, "static", "", WS_POPUP | WS_VISIBLE | colour, 20, 20, 4, 4, 0, 0, nullptr, nullptr);
+        UpdateWindow(window);
+        return window;
+    };
+    const HWND below = open(SS_WHITERECT), above = open(SS_BLACKRECT);
+    const OS_PICTURE_SOURCE from = source(nullptr);
+    OS_PICTURE* image = osImageCreateWindow(&from, below);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(osImageDraw(image, canvas.context, 0, 0), 1);
+    EXPECT_EQ(canvas.at(1, 1), 0xFFFFFFu);
+    osImageDestroy(image);
+    DestroyWindow(above);
+    DestroyWindow(below);
+}
+
 // As coarse as paper with a fine pattern would be if one point of each square were taken.
 TEST_F(Pictures, AreAveragedWhereTheyAreShownSmall) {
     constexpr int32_t size = 64;
