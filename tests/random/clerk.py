@@ -163,7 +163,7 @@ class Window:
         self.is_shared = dice.random() < .25
         self.has_details = not self.is_shared and dice.random() < .4
         events = ''
-        self.columns = {}
+        self.columns, self.keys = {}, {}
         for name in 'ab':
             if name == 'a' or not self.is_shared: columns = dice.sample(list(KINDS), dice.randint(2, 7))
             self.columns[name] = ['id'] + columns
@@ -195,14 +195,16 @@ class Window:
 
     def events(self, name, columns):
         dice, rules = self.dice, ''
+        keys = dice.choice([0, 1, 1, 1, 1, 2])
+        self.keys[name] = [['id', *columns], ['id'], ['id', columns[0]]][keys]
         text = f'rowscape(processing={dice.choice(["grid", "grid", "form"])})'
         belongs = name == 'b' and self.has_details
         condition = ' where :owner in (owner, 0)" arg(name=owner type=number))' if belongs else '")'
         text += f' retrieve(statement="select id, {", ".join(columns)} from {name}{condition} update(table={name})'
-        text += ' column(name=id type=long key=yes width=30 edit.displayonly=yes)'
+        text += f' column(name=id type=long key={"no" if keys == 0 else "yes"} width=30 edit.displayonly=yes)'
         for column in columns:
             rule = dice.choice(['edit.required=yes', 'nulls_allowed=no', f'validate="Len(String({column})) <> 4" message="Not these"'] + [''] * 17)
-            text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]} {rule})'
+            text += f' column(name={column} type={KINDS[column][0]} {KINDS[column][1]} {rule}{" key=yes" * (keys == 2 and column == columns[0])})'
             rule = dice.choice([
                 'if Mod(Len(data), 4) = 3 then answer = 1', 'if Mod(Len(data), 4) = 2 then answer = 2', 'post Sort()', 'AcceptText()', 'SetRow(1)',
                 'MessageBox("Changed", data)', 'parent.Hear("moved")\n      remark.SetFocus()', 'post Forgive()\n      Open(question)',
@@ -291,6 +293,8 @@ class Clerk:
         ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust']
     ]
 
+    COLLEAGUES = ['timer Hire', 'timer Dismiss', 'timer DismissFirst']
+
     def __init__(self, window, desk):
         self.window, self.desk, self.dice = window, desk, random.Random(window.seed + 1)
         desk.do('answer')
@@ -298,6 +302,7 @@ class Clerk:
         self.isSelected = False   # the text of the field, which was entered by a key or refused
         self.told = {}        # the values of the other fields
         self.written = {}     # what somebody else has made of rows of the first list in the database, since it was read
+        self.dismissed = set()   # rows that somebody else has deleted there
         self.steps = []       # the commands of each, and what was entered
 
     def choose(self, now):
@@ -320,8 +325,9 @@ class Clerk:
             commands = whole + ['type ' + typed[:at] + wrong] + [key('Back')] * len(wrong) + ['type ' + typed[at:]]
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
-                commands[at:at] = [each for command in dice.choice(self.MEANWHILE + [[each] for each in self.window.others]) for each in ('serve', command, 'serve')]
+                commands[at:at] = [each for command in dice.choice([dice.choice(self.MEANWHILE + [[each] for each in self.window.others]), self.reading()]) for each in ('serve', command, 'serve')]
             return commands, entered
+        if what < .43: return ['serve', *self.reading(), 'serve'], None
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
         if what < .6: return [key(dice.choice(['Back', 'Delete', 'Home', 'End', 'Left', 'Right'])) for _ in range(dice.randint(1, 3))], None
         if what < .65: return [key(dice.choice('AZXCV'), 'Control')], None
@@ -333,6 +339,12 @@ class Clerk:
         if what < .94: return [f'click {dice.choice("ab")} {dice.randint(5, 700)} {dice.randint(2, 160)}'] * dice.choice([1, 1, 2]), None
         if what < .96: return [f'click {dice.choice([each for each in OTHERS if each != "size"] + list(SIZES))} {dice.randint(3, 80)} 8'], None
         return [f'click {dice.choice(["insert", "delete", "sort", "filter", "keep", "accept", "read", "ask"])}_it 20 8'], None
+
+    def reading(self):
+        """Colleagues change something, and a timer reads the lists again."""
+        if self.dice.random() < .1: return ['meanwhile ReadAgain']
+        away, back = self.dice.choice([([], []), ([], []), ([], []), (['leave'], ['return'])])
+        return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]
 
     def place(self, now):
         """The list or field that has the keys, and the row and the column there."""
@@ -353,23 +365,31 @@ class Clerk:
             commands, entered = steps[i] if steps else self.choose(now)
             self.steps.append((commands, entered))
             written = {}
-            for command in commands:
+            for at, command in enumerate(commands):
                 other = self.window.others.get(command)
                 if other and not same(self.stored().get(other[0], {}).get(other[1], other[2]), other[2]): written[other[:2]] = other[2]
+                if command in self.COLLEAGUES: was_there = self.stored()
+                if command == 'timer ReadAgain' and self.desk.ask('call Unsaved') == ['0']:
+                    isTyped = any(each[:5] == 'type ' and len(each) > 5 for each in commands[:at])
+                    unread = {**self.written, **written}   # what he is typing over
+                    self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
                 self.desk.do(command, 'serve')
+                if command in self.COLLEAGUES: self.dismissed |= {*was_there} - {*self.stored()}
             before, now = now, State(self.desk)
-            if self.was_read('a', now): self.written, written = {}, dict.fromkeys(written)   # before that, or after
+            was_read = self.was_read('a', now) or now.heard.count(['again', 'a']) > commands.count('timer ReadAgain')   # with a box
+            if was_read: self.written, written = {}, dict.fromkeys(written)   # before that, or after
             self.written.update(written)
             if entered and entered[1] is None:
                 place = entered[0]
                 if self.place(before) != place: entered = None   # with fewer steps
                 else: entered = place, PRESSED[place[2] or place[0]][1](before.button if place[0] == 'size' else self.item(before, place), commands)
-            wrong = self.changes(before, now) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
+            wrong = self.changes(before, now) or self.stays(before, now, commands) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
             if wrong: return wrong
             isRefused = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] != '0' for one in now.heard)
             isSelected = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] == '1' for one in now.heard)
             self.isSelected = commands[0] in self.LEAVING and (self.place(before) != self.place(now) or isSelected)
             self.entered = None if isRefused else entered
+            if self.entered and entered[0][0] in 'ab' and self.has_gone(entered[0][0], before, now): self.entered = None
             if self.entered and self.place(before) == entered[0] != self.place(now) and ['moved'] not in now.heard and ['gone'] not in now.heard:
                 return f'{entered[0]} has lost the keys'
         return None
@@ -377,17 +397,37 @@ class Clerk:
     def changes(self, before, now):
         told = {tuple(one[1:4]) for one in now.heard if one[0] == 'changed'}
         if self.window.is_shared: told |= {('ab'[one == 'a'], *rest) for one, *rest in told}
+        stored = self.stored() if ['again', 'a'] in now.heard else {}   # and even rows may be kept back by the filter
         for name in 'ab':
             if self.was_read(name, now): continue
             for row in before.rows[name]:
-                if row not in now.rows[name] and ['gone'] not in now.heard: return f'row {row} of {name} has gone'
+                if row not in now.rows[name] and ['gone'] not in now.heard and row not in self.dismissed and (row not in stored or int(row) % 2): return f'row {row} of {name} has gone'
                 for column, old, new in zip(self.window.columns[name], before.rows[name][row], now.rows[name].get(row, [])):
-                    if old != new and (name, row, column) not in told: return f'{column} {row} of {name}: {old!r} became {new!r}, and nobody was told'
+                    if old == new or (name, row, column) in told or same(stored.get(row, {}).get(column, '?'), new): continue
+                    return f'{column} {row} of {name}: {old!r} became {new!r}, and nobody was told'
         if self.window.is_shared and now.rows['a'] != now.rows['b']: return 'shared rows differ'
         for name in OTHERS:
             if before.beside[name] != now.beside[name] and name not in (before.focus, now.focus): return f'{name} has changed'
             if ['modified', name] in now.heard or name not in self.told: self.told[name] = now.beside[name]
             if name != now.focus and self.told[name] != now.beside[name]: return f'{name} became {now.beside[name]!r}, and nobody was told'
+
+    def stays(self, before, now, commands):
+        """Whoever works in a list that a timer reads again stays in his row. When that has gone he is in no field."""
+        if ['gone'] in now.heard or not all(each in ('serve', 'leave', 'return') or each[:5] in ('timer', 'type ') for each in commands): return None
+        for name in 'ab':
+            row, column = before.at[name][:2]
+            if ['again', 'a' if self.window.is_shared else name] not in now.heard or self.was_read(name, now) or row == '0': continue
+            has_gone = self.has_gone(name, before, now)
+            if not has_gone and now.at[name][:2] != [row, column]: return f'{name}: was in {row}, column {column}, is in {now.at[name]}'
+            if has_gone and now.focus == name and now.at[name][0] != row and '0' not in now.at[name][:2] and KINDS.get(self.window.columns[name][int(column) - 1], [None])[-1]:
+                return f'{name}: {row} has gone, and he is in {now.at[name]}'
+
+    def has_gone(self, name, before, now):
+        """The row where he was, as its keys tell, or the one to which it belongs."""
+        row = before.at[name][0]
+        items = [each.rows[name].get(row, []) for each in (before, now)]
+        keys = [[item for column, item in zip(self.window.columns[name], each) if column in self.window.keys[name]] for each in items]
+        return keys[0] != keys[1] or row == '0' != now.at[name][0] or name == 'b' and self.window.has_details and self.has_gone('a', before, now)
 
     def was_read(self, name, now): return ['read', 'a' if self.window.is_shared else name] in now.heard
 
@@ -400,6 +440,7 @@ class Clerk:
         if ['kept'] not in now.heard or ['arrived'] in now.heard: return None
         stored = self.stored()
         for id, row in now.rows['a'].items():
+            if id in self.dismissed: continue
             if id not in stored: return f'{row} was not saved'
             for column, item in zip(self.window.columns['a'], row):
                 wanted = self.written.get((id, column), item)
@@ -433,6 +474,7 @@ def without_pauses(desk, steps, pause):
     """What stands there after these steps."""
     State(desk)
     for i, (commands, _) in enumerate(steps):
+        if commands[0] == commands[-1] == 'serve': continue   # a timer's turn comes after all keys
         for command in commands: desk.do(command, *['serve'] * (pause == 1))
         if pause and i % pause == 0: desk.do('serve')
     desk.do('serve')

@@ -12,6 +12,7 @@
 //     rest                      the application's own loop goes on for a moment, with its timers
 //     leave, return             another program comes to the front, and the person goes back
 //     timer FUNCTION            an event of a timer calls this function of `main`
+//     meanwhile FUNCTION        the same while the next box is open
 //     answer                    boxes open as windows from now on, and Enter answers them
 //     call FUNCTION             what this function of `main` gives, as text
 //     boxes                     the texts of all boxes since the last time
@@ -56,6 +57,7 @@ namespace {
 
 std::string folder_of_application;
 HWND left;                     // for another program
+std::string meanwhile;         // a function for a timer while a box is open
 size_t windows_while_served;   // 0: the application's own loop runs
 int32_t ticks_while_served;    // since the last message was taken: a loop within its script hears of several
 WindowManager manager;
@@ -140,6 +142,12 @@ bool manage(const std::string& command, HWND window, std::istringstream& words) 
     return true;
 }
 
+void fireTimer(Application& application, const std::string& function) {
+    const platform::Unprompted timer(true);
+    if (application.control("main")) application.call("main", function);
+    platform::presenting::desk().focused(GetActiveWindow());   // as the display does then
+}
+
 // False when the application's loop has to go on.
 bool carryOut(Application& application, const std::string& line) {
     std::istringstream words(line);
@@ -188,9 +196,9 @@ bool carryOut(Application& application, const std::string& line) {
         if (command == "leave") left = GetActiveWindow();
         platform::presenting::desk().focused(command == "leave" ? 0 : left);
     } else if (command == "timer") {
-        const platform::Unprompted timer(true);
-        if (application.control("main")) application.call("main", text);
-        platform::presenting::desk().focused(GetActiveWindow());   // as the display does then
+        fireTimer(application, text);
+    } else if (command == "meanwhile") {
+        meanwhile = text;
     } else if (command == "do") {
         if (application.control("main")) application.call("main", text);
     } else if (command == "scale") {
@@ -234,6 +242,7 @@ public:
         ob_end_run(session);
         FN_Init(session, session->heap, 0, 0);
         testing_platform::showBoxes(false);
+        meanwhile.clear();
         rest();   // the next click isn't the second one of somebody who closed the last window
         const uint32_t timer = SetTimer(0, 0, 1, [](HWND, uint32_t, uint32_t, uint32_t) { current_->read(); });
         int32_t exitCode = 0, succeeded = 0;
@@ -246,7 +255,10 @@ public:
 
 private:
     void read() {
-        if (platform::isBoxSeen()) return typeKey(VK_RETURN);
+        if (platform::isBoxSeen()) {
+            if (!meanwhile.empty()) fireTimer(application_, std::exchange(meanwhile, ""));
+            return typeKey(VK_RETURN);
+        }
         if (countWindows(application_) == windows_while_served && ++ticks_while_served < 3)
             return;   // the command that serves goes on
         manager.report();

@@ -12,19 +12,19 @@ namespace presentation {
 
 namespace {
 
-// All columns when none is a key.
+// As it was read: a person may have changed it since. All columns when none is a key.
 std::vector<std::string> keyOf(const Presentation& presentation, Place place) {
     const auto parts = presentation.description.columnParts();
     const bool hasKey = std::ranges::any_of(parts, &Part::key);
     std::vector<std::string> key;
     for (const Part& part : parts)
-        if (part.key || !hasKey) key.push_back(dataText(presentation.rows->item(place, part.column)));
+        if (part.key || !hasKey) key.push_back(dataText(presentation.rows->retrievedItem(place, part.column)));
     return key;
 }
 
 std::string itemOf(const Presentation& presentation, Place place) {
     const uint32_t column = presentation.view.column;
-    return column ? dataText(presentation.rows->item(place, column)) : "";
+    return column ? dataText(presentation.rows->retrievedItem(place, column)) : "";
 }
 
 void keepItem(Presentation& presentation, Place place, const std::string& item) {
@@ -36,14 +36,23 @@ void keepItem(Presentation& presentation, Place place, const std::string& item) 
 
 }   // namespace
 
+bool isKeptByScript(Presentation& presentation) {
+    if (!platform::isUnprompted() || !presentation.rows->count()) return false;
+    return std::ranges::any_of(allWithRowsOf(presentation),
+                               [](const Held& each) { return each->view.window && each->notification; });
+}
+
 KeptPlaces::KeptPlaces(Presentation& presentation) {
     if (!platform::isUnprompted()) return;
     for (const Held& each : allWithRowsOf(presentation)) {
         const View& view = each->view;
         const Place place = each->rows->placeOf(view.row);
-        if (view.window && place != no_place)
-            all_.push_back({each, keyOf(*each, place), view.typed, itemOf(*each, place), view.row, view.top,
-                            view.isOnlySelected(place)});
+        if (!view.window || place == no_place) continue;
+        all_.push_back(
+            {each, keyOf(*each, place), view.typed, itemOf(*each, place), view.row, view.top, view.toldRow == place});
+        if (!view.selectedCount()) continue;
+        for (const Place other : each->rows->list(Buffer::main))
+            if (view.isSelected(other)) all_.back().selected.insert(keyOf(*each, other));
     }
 }
 
@@ -62,11 +71,15 @@ void KeptPlaces::goBack() const {
         if (isThere) {
             view.typed = kept.typed;
             if (kept.typed) keepItem(*kept.presentation, *found, kept.item);
-            if (kept.isSelected) view.selectOnly(*found);
+            if (kept.selected.contains(kept.key)) view.selectedFrom = *found;
+            if (kept.isTold) view.toldRow = *found;
             fieldOf(*kept.presentation).comesAlong(*found);
-        } else if (hasKeys(*kept.presentation)) {
+        } else if (hasKeys(*kept.presentation) || fieldWindow(*kept.presentation)) {   // or he comes back to it
             view.column = 0;
         }
+        if (!kept.selected.empty())
+            for (const Place place : places)
+                if (kept.selected.contains(keyOf(*kept.presentation, place))) view.select(place, true);
         view.repaint();
     }
 }

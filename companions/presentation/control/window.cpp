@@ -26,6 +26,7 @@
 #include "toolkit/leaving.h"
 #include "toolkit/look.h"
 #include "toolkit/menu.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/sheets.h"
 #include "view/layout.h"
 #include "view/painting.h"
@@ -250,7 +251,11 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         InvalidateRect(window, nullptr, 0);
         if (own.control) fieldOf(own).follow();
         return 0;
-    case rows_changed_message: followRows(own); return 0;
+    case rows_changed_message: {
+        const platform::Unprompted asThen(word);
+        followRows(own);
+        return 0;
+    }
     case document_message:
         if (const auto documents = own.documents) documents->takeAll();
         return 0;

@@ -229,6 +229,7 @@ int64_t Retrieval::fetch(Results& results) {
 }   // namespace
 
 int64_t retrieve(Presentation& presentation, std::span<OB_DATA_NODE* const> arguments) {
+    if (isKeptByScript(presentation)) return presentation.rows->count();
     const Held held = presentation.shared_from_this();
     databaseState(presentation).isCancelled = false;
     const int32_t begins = notify(presentation, Event::retrieve_start);   // it may choose what is retrieved

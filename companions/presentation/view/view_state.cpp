@@ -29,7 +29,7 @@ void View::repaint() {
     if (!window) return;
     ++repaints;
     InvalidateRect(window, nullptr, 0);
-    if (!willFollow) willFollow = PostMessageA(window, rows_changed_message, 0, 0);
+    if (!willFollow) willFollow = PostMessageA(window, rows_changed_message, platform::isUnprompted(), 0);
 }
 
 void View::select(Place place, bool selected) {

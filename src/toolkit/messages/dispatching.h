@@ -28,7 +28,7 @@ private:
 };
 
 // While it is there, `isUnprompted` has this answer.
-class Unprompted {
+class __attribute__((visibility("default"))) Unprompted {
 public:
     explicit Unprompted(bool isUnprompted);
     ~Unprompted();

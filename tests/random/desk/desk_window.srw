@@ -8,6 +8,7 @@ global type desk_window from Window
    integer Height = 2600
    string Heard
    long Last = 100
+   long First               // of those that colleagues have added
    boolean IsFiltered
    boolean IsReadApart
    boolean HasDetails       // the second list shows what belongs to the first one's row
@@ -170,6 +171,11 @@ public:
    function string Warn ()
    function string Ask ()
    function string ReadOther ()
+   function string ReadAgain ()
+   function string Unsaved ()
+   function string Hire ()
+   function string Dismiss ()
+   function string DismissFirst ()
    function string SortAll ()
    function string Arrive ()
    function string Depart ()
@@ -394,6 +400,42 @@ public function string ReadOther ()
    end if
    return ""
 end function
+// The very lists in which somebody works, unless something there isn't saved.
+public function string ReadAgain ()
+   if Unsaved() = "0" then
+      Hear("again|a")
+      a.Retrieve()
+   end if
+   if IsReadApart and b.ModifiedCount() + b.DeletedCount() = 0 then
+      Hear("again|b")
+      b.Retrieve()
+   end if
+   return ""
+end function
+public function string Unsaved ()
+   return String(a.ModifiedCount() + a.DeletedCount())
+end function
+
+// Colleagues add and delete rows in the database.
+public function string Hire ()
+   First -= 1
+   insert into a (id) values (:First);
+   commit;
+   return ""
+end function
+public function string Dismiss ()
+   long id
+   if a.GetRow() > 0 then id = a.GetItemNumber(a.GetRow(), "id")
+   delete from a where id = :id;
+   commit;
+   return ""
+end function
+public function string DismissFirst ()
+   delete from a where id = (select min(id) from a);
+   commit;
+   return ""
+end function
+
 public function string SortAll ()
    a.Sort()
    b.Sort()
