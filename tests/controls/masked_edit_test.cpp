@@ -445,11 +445,19 @@ TEST_F(MaskedFields, AfterUndoTheNextValueIsTypedWhereTheLastOneBegan) {
     EXPECT_EQ(type("12"), "15.12.|2026");
 }
 
-TEST_F(MaskedFields, TakeAWholeValueThatIsTypedInTheMiddleOfAnotherOne) {
-    field("DD.MM.YYYY", mask_date, "15.04.2026");
-    EXPECT_EQ(type("1.2.2027", 3), "01.02.2027|");
-    field("!!## ####", mask_string, "DE123456");
-    EXPECT_EQ(type("AT789012", 3), "AT78 9012|");
+TEST_F(MaskedFields, TakeAWholeValueThatIsTypedInTheMiddleOfAnotherOneOrBehindIt) {
+    for (const auto& [mask, type_, text, caret, typed, expected] :
+         {std::tuple{"DD.MM.YYYY", mask_date, "15.04.2026", 3u, "1.2.2027", "01.02.2027|"},
+          {"DD.MM.YYYY", mask_date, "15.04.2026", 9u, "2027", "15.04.2022|"},   // the year alone isn't 20 February
+          {"HH:MM", mask_time, "09:15", 4u, "1015", "10:15|"},
+          {"HH:MM", mask_time, "09:15", 5u, "1015", "10:15|"},
+          {"HH:MM", mask_time, "09:15", 4u, "49", "09:14|"},   // not 04:09
+          {"!!## ####", mask_string, "DE123456", 3u, "AT789012", "AT78 9012|"},
+          {"### ### ###", mask_string, "12345", 11u, "6", "123 456 |   "},   // behind the last digit
+          {"#,##0.00", mask_decimal, "12.5", 5u, "99.95", "99.95|"}}) {
+        field(mask, type_, text);
+        EXPECT_EQ(type(typed, caret), expected) << text << " " << typed;
+    }
 }
 
 TEST_F(MaskedFields, UndoTakesBackACorrectionAndNotTheValueTypedBefore) {
@@ -888,6 +896,17 @@ TEST_F(MaskedFields, TheClipboardHasTheShownText) {
     EXPECT_EQ(shown(), "(555) |   -4567");
     send(WM_PASTE);
     EXPECT_EQ(shown(), "(|123)    -    ");
+    for (const auto& [mask, type, text, from, to, pasted, expected] :
+         {std::tuple{"### ### ## ##", mask_string, "0791234567", 8u, 13u, "89 10", "079 123 89 10|"},
+          {"### ### ## ##", mask_string, "0791234567", 11u, 13u, "89 10", "079 123 45 [67]"},   // has no room
+          {"DD.MM.YYYY", mask_date, "15.04.2026", 3u, 5u, "12", "15.12.|2026"},
+          {"#,##0.00", mask_decimal, "1234.5", 2u, 4u, "56", "1,56|4.50"},
+          {"#,##0.00 kg", mask_decimal, "1234.5", 0u, 8u, "12.5 kg", "|12.50 kg"}}) {
+        field(mask, type, text);
+        send(EM_SETSEL, from, to);
+        paste(pasted);
+        EXPECT_EQ(shown(), expected);
+    }
     field("##:##", mask_string);
     paste(" 9:30");   // as it is shown
     EXPECT_EQ(value(), " 930");

@@ -145,6 +145,7 @@ class Person:
         self.type(typed)
 
     def type(self, text):
+        if text and self.selected and self.dice.random() < .2: return self.press('clip ' + text, key('V', 'Control'))
         isErased = self.done[-1].startswith((BACK, DELETE))   # that would be taken back, too
         if text and not isErased and self.dice.random() < .2: text = self.thinkAgain(text)
         self.press(*['type ' + one for one in text] if self.dice.random() < .5 else ['type ' + text])
@@ -158,7 +159,10 @@ class Person:
         return text
 
     def whole(self, typed):
-        self.press(HOME, key('End', 'Shift'))
+        """Over the old value, or wherever the caret stands. In a number digits find a place there, but not behind its last one."""
+        places = NUMBERS.get(self.mask, (0, 1))[1]
+        if self.dice.random() < .5 or not places: self.press(HOME, key('End', 'Shift'))
+        else: self.press(END, *[LEFT] * (self.dice.randrange(len(self.mask)) if self.values.get(self.place) and self.mask not in NUMBERS else 0))
         self.type(typed)
 
     def takesSteps(self, count): return self.place[0] == 'f' and 0 < abs(count) < 5 and self.dice.random() < .7

@@ -112,6 +112,8 @@ private:
     void snapCaret() const;
     void copy() const;
     void paste();
+    bool isPartSelected() const;   // and others stay
+    void pasteOverPart(const Letters& keys);
 
     // ---- spin.cpp ----
     void spin(bool up);

@@ -143,8 +143,12 @@ void MaskedEdit::typeIntoMask(char32_t character) {
     Edited& from = typing_.from;
     if (!mask_.isNumber() && from.text.size() < empty.text.size())   // a program has set one that is too short
         from.text += empty.text.substr(from.text.size());
-    if (from.text == empty.text && from.caret == empty.text.size() && !from.isZeroLeft)
-        from.caret = empty.caret;   // who clicks behind an empty field types from its beginning on
+    // Who goes behind all places types where the value ends, or from its beginning on into an empty field.
+    const bool isEmpty = from.text == empty.text && !from.isZeroLeft;
+    if (from.caret == empty.text.size() && (isEmpty || mask_.isText())) {
+        while (from.caret > empty.caret && from.text[from.caret - 1] == empty.text[from.caret - 1]) --from.caret;
+        from.caret = mask_.nextInput(from.caret);
+    }
     if (typing_.keys.size() < most_keys) typing_.keys += character;
     const Typed made = type(mask_, typing_.from, typing_.keys);
     if (made.outcome == Edited::refused || made.leftOut > typing_.made.leftOut) MessageBeep(MB_OK);
@@ -257,12 +261,32 @@ void MaskedEdit::copy() const {
     if (!now.isSelected()) select(now.from, now.from);
 }
 
+bool MaskedEdit::isPartSelected() const {
+    const Content now = content();
+    for (size_t place = 0; place < now.text.size(); ++place)
+        if ((place < now.from || place >= now.to) && !isLiteral(now.text, place)) return now.isSelected();
+    return false;
+}
+
+// As if it were typed, but only when nothing is lost.
+void MaskedEdit::pasteOverPart(const Letters& keys) {
+    const Typing last = typing_;
+    const Content before = content();
+    beginTyping(before);
+    typing_.keys = keys;
+    const Typed made = type(mask_, typing_.from, keys);
+    if (made.isTaken && !made.leftOut && !made.isCut) return stand(before, made);
+    typing_ = last;
+    MessageBeep(MB_OK);
+}
+
 void MaskedEdit::paste() {
     if (!OpenClipboard(window_)) return;
     const std::string copied = platform::takeClipboardText();
     CloseClipboard();
     if (copied.empty()) return;
     const CodeTable::Code* const code = usesCodes_ ? codes_.withDisplay(copied) : nullptr;
+    if (!usesCodes_ && isPartSelected()) return pasteOverPart(withoutBlanks(lettersOf(copied)).substr(0, most_keys));
     if (code && code->data == CodeTable::null_data) {
         setData(nullptr, By::person);
     } else {

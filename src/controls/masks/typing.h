@@ -8,7 +8,8 @@
 // 2. What is neither letter nor digit leads behind the next such sign of the mask, whichever that is. It does nothing where the caret has just
 //    passed one by itself. Typed first it leads behind its like, for people who only go there.
 // 3. When a letter or digit finds no place, the whole is read in other ways, such as 555-123-4567 without its signs for (###) ###-####, or
-//    (12.50) as a number below zero. The reading counts that leaves out the fewest.
+//    (12.50) as a number below zero. The reading counts that leaves out the fewest. Typed in the middle of a value or behind it, a whole one
+//    takes its place.
 // 4. What is left out then is heard. Nothing is pasted that would lose something, and a list refuses the whole value when the person leaves it.
 //
 // typing.cpp has what is pasted and erased; text_typing.cpp, time_typing.cpp and number_typing.cpp read the keys.
@@ -41,6 +42,7 @@ inline constexpr size_t most_keys = 255;   // more than any value has: what foll
 Typed type(const Mask& mask, const Edited& from, const Letters& keys);
 bool beginsValue(const Mask& mask, const Edited& from);   // the keys make a whole one from there on, and no part
 
+Letters withoutBlanks(Letters text);   // letters and web pages have them around a value
 // What is pasted, as its mask shows it. Nothing for what is no value, or would be another one.
 std::optional<std::string> pasted(const Mask& mask, Letters text);
 
