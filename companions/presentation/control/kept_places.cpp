@@ -34,6 +34,17 @@ void keepItem(Presentation& presentation, Place place, const std::string& item) 
     if (before) presentation.rows->setInitial(place, presentation.view.column, *before);
 }
 
+bool isTypedIn(const Presentation& presentation, Place place) {
+    const bool isThere = hasKeys(presentation) || fieldWindow(presentation);
+    return presentation.view.typed || (isThere && isNew(presentation.rows->stateOf(place)));
+}
+
+std::shared_ptr<Rows> alone(const Rows& rows, Place place) {
+    auto own = std::make_shared<Rows>(rows.columns());
+    own->adopt(rows, place, Buffer::main);
+    return own;
+}
+
 }   // namespace
 
 bool isKeptByScript(Presentation& presentation) {
@@ -48,32 +59,41 @@ KeptPlaces::KeptPlaces(Presentation& presentation) {
         const View& view = each->view;
         const Place place = each->rows->placeOf(view.row);
         if (!view.window || place == no_place) continue;
-        all_.push_back(
-            {each, keyOf(*each, place), view.typed, itemOf(*each, place), view.row, view.top, view.toldRow == place});
+        all_.push_back({each, keyOf(*each, place), view.typed, itemOf(*each, place), view.row, view.top,
+                        view.toldRow == place, isTypedIn(*each, place) ? alone(*each->rows, place) : nullptr});
         if (!view.selectedCount()) continue;
         for (const Place other : each->rows->list(Buffer::main))
             if (view.isSelected(other)) all_.back().selected.insert(keyOf(*each, other));
     }
 }
 
+Place KeptPlaces::findOrAdd(const Kept& kept) {
+    Rows& rows = *kept.presentation->rows;
+    for (const Place place : rows.list(Buffer::main))
+        if (keyOf(*kept.presentation, place) == kept.key) return place;
+    if (!kept.own || !std::ranges::equal(kept.own->columns(), rows.columns(), {}, &ColumnType::type, &ColumnType::type))
+        return no_place;
+    rows.adopt(*kept.own, kept.own->placeOf(1), Buffer::main);
+    return rows.list(Buffer::main).back();
+}
+
 void KeptPlaces::goBack() const {
     for (const Kept& kept : all_) {
+        const Place found = findOrAdd(kept);
+        const bool isThere = found != no_place;
         const std::vector<Place>& places = kept.presentation->rows->list(Buffer::main);
-        const auto found =
-            std::ranges::find_if(places, [&](Place place) { return keyOf(*kept.presentation, place) == kept.key; });
         if (places.empty()) continue;
         View& view = kept.presentation->view;
-        const bool isThere = found != places.end();
-        view.row = isThere ? static_cast<uint32_t>(found - places.begin()) + 1
-                           : std::min(kept.row, static_cast<uint32_t>(places.size()));
+        view.row =
+            isThere ? kept.presentation->rows->rowOf(found) : std::min(kept.row, static_cast<uint32_t>(places.size()));
         view.isRowChosen = true;
         view.top = kept.top;
         if (isThere) {
             view.typed = kept.typed;
-            if (kept.typed) keepItem(*kept.presentation, *found, kept.item);
-            if (kept.selected.contains(kept.key)) view.selectedFrom = *found;
-            if (kept.isTold) view.toldRow = *found;
-            fieldOf(*kept.presentation).comesAlong(*found);
+            if (kept.typed) keepItem(*kept.presentation, found, kept.item);
+            if (kept.selected.contains(kept.key)) view.selectedFrom = found;
+            if (kept.isTold) view.toldRow = found;
+            fieldOf(*kept.presentation).comesAlong(found);
         } else if (hasKeys(*kept.presentation) || fieldWindow(*kept.presentation)) {   // or he comes back to it
             view.column = 0;
         }

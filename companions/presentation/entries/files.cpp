@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "control/kept_places.h"
 #include "control/rich_text.h"
 #include "entries/entries.h"
 #include "rows/state_blobs.h"
@@ -88,7 +89,11 @@ SYSTEM_FUNCTION(RS_SetFullState) {
     if (!call.presentation()) return giveFailure(session, type_long);
     const std::string_view state = blobIn(call);
     describeRichText(*call);   // else a state with the letter as it was before would seem to be the same
-    return call.anyNull() ? giveNull(session, type_long) : giveDone(session, setFullState(*call, state).empty());
+    if (call.anyNull()) return giveNull(session, type_long);
+    const KeptPlaces places(*call);
+    const bool done = setFullState(*call, state).empty();
+    if (done) places.goBack();
+    return giveDone(session, done);
 }
 
 // A presentation that is asked for its changes can tell beforehand whether another one, whose state status it has, would take them: -2 when
