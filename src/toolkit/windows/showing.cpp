@@ -216,7 +216,7 @@ bool notePlace(HWND window, Box place, uint32_t serial) {
 bool noteState(HWND window, State state) {
     Locked guard(told_lock);
     Told* known = find(window, lasting<ToldWindows>());
-    if (!known || state == known->state) return false;
+    if (!known || known->state == State::hidden || state == known->state) return false;
     known->state = state;
     return true;
 }
