@@ -241,12 +241,6 @@ void Display::applyLook(ShownWindow& shown) {
     }
     if (const auto owner = look.owner ? find(look.owner) : nullptr; owner && owner->window)
         connection_.setProperty(shown.window, "WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, 32, &owner->window, 1);
-    if (!shown.isMapped) {   // later only the window manager writes it
-        std::vector<xcb_atom_t> states;
-        if (look.modal) states.push_back(connection_.atom("_NET_WM_STATE_MODAL"));
-        if (look.topmost) states.push_back(connection_.atom("_NET_WM_STATE_ABOVE"));
-        connection_.setProperty(shown.window, "_NET_WM_STATE", XCB_ATOM_ATOM, 32, states.data(), states.size());
-    }
 }
 
 // Of a window that is shown.
@@ -331,6 +325,10 @@ void Display::map(ShownWindow& shown) {
     }
     if (const uint32_t time = connection_.time; time && !isPopup(shown))
         connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
+    std::vector<xcb_atom_t> states;   // the window manager writes and erases them later
+    if (shown.look.modal) states.push_back(connection_.atom("_NET_WM_STATE_MODAL"));
+    if (shown.look.topmost) states.push_back(connection_.atom("_NET_WM_STATE_ABOVE"));
+    connection_.setProperty(shown.window, "_NET_WM_STATE", XCB_ATOM_ATOM, 32, states.data(), states.size());
     xcb_map_window(connection_.server, shown.window);
     shown.isMapped = true;
     shown.showAskedAt = isPopup(shown) ? 0 : now();

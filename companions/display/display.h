@@ -88,6 +88,7 @@ private:
     void requestPlace(ShownWindow& shown);
     void settle(HWND window, ShownWindow& shown);
     void wakeManager(ShownWindow& shown);
+    void followManager(ShownWindow& shown);
     void foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y);
     void map(ShownWindow& shown);
     void keepInFront(const ShownWindow& owner);

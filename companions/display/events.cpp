@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include <xcb/xcb_icccm.h>
+
 #include "display.h"
 
 namespace display {
@@ -56,6 +58,17 @@ void Display::settle(HWND window, ShownWindow& shown) {
 void Display::wakeManager(ShownWindow& shown) {
     connection_.tellManager(shown.window, "_NET_REQUEST_FRAME_EXTENTS", 0);
     shown.showAskedAt = now();
+}
+
+// The window manager has taken the window, perhaps minimised or on another desktop, or has given it back, as it was asked to. What the program
+// has shown again meanwhile has to be shown once more: such a request is lost while the manager still has the window.
+void Display::followManager(ShownWindow& shown) {
+    shown.showAskedAt = 0;
+    const auto state = connection_.property(shown.window, "WM_STATE", 1);
+    const bool isTaken =
+        state && xcb_get_property_value_length(state.get()) > 0 &&
+        *static_cast<const uint32_t*>(xcb_get_property_value(state.get())) != XCB_ICCCM_WM_STATE_WITHDRAWN;
+    if (shown.isMapped && !isTaken) map(shown);
 }
 
 int32_t Display::settleDue() {
@@ -284,7 +297,7 @@ void Display::handle(const xcb_generic_event_t& event) {
     const auto& change = as<xcb_property_notify_event_t>(event);
     if (change.window == connection_.screen->root && change.atom == connection_.atom("_NET_WORKAREA")) readScreen();
     if (const auto shown = find(numberOf(change.window)); shown && change.atom == connection_.atom("WM_STATE"))
-        shown->showAskedAt = 0;   // also when it is minimised or on another desktop
+        followManager(*shown);
     if (change.atom == connection_.atom("_NET_WM_STATE") || change.atom == connection_.atom("WM_STATE"))
         handleState(change.window);
 }
