@@ -21,7 +21,7 @@ mkdir "$folder/data" "$folder/socket"
     as_server "$server/pg_ctl" -D "$folder/data" -w -l "$folder/socket/log" \
         -o "-c listen_addresses= -c unix_socket_directories=$folder/socket -c fsync=off -c deadlock_timeout=20ms" start >/dev/null
 )
-printf 'leak:psqlodbcw\n' >"$folder/leaks"   # what its driver keeps is not ours
+{ cat "$(dirname "$0")/../known_leaks.txt"; echo leak:psqlodbcw; } >"$folder/leaks"   # what its driver keeps is not ours
 export LSAN_OPTIONS=suppressions=$folder/leaks:print_suppressions=0
 export VELMORANDINE_SERVER="Driver=PostgreSQL Unicode;Server=$folder/socket;Database=postgres;UID=cases;UseDeclareFetch=1;Fetch=1000;BoolsAsChar=0"
 export VELMORANDINE_END_SERVER="kill -QUIT $(head -n 1 "$folder/data/postmaster.pid")"
