@@ -22,7 +22,7 @@ class SqliteConnection;
 class Statement;
 
 SQLHENV environment();
-bool onlyReads(const std::string& text);   // a statement
+bool onlyReads(const std::string& text, std::string* calls = nullptr);   // a statement
 
 // Comes first in the record: scripts may hand the connection's address to functions that read it there.
 struct ConnectionHandle {
@@ -50,7 +50,7 @@ public:
     // script's reading ends there. When it goes on, its next change is refused if others have changed anything, as the database does it.
     void belongsTo(std::chrono::steady_clock::time_point eventBegun);   // a request; zero for one outside such events
     void checkUnchanged(const std::string& text);                       // before a statement
-    // Whether nothing is lost by rolling back: no change, no row that is being read, none that a server keeps for its reader.
+    // Whether nothing is lost by rolling back: no change, no row that the reader would miss, none that a server keeps for its reader.
     bool mayBeginAnew();
 
     // Scripts go on after a statement that fails, and so does their transaction, whatever the database does to it then
@@ -118,6 +118,7 @@ private:
     bool inTransaction_ = false, isLost_ = false;   // isLost_: a part of it is, so it can't be committed
     bool mayHaveChanged_ = false;                   // something, in this transaction
     std::shared_ptr<SqliteConnection> sqlite_;      // tells that; null for other databases
+    std::string calls_;                             // of functions, in queries since it has work
     bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
     std::string loginSettings_;
     std::map<SQLUSMALLINT, std::string> texts_;

@@ -72,11 +72,12 @@ constexpr Database mariadb(std::string_view name) {
             "show session variables where variable_name in ('tx_isolation', 'transaction_isolation') and "
             "value = 'REPEATABLE-READ' and not (@@log_bin and @@binlog_format = 'STATEMENT')",
         .types = mariadb_types,
-        // It doesn't tell what a transaction has changed; only where there are functions can a query do so.
+        // It doesn't tell what a transaction has changed; a query can do so only by a function.
         .hasOnlyRead =
             "select 1 from dual where not exists (select 1 from information_schema.routines where "
-            "routine_type = 'FUNCTION' and routine_schema <> 'sys')",
+            "routine_type = 'FUNCTION' and routine_name in ($))",
         .hasLeftNothing = "select 1",   // as always, but for a lock on the row that was there
+        .keepsRows = true,
         .untypedTexts = UntypedTexts::become_floating,
         .callsFunctions = false,
         .exactText =
@@ -100,6 +101,7 @@ constexpr Database databases[] = {
      .othersChanges = "pragma data_version",
      .hasLeftNothing = "select 1 where changes() = 0",
      .columnsHoldAnything = true,
+     .keepsRows = true,
      .untypedTexts = UntypedTexts::stay_texts,
      .addsKeys = false,
      .exactText = "$ collate binary",

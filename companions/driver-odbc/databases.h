@@ -51,13 +51,14 @@ struct Database {
     int32_t lockedError = 0;   // its number for "locked", where what a transaction has read keeps others from writing
     const char* othersChanges = nullptr;   // there: gives another number when others have changed anything
     // For others that lock what is read, so that nobody can alter its table: gives a row when the functions that queries have called
-    // neither changed nor locked anything either.
+    // neither changed nor locked anything either. `$` stands for their names.
     const char* hasOnlyRead = nullptr;
     bool seesDefinitions = false;   // so does it for `create table if not exists`, which may have made nothing
     // Gives a row when the change of rows that has just failed has left nothing behind: then it counts as if it had only read.
     const char* hasLeftNothing = nullptr;
     size_t mostMarkers = UINT16_MAX;    // of a statement; with more its ODBC driver writes where it shouldn't
     bool columnsHoldAnything = false;   // also a text in a column of numbers
+    bool keepsRows = false;             // that are being read, when their transaction ends
     bool fillsTexts = false;            // those of the type `char`, with blanks that don't count
     bool writesIdsSmall = false;        // those of the type `uuid`, which its ODBC driver gives in capitals
     UntypedTexts untypedTexts = UntypedTexts::are_understood;

@@ -84,7 +84,6 @@ public subroutine Procedures ()
    calls = create maria_procedures
    calls.DBMS = sqlca.DBMS
    calls.DBParm = sqlca.DBParm
-   Run("create function minus(a integer, b integer) returns integer deterministic return a - b")
    Run("create procedure swap(inout a integer, inout b integer) begin declare c integer default a; set a = b; set b = c; end")
    Run("create procedure both_of(a integer, out twice integer, out word varchar(80), out half double) begin set twice = 2 * a; set word = concat(repeat('w', 40), a); set half = a / 8; end")
    Run("create procedure up_to(n integer, more integer) begin select 1 as i union select n union select n + more; select 'ä'; call nobody(); end")
@@ -179,11 +178,14 @@ public subroutine Keys ()
    commit;
 end subroutine
 
-// An insert that was refused holds nobody up once its event has ended.
+// An insert that was refused holds nobody up once its event has ended, even where the database has functions that might have written something.
 public subroutine Refused ()
+   long n
+   Run("create function minus(a integer, b integer) returns integer deterministic return a - b")
    Run("create table occupied (id integer primary key, n integer)")
    insert into occupied values (1, 0);
    commit;
+   select count(*) into :n from occupied;
    insert into occupied values (1, 1);
    print("refused: " + String(sqlca.StatusCode))
 end subroutine

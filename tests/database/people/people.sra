@@ -68,12 +68,43 @@ event long Open (string commandline)
    post Watch()
    Yield()
    print("seen " + Seen)
+   // An event has left a cursor open, and a statement failed.
+   post Stop()
+   Yield()
+   print("free " + persons[2].Save(1, 5))
+   post GoOn()
+   Yield()
+   print(Seen)
    disconnect;
    for i = 1 to 4
       print("left " + persons[i].Leave())
    end for
    return 0
 end event
+public subroutine Stop ()
+   Read(false)
+   insert into account values (1, 0);
+end subroutine
+public subroutine GoOn ()
+   DataStore accounts
+   string mistake
+   commit;
+   sqlca.AutoCommit = true
+   Read(false)
+   accounts = create DataStore
+   accounts.Create("update(table=account) column(name=id type=long key=yes)", mistake)
+   accounts.SetTransObject(sqlca)
+   accounts.SetItem(accounts.InsertRow(0), "id", 1)
+   Seen = "refused " + String(accounts.Update())
+   Read(true)                          // goes on, or fails
+   if sqlca.StatusCode = 100 then Seen += ", and the other rows are unseen"
+end subroutine
+public subroutine Read (boolean goesOn)
+   long id
+   declare accounts cursor for select id from account order by id;
+   if not goesOn then open accounts;
+   fetch accounts into :id;
+end subroutine
 public subroutine Watch ()
    long balance
    select balance into :balance from account where id = 2;
