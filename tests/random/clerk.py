@@ -267,9 +267,12 @@ class Desk:
 
     def ask(self, *commands):
         self.do(*commands)
+        return self.answers(len(commands))
+
+    def answers(self, count):
         self.process.stdin.flush()
         answers, self.others = [], []   # and whatever else the program writes
-        while len(answers) < len(commands):
+        while len(answers) < count:
             line = self.process.stdout.readline()
             if not line: raise Gone('\n'.join(self.others[-20:]))
             (answers if line[0] == '=' else self.others).append(line[1:-1].replace('\\n', '\n').replace('\\r', '\r').replace('\\\\', '\\'))
