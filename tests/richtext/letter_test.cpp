@@ -602,8 +602,8 @@ TEST(LetterTest, PrintedLettersHaveNames) {
                       print = "letter.InsertDocument(\"" + file + "\", TRUE)\n return String(letter.Print())";
     expectLetter({{"letter.SaveDocument(\"" + file + "\")", "1"},
                   {print, "1"},
-                  {"letter.DocumentName = \"Grave 7\"\n " + print, "1"}});
-    for (const char* name : {"form.pdf", "Grave 7.pdf"})
+                  {"letter.DocumentName = \"Dr. Grave 7/8\"\n " + print, "1"}});
+    for (const char* name : {"form.pdf", "Dr. Grave 7_8.pdf"})
         EXPECT_TRUE(std::filesystem::exists(folder.path() + "/" + name)) << name;
 }
 

@@ -55,7 +55,9 @@ bool isWanted(const std::string& pages, int32_t page) {
     return false;
 }
 
-std::string jobName(std::string name) {   // "offer" for a file /letters/offer.rtf
+std::string jobName(const Editor& editor) {
+    if (!editor.settings.documentName.empty()) return editor.settings.documentName;
+    std::string name = editor.file;   // "offer" for /letters/offer.rtf
     name.erase(0, name.find_last_of("/\\:") + 1);
     return name.substr(0, name.rfind('.'));
 }
@@ -124,7 +126,7 @@ bool print(Editor& editor, const PrintWish& wish) {
             if (focus && IsWindow(focus) && !GetFocus()) SetFocus(focus);
         }
     } keys;
-    PrintJob job(platform::topLevelAround(editor.window), jobName(editor.name()).c_str());
+    PrintJob job(platform::topLevelAround(editor.window), jobName(editor).c_str());
     return job.isThere() && printInto(editor, wish, job.number(), false) > 0 && job.end();
 }
 
