@@ -35,8 +35,7 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
     if (!before.empty()) {
         const intptr_t found = look(name, Search::from_current, find);
         const bool isRepeated = isOneLetter(name);
-        const auto hasBegun = [&] { return look(steps_.front(), Search::from_current, find) >= 0; };
-        if (found >= 0 || isRepeated || (isQuick_ && hasBegun())) {
+        if (found >= 0 || isRepeated || isQuick_) {
             steps_.push_back(name);
             if (found >= 0) return found;
             if (isRepeated) return find(letter, Search::after_current);

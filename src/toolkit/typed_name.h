@@ -6,7 +6,7 @@
 // or Enter.
 //
 // A letter with which no item goes on begins a new name. But where the item is a value that somebody enters, one that comes as quickly as those
-// that have chosen it is a mistake: it is heard, and the item stays. Such controls tell the time of each letter.
+// before it belongs to a name that isn't there: it is heard, and the item stays. Such controls tell the time of each letter.
 
 #pragma once
 

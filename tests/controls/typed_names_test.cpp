@@ -267,7 +267,7 @@ TEST_F(TypedNames, KeepTheItemWhenALetterIsWrong) {
         for (const Case& each : {Case{"Neux", "ulm", 100, "Neustadt", 4},
                                  {"Neu", "stadt (", 1200, "Neustadt (Aisch)", 0},
                                  {"Bern", "Ulm", 1200, "Ulm", 0},
-                                 {"x", "Ulm", 100, "Ulm", 0},    // nothing was chosen yet
+                                 {"x", "Bern", 100, "Ulm", 4},   // is no item at all
                                  {"b", "u", 600, "Ulm", 0}}) {   // somebody looks through them
             advanceClock(2100);
             const int32_t before = beepsSoFar();

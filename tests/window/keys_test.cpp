@@ -389,6 +389,25 @@ TEST(KeysTest, AUserObjectHandsThemToItsFirstField) {
     }});
 }
 
+// Though a click on a label takes them from the field beside it.
+TEST(KeysTest, PressNoButtonByALetterThatWasMeantForAField) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type name from TextField within main\nend type\n"
+          "type note from Label within main\n string Text = \"Name\"\n integer Y = 600\nend type\n"
+          "type remove from PushButton within main\n string Text = \"&Delete\"\n integer Y = 300\nend type\n"}});
+    application.run({[&] {
+        click(middleOf(application.window("note")));
+        serveMessages();
+        typeText("d");
+        serveMessages();
+        EXPECT_EQ(GetFocus(), application.window("note"));
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 // A script that saves keeps people out meanwhile. Whoever types on, or presses the next letter with Alt, needs no mouse for it.
 TEST(KeysTest, AreInTheWindowAgainWhoseScriptHasDisabledThem) {
     const struct {

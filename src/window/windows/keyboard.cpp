@@ -251,6 +251,12 @@ void closeDropDown(HWND window) {
     if (control->type() == class_tab_control || control->type() == class_user_object) FN_WndCloseDropDowns(window);
 }
 
+// A label, a picture or a frame, to which nobody comes but by a click: whoever types on there means the field beside it, and no button's letter.
+bool isOnlyClicked(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    return control && !control->tabOrder && control->type() != class_option_button;
+}
+
 }   // namespace
 
 inline namespace application {
@@ -272,7 +278,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
     case WM_RBUTTONDOWN:
     case WM_MBUTTONDOWN: FN_IdleTouch(window); return 0;
     case WM_KEYDOWN: return FN_CtlKeyDown(window, message, word, value);
-    case WM_CHAR: return FN_CtlMnemonic(window, static_cast<uint32_t>(word));
+    case WM_CHAR: return !isOnlyClicked(window) && FN_CtlMnemonic(window, static_cast<uint32_t>(word));
     case WM_SYSKEYDOWN: answer_to_letter = 0; return SendMessageA(GetParent(window), message, word, value) == 0;
     case WM_SYSCHAR: return answer_to_letter = FN_CtlMnemonic(window, static_cast<uint32_t>(word));
     case WM_SYSCOMMAND: return std::exchange(answer_to_letter, 0);
