@@ -110,8 +110,9 @@ std::optional<Value> plainTime(std::string_view text, Type type) {
         if (!readDigits(text, 2, hour) || !readSign(text, ':') || !readDigits(text, 2, minute) || hour > 23 ||
             minute > 59)
             return {};
-        if (readSign(text, ':') && (!readDigits(text, 2, second) || second > 59)) return {};
-        if (readSign(text, '.')) {
+        const bool hasSeconds = readSign(text, ':');
+        if (hasSeconds && (!readDigits(text, 2, second) || second > 59)) return {};
+        if (hasSeconds && readSign(text, '.')) {
             const size_t before = text.size();
             if (!readDigits(text, 6, microseconds)) return {};
             for (size_t digits = before - text.size(); digits < 6; ++digits) microseconds *= 10;
@@ -160,6 +161,9 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
     if (isTime(type)) {
         const int32_t kind = type == Type::date ? parse_date : type == Type::time ? parse_time : parse_date_time;
         SH_TIME time{0, no_date, 0, 0, no_time, 0, 0};
+        const size_t colon = text.find(':'), point = text.rfind('.');
+        const bool lacksHours = colon != text.npos && colon == text.rfind(':') && point != text.npos && point > colon;
+        if (type == Type::time && lacksHours) return {};   // 1:23.45 isn't 1:23:45
         if (shdtParseInOrder(&time, copy.c_str(), kind, order)) return plainTime(text, type);
         return time.year == no_year ? std::nullopt : std::optional(Value::of(time, type));
     }

@@ -40,6 +40,11 @@ TEST_F(Stores, KeepItemsOfAllTypes) {
              "0.370"},   // as many as have been read
             {"other.ImportString(\"9~tx~t12,50\")", "-4"},
             {"other.ImportString(\"2.5\")", "-4"},   // isn't 3
+            {"other.Create(\"column(name=swum type=time)\")\n return other.ImportString(\"0:01:23.99\")", "1"},
+            {"other.ImportString(\"1:23.45\")", "-4"},   // isn't 1:23:45
+            {"other.Create(\"column(name=isbn edit.mask='###-#')\")\n other.ImportString(\"978-3~n9784~n97-85\")\n"
+             " return other.GetItemString(1, 1) + other.GetItemString(2, 1) + other.GetItemString(3, 1)",
+             "9783978497-85"},   // what its mask shows isn't stored
             {"store.SetItem(1, 1, 2.6)\n return store.GetItemString(1, 1)", "3"},
             {"date d\n SetNull(d)\n store.SetItem(1, \"due\", d)\n return IsNull(store.GetItemDate(1, \"due\"))",
              "true"},

@@ -107,10 +107,29 @@ std::string digitsOf(std::string number) {
     return number.erase(0, number.find_first_not_of('0'));
 }
 
+bool hasTextMask(const Part& part) {   // and not that of a country, which is none for texts
+    return part.edit.style == EditStyle::mask && part.type == Type::text &&
+           part.edit.mask.find('[') == std::string::npos;
+}
+
+// What a text becomes that was typed without its mask. Nothing for what has no place there.
+std::optional<std::string> inputFor(const std::string& mask, const std::string& text) {
+    const ShortMemory memory;
+    const KZE_CREATEINFO info{.context = memory.get(), .mask = mask.c_str()};
+    const char* const data = KZE_FmtUnformatData_NoWinHandle(&info, text.c_str());
+    if (!data) return {};
+    std::string input = data;
+    return input.erase(input.find_last_not_of(' ') + 1);
+}
+
 }   // namespace
 
 std::string importedData(Presentation& presentation, const Part& part, const std::string& text) {
-    if (text.empty() || (part.values.empty() && part.list.object.empty())) return text;
+    if (text.empty()) return text;
+    if (part.values.empty() && part.list.object.empty()) {
+        const std::string input = hasTextMask(part) ? inputFor(part.edit.mask, text).value_or(text) : text;
+        return input != text && throughMask(part.edit.mask, input) == text ? input : text;
+    }
     const Choices& choices = allChoicesOf(presentation, part);
     return choices.shown(text) ? text : dataOf(part, choices, text).value_or(text);
 }
@@ -167,21 +186,6 @@ bool hasRoomFor(const Part& part, const Value& value, const std::string& typed) 
 }
 
 namespace {
-
-bool hasTextMask(const Part& part) {   // and not that of a country, which is none for texts
-    return part.edit.style == EditStyle::mask && part.type == Type::text &&
-           part.edit.mask.find('[') == std::string::npos;
-}
-
-// What a text becomes that was typed without its mask. Nothing for what has no place there.
-std::optional<std::string> inputFor(const std::string& mask, const std::string& text) {
-    const ShortMemory memory;
-    const KZE_CREATEINFO info{.context = memory.get(), .mask = mask.c_str()};
-    const char* const data = KZE_FmtUnformatData_NoWinHandle(&info, text.c_str());
-    if (!data) return {};
-    std::string input = data;
-    return input.erase(input.find_last_not_of(' ') + 1);
-}
 
 // What the column gets; a new text lies in `memory`. Nothing for what it can't hold.
 std::optional<Value> valueFor(Presentation& presentation, const Part& part, const View::Typed& typed,
