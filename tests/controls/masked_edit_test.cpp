@@ -588,6 +588,10 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(key(VK_BACK), "1,|234,567.89");
     EXPECT_EQ(key(VK_DELETE, 5), "123,4|67.89") << "a separator goes with its digit";
     EXPECT_EQ(key(VK_BACK, 9), "123,467.|09");
+    field("#,##0.00", mask_decimal);
+    EXPECT_EQ(type("12345"), "1,234.|00") << "isn't 1,234.50";
+    field("#,##0", mask_decimal);
+    EXPECT_EQ(type("1.5"), "1|") << "isn't 15";
     field("##%", mask_number);
     EXPECT_EQ(type("25"), "25|%");
     EXPECT_EQ(value(), "0.25");

@@ -217,7 +217,8 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, Separators& 
     const Parts parts = partsOfNumber(mask, now.text);
     if (separators.thousand && isDigit(typed)) return typeWithinThousand(mask, now, parts, typed, separators.thousand);
     separators.thousand.reset();
-    if (isPoint(typed) && mask.decimalPlaces()) {
+    if (separators.hasPoint && isDigit(typed) && !mask.decimalPlaces()) return refuse(now);   // 1.5 isn't 15
+    if (isPoint(typed) && (mask.decimalPlaces() || typed == region().decimal)) {
         separators.hasPoint = true;
         return typed == region().thousands ? typeThousands(mask, now, parts, separators) : typePoint(mask, now, parts);
     }
@@ -376,8 +377,8 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
             const bool isLedOn = isWhole && isDigit(key) && !separators.hasPoint && parts.hasPoint &&
                                  now.caret > parts.point && mask.integerRoom() && !hasPlaces(mask);
             now.outcome = Edited::done;
-            now.Edited::operator=(typeKey(mask, now, key, separators));
-            if (now.outcome == Edited::refused || isLedOn)
+            now.Edited::operator=(isLedOn ? refuse(now) : typeKey(mask, now, key, separators));
+            if (now.outcome == Edited::refused)
                 ++now.leftOut, now.isCut |= isNumber;
             else
                 now.isTaken |= isDigit(key) || !isNothing(now.text);   // a sign alone is no number
