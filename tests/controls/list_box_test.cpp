@@ -73,6 +73,9 @@ TEST_F(ListBoxes, FindFromTheNextItemOnWithoutCase) {
                               {LB_FINDSTRING, -1, "x", LB_ERR},     {LB_FINDSTRINGEXACT, 3, "müller", 3},
                               {LB_FINDSTRINGEXACT, -1, "m", LB_ERR}};
     for (const Case& each : cases) EXPECT_EQ(send(each.message, each.after, each.text), each.found) << each.text;
+    send(LB_ADDSTRING, 0, "Zo");
+    EXPECT_EQ(send(LB_SELECTSTRING, -1, "ZO"), 6) << "itself, and not one that begins so";
+    send(LB_DELETESTRING, 6, intptr_t{0});
     EXPECT_EQ(send(LB_SELECTSTRING, -1, "ZO"), 5);
     EXPECT_EQ(send(LB_GETCURSEL), 5);
     EXPECT_EQ(send(LB_SETCURSEL, 2), 2);

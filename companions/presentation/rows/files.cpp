@@ -198,7 +198,8 @@ char separatorOf(const std::string& file, std::string_view text, const ImportRan
     }
     const bool hasSemicolons = fewestSemicolons > 0 && (pointOfCountry() == ',' || fewestCommas == 0);
     const uint32_t separators = hasSemicolons ? fewestSemicolons : fewestCommas;
-    return !isCsv && separators < columns - 1 ? '\t' : hasSemicolons ? ';' : ',';
+    const bool hasTabs = isCsv ? separators == 0 && text.find('\t') != text.npos : separators < columns - 1;
+    return hasTabs ? '\t' : hasSemicolons ? ';' : ',';
 }
 
 int64_t readText(const char* file, std::string& text) {

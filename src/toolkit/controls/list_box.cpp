@@ -406,7 +406,11 @@ intptr_t ListBox::copyText(int32_t index, char* buffer) const {
 
 // Values are found by the value itself, or, in a sorted list, by what the owner says.
 intptr_t ListBox::find(int32_t after, uintptr_t value, bool whole) {
-    if (hasTexts()) return findText(after, textAt(value), whole);
+    if (hasTexts()) {
+        // Who looks for "Room 1" from the top on doesn't mean "Room 10" above it.
+        const intptr_t same = after < 0 ? findText(after, textAt(value), true) : LB_ERR;
+        return same != LB_ERR ? same : findText(after, textAt(value), whole);
+    }
     const int32_t all = count(), first = after < 0 || after >= all ? 0 : after + 1;
     for (int32_t step = 0; step < all && step < count(); ++step) {
         const int32_t index = (first + step) % count();
