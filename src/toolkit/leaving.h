@@ -21,8 +21,9 @@ bool mayLeaveFor(HWND next);           // false as that of `takeFocus`
 // `next` lies in another window or sheet, or in another program: 0. Who goes there only looks something up, or answers a call.
 bool isInAnotherWindow(HWND control, HWND next);
 
-// A timer or another program opens a window or a sheet, 0 for one that is still to be made, over what somebody types: that stays half typed
-// until the person comes back, as when another program has come to the front.
+// A timer or another program opens a window or a sheet, 0 for one that is still to be made, over what somebody types or chooses: that stays half
+// done until the person comes back, as when another program has come to the front. So it does when the keys go to what the control lies in:
+// scripts know a tree, and not the field over its label.
 bool isInterrupted(HWND control, HWND next);
 
 }   // namespace platform

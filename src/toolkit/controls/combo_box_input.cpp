@@ -100,9 +100,10 @@ void ComboBox::close(bool accept) {
     if (isNew) tell(CBN_SELCHANGE);
 }
 
-// Who goes elsewhere, by a key or a click, keeps what keys have marked, and not what the mouse has passed over.
+// Who goes elsewhere, by a key or a click, keeps what keys have marked, and not what the mouse has passed over. Who was led away by a timer has
+// chosen nothing.
 void ComboBox::leave() {
-    const bool isKeyed = isOpen_ && keyed_ >= 0;
+    const bool isKeyed = isOpen_ && keyed_ >= 0 && !leftUnprompted_ && !platform::isUnprompted();
     if (isKeyed) toList(LB_SETCURSEL, static_cast<uintptr_t>(keyed_));
     close(isKeyed);
 }
@@ -111,7 +112,8 @@ void ComboBox::focusChanged(bool hasFocus) {
     hasFocus_ = hasFocus;
     leftWindow_ = !hasFocus && platform::isInAnotherWindow(window_, GetFocus());
     leftUnprompted_ = !hasFocus && platform::isUnprompted();
-    if (!hasFocus) leave();
+    const bool staysOpen = IsWindowVisible(window_) && platform::isInterrupted(window_, GetFocus());
+    if (!hasFocus && !staysOpen) leave();
     redrawField();
     if (kind() == CBS_SIMPLE) InvalidateRect(list_, nullptr, 0);
     tell(hasFocus ? CBN_SETFOCUS : CBN_KILLFOCUS);
