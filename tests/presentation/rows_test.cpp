@@ -354,6 +354,8 @@ TEST_F(Stores, ReadSemicolonsWhereSpreadsheetsWriteThem) {
                               read("sample;value~r~nRed, blue;0.5~r~n", "2", "1 Red, blue 0.5", "list.txt"),
                               read("sample,value~nW1,0.5~n", "2", "1 W1 0.5", "list.txt"),
                               read("W1; W2~t0.5~r~n", "1", "1 W1; W2 0.5", "list.txt"),
+                              read("sample~tvalue~r~nW1~t0.5~r~n", "2", "1 W1 0.5"),
+                              read("sample;value~r~nW1;0.5~r~nEnd~r~n", "2", "2 W1 0.5"),
                           });
     // Texts alone may have any signs.
     expectStores("column(name=sample) column(name=value initial_value=none)",

@@ -318,7 +318,7 @@ class Clerk:
         if what < .4 and kind:
             typed, item = kind(dice, self.window.country)
             entered = place, item
-            if place[2] in CHOSEN: return ['type ' + typed], entered
+            if place[2] in CHOSEN: return [key('Escape'), 'type ' + typed], entered   # it belongs to no other word
             if place[0] in LABELS: return ['serve', 'timer Rename', key('Home'), key('End', 'Shift'), 'type ' + typed], entered
             whole = [key('A', 'Control')] if place[2] == 'lines' else [key('Home'), key('End', 'Shift')]
             if self.isSelected and place[1] and place[2] != 'lines': whole = []
