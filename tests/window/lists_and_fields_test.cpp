@@ -259,6 +259,8 @@ TEST(DropDownListTest, ItsFieldIsEdited) {
             {"c.Position()", "-1"},
             {"c.AddItem(\"green\") + c.SelectItem(\"gr\", 0)", "2"},
             {"return c.Text", "green"},
+            {"c.AddItem(\"gray\") + c.AddItem(\"gra\")", "5"},   // a stored value stays itself
+            {"c.Text = \"gra\"\n string all = c.Text\n c.Text = \"gre\"\n return all + c.Text", "gragre"},
             {"c.Resize(500, 600)", "1"},
             {"c.Height", "600"},
             {"return String(c.Reset()) + c.Text", "1"}});   // as it is seen

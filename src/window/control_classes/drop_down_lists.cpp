@@ -58,7 +58,7 @@ void setUp(obThis* session, FN_CTLDATA& control) {
         if (const HWND field = FN_FindChildByClass(control.window, "edit"))
             SetWindowTextA(field, control.text);
         else
-            tell(control, CB_SELECTSTRING, static_cast<uintptr_t>(-1), addressOf(control.text));
+            chooseItem(control.window, control.text);
     }
     if (control.type() == class_picture_drop_down_list) addListPictures(session, control, data, drop_down_messages);
     if (data.items.empty()) return;

@@ -13,6 +13,7 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
+#include "window/controls/updates.h"
 #include "window/lists/lists.h"
 #include "window/presentations/presentations.h"
 #include "window/window_layer.h"
@@ -39,15 +40,8 @@ void copyItems(HWND from, HWND to, const ListMessages& messages) {
 // As it was: an item may begin like another one, and what was typed need not be an item.
 void showText(const FN_CTLDATA& list) {
     const char* text = list.text ? list.text : "";
-    const auto ask = [&](uint32_t message) {
-        return SendMessageA(list.window, message, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(text));
-    };
-    if (const intptr_t item = *text ? ask(CB_FINDSTRINGEXACT) : CB_ERR; item != CB_ERR)
-        SendMessageA(list.window, CB_SETCURSEL, static_cast<uintptr_t>(item), 0);
-    else if (const HWND edit = FN_FindChildByClass(list.window, "edit"))
-        SetWindowTextA(edit, text);
-    else
-        ask(CB_SELECTSTRING);
+    if (updates::chooseItem(list.window, text)) return;
+    if (const HWND edit = FN_FindChildByClass(list.window, "edit")) SetWindowTextA(edit, text);
 }
 
 // What somebody is typing: the next letters belong where the last one was, and the text is still to be told as changed.

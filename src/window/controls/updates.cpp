@@ -60,6 +60,14 @@ void redraw(HWND window, bool erase) {
     UpdateWindow(window);
 }
 
+bool chooseItem(HWND dropDownList, const char* text) {
+    const intptr_t item = *text ? SendMessageA(dropDownList, CB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1),
+                                               reinterpret_cast<intptr_t>(text))
+                                : CB_ERR;
+    if (item != CB_ERR) SendMessageA(dropDownList, CB_SETCURSEL, static_cast<uintptr_t>(item), 0);
+    return item != CB_ERR;
+}
+
 void showResized(obThis* session, FN_CTLDATA& control) {
     const HWND window = control.window;
     if (control.type() == class_picture_box || control.type() == class_link_picture)
@@ -204,7 +212,7 @@ void FN_UpdText(obThis* session, FN_CTLDATA* control, uint32_t field) {
             SetWindowTextA(edit, text);
             UpdateWindow(edit);
         } else {
-            SendMessageA(window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(text));
+            updates::chooseItem(window, text);
         }
     } else if (control->type() == class_masked_field) {
         KZE_FmtSetDataString(window, text);
