@@ -78,6 +78,7 @@ Place KeptPlaces::findOrAdd(const Kept& kept) {
 }
 
 void KeptPlaces::goBack() const {
+    for (const Kept& kept : all_) findOrAdd(kept);   // others that show the rows may be in it, too
     for (const Kept& kept : all_) {
         const Place found = findOrAdd(kept);
         const bool isThere = found != no_place;
