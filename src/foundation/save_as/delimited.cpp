@@ -25,17 +25,19 @@ void DelimitedWriter::putField(std::string_view text) {
 
 namespace {
 
-class CsvWriter final : public DelimitedWriter {
+class FileWriter : public DelimitedWriter {
 public:
-    CsvWriter() : DelimitedWriter(",;\r\n") {}
-};
-
-class TextWriter final : public DelimitedWriter {
-public:
-    TextWriter() : DelimitedWriter("\t\r\n") {}
+    using DelimitedWriter::DelimitedWriter;
 
 private:
+    // Spreadsheets read 16:24:16:363 as a text.
     std::string fractionSeparator() const override { return {formats::localeSettings().decimal}; }
+};
+struct CsvWriter : FileWriter {
+    CsvWriter() : FileWriter(",;\r\n") {}
+};
+struct TextWriter : FileWriter {
+    TextWriter() : FileWriter("\t\r\n") {}
 };
 
 }   // namespace
