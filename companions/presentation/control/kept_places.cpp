@@ -65,6 +65,8 @@ KeptPlaces::KeptPlaces(Presentation& presentation) {
         for (const Place other : each->rows->list(Buffer::main))
             if (view.isSelected(other)) all_.back().selected.insert(keyOf(*each, other));
     }
+    // Whoever types brings the row back in which others that show the rows may be, too.
+    std::ranges::stable_partition(all_, [](const Kept& kept) { return kept.own != nullptr; });
 }
 
 Place KeptPlaces::findOrAdd(const Kept& kept) {
@@ -78,7 +80,6 @@ Place KeptPlaces::findOrAdd(const Kept& kept) {
 }
 
 void KeptPlaces::goBack() const {
-    for (const Kept& kept : all_) findOrAdd(kept);   // others that show the rows may be in it, too
     for (const Kept& kept : all_) {
         const Place found = findOrAdd(kept);
         const bool isThere = found != no_place;
