@@ -419,17 +419,17 @@ OS_PICTURE* osImageCreateWindow(const OS_PICTURE_SOURCE* source, HWND window) {
     if (!image || (window && !IsWindowVisible(window))) return image;
     const bool done = withinMemory(false, [&] {
         const RECT screen{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-        RECT place = screen;
+        RECT box = screen;
         if (window) {
             UpdateWindow(window);
-            GetWindowRect(window, &place);
+            GetWindowRect(window, &box);
+            box = box.within(screen);
         }
-        const RECT box = place.within(screen);
         if (box.isEmpty()) return true;
-        const HDC from = GetWindowDC(window), to = CreateCompatibleDC(from);   // without the windows in front of it
+        const HDC from = window ? platform::openScreenWith(window) : GetDC(0), to = CreateCompatibleDC(from);
         image->bitmap = CreateCompatibleBitmap(from, box.width(), box.height());
         const HGDIOBJ before = SelectObject(to, image->bitmap);
-        BitBlt(to, 0, 0, box.width(), box.height(), from, box.left - place.left, box.top - place.top, SRCCOPY);
+        BitBlt(to, 0, 0, box.width(), box.height(), from, box.left, box.top, SRCCOPY);
         SelectObject(to, before);
         PictureRows rows;
         rows.width = image->naturalWidth = box.width();
@@ -440,7 +440,7 @@ OS_PICTURE* osImageCreateWindow(const OS_PICTURE_SOURCE* source, HWND window) {
         image->header = dib.header;
         GetDIBits(to, image->bitmap, 0, static_cast<uint32_t>(rows.height), dib.bits, dib.header, DIB_RGB_COLORS);
         DeleteDC(to);
-        ReleaseDC(window, from);
+        ReleaseDC(0, from);
         return true;
     });
     if (done) return image;

@@ -78,8 +78,9 @@ Context* contextOf(HDC context);   // null, with the error set, for what is none
 
 // Contexts of windows are made by the window system, which also deletes them, and says when what is visible changes.
 HDC openContext(HWND window, std::shared_ptr<Picture> picture, POINT origin,
-                Region visible);              // null picture: the screen
-std::shared_ptr<Picture> pictureOfScreen();   // as it is now, for those who read it; null without memory
+                Region visible);   // null picture: the screen
+// As it is now, for those who read it; with `only`, as if no other window were there. Null without memory.
+std::shared_ptr<Picture> pictureOfScreen(HWND only = 0);
 void setVisible(HDC context, std::shared_ptr<Picture> picture, POINT origin, Region visible);
 
 // The end of a side, where a program may have said anything.

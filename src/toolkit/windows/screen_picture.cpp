@@ -4,6 +4,8 @@
 #include "toolkit/drawing/context.h"
 #include "toolkit/drawing/copy.h"
 #include "toolkit/input.h"
+#include "toolkit/sheets.h"
+#include "toolkit/window.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/paint_state.h"
 
@@ -20,13 +22,13 @@ struct Seen {
     std::shared_ptr<Picture> picture;   // null until something was painted
 };
 
-std::vector<Seen> seenFromTheBack() {
+std::vector<Seen> seenFromTheBack(HWND only) {
     std::vector<Seen> seen;
     const std::vector<HWND> tops = childrenOf(0);
     Locked guard(tables_lock);
     for (auto each = tops.rbegin(); each != tops.rend(); ++each) {
         const Window* window = find(*each);
-        if (!window || !isShown(*window) || window->style & WS_MINIMIZE) continue;
+        if (!window || !isShown(*window) || window->style & WS_MINIMIZE || (only && only != *each)) continue;
         seen.push_back({*each, window->place, shownPart(*window), hasOuterFrame(*window),
                         window->paint ? window->paint->picture : nullptr});
     }
@@ -37,13 +39,13 @@ std::vector<Seen> seenFromTheBack() {
 
 }   // namespace platform::windows
 
-std::shared_ptr<platform::drawing::Picture> platform::drawing::pictureOfScreen() {
+std::shared_ptr<platform::drawing::Picture> platform::drawing::pictureOfScreen(HWND only) {
     const RECT all{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
     auto screen = Picture::make(all.right, all.bottom, screenScale());
     const HDC context = screen ? openContext(0, screen, {}, Region(all)) : 0;
     if (!context) return nullptr;
     FillRect(context, &all, GetSysColorBrush(COLOR_BACKGROUND));
-    for (const auto& [window, place, inside, outerFrame, picture] : windows::seenFromTheBack()) {
+    for (const auto& [window, place, inside, outerFrame, picture] : windows::seenFromTheBack(only)) {
         if (outerFrame) {
             setVisible(context, screen, {place.left, place.top}, Region(all));
             windows::paintOuterFrame(window, context);
@@ -53,4 +55,11 @@ std::shared_ptr<platform::drawing::Picture> platform::drawing::pictureOfScreen()
     }
     DeleteDC(context);
     return screen;
+}
+
+HDC platform::openScreenWith(HWND window) {
+    std::shared_ptr<drawing::Picture> screen = drawing::pictureOfScreen(topLevelAround(window));
+    if (!screen) return 0;
+    const RECT all{0, 0, screen->width, screen->height};
+    return drawing::openContext(0, std::move(screen), {}, drawing::Region(all));
 }
