@@ -100,9 +100,9 @@ TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
 }
 
 TEST_F(Pictures, OfAWindowLackWhatLiesInFrontOfIt) {
-    const auto open = [](uint32_t colour) {
+    const auto open = [](uint32_t style, int32_t size = 4) {
         const HWND window =
-            CreateWindowExA(0, "static", "", WS_POPUP | WS_VISIBLE | colour, 20, 20, 4, 4, 0, 0, nullptr, nullptr);
+            CreateWindowExA(0, "static", "", WS_POPUP | WS_VISIBLE | style, 20, 20, size, size, 0, 0, nullptr, nullptr);
         UpdateWindow(window);
         return window;
     };
@@ -113,6 +113,13 @@ TEST_F(Pictures, OfAWindowLackWhatLiesInFrontOfIt) {
     EXPECT_EQ(osImageDraw(image, canvas.context, 0, 0), 1);
     EXPECT_EQ(canvas.at(1, 1), 0xFFFFFFu);
     osImageDestroy(image);
+    const HWND titled = open(SS_WHITERECT | WS_CAPTION, 90);
+    image = osImageCreateWindow(&from, titled);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(osImageDraw(image, canvas.context, 0, 0), 1);
+    EXPECT_NE(canvas.at(1, 1), 0u) << "its title is there, too";
+    osImageDestroy(image);
+    DestroyWindow(titled);
     DestroyWindow(above);
     DestroyWindow(below);
 }
