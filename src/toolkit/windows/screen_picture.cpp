@@ -1,6 +1,7 @@
 // The screen as a whole, put together for programs that read it: the desktop's colour and all windows, with the frames that
 // the layer would draw around them. What other programs show is not in it.
 
+#include "platform/within_memory.h"
 #include "toolkit/drawing/context.h"
 #include "toolkit/drawing/copy.h"
 #include "toolkit/input.h"
@@ -58,8 +59,10 @@ std::shared_ptr<platform::drawing::Picture> platform::drawing::pictureOfScreen(H
 }
 
 HDC platform::openScreenWith(HWND window) {
-    std::shared_ptr<drawing::Picture> screen = drawing::pictureOfScreen(topLevelAround(window));
-    if (!screen) return 0;
-    const RECT all{0, 0, screen->width, screen->height};
-    return drawing::openContext(0, std::move(screen), {}, drawing::Region(all));
+    return withinMemory(0u, [&]() -> HDC {
+        std::shared_ptr<drawing::Picture> screen = drawing::pictureOfScreen(topLevelAround(window));
+        if (!screen) return 0;
+        const RECT all{0, 0, screen->width, screen->height};
+        return drawing::openContext(0, std::move(screen), {}, drawing::Region(all));
+    });
 }
