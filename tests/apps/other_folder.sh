@@ -38,7 +38,7 @@ for program in helper xdg-open; do
 done
 cd foreign
 PATH=$PATH:. ../built-demo/demo.exe </dev/null >../output 2>/dev/null   # where a browser says that there is no display
-diff ../output - <<<$'-11-1\nthing'
+diff <(uniq ../output) - <<<$'-11-1\nthing'   # a copy of a process under ThreadSanitizer writes once more what waited to be written
 until [ -e demo ] && [ -e 'helper has run' ]; do sleep 0.05; done
 [ ! -e trap ] && [ ! -e 'xdg-open has run' ] || { ls; exit 1; }
 
