@@ -8,8 +8,10 @@ namespace {
 
 // Keys meant for the row on the screen would change another one, and nobody would find what is refused.
 TEST(PersonAtARowscape, SeesAgainWhatIsTypedIntoAfterScrollingOn) {
-    Application application(windowWith("rowscape(processing=grid) " + columns,
-                                       "event Open ()\n list.Height = 250\n list.SetColumn(3)\nend event\n"));
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event Open ()\n list.Height = 250\n list.SetColumn(3)\nend event\n"
+                   "public function string Again ()\n return String(list.ScrollToRow(1))\nend function\n"));
     application.run({[&] {
         const HWND list = application.window("list");
         SetFocus(list);
@@ -29,6 +31,9 @@ TEST(PersonAtARowscape, SeesAgainWhatIsTypedIntoAfterScrollingOn) {
         press({VK_ESCAPE, VK_TAB, VK_TAB});
         scrollOn();
         press({VK_SPACE});   // a check box
+        EXPECT_EQ(place(), 0);
+        scrollOn();
+        EXPECT_EQ(application.call("main", "Again"), "1");   // the row where he is anyway
         EXPECT_EQ(place(), 0);
         close(application);
     }});

@@ -308,7 +308,10 @@ int32_t scrollRows(Presentation& presentation, int64_t rows) {
     const uint32_t count = presentation.rows->count();
     if (!count) return -1;
     const int64_t wanted = std::clamp<int64_t>(presentation.view.row + rows, 1, count);
-    return goToRow(presentation, static_cast<uint32_t>(wanted)) < 0 ? -1 : static_cast<int32_t>(presentation.view.row);
+    const Held held = presentation.shared_from_this();
+    if (goToRow(presentation, static_cast<uint32_t>(wanted)) < 0) return -1;
+    if (!richTextWindow(presentation)) ensureVisible(presentation, presentation.view.row, 0);   // also after the wheel
+    return static_cast<int32_t>(presentation.view.row);
 }
 
 int32_t scrollPage(Presentation& presentation, bool isUp) {
