@@ -267,6 +267,10 @@ TEST_F(EditControl, SharesTheClipboard) {
     typeText("Grüßeüber12");
     serveMessages();
     EXPECT_EQ(shown(), "Grüßeüber1|");
+    SendMessageA(edit, EM_LIMITTEXT, 0, 0);
+    press("ctrl+a");
+    SendMessageA(edit, EM_REPLACESEL, 0, reinterpret_cast<intptr_t>("Main Road 5\r\n\r\nSmalltown\n"));
+    EXPECT_EQ(shown(), "Main Road 5 Smalltown|");
     DestroyWindow(parent);
     DeleteObject(font);
     make(ES_AUTOHSCROLL | ES_PASSWORD, "secret");
