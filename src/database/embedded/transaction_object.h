@@ -14,7 +14,7 @@ struct RTDB_CURSOR;
 enum class TransactionEnd : uint8_t { none, committed, rolled_back };
 
 struct RTDB_TRANS_ENTRY {
-    Near<ob_obinst> object;   // registered: it stays while it is connected; null when a script destroyed it
+    Near<ob_obinst> object;   // registered; null when a script has destroyed it
     DBI_TRANS_BLOCK* block;
     SH_LIST* cursors;   // `RTDB_CURSOR`, also executed procedures; null for none
     bool autoCommit;

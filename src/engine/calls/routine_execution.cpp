@@ -147,6 +147,7 @@ void rt_hit_level_0(obThis* session) {
         }
     }
     ob_run_garbage_collection(session, 0);
+    rtdb_end_forgotten(session);
 }
 
 int32_t rt_call_native_routine(obThis* session, OB_GROUP* group, ob_obinst* instance, OB_NATIVE_FUNC handler,

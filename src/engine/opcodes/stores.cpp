@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+#include "engine/embedded_sql.h"
 #include "engine/opcodes/handlers.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
@@ -443,5 +444,7 @@ OPERATION(decrementAny, stepAny(session, instruction, ot_decr_any));
 HANDLER(destroyObject) {
     ob_obinst* instance = popObject(session);
     if (!instance || (session->window_data && upper_layers::closeWindowOf(session, instance))) return 1;
-    return ob_destroy_rtinst(session, instance);
+    const int32_t done = ob_destroy_rtinst(session, instance);
+    rtdb_end_forgotten(session);
+    return done;
 }

@@ -13,6 +13,7 @@ public:
    function string Failures ()
    subroutine WriteLetter (string options)
    subroutine SendLetter ()
+   subroutine LeaveLetter (string options)
 end prototypes
 public subroutine Work (string options, long worker, long round)
    Transaction database
@@ -48,4 +49,18 @@ public subroutine SendLetter ()
    usleep(300000)
    commit using Open;
    disconnect using Open;
+end subroutine
+// Two connections are left with what nobody can commit any more: the first one is destroyed, and nothing has the second one afterwards.
+public subroutine LeaveLetter (string options)
+   Transaction left
+   long i
+   for i = 1 to 2
+      left = create Transaction
+      left.DBMS = "ODBC"
+      left.DBParm = options
+      connect using left;
+      update letters set words = 'left' using left;
+      if left.StatusCode <> 0 then Problems += ", " + left.ErrorText
+      if i = 1 then destroy left
+   end for
 end subroutine

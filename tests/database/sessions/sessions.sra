@@ -32,6 +32,10 @@ public subroutine WriteLetters ()
    rollback;
    select words into :words from letters;
    print(words)
+   commit;
+   colleague.LeaveLetter(sqlca.DBParm)
+   update letters set words = 'ours';
+   print("free " + String(sqlca.StatusCode) + colleague.Failures())
 end subroutine
 event long Open (string commandline)
    long round, i, rows, total
