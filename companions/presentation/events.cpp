@@ -9,6 +9,7 @@
 #include "handles.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/session.h"
 #include "platform/within_memory.h"
 #include "presentation.h"
 #include "toolkit/window.h"
@@ -148,6 +149,10 @@ int32_t notify(Presentation& presentation, Event event, std::initializer_list<Ev
             SendMessageA(GetParent(window), WM_COMMAND, code | (static_cast<uint32_t>(GetDlgCtrlID(window)) & 0xFFFF),
                          static_cast<intptr_t>(window));
     return notification.hasAnswer ? notification.answer : static_cast<int32_t>(answer);
+}
+
+bool hasThrown(const Presentation& presentation) {
+    return presentation.session && presentation.session->exception;
 }
 
 }   // namespace presentation

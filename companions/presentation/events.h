@@ -99,6 +99,7 @@ struct Notification;   // one that is being handled
 bool isHeard(const Presentation& presentation, Event event);
 // What the script answers; 0 when there is none.
 int32_t notify(Presentation& presentation, Event event, std::initializer_list<EventArgument> arguments = {});
+bool hasThrown(const Presentation& presentation);   // the event's script, while another one waits for it
 inline constexpr int most_event_arguments = 5;
 
 // Of the run time, for a presentation without a window: (0, WM_COMMAND, the event in the high half, no control, the session).

@@ -177,6 +177,31 @@ end function
     }
 }
 
+// A script that has failed in its middle hasn't checked the value, whoever takes it over.
+TEST(PersonAtARowscape, KeepsNoValueWhoseCheckHasFailed) {
+    Compiled::Sources sources = windowWith(
+        "rowscape(processing=grid) " + columns,
+        "event list.ItemChanged ()\n long none\n none = 0\n if data = \"7\" then none = 1 / none\nend event\n"
+        "public function string Take ()\n try\n  return String(list.AcceptText())\n"
+        " catch (RuntimeError problem)\n  return \"failed\"\n end try\nend function\n");
+    sources.front().second += "event SystemError ()\n main.Tag += \"error;\"\nend event\n";
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        press({VK_TAB});
+        type("7");
+        EXPECT_EQ(application.call("main", "Take"), "failed");
+        EXPECT_EQ(application.call("main", "First"), "name 3|1.5|O");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "First") + application.call("main", "Told"), "name 3|1.5|Oerror;");
+        type("8");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "First"), "name 3|8|O");
+        close(application);
+    }});
+}
+
 // DbError neither comes upon the question of a script, nor when a script has filled the list meanwhile. In a response window it doesn't wait
 // for the script that has opened it.
 TEST(PersonAtARowscape, HearsOfMissingChoicesAfterTheQuestionOfAScript) {

@@ -34,10 +34,6 @@ DatabaseState& databaseState(Presentation& presentation) {
     return static_cast<DatabaseState&>(*presentation.database);
 }
 
-bool hasThrown(const Presentation& presentation) {
-    return presentation.session && presentation.session->exception;
-}
-
 namespace {
 
 // The fields that say where to connect, and as whom. Those between say how the last statement went.

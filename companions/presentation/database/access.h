@@ -51,7 +51,6 @@ struct DatabaseState final : PresentationPart {
     bool isCancelled = false;
 };
 DatabaseState& databaseState(Presentation& presentation);
-bool hasThrown(const Presentation& presentation);   // the script of an event
 // By DbError and, unless that objects, to a person.
 void tellFailure(Presentation& presentation, const DatabaseState& state);
 // Null for `sqlca`. Children follow.

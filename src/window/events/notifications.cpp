@@ -112,6 +112,7 @@ intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, 
             tellMessage(session, {{Message::Result, 0}});
             const CountedCall call(session);
             FN_InstEvent(session, object, word, value, token, &answer);
+            if (session->exception && token == tokenOf("rsnitemchange")) answer = 1;   // nobody has checked the value
         }
         if (session->exception && !session->halt && ob_at_call_depth_mark(session))
             rt_report_uncaught_exception(session);
