@@ -1,5 +1,6 @@
 #include "database/access.h"
 
+#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -13,6 +14,8 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/text.h"
+#include "text/text.h"
 
 namespace presentation {
 
@@ -208,11 +211,37 @@ int32_t Access::announce(const Sending& sending) {
     return answer;
 }
 
+namespace {
+
+// A row as a person finds it among others: by its number, and the first texts that stand there. "" for a failure of no row.
+std::string rowAsSeen(Presentation& presentation, Buffer buffer, uint32_t row) {
+    constexpr size_t most_texts = 3, longest_text = 40;
+    const auto& places = presentation.rows->list(buffer);
+    if (!row || row > places.size()) return "";
+    std::string seen = buffer == Buffer::main      ? "Row " + std::to_string(row)
+                       : buffer == Buffer::deleted ? "Deleted row"
+                                                   : "Hidden row";
+    size_t count = 0;
+    for (const Part* part : columnsFromLeft(presentation.description)) {
+        if (!part->column || part->edit.password || count == most_texts) continue;
+        std::string text =
+            shownText(presentation, part->column, presentation.rows->item(places[row - 1], part->column));
+        const size_t line = std::min(text.find_first_of("\r\n"), text.size());
+        if (!line) continue;
+        text.resize(line <= longest_text ? line : platform::wholeCharacters(text.c_str(), longest_text));
+        seen += (count++ ? ", " : ": ") + text;
+    }
+    return seen + "\n\n";
+}
+
+}   // namespace
+
 void tellFailure(Presentation& presentation, const DatabaseState& state) {
     const std::string message = state.message, text = state.sent.preview;   // the script may work with the database
+    const std::string row = presentation.view.window ? rowAsSeen(presentation, state.sent.buffer, state.sent.row) : "";
     const int32_t answer = notify(presentation, Event::db_error,
                                   {state.code, message, text, static_cast<int64_t>(state.sent.buffer), state.sent.row});
-    if (answer == go_on) showMessage(presentation, message, false);
+    if (answer == go_on) showMessage(presentation, row + message, false);
 }
 
 void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_BLOCK* failed) {

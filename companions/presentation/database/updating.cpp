@@ -5,8 +5,8 @@
 // of their own, and keep whole seconds of a moment such as now; so a row that isn't found is read again by its key, and if it has only another
 // look, the key will do.
 //
-// Long texts and blobs can't stand in WHERE everywhere, and are read before they are written. They and floating-point numbers are read once
-// more afterwards, and so is what a new row has left to the database: the next update compares with what the table has.
+// Long texts and blobs can't stand in WHERE everywhere, and are read before they are written. What a person has saved is read once more
+// afterwards: a trigger may have changed it, or the column's type, and the next update compares with what the table has.
 
 #include <algorithm>
 #include <charconv>
@@ -30,7 +30,7 @@ namespace presentation {
 namespace {
 
 constexpr size_t longest_compared = 1000;
-// Rows that are read once more for what isn't long: those of a person, not of a long run.
+// Rows that are read once more: those of a person, not of a long run.
 constexpr size_t most_read_again = 100;
 
 // What becomes of a column in a statement. A text of these, one for each column, tells the whole statement.
@@ -399,13 +399,13 @@ void UpdateWork::readAgain(const Row& row, const std::string& use, bool isOwn) {
     for (uint32_t column = 1; column <= use.size(); ++column) {
         const Part& part = description_.columnPart(column);
         const bool isLeft = isNew && !isWritten(use[column - 1]);   // to the database
+        if (!isLeft && !isWritten(use[column - 1])) continue;
         const bool isLong = presentation::isLong(part, rows_->item(row.place, column));
-        if (!isLeft && !(isWritten(use[column - 1]) && (isLong || part.type == Type::real))) continue;
         const bool isWanted = sent_ < most_read_again || (isLong && !isNew);
         const bool canRead = hasKey_ && !isOwn && part.update && !part.key && !part.identity;
         if (isWanted && canRead)
             columns.push_back(column);
-        else
+        else if (isLeft || isLong || part.type == Type::real)
             unknown_.emplace_back(row.place, column);
     }
     if (columns.empty()) return;
@@ -493,7 +493,7 @@ bool UpdateWork::send(const Row& row) {
     if (answer == leave_out) return true;
 
     int32_t changed = 0;
-    const char* const message = "Somebody else has changed or deleted this row meanwhile";
+    const char* const message = "This row has been changed or deleted in the database meanwhile";
     if (row.kind == Kind::update && !isOwn && !isAsRetrieved(row, use))
         return isSavedAlready(row, use) || fail(sending, message);
     if (!execute(row, use, sending, changed)) return false;
@@ -512,13 +512,7 @@ bool UpdateWork::send(const Row& row) {
         if (row.kind == Kind::update) readAgain(row, use, false);
         return ++sent_, true;
     }
-    bool anySent = false;   // of the values that are compared: the database may have changed it itself
-    for (uint32_t column = 1; column <= use.size(); ++column)
-        anySent |= isComparedWithValue(use[column - 1]) && !description_.columnPart(column).key &&
-                   rows_->originOf(row.place, column) == Origin::sent;
-    return fail(sending, changed   ? "The key columns of this presentation fit several rows of the table"
-                         : anySent ? "This row isn't in the database as it was saved. It has to be read again"
-                                   : message);
+    return fail(sending, changed ? "The key columns of this presentation fit several rows of the table" : message);
 }
 
 // The key that the database has given: to the identity column, or to the only key column, when it was left empty and counts.
