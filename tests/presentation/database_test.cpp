@@ -44,6 +44,15 @@ event SqlSending ()
          ReselectRow(1)
       when 17
          SetItemStatus(row, 0, BufferMain, StatusUnchanged)
+      when 18
+         DataStore beside
+         beside = create DataStore
+         beside.Create("update(table=orders) column(name=id type=long key=yes)")
+         beside.SetTransObject(Busy)
+         beside.ImportString("77")
+         if beside.Update() <> 1 then return 1
+         beside.DeleteRow(1)
+         if beside.Update() <> 1 then return 1
       else
          return Answer
       end case
@@ -712,18 +721,19 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
 // Events change the rows that are being saved: the one that is sent next, and others, which wait for the next update.
 TEST_F(DatabaseRows, KeepWhatChangesWhileTheyAreSaved) {
     std::vector<Case> cases;
-    for (const auto& [answer, left] :
-         {std::pair("10", "1"), {"11", "0"}, {"12", "1"}, {"13", "1"}, {"14", "1"}, {"15", "0"}})
-        cases.push_back(
-            {three +
-                 std::string("store.SetItem(1, 2, \"a\")\n store.SetItem(2, 2, \"b\")\n store.DeleteRow(3)\n"
-                             "store.In = \"SqlSending\"\n store.At = 2\n store.Answer = ") +
-                 answer +
-                 "\n string result\n result = String(store.Update()) + String(store.ModifiedCount() + "
-                 "store.DeletedCount())\n store.In = \"\"\n result += String(store.Update())\n"
-                 "commit using t;\n other.Retrieve()\n store.SetSort(\"id\")\n store.Sort()\n"
-                 "if All(store) <> All(other) then result += All(store) + All(other)\n return result",
-             std::string("1") + left + "1"});
+    for (const char* before : {"", "Run(t, \"update orders set id = 3 where id = 3\")\n"})   // in the same transaction
+        for (const auto& [answer, left] :
+             {std::pair("10", "1"), {"11", "0"}, {"12", "1"}, {"13", "1"}, {"14", "1"}, {"15", "0"}, {"18", "0"}})
+            cases.push_back(
+                {three + std::string(before) +
+                     std::string("store.SetItem(1, 2, \"a\")\n store.SetItem(2, 2, \"b\")\n store.DeleteRow(3)\n"
+                                 "store.Busy = t\n store.In = \"SqlSending\"\n store.At = 2\n store.Answer = ") +
+                     answer +
+                     "\n string result\n result = String(store.Update()) + String(store.ModifiedCount() + "
+                     "store.DeletedCount())\n store.In = \"\"\n result += String(store.Update())\n"
+                     "commit using t;\n other.Retrieve()\n store.SetSort(\"id\")\n store.Sort()\n"
+                     "if All(store) <> All(other) then result += All(store) + All(other)\n return result",
+                 std::string("1") + left + "1"});
     expectRows(orders, cases);
 }
 

@@ -446,8 +446,8 @@ def wrong(judge, desks, has_functions, given):
     return found and (done, found, play.log)
 
 
-def fewer(found, again):
-    """The fewest events and commands that still go wrong in the same way."""
+def fewest(found, again):
+    """The fewest events that still go wrong in the same way."""
     kind, end = found[1][:20], time.monotonic() + 30   # seconds
     size = max(1, len(found[0]) // 2)
     while size and time.monotonic() < end:
@@ -457,6 +457,12 @@ def fewer(found, again):
             if now and now[1][:20] == kind: found = now
             else: at += size
         size //= 2
+    return found
+
+
+def fewer(found, again):
+    """And of these the fewest commands."""
+    kind, found = found[1][:20], fewest(found, again)
     for at in range(len(found[0]) - 1, -1, -1):
         for i in range(len(found[0][at][1]) - 1, -1, -1) if at < len(found[0]) else ():
             who, commands = found[0][at]

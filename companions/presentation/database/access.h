@@ -108,12 +108,16 @@ public:
     TransactionEnd endedByScript();
 
 private:
+    // "savepoint", or what becomes of it. One that works in an event has a savepoint of its own: MariaDB would replace the other's.
+    bool atSavepoint(const char* what);
     void findConnection();
     void connectOwn(const DatabaseState& state);
     void cancelStatements();
     void close(TransactionEnd end);
     void tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows);
 
+    static inline thread_local int32_t open = 0;
+    const int32_t level_ = ++open;
     Held presentation_;
     std::optional<DatabaseState::Sent> outer_;   // whose SqlSending asks for more
     HeldTransaction object_;                     // the transaction object; null for a connection of our own

@@ -1,0 +1,6 @@
+global type test from Application
+end type
+
+event Open ()
+   Open(main)
+end event
