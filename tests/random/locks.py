@@ -142,7 +142,7 @@ class Client:
     def begins(self):
         self.is_automatic = False
         self.disconnected()
-        self.list, self.deleted = [], []   # of rows: [id, name, n, town], and the same as the database had them
+        self.list, self.deleted = [], []   # of rows: [id, name, n, town], the same as the database had them, and what was set since
 
     def disconnected(self):
         self.is_connected = self.is_dead = self.had_work = False
@@ -204,6 +204,11 @@ class Client:
         status, number, message = answer
         if status < 0 and not message: raise Fault('has no message')
         if what in ('name', 'n', 'town', 'new', 'delete'): return self.edit(what, text)
+        if what in ('destroy', 'forget'):   # the Transaction object: its connection ends with it
+            self.commit()
+            self.disconnected()
+            self.is_automatic = False
+            return
         if what == 'connect':
             if self.is_connected != (status < 0): raise Fault('must connect once')
             self.is_connected = True
@@ -235,7 +240,7 @@ class Client:
             statements = self.statements()
             if not self.write((status if number == 1 else -1, number, message), statements, {row[0] for row in self.list} | {row[0] for row in self.deleted}): return
             self.deleted = []
-            for row in self.list: row[4] = row[:4]
+            for row in self.list: row[4:] = row[:4], set()
             return
         if what in ('open', 'close', 'fetch'):
             if 'rows are gone' in message: return
@@ -252,8 +257,7 @@ class Client:
             raise Fault('must be read')
         if what == 'retrieve':
             rows = sorted(self.seen(lambda rows: len(rows) if text == '0' else min(len(rows), int(text)), number).items())[:number]
-            self.list, self.deleted = [[i, *row, (i, *row)] for i, row in rows], []
-            for row in self.list: row[4] = row[:4]
+            self.list, self.deleted = [[i, *row, [i, *row], set()] for i, row in rows], []
         if what == 'sum': self.seen(lambda rows: 100000 * len(rows) + sum(row[1] or 0 for row in rows.values()), number)
         if what == 'number' and 'for update' in text:
             i = int(re.search(r'id = (\d+)', text)[1])
@@ -280,20 +284,23 @@ class Client:
 
     def edit(self, what, text):
         i, _, value = text.partition(' ')
-        if what == 'new': return self.list.append([int(i), None, None, None, None])
+        if what == 'new': return self.list.append([int(i), None, None, None, None, set()])
         found = [row for row in self.list if row[0] == int(i)]
         if not found: return
         row = found[-1]
         if what == 'delete':
             self.list.remove(row)
             if row[4]: self.deleted.append(row)
-        else: row[{'name': 1, 'n': 2, 'town': 3}[what]] = value if what == 'name' else int(value)
+        else:
+            column = {'name': 1, 'n': 2, 'town': 3}[what]
+            row[column] = value if what == 'name' else int(value)
+            row[5].add(column)
 
     def statements(self):
         made = [('delete from item where id = ?', (row[4][0],), 1) for row in self.deleted]
         columns = 'id', 'name', 'n', 'town'
         for row in self.list:
-            changed = [i for i in range(1, 4) if row[4] and row[i] != row[4][i]]
+            changed = sorted(row[5]) if row[4] else []
             if changed: made.append((f'update item set {", ".join(columns[i] + " = ?" for i in changed)} where id = ? and ' + ' and '.join(columns[i] + ' is ?' for i in changed),
                                      [row[i] for i in changed] + [row[0]] + [row[4][i] for i in changed], 1))
         return made + [('insert into item values (?, ?, ?, ?)', row[:4], 1) for row in self.list if not row[4]]
@@ -426,6 +433,7 @@ def events(dice, play, count):
         else:
             commands = [command(dice, client, play.has_functions) for _ in range(dice.choice([1, 1, 2, 3, 5]))]
             if dice.random() < .1: commands.insert(1, 'meanwhile')
+            if dice.random() < .05: commands.append(dice.choice(['destroy ', 'forget ']))
         yield who, commands
 
 

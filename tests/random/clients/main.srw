@@ -27,7 +27,7 @@ event list.DbError ()
 end event
 
 public function string Run ()
-   if not IsValid(Work) then Work = sqlca
+   if not IsValid(Work) then Work = create Transaction
    Commands = Clipboard()
    Answers = ""
    CarryOn()
@@ -62,6 +62,13 @@ public subroutine CarryOut (string what, string text)
       connect using Work;
    when "disconnect"
       disconnect using Work;
+   when "destroy"
+      destroy Work
+      Work = create Transaction
+   when "forget"                        // once the script has ended, nobody has it any more
+      Work = create Transaction
+      list.SetTransObject(Work)
+      SetNull(sqlsa.Connection)
    when "commit"
       commit using Work;
    when "rollback"
