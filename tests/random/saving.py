@@ -64,7 +64,9 @@ def same(found, typed):
 
 class Row:
     def __init__(self, id, known):
-        self.id, self.known, self.typed = id, known, {}   # what the database had when it was read or saved; None for a new row
+        self.id, self.typed = id, {}
+        self.known = known   # what the database had when it was read or saved; None for a new row
+        self.shown = dict(known or {})   # which may be less: defaults come only when the row is read again
 
 
 class Person:
@@ -189,8 +191,8 @@ class Person:
             answers = self.tell(f'first head {int(what == "first")}', f'type {name} {number} {column} {text}', 'first head 0')
             if len(answers) == 2: self.check(before, obstacles, *answers[0], typing=1)   # that item is still to be saved
             if answers[-1][0] != 1: raise Fault(f'{text} is refused')
-            old = row.typed.get(column, row.known[column] if row.known else 'NULL')
-            if not (text == '' and old in ('', 'NULL')) and text != old: row.typed[column] = text
+            old = row.shown.get(column, 'NULL')
+            if not (text == '' and old in ('', 'NULL')) and text != old: row.typed[column] = row.shown[column] = text
 
     def mend(self):
         """Reads the rows again that others have changed, and puts right what the database refuses."""
@@ -202,14 +204,14 @@ class Person:
             if why == 'was changed':
                 (done, message), = self.tell(f'again {name} {number}')
                 if done != 1: raise Fault("can't be read again: " + message)
-                row.known, row.typed = dict(before[name][row.id]), {}
+                row.__init__(row.id, dict(before[name][row.id]))
             else:
                 good = {'name': f'good{self.play.next()}', 'n': '3', 'article': 'good', 'head': str(next(iter(before['head'])))}
                 wrong = {column for column, _ in row.typed.items() & REFUSED}
                 if not row.known and NEEDED[name] not in row.typed: wrong.add(NEEDED[name])
                 for column in sorted(wrong):
                     self.tell(f'type {name} {number} {column} {good[column]}')
-                    row.typed[column] = good[column]
+                    row.typed[column] = row.shown[column] = good[column]
         self.save()
 
 
