@@ -16,6 +16,7 @@
 #include "objmgr/session/session_memory.h"
 #include "platform/text.h"
 #include "text/text.h"
+#include "toolkit/message.h"
 
 namespace presentation {
 
@@ -237,12 +238,13 @@ std::string rowAsSeen(Presentation& presentation, Buffer buffer, uint32_t row) {
 
 }   // namespace
 
-void tellFailure(Presentation& presentation, const DatabaseState& state) {
+void tellFailure(Presentation& presentation, DatabaseState& state) {
     const std::string message = state.message, text = state.sent.preview;   // the script may work with the database
     const std::string row = presentation.view.window ? rowAsSeen(presentation, state.sent.buffer, state.sent.row) : "";
     const int32_t answer = notify(presentation, Event::db_error,
                                   {state.code, message, text, static_cast<int64_t>(state.sent.buffer), state.sent.row});
-    if (answer == go_on) showMessage(presentation, row + message, false);
+    const bool isKnown = answer == go_on && std::exchange(state.told, message) == message;
+    if (answer == go_on && !(isKnown && platform::isUnprompted())) showMessage(presentation, row + message, false);
 }
 
 void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_BLOCK* failed) {
@@ -279,6 +281,7 @@ void Access::tell(int32_t code, const std::string& message, int32_t sqlCode, int
 }
 
 void Access::succeed(int32_t rows) {
+    databaseState(*presentation_).told.clear();
     tell(0, "", sql_code_success, rows);
 }
 

@@ -39,6 +39,7 @@ struct DatabaseState final : PresentationPart {
 
     int32_t code = 0;   // of the last failure
     std::string message;
+    std::string told;   // to a person, who needn't hear it from each timer until something works again
 
     struct Sent {   // the statement that is being sent, or has failed
         std::string preview;
@@ -52,7 +53,7 @@ struct DatabaseState final : PresentationPart {
 };
 DatabaseState& databaseState(Presentation& presentation);
 // By DbError and, unless that objects, to a person.
-void tellFailure(Presentation& presentation, const DatabaseState& state);
+void tellFailure(Presentation& presentation, DatabaseState& state);
 // Null for `sqlca`. Children follow.
 void setTransaction(Presentation& presentation, ob_obinst* transaction);
 void setLogin(Presentation& presentation, ob_obinst* transaction);    // its values alone
