@@ -157,6 +157,10 @@ event list.EditChange ()
    people.SetFilter("Pos(Lower(name), '" + data + "') > 0")
    people.Filter()
 end event
+public function string Imported ()
+   list.ImportString("4~tanna")
+   return list.GetItemString(4, "name")
+end function
 )"));
     const auto& engine = presentation_engine::entries();
     const uint32_t people = engine.rsCompile("column(name=id type=long) column(name=name)", nullptr, nullptr, 0);
@@ -172,6 +176,7 @@ end event
         EXPECT_EQ(Application::textOf(field), "em");
         press({VK_DOWN, VK_DOWN, VK_RETURN});
         EXPECT_EQ(application.call("main", "First"), "3|1.5|O");
+        EXPECT_EQ(application.call("main", "Imported"), "1");   // although the list offers only Emma at the moment
         close(application);
     }});
 }

@@ -23,13 +23,15 @@ const Choices& allChoicesOf(Presentation& presentation, const Part& part) {   //
 
 // The data of the value that the text shows, in any case unless that would be another text; the text itself for others where any may be
 // typed. Nothing for a name that several values have: it must be chosen from the list.
-std::optional<std::string> dataOf(const Part& part, const Choices& choices, const std::string& text) {
-    if (choices.all.empty()) return text;
+std::optional<std::string> dataOf(const Part& part, const Choices& choices, const std::string& text,
+                                  bool isImported = false) {
+    if (choices.all.empty() && !isImported) return text;
     const auto [first, last] = choices.byName.equal_range(inLowerCase(text));
     for (const bool isExact : {true, false}) {
         const Choice* named = nullptr;
         for (auto each = first; each != last; ++each) {
-            const Choice& choice = choices.all[each->second];
+            const Choice& choice = *each->second;
+            if (!isImported && !choices.canBeChosen(choice.data)) continue;
             if (isExact ? choice.show != text : choice.show == choice.data) continue;
             if (named && named->data != choice.data) return {};
             named = &choice;
@@ -131,7 +133,7 @@ std::string importedData(Presentation& presentation, const Part& part, const std
         return input != text && throughMask(part.edit.mask, input) == text ? input : text;
     }
     const Choices& choices = allChoicesOf(presentation, part);
-    return choices.shown(text) ? text : dataOf(part, choices, text).value_or(text);
+    return choices.shown(text) ? text : dataOf(part, choices, text, true).value_or(text);
 }
 
 DateOrder importedOrder(const Part& part, const std::string& text) {
