@@ -10,14 +10,14 @@ namespace platform {
 
 namespace {
 
-// Milliseconds within which a letter belongs to the name, whether it fits or not. Who sees where the first letter has led may go on with
-// another one sooner. A letter that fits may take twice as long.
-constexpr uint32_t after_first_letter = 500, within_name = 1000;
+// Milliseconds within which a letter belongs to the name, whether it fits or not. One that fits may take twice as long.
+constexpr uint32_t within_name = 1000;
 constexpr size_t most_steps = 500;   // something may lie on the keyboard
 
 intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedName::Find& find) {
-    const intptr_t whole = find(name, TypedName::Search::whole);
-    return whole >= 0 ? whole : find(name, otherwise);
+    const intptr_t whole = find(name, TypedName::Search::whole), found = whole >= 0 ? whole : find(name, otherwise);
+    const bool endsWithBlank = name.size() > 1 && name.ends_with(' ');   // which means nothing behind a whole name
+    return found >= 0 || !endsWithBlank ? found : find(name.substr(0, name.size() - 1), TypedName::Search::whole);
 }
 
 bool isOneLetter(const std::string& name) {   // as in "aaa"
@@ -40,7 +40,7 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
             if (found >= 0) return found;
             if (isRepeated) return find(letter, Search::after_current);
             MessageBeep(MB_OK);
-            return -1;
+            return as_before;
         }
     }
     steps_.push_back(letter);
@@ -48,16 +48,21 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
 }
 
 intptr_t TypedName::takeBack(const Find& find) {
-    if (text().empty()) clear();
-    if (!steps_.empty()) steps_.pop_back();
-    return steps_.empty() ? -1 : look(steps_.back(), Search::from_current, find);
+    if (text().empty()) return -1;
+    steps_.pop_back();
+    const intptr_t found = steps_.empty() ? -1 : look(steps_.back(), Search::from_current, find);
+    return found >= 0 ? found : as_before;
+}
+
+bool TypedName::hasBegun() const {
+    const std::string name = text();
+    return !name.empty() && characterIn(name).size >= name.size();
 }
 
 void TypedName::noteTime(uint32_t now) {
-    const uint32_t pause = now - std::exchange(typedAt_, now),
-                   usual = isOneLetter(text()) ? after_first_letter : within_name;
-    isQuick_ = pause <= usual;
-    if (pause > 2 * usual) clear();
+    const uint32_t pause = now - std::exchange(typedAt_, now);
+    isQuick_ = pause <= within_name;
+    if (pause > 2 * within_name) clear();
 }
 
 bool TypedName::goesOnWithBlank(const Find& find) const {

@@ -175,7 +175,9 @@ TEST_F(TypedNames, ChooseThatItem) {
                 type(name.substr(half));
                 if (kind == Kind::editable) press({VK_F1 + 3});
                 if (kind == Kind::open || kind == Kind::editable) press({VK_RETURN});
-                const intptr_t wanted = std::ranges::find(names, name) - std::begin(names), found = chosen(kind);
+                const bool isSame = before >= 0 && names[before] == name && kind < Kind::editable;
+                const intptr_t wanted = isSame ? before : std::ranges::find(names, name) - std::begin(names),
+                               found = chosen(kind);
                 if (found != wanted && ++wrong < 12)
                     ADD_FAILURE() << static_cast<int>(kind) << ": " << name << " after "
                                   << (before < 0 ? "none" : names[before]) << " chose "
@@ -253,8 +255,8 @@ TEST_F(TypedNames, BeginAnewAfterAKeyThatEndsThem) {
         }
 }
 
-// Who types without looking hears the wrong letter, and finds no other value there.
-TEST_F(TypedNames, KeepTheItemWhenALetterIsWrong) {
+// Who types without looking hears the wrong letter, and finds no other value there than before.
+TEST_F(TypedNames, ChooseNobodyElse) {
     struct Case {
         const char *begun, *thenTyped;
         uint32_t pause;   // between them
@@ -262,26 +264,52 @@ TEST_F(TypedNames, KeepTheItemWhenALetterIsWrong) {
         int32_t beeps;
     };
     setClock(2026, 12, 24);
-    for (const Kind kind : {Kind::list, Kind::closed}) {
+    for (const Kind kind : {Kind::list, Kind::extended, Kind::closed, Kind::open}) {
         fill(kind);
-        for (const Case& each : {Case{"Neux", "ulm", 100, "Neustadt", 4},
-                                 {"Neu", "stadt (", 1200, "Neustadt (Aisch)", 0},
-                                 {"Bern", "Ulm", 1200, "Ulm", 0},
-                                 {"x", "Bern", 100, "Ulm", 4},   // is no item at all
-                                 {"b", "u", 600, "Ulm", 0}}) {   // somebody looks through them
-            advanceClock(2100);
-            const int32_t before = beepsSoFar();
-            typeText(each.begun);
-            serveMessages();
-            advanceClock(each.pause);
-            typeText(each.thenTyped);
-            serveMessages();
-            EXPECT_STREQ(names[chosen(kind)], each.expected) << static_cast<int>(kind);
-            EXPECT_EQ(beepsSoFar() - before, each.beeps) << each.begun;
+        for (const char* const before : {"", "Celle", "Bernau"}) {
+            for (const Case& each : {Case{"Bergner", "", 0, before, 4},
+                                     {"Neux", "ulm", 900, before, 4},
+                                     {"b", "ulm", 900, before, 3},   // by somebody who looks for each letter
+                                     {"Neu", "stadt (", 1200, "Neustadt (Aisch)", 0},
+                                     {"Bern", "Ulm", 1200, "Ulm", 0},
+                                     {"Bern ", "", 0, "Bern", 0},
+                                     {"bern\b\b\b\b", "", 0, before, 0},
+                                     {"x", "Bern", 100, before, 4},
+                                     {"be", "", 0, *before == 'B' ? before : "Bernau", 0}}) {
+                choose(kind, *before ? std::ranges::find(names, std::string(before)) - std::begin(names) : -1);
+                if (kind == Kind::extended && !*before) send(LB_SETSEL, 0, -1);
+                advanceClock(2100);
+                if (kind == Kind::open) press({VK_F1 + 3});
+                const int32_t beeps = beepsSoFar();
+                typeText(each.begun);
+                serveMessages();
+                advanceClock(each.pause);
+                typeText(each.thenTyped);
+                serveMessages();
+                if (kind == Kind::open) press({VK_RETURN});
+                const intptr_t found = chosen(kind);
+                EXPECT_STREQ(found < 0 ? "" : names[found], each.expected)
+                    << static_cast<int>(kind) << ": " << each.begun << each.thenTyped << " after " << before;
+                EXPECT_EQ(beepsSoFar() - beeps, each.beeps) << each.begun;
+            }
         }
         DestroyWindow(control);
     }
     releaseClock();
+}
+
+// A script that hears of the first letter may bring others, or take some away.
+TEST_F(TypedNames, ChooseWhatWasThereBeforeWhereverItIsNow) {
+    fill(Kind::list);
+    choose(Kind::list, 4);
+    typeText("b");
+    serveMessages();
+    send(LB_INSERTSTRING, 0, "new");
+    send(LB_DELETESTRING, 2);
+    send(LB_DELETESTRING, 2);
+    typeText("x");
+    serveMessages();
+    EXPECT_EQ(chosen(Kind::list), 3);
 }
 
 // A blank switches an item or its box, but not within a name.

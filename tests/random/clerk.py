@@ -318,7 +318,9 @@ class Clerk:
         if what < .4 and kind:
             typed, item = kind(dice, self.window.country)
             entered = place, item
-            if place[2] in CHOSEN: return [key('Escape'), 'type ' + typed], entered   # it belongs to no other word
+            if place[2] in CHOSEN:   # it belongs to no other word, and a name that isn't there chooses nothing
+                isThere = dice.random() < .7
+                return [key('Escape'), 'type ' + typed + 'xa' * (not isThere)], entered if isThere else (place, self.item(now, place))
             if place[0] in LABELS: return ['serve', 'timer Rename', key('Home'), key('End', 'Shift'), 'type ' + typed], entered
             whole = [key('A', 'Control')] if place[2] == 'lines' else [key('Home'), key('End', 'Shift')]
             if self.isSelected and place[1] and place[2] != 'lines': whole = []

@@ -383,8 +383,10 @@ void Field::hear(uint16_t code) {
     case CBN_CLOSEUP:   // by the person: the value is whole, and comes next
         if (!platform::isUnprompted()) PostMessageA(view.window, accept_message, 1, 0);
         return;
-    case CBN_SELCHANGE:
     case CBN_EDITCHANGE:
+        if (!edit_.editable) return takeBack();   // what was typed is the name of none
+        break;
+    case CBN_SELCHANGE:
     case EN_CHANGE: break;
     default: return;
     }

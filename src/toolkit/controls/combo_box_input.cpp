@@ -130,6 +130,7 @@ void ComboBox::passToList(uint32_t message, uintptr_t word, intptr_t value) {
         return;
     }
     showSelected();
+    if (toList(LB_GETCURSEL) < 0) return tell(CBN_EDITCHANGE);   // what was typed is no item, as in an edit
     tell(CBN_SELENDOK);
     tell(CBN_SELCHANGE);
 }

@@ -323,7 +323,8 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
     }
     items_.insert(static_cast<uint32_t>(index), std::move(made));
     const bool isInUse = selected_ >= 0 || hasFocus_;   // before that the caret stays with the first item
-    if (selected_ >= index) ++selected_;
+    for (int32_t* place : {&selected_, &beforeTyping_})
+        if (*place >= index) ++*place;
     for (int32_t* place : {&caret_, &anchor_})
         if (isInUse && *place >= index && count() > 1) ++*place;
     if (index < top_) ++top_;                                // the rows stay under the pointer
@@ -375,8 +376,9 @@ bool ListBox::remove(int32_t index) {
     if (!isItem(index)) return false;
     selectedCount_ -= item(index).isSelected;
     items_.take(static_cast<uint32_t>(index));
-    if (selected_ == index) selected_ = -1;
-    for (int32_t* place : {&selected_, &caret_, &anchor_, &top_})
+    for (int32_t* place : {&selected_, &beforeTyping_})
+        if (*place == index) *place = -1;
+    for (int32_t* place : {&selected_, &beforeTyping_, &caret_, &anchor_, &top_})
         if (*place > index) --*place;
     for (int32_t* place : {&caret_, &anchor_}) *place = std::clamp(*place, 0, std::max(0, count() - 1));
     itemsChanged(index);
@@ -388,7 +390,7 @@ void ListBox::removeAll() {
         if (isItem(index)) tellOfEnd(index);
     hasData_ = false;
     items_.clear();
-    selected_ = -1;
+    selected_ = beforeTyping_ = -1;
     selectedCount_ = caret_ = anchor_ = top_ = 0;
     itemsChanged(0);
 }

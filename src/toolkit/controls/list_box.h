@@ -70,6 +70,7 @@ class ListBox : public Recorded<ListBox> {
     bool leavesPress(POINT onScreen);
     bool pressKey(int32_t key);   // false for one that means nothing here
     void typeCharacter(uint32_t code);
+    int32_t chosenAlone() const;   // -1: none, or several
     TypedName::Find finder() const;
     void moveCaretByPerson(int32_t index, bool extend, bool keepOthers);
     void tellChange();   // of the selection, by the person
@@ -108,7 +109,8 @@ class ListBox : public Recorded<ListBox> {
     int32_t pointed_ = 0;              // where the mouse was last, while it is pressed
     bool hasFocus_ = false, isPressed_ = false, isScrolling_ = false, pressSelects_ = true, hasNews_ = false;
     int32_t wheelRest_ = 0;
-    TypedName typed_;   // while its letters come quickly
+    TypedName typed_;             // while its letters come quickly
+    int32_t beforeTyping_ = -1;   // what was chosen then
 
     HFONT font_ = 0;
     int32_t itemHeight_ = 1, textHeight_ = 1, averageWidth_ = 1;

@@ -21,7 +21,8 @@ constexpr uint32_t drag_timer = 1, drag_interval = 50;   // milliseconds
 
 void ListBox::tellChange() {
     // Keys move in the list of a combo box without choosing: that sees to it itself.
-    if (std::exchange(hasNews_, false) && !dropsDown()) notify(LBN_SELCHANGE);
+    if (!std::exchange(hasNews_, false) || dropsDown()) return;
+    notify(selectsMany() || selected_ >= 0 ? LBN_SELCHANGE : LBN_SELCANCEL);
 }
 
 // The caret goes there, and the selection with it as the style says.
@@ -199,13 +200,17 @@ bool ListBox::pressKey(int32_t key) {
     return true;
 }
 
+int32_t ListBox::chosenAlone() const {
+    const bool isChosen = switchesEach() || (selectedCount_ == 1 && isItem(caret_) && item(caret_).isSelected);
+    return !selectsMany() ? selected_ : isChosen ? caret_ : -1;
+}
+
+// Two may have the same name, or begin so: what was chosen before is meant then.
 TypedName::Find ListBox::finder() const {
     return [this](const std::string& text, TypedName::Search search) {
-        const bool isWhole = search == TypedName::Search::whole, isNoneCurrent = selected_ < 0 && !selectsMany();
-        return findText(isWhole || isNoneCurrent                    ? -1
-                        : search == TypedName::Search::from_current ? caret_ - 1
-                                                                    : caret_,
-                        text, isWhole);
+        const int32_t current = selected_ < 0 && !selectsMany() ? -1 : caret_;
+        return findText(search == TypedName::Search::after_current ? current : beforeTyping_ - 1, text,
+                        search == TypedName::Search::whole);
     };
 }
 
@@ -219,9 +224,18 @@ void ListBox::typeCharacter(uint32_t code) {
     if ((code < ' ' && code != VK_BACK) || !hasTexts()) return;
     typed_.noteTime(static_cast<uint32_t>(GetMessageTime()));   // a script may have worked since that key
     if (code == ' ' && (selectsMany() ? !typed_.goesOnWithBlank(finder()) : typed_.text().empty())) return;
+    const int32_t before = chosenAlone();
+    if (typed_.text().empty()) beforeTyping_ = before;
     const intptr_t found = code == VK_BACK ? typed_.takeBack(finder()) : typed_.type(code, finder());
-    if (found < 0) return;
-    moveCaretByPerson(static_cast<int32_t>(found), false, switchesEach());
+    if (code != VK_BACK && typed_.hasBegun()) beforeTyping_ = before;
+    if (found == -1) return;
+    const int32_t wanted = found == TypedName::as_before ? beforeTyping_ : static_cast<int32_t>(found);
+    if (wanted >= 0) {
+        moveCaretByPerson(wanted, false, switchesEach());
+    } else if (before >= 0) {
+        hasNews_ = true;
+        selectsMany() ? setSelected(before, false) : select(-1);
+    }
     tellChange();
 }
 

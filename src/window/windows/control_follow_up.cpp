@@ -81,7 +81,10 @@ intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word,
         constexpr intptr_t leave_to_button = 2;
         return around && around->defaultButton ? leave_to_button : 0;
     }
-    if (control->kind() == kind_drop_down && code == CBN_SELCHANGE) {
+    // In a list without a field to type in, a letter may also lead to no item.
+    const bool hasChanged =
+        code == CBN_SELCHANGE || (code == CBN_EDITCHANGE && !FN_FindChildByClass(control->window, "edit"));
+    if (control->kind() == kind_drop_down && hasChanged) {
         int32_t answer = 0;
         FN_InstEvent(session, control->instance, word, value, tokenOf("cbnmodified"), &answer);
         return answer;
