@@ -67,6 +67,9 @@ struct DOCINFOA {
 int32_t StartDocA(HDC printer, const DOCINFOA* document);
 int32_t StartPage(HDC printer);
 int32_t EndPage(HDC printer);
+namespace platform {
+bool isPageUsed(HDC printer);   // whether anything stands on the page
+}
 int32_t EndDoc(HDC printer);
 int32_t AbortDoc(HDC printer);
 

@@ -125,6 +125,7 @@ Page::Page(int32_t pixelsPerInch, SIZE size, int32_t edge, bool isGray)
 
 void Page::begin(cairo_t* canvas) {
     canvas_ = canvas;
+    hasInk = false;
     keepNothingBack();
     setColor(white);
     cairo_paint(canvas);

@@ -22,7 +22,7 @@ public:
 
     void begin(_cairo* canvas);   // one whose units are this page's pixels
     void end() { canvas_ = nullptr; }
-    bool hasInk = false;         // whatever is drawn sets it
+    bool hasInk = false;         // whatever is drawn on it
     std::set<size_t> pictures;   // that the document has already
 
     void drawLines(drawing::Context& context, std::span<const POINT> points, const drawing::Stroke& stroke) override;

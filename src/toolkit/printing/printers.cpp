@@ -55,11 +55,11 @@ struct Printer : Page {
     std::string title, bytes;                  // the bytes are the printer's own commands
     std::unique_ptr<TemporaryFile> forQueue;   // null when it goes to a file
     std::unique_ptr<Document> document;
-    bool hasPage = false;
+    bool hasPage = false, hadInk = false;   // the latter on a page before
 
     void leave() {
         end();
-        hasPage = hasInk = false;
+        hasPage = hadInk = hasInk = false;
         pictures.clear();
         document.reset();
         forQueue.reset();
@@ -100,6 +100,7 @@ bool begin(Printer& printer, const DOCINFOA& info) {
 bool endPageOf(Printer& printer) {
     printer.end();
     printer.hasPage = false;
+    printer.hadInk |= printer.hasInk;
     return printer.document->endPage();
 }
 
@@ -110,7 +111,7 @@ bool giveToQueue(const Printer& printer) {
         const TemporaryFile file;
         if (!file.isThere() || !file.write(printer.bytes)) return false;
         if (!printFile(queue, printer.title, file.name(), {{"raw", "true"}})) return false;
-        if (!printer.hasInk) return true;
+        if (!printer.hadInk) return true;
     }
     return !printer.document->hasPages() ||
            printFile(queue, printer.title, printer.forQueue->name(), optionsOf(printer.settings));
@@ -153,6 +154,10 @@ int32_t StartPage(HDC handle) {
         printer.hasPage = true;
         return 1;
     });
+}
+
+bool platform::isPageUsed(HDC handle) {
+    return withPrinter(handle, [](const Printer& printer) { return printer.hasPage && printer.hasInk; }) > 0;
 }
 
 int32_t EndPage(HDC handle) {
