@@ -681,6 +681,44 @@ TEST_F(MaskedFields, NumbersKeepTheirSignUntilItIsErased) {
     EXPECT_EQ(type("7"), "7|.50") << "the 0 only holds the place";
 }
 
+// An empty field may look like 0 or midnight.
+TEST_F(MaskedFields, ZerosAreAValueWhenTheyAreEntered) {
+    for (const auto& [mask, kind, keys, entered] : {std::tuple{"HH:MM", mask_time, "0000", "00:00"},
+                                                    {"HH:MM", mask_time, "7\b", ""},
+                                                    {"HH:MM", mask_time, "x", ""},
+                                                    {"HH:MM AM/PM", mask_time, "0000", ""},   // there is no such time
+                                                    {"DD.MM.YYYY", mask_date, "0000", ""},
+                                                    {"(###) ###", mask_string, "5\b", ""},
+                                                    {"#,##0.00", mask_decimal, "0", "0.00"},
+                                                    {"#,##0.00", mask_decimal, "07\b", "0.00"},
+                                                    {"+#0.00;-#0.00", mask_decimal, "-.75", "-0.75"}}) {
+        field(mask, kind);
+        EXPECT_EQ(enteredText(control), "");
+        type(keys);
+        EXPECT_EQ(enteredText(control), entered) << mask << " " << keys;
+        if (!*entered) continue;
+        EXPECT_TRUE(send(EM_GETMODIFY) && !told.empty()) << mask << " " << keys;
+        masks::showAsRead(control);
+        send(WM_UNDO);
+        EXPECT_EQ(enteredText(control), "") << mask << " " << keys;
+        KZE_FmtSetDataString(control, entered);
+        EXPECT_EQ(enteredText(control), entered);
+        key(VK_DELETE, 0, 20);
+        EXPECT_EQ(enteredText(control), "") << mask;
+        send(WM_UNDO);
+        EXPECT_EQ(enteredText(control), entered) << mask;
+    }
+    field("HH:MM", mask_time, "00:00");
+    EXPECT_NE(KZE_FmtGetData(control), nullptr);
+    paste("08:30");
+    send(WM_UNDO);
+    EXPECT_NE(KZE_FmtGetData(control), nullptr);
+    key(VK_DELETE, 0, 5);
+    EXPECT_EQ(KZE_FmtGetData(control), nullptr);
+    paste("00:00");
+    EXPECT_NE(KZE_FmtGetData(control), nullptr);
+}
+
 // So people see whether they go on with the rest, or with an empty field.
 TEST_F(MaskedFields, ZerosBehindAnErasedDigitStayInSight) {
     for (const auto& [mask, old, erased, typed] : {std::tuple{"#,##0.00", "1050", "|050.00", "2,|050.00"},

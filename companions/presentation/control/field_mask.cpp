@@ -41,7 +41,6 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 }
 
 void FieldMask::show(const Value& item, const std::string& text) {
-    wasNull_ = item.isNull;
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
     const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
     if (isTime(item.type))
@@ -122,29 +121,6 @@ bool FieldMask::hasKeys() const {
 
 bool FieldMask::isFull() const {
     return keys().extent == typed_whole;
-}
-
-FieldMask::Blank FieldMask::blankField() const {
-    Blank blank;
-    KZE_FMTRESULT* const empty = KZE_FmtFormatData(field_, nullptr);
-    if (empty) {
-        blank = {empty->text, static_cast<uint32_t>(empty->caret)};
-        kzstg_fee(memory_.get(), empty->text);
-    }
-    kzstg_fee(memory_.get(), empty);
-    return blank;
-}
-
-bool FieldMask::looksBlank() const {
-    return windowText(field_) == blankField().text;
-}
-
-bool FieldMask::isEmptied() const {
-    if (!wasNull_ && KZE_FmtGetDataType(field_) != mask_time) return false;
-    const Blank blank = blankField();
-    uint32_t caret = 0;
-    SendMessageA(field_, EM_GETSEL, reinterpret_cast<uintptr_t>(&caret), 0);
-    return !hasKeys() && windowText(field_) == blank.text && (caret <= blank.begin || caret >= blank.text.size());
 }
 
 }   // namespace presentation

@@ -23,17 +23,10 @@ public:
     void show(const Value& item, const std::string& text);   // the text is that of an item without a type of its own
     View::Typed typed(const Value& item) const;
 
-    bool looksBlank() const;   // as for null
-    bool hasKeys() const;      // that alone have made what stands there, also where a 0 looks as before
-    bool isFull() const;       // with a date or a time, by the last key
-    bool isEmptied() const;    // nothing is left, which means null although 0 or midnight looks so, too
+    bool hasKeys() const;   // that alone have made what stands there, also where a 0 looks as before
+    bool isFull() const;    // with a date or a time, by the last key
 
 private:
-    struct Blank {
-        std::string text;
-        uint32_t begin = 0;   // the first place for input
-    };
-    Blank blankField() const;
     KZE_TYPED keys() const;
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
@@ -43,7 +36,6 @@ private:
     ShortMemory memory_;   // of the control
     HWND field_ = 0;
     bool hasLiterals_ = false;   // the item, as its mask shows them
-    bool wasNull_ = false;       // before somebody typed
 };
 
 }   // namespace presentation

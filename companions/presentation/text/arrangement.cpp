@@ -59,7 +59,8 @@ std::string headingOf(std::string_view name) {   // "customer_id": Customer id
 }
 
 std::string formatOf(const Part& part) {
-    if (!part.edit.mask.empty() && part.type != Type::text) return part.edit.mask;   // as it is typed
+    if (!part.edit.mask.empty() && part.type != Type::text)   // as it is typed, and with any number of digits
+        return part.edit.mask.starts_with("[currency(") ? "[CURRENCY]" : part.edit.mask;
     switch (part.type) {
     case Type::decimal:
         return part.scale > 0 ? "#,##0." + std::string(static_cast<size_t>(std::min(part.scale, 18)), '0') : "#,##0";

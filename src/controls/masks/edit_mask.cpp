@@ -2,6 +2,7 @@
 
 #include "controls/masks/handing_out.h"
 #include "controls/masks/masked_edit.h"
+#include "toolkit/controls/control.h"
 
 using namespace masks;
 
@@ -62,6 +63,10 @@ bool masks::holdsOneValue(HWND window) {
     return with(window, 0, [](MaskedEdit& edit) { return edit.holdsOneValue(); });
 }
 
+std::string masks::enteredText(HWND window) {
+    return KZE_IsEmpty(window) ? "" : platform::controls::textOf(window);
+}
+
 void masks::showAsRead(HWND window) {
     with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
 }
@@ -80,6 +85,10 @@ void KZE_GetTyped(HWND window, KZE_TYPED* out) {
     if (!out) return;
     *out = {};
     with(window, 0, [&](MaskedEdit& edit) { return *out = edit.typed(), 1; });
+}
+
+int32_t KZE_IsEmpty(HWND window) {
+    return with(window, 0, [](MaskedEdit& edit) { return edit.isEmpty(); });
 }
 
 int32_t KZE_SetAutoskip(HWND window, int32_t on) {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "foundation/dates/datetime.h"
 #include "foundation/memory/storage.h"
@@ -109,11 +110,13 @@ struct KZE_TYPED {
 inline constexpr int32_t typed_in_part = 0, typed_whole = 1,   // a date or a time, with the caret behind it
     typed_too_much = 2;                                        // a letter or a digit has found no place
 KZ_API void KZE_GetTyped(HWND window, KZE_TYPED* out);
+KZ_API int32_t KZE_IsEmpty(HWND window);   // only the mask stands there, whose zeros are neither 0 nor midnight
 KZ_API int32_t KZE_SetAutoskip(HWND window, int32_t on);
 KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin buttons
 
 namespace masks {
 bool holdsOneValue(HWND window);   // false for another window, and for any text that stands in a field without a mask
+std::string enteredText(HWND window);   // of any window; "" for a field that is empty
 void showAsRead(
     HWND window);   // a date that the mask completes: 06/00/26 is 1 June. And no zeros that an erased digit has left
 

@@ -102,6 +102,7 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case EM_UNDO:
         if (isOurs) return takeBack(message, word, value);
         break;
+    case WM_SETTEXT: typing_.isEntered = true; break;
     case WM_LBUTTONDOWN: typing_.isLeft = true; break;
     case WM_LBUTTONUP: {
         const intptr_t answer = pass(message, word, value);
@@ -135,7 +136,8 @@ MaskedEdit::Content MaskedEdit::content() const {
     uint32_t from = 0, to = 0;
     pass(EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&to));
     const std::string_view bytes = text;
-    return {lettersOf(bytes), lettersOf(bytes.substr(0, from)).size(), lettersOf(bytes.substr(0, to)).size()};
+    return {lettersOf(bytes), lettersOf(bytes.substr(0, from)).size(), lettersOf(bytes.substr(0, to)).size(),
+            typing_.isEntered};
 }
 
 void MaskedEdit::select(size_t from, size_t to) const {
@@ -156,8 +158,9 @@ Letters MaskedEdit::inItsCase(Letters text) const {
 }
 
 // Only what differs is replaced, so that little is painted, but all that was selected: so it is again when that is taken back.
-void MaskedEdit::change(const Content& before, Letters text, size_t caret) {
+void MaskedEdit::change(const Content& before, Letters text, size_t caret, bool isEntered) {
     text = inItsCase(std::move(text));
+    typing_.isEntered = isEntered;
     if (text != before.text) {
         const auto [a, b] = std::ranges::mismatch(before.text, text);
         const auto start = static_cast<size_t>(b - text.begin());
@@ -171,6 +174,11 @@ void MaskedEdit::change(const Content& before, Letters text, size_t caret) {
         const std::string with = bytesOf(std::u32string_view(text).substr(from, text.size() - same - from));
         pass(EM_REPLACESEL, 1, reinterpret_cast<intptr_t>(with.c_str()));
         if (isGone_ || content().text != text) return;   // the parent has another idea
+    } else if (isEntered != before.isEntered) {
+        pass(EM_SETMODIFY, 1);
+        notify(EN_UPDATE);
+        notify(EN_CHANGE);
+        if (isGone_ || content().text != text) return;
     }
     select(caret, caret);
 }
@@ -225,20 +233,30 @@ Shown MaskedEdit::format(const void* value) const {
     return shown;
 }
 
+bool MaskedEdit::isEmpty() const {
+    return !showsCode_ && !typing_.isEntered && content().text == masks::show(mask_, nullptr).text;
+}
+
+bool MaskedEdit::canBeValue(const Letters& shown) const {
+    return mask_.isNumber() || shown != masks::show(mask_, nullptr).text || (mask_.isTime() && timeOf(mask_, shown));
+}
+
 void MaskedEdit::setData(const void* value, By by) {
     showsCode_ = false;
-    typing_ = {};
     if (mask_.isText()) mask_ = usesCodes_ || !value ? asked_ : maskFor(static_cast<const char*>(value), asked_);
     const Shown shown = masks::show(mask_, value);
+    const bool isNothing = !value || (mask_.isTime() && isNone(*static_cast<const SH_TIME*>(value)));
+    const Content before = content();
+    typing_ = {.isEntered = !isNothing && canBeValue(shown.text)};
     if (usesCodes_) {
         if (!hasCodes_) return show("");
         if (const CodeTable::Code* code = codeOf(mask_, codes_, value, shown.text)) return showCode(*code);
     }
     firstInput_ = shown.caret;
-    if (by == By::person) {
-        Content before = content();
-        before.from = 0, before.to = before.text.size();   // typing replaces it when this is taken back
-        return change(before, shown.text, firstInput_);
+    if (by == By::person) {   // typing replaces it when this is taken back
+        typing_.found = {before.text, 0, before.text.size(), before.isEntered};
+        typing_.now = {shown.text, firstInput_, firstInput_, typing_.isEntered};
+        return change(Content(typing_.found), shown.text, firstInput_, typing_.isEntered);
     }
     show(bytesOf(shown.text));
     if (firstInput_ && !isGone_) select(firstInput_, firstInput_);
@@ -259,6 +277,7 @@ void MaskedEdit::setText(const char* text, By by) {
     const double value = doubleOf(number);
     const SH_DEC exact = decimalOf(number);
     setData(mask_.type() == mask_decimal ? static_cast<const void*>(&exact) : &value, by);
+    if (number.empty()) typing_.isEntered = false;
 }
 
 void MaskedEdit::showAsRead() {
@@ -270,7 +289,8 @@ void MaskedEdit::showAsRead() {
     if (mask_.isNumber() && !showsCode_) {
         const std::string number = numberOf(mask_, now.text);
         const bool isSignLeft = number.starts_with('-') && doubleOf(number) == 0;
-        if (isSignLeft || hasZerosLeft(mask_, now.text)) change(now, withoutZerosLeft(mask_, now.text), firstInput_);
+        if (isSignLeft || hasZerosLeft(mask_, now.text))
+            change(now, withoutZerosLeft(mask_, now.text), firstInput_, now.isEntered);
         return;
     }
     const Letters& shown = now.text;
@@ -306,7 +326,7 @@ void* MaskedEdit::data() const {
             const SH_TIME value = parseTime(mask_, code->data);
             return isNone(value) ? nullptr : handOutTime(*this, value);
         }
-        const std::optional<SH_TIME> value = timeOf(mask_, shown);
+        const std::optional<SH_TIME> value = isEmpty() ? std::nullopt : timeOf(mask_, shown);
         return value ? handOutTime(*this, *value) : nullptr;
     }
     if (code) return handOutText(*this, code->data);

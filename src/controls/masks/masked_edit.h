@@ -52,6 +52,7 @@ public:
     enum class By : uint8_t { program, person };    // who can take it back
     void setData(const void* value, By by = By::program);
     void setText(const char* text, By by = By::program);   // as a person would write it
+    bool isEmpty() const;                                  // nothing is entered
     void showAsRead();
     KZE_TYPED typed() const;
     TypedKeys typedKeys() const { return std::make_shared<Typing>(typing_); }
@@ -78,6 +79,7 @@ private:
     struct Content {
         Letters text;
         size_t from = 0, to = 0;   // the selection
+        bool isEntered = false;
         bool isSelected() const { return from != to; }
         bool operator==(const Content&) const = default;
     };
@@ -85,7 +87,8 @@ private:
     Content content() const;
     void select(size_t from, size_t to) const;
     Letters inItsCase(Letters text) const;
-    void change(const Content& before, Letters text, size_t caret);
+    void change(const Content& before, Letters text, size_t caret, bool isEntered = true);
+    bool canBeValue(const Letters& shown) const;
     void notify(uint16_t notification) const;
     void tellNewText() const;   // that the person has chosen as a whole
     void show(const std::string& text) const;
@@ -106,6 +109,7 @@ private:
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);
     void eraseSelection();
+    bool isValueLeft(const Edited& erased) const;
     bool isLiteral(const Letters& text, size_t place) const;
     void step(bool right);
     void askForNext() const;
@@ -138,10 +142,11 @@ private:
         Content found = {};   // what stood there, with its selection: Undo goes back to it
         Edited from = {};     // the same without what was selected or erased: the keys go on from there
         Letters keys = {};
-        Typed made = {};        // what they have made of it
-        Content now = {};       // and how it stands there
-        bool isLeft = true;     // the caret was moved since: the next key begins anew
-        std::string all = {};   // of the keys, for those who ask
+        Typed made = {};          // what they have made of it
+        Content now = {};         // and how it stands there
+        bool isLeft = true;       // the caret was moved since: the next key begins anew
+        bool isEntered = false;   // the 0 or the midnight that is seen, and not only the mask
+        std::string all = {};     // of the keys, for those who ask
     };
     Typing typing_;
     bool skips_ = false;

@@ -117,23 +117,25 @@ void MaskedEdit::beginTyping(const Content& found) {
     Typed from;
     if (found.isSelected()) {
         from = {eraseSelected(mask_, found.text, found.from, found.to)};
+        from.isEntered = isValueLeft(from);
     } else {
-        from = {{.text = found.text, .caret = found.from}};
+        from = {{.text = found.text, .caret = found.from, .isEntered = found.isEntered}};
         if (found.text == last.text) from.isZeroLeft = last.isZeroLeft;
         if (found.text == last.text && found.from == last.caret) from.closed = last.closed;
     }
-    typing_ = {.found = found, .from = from, .made = from, .now = found, .isLeft = false};
+    typing_ = {.found = found, .from = from, .made = from, .now = found, .isLeft = false, .isEntered = found.isEntered};
 }
 
 // Where no key has found a place yet, what was selected stays, too: a minus over an amount counts with the digit behind it.
 void MaskedEdit::stand(const Content& before, Typed made) {
     made.text = inItsCase(std::move(made.text));
+    made.isEntered = (made.isTaken || typing_.from.isEntered) && canBeValue(made.text);
     const bool staysSelected = before.isSelected() && !made.isTaken && !typing_.keys.empty();
-    const Content now = staysSelected ? before : Content{made.text, made.caret, made.caret};
+    const Content now = staysSelected ? before : Content{made.text, made.caret, made.caret, made.isEntered};
     typing_.made = made;
     typing_.now = now;
     typing_.all = beginsValue(mask_, typing_.from) ? bytesOf(typing_.keys) : "";
-    if (!staysSelected) change(before, now.text, now.from);
+    if (!staysSelected) change(before, now.text, now.from, now.isEntered);
 }
 
 void MaskedEdit::typeIntoMask(char32_t character) {
@@ -159,20 +161,28 @@ void MaskedEdit::typeIntoMask(char32_t character) {
 // What was done since the caret was moved is taken back as a whole, and made again: half of a year would be another date. What is typed next
 // begins where it began, not where it first changed something: after 01.05. it would come a place too late.
 intptr_t MaskedEdit::takeBack(uint32_t message, uintptr_t word, intptr_t value) {
-    const Content found = typing_.found;
-    const Letters made = typing_.made.text;
     const bool isAgain = message == WM_CHAR;
-    const Letters &from = isAgain ? found.text : made, &goal = isAgain ? made : found.text;
-    Letters before, now = content().text;
-    const bool isWhole = now == from && from != goal;
-    intptr_t answer = 0;
-    do {
-        before = now;
-        answer = pass(message, word, value);
-        if (isGone_) return answer;
-        now = content().text;
-    } while (isWhole && now != goal && now != before);
-    if (isWhole && !isAgain && now == goal) select(found.from, found.to);
+    const Content from = isAgain ? typing_.found : typing_.now, goal = isAgain ? typing_.now : typing_.found;
+    const auto isAlike = [](const Content& a, const Content& b) {
+        return a.text == b.text && a.isEntered == b.isEntered;
+    };
+    const Content found = content();
+    const bool isWhole = isAlike(found, from) && !isAlike(from, goal);
+    Letters before, now = found.text;
+    intptr_t answer = 1;
+    if (isWhole && now == goal.text) {   // a 0, where nothing was entered
+        change(found, now, goal.from, goal.isEntered);
+    } else {
+        typing_.isEntered = isWhole && goal.isEntered;
+        do {
+            before = now;
+            answer = pass(message, word, value);
+            if (isGone_) return answer;
+            now = content().text;
+        } while (isWhole && now != goal.text && now != before);
+        if (now == found.text) typing_.isEntered = found.isEntered;
+    }
+    if (isWhole && !isGone_ && !isAgain && now == goal.text) select(goal.from, goal.to);
     return answer;
 }
 
@@ -187,6 +197,13 @@ KZE_TYPED MaskedEdit::typed() const {
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------
+
+// A 0 is left of 10, and midnight of 07:00 when only the 7 is erased.
+bool MaskedEdit::isValueLeft(const Edited& erased) const {
+    const Shown empty = masks::show(mask_, nullptr);
+    const bool isPart = mask_.isTime() && erased.caret > empty.caret && erased.caret < empty.text.size();
+    return erased.text != empty.text || erased.isZeroLeft || (isPart && typing_.isEntered);
+}
 
 void MaskedEdit::eraseSelection() {
     const Content before = content();
@@ -208,6 +225,7 @@ void MaskedEdit::erase(bool back) {
     // Who holds the Delete key from the beginning on takes away the whole number, and types the next one as into an empty field.
     const bool goesOn = typing_.keys.empty() && typing_.found.from <= masks::show(mask_, nullptr).caret;
     typing_.from = back ? eraseBefore(mask_, typing_.made) : eraseAfter(mask_, typing_.made, goesOn);
+    typing_.from.isEntered = isValueLeft(typing_.from);
     typing_.keys.clear();
     stand(before, {typing_.from});
 }

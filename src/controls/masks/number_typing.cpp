@@ -81,14 +81,20 @@ Edited formatted(const Mask& mask, const Letters& text, size_t behindCaret) {
     return {std::move(shown), caret};
 }
 
+// The plus of a mask such as +0.00;-0.00 gives it its place.
+void putMinus(Edited& next, size_t place) {
+    const bool hasPlus = place > 0 && next.text[place - 1] == '+';
+    next.text.replace(place - hasPlus, hasPlus, 1, '-');
+    next.caret += !hasPlus;
+}
+
 // What is typed at the beginning of -0.5, or left of -5, is no number below zero yet, and keeps its sign.
 Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCaret) {
     Edited next = formatted(mask, text, behindCaret);
     const Parts typed = partsOfNumber(mask, text), parts = partsOfNumber(mask, next.text);
     const bool isZero = isNothing(text.substr(typed.start, typed.end - typed.start));
     if (!typed.isNegative || !isZero || isPattern(mask, parts)) return next;
-    next.text.insert(parts.start, 1, '-');
-    ++next.caret;
+    putMinus(next, parts.start);
     return next;
 }
 
@@ -174,7 +180,10 @@ Edited typeSign(const Mask& mask, const Edited& now, const Parts& parts, char32_
     if (isNegative) return refuse(now);
     const bool takesPlace = isPattern(mask, parts);
     if (takesPlace && now.text[parts.start] != '0') return refuse(now);
-    next.text.replace(next.caret++, takesPlace ? 1 : 0, 1, sign);
+    if (takesPlace)
+        next.text[next.caret++] = sign;
+    else
+        putMinus(next, next.caret);
     return next;
 }
 

@@ -28,6 +28,7 @@ struct Edited {
     bool isZeroLeft = false;   // of 10: a digit typed before it makes 20, not 2 as in an empty field
     bool isReplaced = false;   // a selection has gone: of a date its parts are typed anew, and not digit by digit
     size_t closed = 0;         // places whose rest has moved up: they open again
+    bool isEntered = false;    // it is a value, also where an empty field looks so, too: 0 and midnight
 };
 
 struct Typed : Edited {
