@@ -6,6 +6,7 @@
 #include "toolkit/controls/control.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
+#include "toolkit/sheets.h"
 #include "window/active_objects.h"
 #include "window/windows/window_data.h"
 
@@ -71,8 +72,21 @@ std::string compare(obThis* session, const FN_CTLDATA& control) {
     return "";
 }
 
+bool isUsable(HWND window) {
+    return IsWindowVisible(window) && IsWindowEnabled(window) && !IsIconic(window);
+}
+
+// Who looks active has the keys: the active window, and within a frame the sheet in front. Nobody has them where that one can't be used.
 std::string keysAreWrong() {
-    const HWND focus = GetFocus(), active = GetActiveWindow();
+    const HWND focus = GetFocus(), active = GetActiveWindow(), area = active ? GetDlgItem(active, sheet_area_id) : 0;
+    const HWND sheet = area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0;
+    if (focus && platform::topLevelAround(focus) != active)
+        return nameOfControl(focus) + " has the keys, and " + nameOfControl(active) + " is active";
+    if (focus && focus != area && platform::sheetAreaAround(focus) && platform::sheetAround(focus) != sheet)
+        return nameOfControl(focus) + " has the keys, and " + nameOfControl(sheet) + " is in front";
+    if (active && isUsable(active) && (!focus || focus == active || focus == area) &&
+        isUsable(sheet ? sheet : active) && (!focus || sheet))
+        return "nobody has the keys, and " + nameOfControl(sheet ? sheet : active) + " is in front";
     if (!focus) return "";
     for (HWND each = active; each; each = GetParent(each))
         if (IsIconic(each) || !IsWindowVisible(each)) return "";   // nobody sees any of them
@@ -80,9 +94,10 @@ std::string keysAreWrong() {
         const FN_CTLDATA* control = FN_CtlFromHwnd(each);
         const bool isHidden = !(GetWindowLongA(each, GWL_STYLE) & WS_VISIBLE);
         if (isHidden && control && control->type() == class_window) return "";   // by a script that then leads there
-        if (isHidden || !IsWindowEnabled(each)) return "has the keys, and nobody can use it";
+        if (isHidden || !IsWindowEnabled(each)) return nameOfControl(focus) + " has the keys, and nobody can use it";
     }
-    if (isField(focus) && !(HideCaret(focus) && ShowCaret(focus))) return "has the keys, and the caret is elsewhere";
+    if (isField(focus) && !(HideCaret(focus) && ShowCaret(focus)))
+        return nameOfControl(focus) + " has the keys, and the caret is elsewhere";
     return "";
 }
 
@@ -105,6 +120,5 @@ std::string disagreement(obThis* session) {
             continue;
         if (const std::string wrong = compare(session, *each); !wrong.empty()) return nameOf(*each) + " " + wrong;
     }
-    if (const std::string wrong = keysAreWrong(); !wrong.empty()) return nameOfControl(GetFocus()) + " " + wrong;
-    return "";
+    return keysAreWrong();
 }

@@ -21,7 +21,7 @@ from decimal import Decimal, InvalidOperation
 HERE = pathlib.Path(__file__).resolve().parent
 COUNTRIES = {'us': '', 'german': 'sDecimal , sThousand . iDate 1 sDate .', 'swiss': "sDecimal . sThousand ' iDate 1 sDate ."}
 KEYS = dict(Back=8, Tab=9, Return=13, Shift=16, Control=17, Alt=18, Escape=27, PageUp=33, PageDown=34, End=35, Home=36, Left=37, Up=38, Right=39,
-            Down=40, Delete=46, F4=115)
+            Down=40, Delete=46, F4=115, F6=117)
 
 def key(name, *held):
     return ' '.join(['key', str(KEYS.get(name) or ord(name))] + [str(KEYS[each]) for each in held])

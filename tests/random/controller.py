@@ -19,7 +19,7 @@ from clerk import Desk, Gone, fewest, key, run
 
 OTHERS = 'alarm', 'plan', 'order', 'note'
 WINDOWS = 'main', *OTHERS
-CONTROLS = 'name', 'pieces', 'tree', 'list', 'push'
+CONTROLS = 'name', 'pieces', 'tree', 'list', 'push', 'rows'
 RULES = 60   # what scripts may do
 PAIRS = {    # the event that has to come before the next one of the other kind
     'Open': 'Close', 'Constructor': 'Destructor', 'Activate': 'Deactivate', 'FocusGained': 'FocusLost', 'BeginLabelEdit': 'EndLabelEdit'
@@ -33,6 +33,7 @@ EVENTS = {
     'list': 'Constructor Destructor FocusGained FocusLost BeginLabelEdit EndLabelEdit DeleteItem InsertItem ItemChanging ItemChanged Clicked '
             'DragEnter DragLeave DragDrop BeginDrag',
     'push': 'Constructor Destructor FocusGained FocusLost Clicked',
+    'rows': 'Constructor Destructor FocusGained FocusLost RowChanged',
 }
 PARTS = '''
 type name from TextField within {0}
@@ -63,6 +64,12 @@ type list from ListViewControl within {0}
 end type
 type push from PushButton within {0}
    string Text = "&Push"
+end type
+type rows from Rowscape within {0}
+   string ObjectName = "dates"
+   integer X = 800
+   integer Width = 700
+   integer Height = 300
 end type
 '''
 MENU = '''global type bar from Menu
@@ -113,6 +120,7 @@ class Room:
                        + ''.join(f'   if rule = {number} then\n      {action}\n   end if\n' for number, (_, action) in enumerate(self.rules, 1))
                        + '   Heard += "|acted~002"\nend subroutine\n',
             'managed': '',
+            'dates.rso': 'rowscape(processing=grid)\ncolumn(name=day type=date)\ncolumn(name=month type=date)\n',
         }
         for name in WINDOWS:
             card = f'card_{name}'
@@ -141,11 +149,15 @@ class Room:
             text += PARTS.format(name, str(dice.random() < .4).lower()) + ''.join(self.events(name, control) for control in CONTROLS)
             filled = ''.join(f'   tree.InsertItemLast({parent}, "{label}", 0)\n' for parent, label in
                              [('0', 'a'), ('tree.FindItem(NodeRoot, 0)', 'b'), ('tree.FindItem(NodeRoot, 0)', 'c'), ('0', 'd')])
-            text = text.replace(f'hear("{name}", "Open")\n', f'hear("{name}", "Open")\n{filled}')
+            text = text.replace(f'hear("{name}", "Open")\n', f'hear("{name}", "Open")\n   rows.InsertRow(0)\n   rows.InsertRow(0)\n{filled}')
+        others = [other for other in WINDOWS if self.types[other] != 'Frame']
+        if name != 'main': text += 'event CloseQuery ()\n   if not Ending then if rows.AcceptText() <> 1 then return 1\nend event\n'
         if name == 'main':
-            text += 'event CloseQuery ()\n   if not Ending then return 1\nend event\n'
+            asked = ''.join(f'   if IsValid({other}) then {other}.rows.AcceptText()\n' for other in others)
+            text += f'event CloseQuery ()\n   if Ending then return\n{asked}   return 1\nend event\n'
             text += 'public function string State ()\n   string all\n   all = Heard\n   Heard = ""\n   return all\nend function\n'
-            text += 'public function string Finish ()\n   Ending = true\n   return ""\nend function\n'
+            text += 'public function string Finish ()\n   Ending = true\n'
+            text += ''.join(f'   if IsValid({other}) then {other}.rows.Reset()\n' for other in others) + '   return ""\nend function\n'
             for number in range(1, RULES + 1):
                 text += f'public function string Arm{number} ()\n   Armed = {number}\n   return ""\nend function\n'
                 text += f'public function string Act{number} ()\n   act({number})\n   return ""\nend function\n'
@@ -181,13 +193,16 @@ class Room:
             f'if IsValid({window}.MenuObject) then {menu}.PopMenu({dice.randint(0, 900)}, {dice.randint(0, 900)})',
             f'bar another\n      another = create bar\n      {window}.ChangeMenu(another)'
         ]
+        if self.has_frame:
+            arrangement = dice.choice(['TileVertically', 'TileHorizontally', 'Layer', 'Cascade', 'Icons'])
+            changes += [f'main.ArrangeSheets(Arrange{arrangement})'] * 2
         if self.types[window] != 'Frame':
             control = f'{window}.{dice.choice(CONTROLS)}'
             changes += [
                 *[f'if {window}.Visible and {control}.Visible then {control}.SetFocus()'] * 2,
                 *[f'{control}.{field} = not {control}.{field}' for field in ('Enabled', 'Visible')], f'{control}.X += 40',
                 f'{control}.Drag({dice.choice(["DragBegin", "DragCancel", "DragEnd"])})',
-                f'{window}.name.Text = "new"', f'{window}.name.DisplayOnly = not {window}.name.DisplayOnly',
+                f'{window}.rows.AcceptText()', f'{window}.rows.InsertRow(0)', f'{window}.name.Text = "new"', f'{window}.name.DisplayOnly = not {window}.name.DisplayOnly',
                 f'{window}.pieces.Text = "7"', f'{window}.pieces.Spin = not {window}.pieces.Spin',
                 *[f'{tree}.{call}' for call in [f'InsertItemLast({current}, "n", 0)', 'InsertItemFirst(0, "f", 0)', f'DeleteItem({current})',
                                                 f'DeleteItem({first})', 'DeleteItem(0)', f'ExpandItem({first})', f'CollapseItem({first})',
@@ -214,13 +229,17 @@ class Controller:
         control, target = f'{window}.{dice.choice(CONTROLS)}', f'{other}.{dice.choice(CONTROLS)}'
         place = f'{control} {dice.randint(2, 100)} {dice.choice([5, 14, 24, dice.randint(2, 90)])}'
         elsewhere = f'{target} {dice.randint(2, 100)} {dice.choice([5, 14, 24, dice.randint(2, 90)])}'
+        sheet = next((each for each in dice.sample(self.open, len(self.open)) if self.room.types[each] == 'Sheet'), None)
+        if sheet and dice.random() < .2:   # its title, perhaps twice, or a button there; below, that of a minimised one
+            x, y = dice.choice([(50, -12), (515, -12), (515, -12), (541, -12), (567, -12), (50, 12), (95, 12), (120, 12), (147, 12)])
+            return [f'click {sheet} {x} {y}'] * (1 + (x == 50 and dice.random() < .5))
         if what < .2: return [f'type {dice.randint(100, 999)}']
         if what < .4: return [f'do Arm{dice.randint(1, RULES)}']
         if what < .5: return [f'timer Act{dice.randint(1, RULES)}']
         if what < .65: return [key(dice.choice('Tab Tab Return Escape Up Down Down Left Right Delete PageDown'.split()))]
         if what < .67: return [key('Tab', 'Shift')]
         if what < .7: return [key('Alt'), *[key(dice.choice(['Down', 'Right', 'Return', 'Escape'])) for _ in range(dice.randint(0, 3))]]
-        if what < .72: return [dice.choice(['letter p', 'letter f', 'letter e', key('O', 'Control'), key('F4', 'Control'), key('F4', 'Alt')])]
+        if what < .72: return [dice.choice(['letter p', 'letter f', 'letter e', key('O', 'Control'), key('F4', 'Control'), key('F4', 'Alt'), key('F6', 'Control')])]
         if what < .84: return [f'click {place}'] * dice.choice([1, 1, 1, 2])
         if what < .88: return [f'press {place}', f'over {place}9', f'over {elsewhere}']
         if what < .9: return [f'release {elsewhere}']

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "toolkit/presenter.h"
+#include "toolkit/window.h"
 
 class WindowManager final : public platform::presenting::Presenter {
 public:
@@ -78,14 +79,17 @@ private:
         State state = State::hidden;
     };
 
-    // Windows that belong to one are minimised with it, and each is told of.
+    // Windows that belong to one are minimised with it, and each is told of. A minimised one has no keys, and gets them when it comes back.
     void change(HWND window, State state) {
         const auto found = windows_.find(window);
         if (found == windows_.end() || found->second.state == State::hidden || found->second.state == state) return;
         const auto& look = found->second.look;
         if (state == State::minimized ? !look.minimizable : state == State::maximized && !look.maximizable) return;
+        const bool changesKeys =
+            state == State::minimized ? window == GetActiveWindow() : found->second.state == State::minimized;
         found->second.state = state;
         platform::presenting::desk().shown(window, state);
+        if (changesKeys) platform::presenting::desk().focused(state == State::minimized ? 0 : window);
     }
 
     std::map<HWND, Known> windows_;

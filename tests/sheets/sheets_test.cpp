@@ -164,6 +164,50 @@ TEST_F(Sheets, BothLearnWhichIsActive) {
     EXPECT_EQ(told, "b:ba a:ba a:a- ");
 }
 
+// Whatever happens: what is typed goes where people see it go.
+TEST_F(Sheets, TheActiveOneHasTheKeys) {
+    const HWND a = open("A"), b = open("B"), c = open("C");
+    const auto fieldIn = [](HWND sheet) {
+        return CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 0, 0, 50, 20, sheet, 1, nullptr, nullptr);
+    };
+    const HWND inA = fieldIn(a), inC = fieldIn(c);
+    const auto activate = [](HWND sheet) { SendMessageA(client, WM_MDIACTIVATE, sheet, 0); };
+    const struct {
+        const char* happens;
+        std::function<void()> change;
+        HWND active;
+    } cases[] = {
+        {"a script chooses a field of another one", [&] { SetFocus(inA); }, a},
+        {"and of a minimised one",
+         [&] {
+             ShowWindow(c, SW_MINIMIZE);
+             SetFocus(inC);
+         },
+         a},
+        {"another one becomes active while the frame waits",
+         [&] {
+             EnableWindow(frame_, 0);
+             activate(b);
+             EnableWindow(frame_, 1);
+         },
+         b},
+        {"and while it is minimised",
+         [&] {
+             SetFocus(inA);
+             ShowWindow(frame_, SW_MINIMIZE);
+             activate(b);
+             ShowWindow(frame_, SW_RESTORE);
+         },
+         b},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.happens);
+        each.change();
+        EXPECT_EQ(textOf(active()), textOf(each.active));
+        EXPECT_TRUE(GetFocus() == each.active || IsChild(each.active, GetFocus()));
+    }
+}
+
 TEST_F(Sheets, KeysChangeAndCloseThem) {
     const HWND a = open("A"), b = open("B"), c = open("C");
     constexpr int32_t f4 = VK_F1 + 3, f6 = VK_F1 + 5;

@@ -13,6 +13,7 @@
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/menu.h"
+#include "toolkit/windows/activation.h"
 #include "toolkit/windows/classes.h"
 #include "toolkit/windows/placing.h"
 
@@ -65,12 +66,14 @@ void tellActive(HWND sheet, HWND before, HWND now) {
     SendMessageA(sheet, WM_MDIACTIVATE, before, static_cast<intptr_t>(now));
 }
 
-void giveFocus(HWND client) {   // if the frame, or something within it, has it
+// If the frame, or something within it, has it. The sheet before keeps it in no case.
+void giveFocus(HWND client, HWND before) {
     const HWND frame = GetParent(client), focus = GetFocus();
     if (focus == client)
         SendMessageA(client, WM_SETFOCUS, 0, 0);
     else if (GetActiveWindow() == frame || (focus && IsChild(frame, focus)))
         SetFocus(client);
+    if (before) windows::giveUpFocus(before);
 }
 
 // A press within a sheet makes it the active one. Within the active one nothing is left yet: it may be in the very field, or on a scroll bar.
@@ -181,7 +184,7 @@ void platform::sheets::activate(HWND client, HWND sheet) {
     if (wasMaximised && IsWindowVisible(before)) windows::setState(before, 0, SWP_NOACTIVATE | SWP_NOZORDER);
     showInFrame(client);
     listSheets(client);
-    giveFocus(client);
+    giveFocus(client, before);
 }
 
 void platform::sheets::activateNext(HWND client, HWND sheet, bool previous) {

@@ -80,6 +80,11 @@ HWND platform::sheetAround(HWND window) {
     return window;
 }
 
+HWND platform::sheetBehind(HWND window) {
+    const HWND sheet = sheetAround(window);
+    return isSheet(sheet) && IsWindowVisible(sheet) && activeIn(GetParent(sheet)) != sheet ? sheet : 0;
+}
+
 HWND platform::sheetAreaAround(HWND window) {
     const HWND sheet = sheetAround(window);
     return isSheet(sheet) ? GetParent(sheet) : 0;
@@ -115,8 +120,7 @@ intptr_t DefMDIChildProcA(HWND sheet, uint32_t message, uintptr_t word, intptr_t
         switch (message) {
         case WM_CLOSE: SendMessageA(client, WM_MDIDESTROY, sheet, 0); return 0;
         case WM_DESTROY: sheetEnds(client, sheet); break;
-        case WM_CHILDACTIVATE:
-        case WM_SETFOCUS: activate(client, sheet); break;
+        case WM_CHILDACTIVATE: activate(client, sheet); break;
         case WM_GETMINMAXINFO: return limitSize(sheet, *reinterpret_cast<MINMAXINFO*>(value));
         case WM_SYSCOMMAND: return systemCommand(sheet, client, word, value);
         case WM_SETTEXT:

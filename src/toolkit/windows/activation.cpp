@@ -17,6 +17,7 @@
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
 #include "toolkit/messages/message_queue.h"
+#include "toolkit/sheets.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/person.h"
 #include "toolkit/windows/placing.h"
@@ -163,12 +164,17 @@ HWND activatedWith(HWND window) {
 }
 
 HWND lastFocusIn(HWND window) {
-    Locked guard(tables_lock);
-    const Window* top = find(window);
-    const Window* last = top && top->lastFocus ? find(top->lastFocus) : nullptr;
-    if (last && isWithin(last, *top) && canWork(last) && canBeSeen(last))
-        return last->thread == GetCurrentThreadId() ? last->handle : 0;
-    return canWork(top) ? window : 0;
+    HWND focus = 0;
+    {
+        Locked guard(tables_lock);
+        const Window* top = find(window);
+        const Window* last = top && top->lastFocus ? find(top->lastFocus) : nullptr;
+        if (last && isWithin(last, *top) && canWork(last) && canBeSeen(last))
+            focus = last->thread == GetCurrentThreadId() ? last->handle : 0;
+        else
+            focus = canWork(top) ? window : 0;
+    }
+    return platform::sheetBehind(focus) ? window : focus;
 }
 
 void rememberFocus(HWND window) {
@@ -258,7 +264,9 @@ HWND SetFocus(HWND window) {
         if (!top) return 0;
         rememberFocus(window);
         if (top != thread_state.active && !activate(*top, ActivatedBy::program)) return 0;
-        if (neededActive(window) != thread_state.active) return 0;   // something has changed on the way
+        if (const HWND sheet = platform::sheetBehind(window)) SendMessageA(GetParent(sheet), WM_MDIACTIVATE, sheet, 0);
+        if (neededActive(window) != thread_state.active || platform::sheetBehind(window))
+            return 0;   // something has changed on the way
     }
     changeFocus(window);
     return before;

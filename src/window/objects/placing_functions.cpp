@@ -71,16 +71,6 @@ int32_t givePointer(obThis* session, bool isAcross) {
                                          : FN_ConvertUnits(point.y, vertical_pixels_to_units));
 }
 
-// Else people would type where they don't look. False for one that chooses its first field while a script has opened others after it: the
-// last one stays in front.
-bool showSheet(HWND sheet) {
-    const HWND area = GetParent(sheet);
-    if (!IsWindowVisible(sheet) || SendMessageA(area, WM_MDIGETACTIVE, 0, 0) == sheet) return true;
-    if (windowStateOf(FN_CtlFromHwnd(sheet))->waitsForFocus) return false;
-    SendMessageA(area, WM_MDIACTIVATE, sheet, 0);
-    return true;
-}
-
 }   // namespace
 
 int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t command) {
@@ -219,7 +209,7 @@ SYSTEM_FUNCTION(fnSetFocus) {
     const HWND window = takingKeysFor(session, *control);
     if (around && around->isClosing) return giveInteger(session, -1);
     if (WindowState* parent = windowStateOf(FN_CtlFromHwnd(control->parent))) parent->controlToFocus = window;
-    if (around && around->kind == window_sheet && !showSheet(FN_FindFrameWindow(window))) {
+    if (around && around->waitsForFocus && platform::sheetBehind(window)) {   // a script has opened others after it
         FN_WndSetLastFocus(window);
         return giveInteger(session, -1);
     }

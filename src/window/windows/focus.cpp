@@ -24,16 +24,11 @@ bool isHiddenIn(HWND window, HWND control) {   // itself, or what it lies in
     return control != window;
 }
 
-// The first one in the tab order when that one's page is hidden.
+// The first one in the tab order when that one's page is hidden, and in a frame the sheet in front.
 HWND seenControl(HWND window, HWND wanted) {
+    if (platform::sheetBehind(wanted)) return platform::sheetAreaAround(wanted);
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     return control && isHiddenIn(window, wanted) ? FN_TabOrderBuild(control->session, window) : wanted;
-}
-
-// Whoever opens several sheets at once wants the last one in front.
-bool isBehindAnotherSheet(HWND window) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
-    return state && state->kind == window_sheet && SendMessageA(GetParent(window), WM_MDIGETACTIVE, 0, 0) != window;
 }
 
 }   // namespace
@@ -79,10 +74,10 @@ void FN_WndRestoreFocusNow(HWND window, HWND wanted, HWND before) {
     if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window))) state->waitsForFocus = false;
     const HWND focus = GetFocus(), active = GetActiveWindow();
     const bool isChosen = focus != before && IsChild(window, focus);   // meanwhile, or by another one that has waited
-    // Another window keeps it: else two frames would fight for ever.
-    const bool isActive = active && (active == window || IsChild(active, window));
-    if (isActive && !isChosen && !isBehindAnotherSheet(window) && !hasFocus(wanted))
-        SetFocus(seenControl(window, wanted));
+    // Another window keeps it: else two frames would fight for ever. Whoever opens several sheets at once wants the last one in front.
+    const bool isInFront = active && (active == window || IsChild(active, window)) && !platform::sheetBehind(window);
+    wanted = seenControl(window, wanted);
+    if (isInFront && !isChosen && !hasFocus(wanted)) SetFocus(wanted);
 }
 
 void FN_WndSetLastFocus(HWND window) {
