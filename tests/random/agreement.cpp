@@ -7,6 +7,7 @@
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/sheets.h"
+#include "toolkit/windows/paint_state.h"
 #include "window/active_objects.h"
 #include "window/windows/window_data.h"
 
@@ -76,6 +77,12 @@ bool isUsable(HWND window) {
     return IsWindowVisible(window) && IsWindowEnabled(window) && !IsIconic(window);
 }
 
+bool looksActive(HWND window) {
+    Locked guard(platform::windows::tables_lock);
+    const platform::windows::Window* found = platform::windows::find(window);
+    return found && found->paint && found->paint->captionActive;
+}
+
 // Who looks active has the keys: the active window, and within a frame the sheet in front. Nobody has them where that one can't be used.
 std::string keysAreWrong() {
     const HWND focus = GetFocus(), active = GetActiveWindow(), area = active ? GetDlgItem(active, sheet_area_id) : 0;
@@ -87,6 +94,14 @@ std::string keysAreWrong() {
     if (active && isUsable(active) && (!focus || focus == active || focus == area) &&
         isUsable(sheet ? sheet : active) && (!focus || sheet))
         return "nobody has the keys, and " + nameOfControl(sheet ? sheet : active) + " is in front";
+    for (HWND each = area ? GetWindow(area, GW_CHILD) : 0, hasFront = 0; each; each = GetWindow(each, GW_HWNDNEXT)) {
+        if (!isUsable(each) || platform::sheetAround(each) != each) continue;
+        if (each != sheet && looksActive(each))
+            return nameOfControl(each) + " looks active, and " + nameOfControl(sheet) + " is";
+        if (each != sheet && !hasFront && isUsable(sheet)) return nameOfControl(each) + " lies over the active sheet";
+        hasFront = 1;
+    }
+    if (sheet && !looksActive(sheet)) return nameOfControl(sheet) + " is active and doesn't look so";
     if (!focus) return "";
     for (HWND each = active; each; each = GetParent(each))
         if (IsIconic(each) || !IsWindowVisible(each)) return "";   // nobody sees any of them

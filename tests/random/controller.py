@@ -157,7 +157,8 @@ class Room:
             text += f'event CloseQuery ()\n   if Ending then return\n{asked}   return 1\nend event\n'
             text += 'public function string State ()\n   string all\n   all = Heard\n   Heard = ""\n   return all\nend function\n'
             text += 'public function string Finish ()\n   Ending = true\n'
-            text += ''.join(f'   if IsValid({other}) then {other}.rows.Reset()\n' for other in others) + '   return ""\nend function\n'
+            text += ''.join(f'   if IsValid({other}) then {other}.rows.Reset()\n' for other in others)
+            text += ''.join(f'   if IsValid({other}) then {other}.Enabled = true\n' for other in WINDOWS) + '   return ""\nend function\n'
             for number in range(1, RULES + 1):
                 text += f'public function string Arm{number} ()\n   Armed = {number}\n   return ""\nend function\n'
                 text += f'public function string Act{number} ()\n   act({number})\n   return ""\nend function\n'
@@ -181,7 +182,7 @@ class Room:
         item = dice.choice([menu, menu + '.Items[1]'])
         changes = [
             f'Close({name})', f'if {window}.Visible then {window}.SetFocus()', f'{window}.Visible = not {window}.Visible',
-            f'{window}.BringToTop = true',
+            f'{window}.BringToTop = true', f'{window}.Enabled = not {window}.Enabled',
             f'{window}.WindowState = {dice.choice(["WindowNormal", "WindowMinimized", "WindowMaximized"])}',
             f'{window}.Move({dice.randint(0, 2000)}, {dice.randint(0, 2000)})', f'{window}.Width += {dice.choice([-300, 90, 300])}',
             f'{window}.Title += "."', f'Heard += "{window}|TimerOn~002"\n      Timer(0.01, {window})',
@@ -244,7 +245,7 @@ class Controller:
         if what < .88: return [f'press {place}', f'over {place}9', f'over {elsewhere}']
         if what < .9: return [f'release {elsewhere}']
         if what < .95:
-            return [dice.choice([f'minimize {window}', f'restore {window}', f'restore {window}', f'maximize {window}', f'shut {window}',
+            return [dice.choice([f'minimize {window}', f'restore {window}', f'restore {window}', f'maximize {window}', f'shut {window}', f'raise {window}',
                                  f'shift {window} {dice.randint(-90, 90)} {dice.randint(-90, 90)} {dice.randint(-30, 30)} {dice.randint(-30, 30)}'])]
         if what < .97: return ['leave', 'return']
         if what < .98: return [f'scale {dice.choice([1, 2])}']

@@ -22,7 +22,7 @@
 //     press CONTROL X Y         release CONTROL X Y         over CONTROL X Y      a button of the mouse, and the mouse without one
 //     do FUNCTION               lets this function of `main` work
 //     minimize WINDOW           restore WINDOW              maximize WINDOW       the window manager does
-//     shift WINDOW X Y MORE_WIDTH MORE_HEIGHT               shut WINDOW           and here
+//     shift WINDOW X Y MORE_WIDTH MORE_HEIGHT               shut WINDOW           raise WINDOW           and here
 //     scale NUMBER              windows that open from now on are on another screen
 //     agree                     what is wrong between objects and windows, or nothing (agreement.h)
 //     where                     the control that has the keys, with its window and "!" when it only shows its text, and that text
@@ -135,10 +135,10 @@ bool manage(const std::string& command, HWND window, std::istringstream& words) 
         manager.maximize(window);
     else if (command == "shift")
         manager.move(window, x, y, wider, higher);
-    else if (command == "shut" && manager.isShown(window))
-        platform::presenting::desk().closing(window);
-    else
-        return command == "shut";
+    else if (command != "shut" && command != "raise")
+        return false;
+    else if (manager.isShown(window))
+        command == "shut" ? platform::presenting::desk().closing(window) : platform::presenting::desk().focused(window);
     return true;
 }
 

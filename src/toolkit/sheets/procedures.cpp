@@ -82,7 +82,7 @@ HWND platform::sheetAround(HWND window) {
 
 HWND platform::sheetBehind(HWND window) {
     const HWND sheet = sheetAround(window);
-    return isSheet(sheet) && IsWindowVisible(sheet) && activeIn(GetParent(sheet)) != sheet ? sheet : 0;
+    return isSheet(sheet) && styleOf(sheet) & WS_VISIBLE && activeIn(GetParent(sheet)) != sheet ? sheet : 0;
 }
 
 HWND platform::sheetAreaAround(HWND window) {

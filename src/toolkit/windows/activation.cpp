@@ -109,6 +109,7 @@ bool activate(HWND window, ActivatedBy by) {
     const HWND before = thread_state.active;
     if (before == window) {
         if (window) takeFromOthers(foreground, window);
+        if (window && !thread_state.focus) changeFocus(lastFocusIn(window));   // it was minimised
         return true;
     }
     if (window && !platform::mayLeaveFor(window) && by != ActivatedBy::program) {
