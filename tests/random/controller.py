@@ -3,9 +3,9 @@
 
 There are windows of each type, sheets, timers, and objects that scripts place on windows. Whatever somebody does fires events, and some
 scripts of these open, close, move and change what the others use; so does a window manager. No model tells what has to come of it, but some
-rules hold at any moment: objects and windows say the same (agreement.h), what is typed stands where the caret is, who gains something loses
-it once before gaining it again, no window hears of a timer that it hasn't, and all that is open can be closed. Of what goes wrong the fewest
-steps are shown.
+rules hold at any moment: objects and windows say the same, and who looks active has the keys (agreement.h); what is typed stands where the
+caret is, who gains something loses it once before gaining it again, no window hears of a timer that it hasn't, and all that is open can be
+closed. Of what goes wrong the fewest steps are shown.
 
 DESK is the program random_desk, which tells what it can be asked."""
 

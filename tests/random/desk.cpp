@@ -256,6 +256,7 @@ public:
 private:
     void read() {
         if (platform::isBoxSeen()) {
+            manager.report();
             if (!meanwhile.empty()) fireTimer(application_, std::exchange(meanwhile, ""));
             return typeKey(VK_RETURN);
         }

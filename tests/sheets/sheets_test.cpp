@@ -199,6 +199,14 @@ TEST_F(Sheets, TheActiveOneHasTheKeys) {
              ShowWindow(frame_, SW_RESTORE);
          },
          b},
+        {"a script activates the minimised frame, and somebody restores it",
+         [&] {
+             ShowWindow(frame_, SW_MINIMIZE);
+             SetActiveWindow(frame_);
+             ShowWindow(frame_, SW_RESTORE);
+             SetActiveWindow(frame_);   // as the display does then
+         },
+         b},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.happens);

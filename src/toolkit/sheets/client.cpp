@@ -66,14 +66,13 @@ void tellActive(HWND sheet, HWND before, HWND now) {
     SendMessageA(sheet, WM_MDIACTIVATE, before, static_cast<intptr_t>(now));
 }
 
-// If the frame, or something within it, has it. The sheet before keeps it in no case.
-void giveFocus(HWND client, HWND before) {
+void giveFocus(HWND client) {   // if the frame, or something within it, has it
     const HWND frame = GetParent(client), focus = GetFocus();
     if (focus == client)
         SendMessageA(client, WM_SETFOCUS, 0, 0);
     else if (GetActiveWindow() == frame || (focus && IsChild(frame, focus)))
         SetFocus(client);
-    if (before) windows::giveUpFocus(before);
+    if (const HWND left = sheetBehind(GetFocus())) windows::giveUpFocus(left);   // the frame waits, or a field refuses
 }
 
 // A press within a sheet makes it the active one. Within the active one nothing is left yet: it may be in the very field, or on a scroll bar.
@@ -184,7 +183,7 @@ void platform::sheets::activate(HWND client, HWND sheet) {
     if (wasMaximised && IsWindowVisible(before)) windows::setState(before, 0, SWP_NOACTIVATE | SWP_NOZORDER);
     showInFrame(client);
     listSheets(client);
-    giveFocus(client, before);
+    giveFocus(client);
 }
 
 void platform::sheets::activateNext(HWND client, HWND sheet, bool previous) {

@@ -1,5 +1,8 @@
 // Activation, focus, enabling.
 //
+// Who looks active has the keys, and nobody else: the active window, and within a frame its active sheet. `SetFocus` brings both to the
+// front first. Where another one has come there meanwhile, the focus that is given back goes to that.
+//
 // Each thread has one active window and one window with the focus, and all messages about a change have been delivered when
 // the call returns. A procedure that gets one may change everything again; then the inner change holds. In front of all
 // threads stands the foreground window, the last one that was activated in any of them: the thread that loses it learns
