@@ -255,7 +255,8 @@ public:
 
 private:
     void read() {
-        if (platform::isBoxSeen()) {
+        if (platform::isBoxSeen() &&
+            !FN_CtlFromHwnd(GetActiveWindow())) {   // else a script has opened a window over it
             manager.report();
             if (!meanwhile.empty()) fireTimer(application_, std::exchange(meanwhile, ""));
             return typeKey(VK_RETURN);
