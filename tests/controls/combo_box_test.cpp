@@ -215,9 +215,10 @@ TEST_F(ComboBoxes, GoFromATypedTextToItsItemInAListThatIsAlwaysShown) {
 
 // A sheet is a window of its own to whoever types there.
 TEST_F(ComboBoxes, GoOnWithATextWhenAnotherSheetCloses) {
-    const HWND frame = parent;
+    const HWND frame = parent, area = CreateWindowExA(0, "mdiclient", "", WS_CHILD | WS_VISIBLE, 0, 0, 300, 200, frame,
+                                                      0, nullptr, nullptr);
     const auto openSheet = [&] {
-        return CreateWindowExA(WS_EX_MDICHILD, "with controls", "", WS_CHILD | WS_VISIBLE, 0, 0, 200, 150, frame, 0,
+        return CreateWindowExA(WS_EX_MDICHILD, "with controls", "", WS_CHILD | WS_VISIBLE, 0, 0, 200, 150, area, 0,
                                nullptr, nullptr);
     };
     const HWND other = openSheet();

@@ -203,7 +203,8 @@ class Room:
                 *[f'if {window}.Visible and {control}.Visible then {control}.SetFocus()'] * 2,
                 *[f'{control}.{field} = not {control}.{field}' for field in ('Enabled', 'Visible')], f'{control}.X += 40',
                 f'{control}.Drag({dice.choice(["DragBegin", "DragCancel", "DragEnd"])})',
-                f'{window}.rows.AcceptText()', f'{window}.rows.InsertRow(0)', f'{window}.name.Text = "new"', f'{window}.name.DisplayOnly = not {window}.name.DisplayOnly',
+                f'{window}.rows.AcceptText()', f'{window}.rows.InsertRow(0)',
+                f'{window}.name.Text = "new"', f'{window}.name.DisplayOnly = not {window}.name.DisplayOnly',
                 f'{window}.pieces.Text = "7"', f'{window}.pieces.Spin = not {window}.pieces.Spin',
                 *[f'{tree}.{call}' for call in [f'InsertItemLast({current}, "n", 0)', 'InsertItemFirst(0, "f", 0)', f'DeleteItem({current})',
                                                 f'DeleteItem({first})', 'DeleteItem(0)', f'ExpandItem({first})', f'CollapseItem({first})',
@@ -240,12 +241,14 @@ class Controller:
         if what < .65: return [key(dice.choice('Tab Tab Return Escape Up Down Down Left Right Delete PageDown'.split()))]
         if what < .67: return [key('Tab', 'Shift')]
         if what < .7: return [key('Alt'), *[key(dice.choice(['Down', 'Right', 'Return', 'Escape'])) for _ in range(dice.randint(0, 3))]]
-        if what < .72: return [dice.choice(['letter p', 'letter f', 'letter e', key('O', 'Control'), key('F4', 'Control'), key('F4', 'Alt'), key('F6', 'Control')])]
+        if what < .72: return [dice.choice(['letter p', 'letter f', 'letter e', key('O', 'Control'), key('F4', 'Control'), key('F4', 'Alt'),
+                                             key('F6', 'Control')])]
         if what < .84: return [f'click {place}'] * dice.choice([1, 1, 1, 2])
         if what < .88: return [f'press {place}', f'over {place}9', f'over {elsewhere}']
         if what < .9: return [f'release {elsewhere}']
         if what < .95:
-            return [dice.choice([f'minimize {window}', f'restore {window}', f'restore {window}', f'maximize {window}', f'shut {window}', f'raise {window}',
+            return [dice.choice([f'minimize {window}', f'restore {window}', f'restore {window}', f'maximize {window}', f'shut {window}',
+                                 f'raise {window}',
                                  f'shift {window} {dice.randint(-90, 90)} {dice.randint(-90, 90)} {dice.randint(-30, 30)} {dice.randint(-30, 30)}'])]
         if what < .97: return ['leave', 'return']
         if what < .98: return [f'scale {dice.choice([1, 2])}']

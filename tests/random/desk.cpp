@@ -255,8 +255,8 @@ public:
 
 private:
     void read() {
-        if (platform::isBoxSeen() &&
-            !FN_CtlFromHwnd(GetActiveWindow())) {   // else a script has opened a window over it
+        const bool isCovered = FN_CtlFromHwnd(GetActiveWindow());   // by a window that a script has opened
+        if (platform::isBoxSeen() && !isCovered) {
             manager.report();
             if (!meanwhile.empty()) fireTimer(application_, std::exchange(meanwhile, ""));
             return typeKey(VK_RETURN);
