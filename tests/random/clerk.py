@@ -296,6 +296,7 @@ class Clerk:
         ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust']
     ]
 
+    OTHER_WORK = ['HideOne', 'HideOne', 'HideAll', 'Take', 'Discard', 'Carry', 'Refill', 'Share', 'Depart', 'SortAll', 'Arrive']   # of timers, in the rows
     COLLEAGUES = ['timer Hire', 'timer Dismiss', 'timer DismissFirst']
 
     def __init__(self, window, desk):
@@ -346,8 +347,9 @@ class Clerk:
         return [f'click {dice.choice(["insert", "delete", "sort", "filter", "keep", "accept", "read", "ask"])}_it 20 8'], None
 
     def reading(self):
-        """Colleagues change something, and a timer reads the lists again."""
-        if self.dice.random() < .1: return ['meanwhile ReadAgain']
+        """Colleagues change something, and a timer reads the lists again; or it does something else to their rows."""
+        if self.dice.random() < .1: return ['meanwhile ' + self.dice.choice(['ReadAgain', *self.OTHER_WORK])]
+        if self.dice.random() < .4: return ['timer ' + self.dice.choice(self.OTHER_WORK) for _ in range(self.dice.choice([1, 1, 2]))]
         away, back = self.dice.choice([([], []), ([], []), ([], []), (['leave'], ['return'])])
         return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]
 
@@ -395,18 +397,18 @@ class Clerk:
             self.isSelected = commands[0] in self.LEAVING and (self.place(before) != self.place(now) or isSelected)
             self.entered = None if isRefused else entered
             if self.entered and entered[0][0] in 'ab' and self.has_gone(entered[0][0], before, now): self.entered = None
-            if self.entered and self.place(before) == entered[0] != self.place(now) and ['moved'] not in now.heard and ['gone'] not in now.heard:
+            if self.entered and self.place(before) == entered[0] != self.place(now) and not any([each] in now.heard for each in ('moved', 'gone', 'taken')):
                 return f'{entered[0]} has lost the keys'
         return None
 
     def changes(self, before, now):
         told = {tuple(one[1:4]) for one in now.heard if one[0] == 'changed'}
         if self.window.is_shared: told |= {('ab'[one == 'a'], *rest) for one, *rest in told}
-        stored = self.stored() if ['again', 'a'] in now.heard else {}   # and even rows may be kept back by the filter
+        stored = self.stored() if any(each in now.heard for each in (['again', 'a'], ['taken'], ['gone'])) else {}   # and even rows may be kept back by the filter
         for name in 'ab':
             if self.was_read(name, now): continue
             for row in before.rows[name]:
-                if row not in now.rows[name] and ['gone'] not in now.heard and row not in self.dismissed and (row not in stored or int(row) % 2): return f'row {row} of {name} has gone'
+                if row not in now.rows[name] and ['gone'] not in now.heard and ['taken'] not in now.heard and row not in self.dismissed and (row not in stored or int(row) % 2): return f'row {row} of {name} has gone'
                 for column, old, new in zip(self.window.columns[name], before.rows[name][row], now.rows[name].get(row, [])):
                     if old == new or (name, row, column) in told or same(stored.get(row, {}).get(column, '?'), new): continue
                     return f'{column} {row} of {name}: {old!r} became {new!r}, and nobody was told'
@@ -418,12 +420,14 @@ class Clerk:
 
     def stays(self, before, now, commands):
         """Whoever works in a list that a timer reads again stays in his row. When that has gone he is in no field."""
-        if ['gone'] in now.heard or not all(each in ('serve', 'leave', 'return') or each[:5] in ('timer', 'type ') for each in commands): return None
+        since = next((at for at, each in enumerate(commands) if each[:5] == 'timer'), 0)
+        if ['gone'] in now.heard or not all(each in ('serve', 'leave', 'return') or each[:5] in ('timer', 'type ') for each in commands[since:]): return None
         for name in 'ab':
             row, column = before.at[name][:2]
-            if ['again', 'a' if self.window.is_shared else name] not in now.heard or self.was_read(name, now) or row == '0': continue
+            worked = 'a' if self.window.is_shared else name
+            if ['again', worked] not in now.heard and ['worked', worked] not in now.heard and ['taken'] not in now.heard or self.was_read(name, now) or row == '0': continue
             has_gone = self.has_gone(name, before, now)
-            if not has_gone and now.at[name][:2] != [row, column]: return f'{name}: was in {row}, column {column}, is in {now.at[name]}'
+            if not has_gone and now.heard.count(['taken']) + now.heard.count(['again', 'a']) < 2 and now.at[name][:2] != [row, column]: return f'{name}: was in {row}, column {column}, is in {now.at[name]}'
             if has_gone and now.focus == name and now.at[name][0] != row and '0' not in now.at[name][:2] and KINDS.get(self.window.columns[name][int(column) - 1], [None])[-1]:
                 return f'{name}: {row} has gone, and he is in {now.at[name]}'
 

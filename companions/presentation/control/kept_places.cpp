@@ -6,19 +6,22 @@
 #include "control/field.h"
 #include "control/screen.h"
 #include "conversion.h"
+#include "objmgr/session/session.h"
 #include "toolkit/message.h"
 
 namespace presentation {
 
 namespace {
 
-// As it was read: a person may have changed it since. All columns when none is a key.
+// As it was read: a person may have changed it since. A new row has what stands there. All columns when none is a key.
 std::vector<std::string> keyOf(const Presentation& presentation, Place place) {
+    const Rows& rows = *presentation.rows;
+    const auto item = isNew(rows.stateOf(place)) ? &Rows::item : &Rows::retrievedItem;
     const auto parts = presentation.description.columnParts();
     const bool hasKey = std::ranges::any_of(parts, &Part::key);
     std::vector<std::string> key;
     for (const Part& part : parts)
-        if (part.key || !hasKey) key.push_back(dataText(presentation.rows->retrievedItem(place, part.column)));
+        if (part.key || !hasKey) key.push_back(dataText((rows.*item)(place, part.column)));
     return key;
 }
 
@@ -28,15 +31,14 @@ std::string itemOf(const Presentation& presentation, Place place) {
 }
 
 void keepItem(Presentation& presentation, Place place, const std::string& item) {
-    if (itemOf(presentation, place) == item) return;
+    if (isNew(presentation.rows->stateOf(place)) || itemOf(presentation, place) == item) return;
     const Type type = presentation.rows->columns()[presentation.view.column - 1].type;
     const std::optional<Value> before = item.empty() ? Value::null(type) : plainValue(item, type);
     if (before) presentation.rows->setInitial(place, presentation.view.column, *before);
 }
 
-bool isTypedIn(const Presentation& presentation, Place place) {
-    const bool isThere = hasKeys(presentation) || fieldWindow(presentation);
-    return presentation.view.typed || (isThere && isNew(presentation.rows->stateOf(place)));
+bool isIn(const Presentation& presentation) {   // a field, or he comes back to it
+    return hasKeys(presentation) || fieldWindow(presentation);
 }
 
 std::shared_ptr<Rows> alone(const Rows& rows, Place place) {
@@ -45,7 +47,58 @@ std::shared_ptr<Rows> alone(const Rows& rows, Place place) {
     return own;
 }
 
+// `no_place` when it has gone. Without a reset, a row that was there before is another one, whatever stands in it.
+Place find(const Presentation& presentation, const KeptPlace& kept) {
+    const Rows& rows = *presentation.rows;
+    const bool wereReset = kept.resets != presentation.view.resets;
+    for (const Place place : rows.list(Buffer::main)) {
+        if (!wereReset && place == kept.place) return place;
+        const bool mayBe = (wereReset || place >= kept.next) && (!kept.isNew || isNew(rows.stateOf(place)));
+        if (mayBe && keyOf(presentation, place) == kept.key) return place;
+    }
+    return no_place;
+}
+
+Place bringBack(const KeptPlace& kept, Rows& rows) {
+    if (!kept.own || !std::ranges::equal(kept.own->columns(), rows.columns(), {}, &ColumnType::type, &ColumnType::type))
+        return no_place;
+    rows.adopt(*kept.own, kept.own->placeOf(1), Buffer::main);
+    return rows.list(Buffer::main).back();
+}
+
+void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
+    View& view = presentation.view;
+    const std::vector<Place>& places = presentation.rows->list(Buffer::main);
+    const bool wereReset = kept.resets != view.resets;
+    if (!places.empty()) view.isRowChosen = true;
+    if (wereReset) {
+        view.row = std::min(kept.row, static_cast<uint32_t>(places.size()));
+        view.top = kept.top;
+    }
+    if (place != no_place) {
+        view.row = presentation.rows->rowOf(place);
+        view.column = kept.column;
+        if (view.column) view.isLeftOut = false;
+        view.typed = kept.typed;
+        if (kept.typed) keepItem(presentation, place, kept.item);
+        if (kept.selected.contains(kept.key)) view.selectedFrom = place;
+        if (kept.isTold && view.toldRow == (wereReset ? no_place : kept.place)) view.toldRow = place;
+        fieldOf(presentation).comesAlong(place);
+    } else if (isIn(presentation)) {
+        view.column = 0;
+        view.isLeftOut = true;
+    }
+    if (wereReset && !kept.selected.empty())
+        for (const Place each : places)
+            if (kept.selected.contains(keyOf(presentation, each))) view.select(each, true);
+    view.repaint();
+}
+
 }   // namespace
+
+int32_t waitsOf(const Presentation& presentation) {
+    return presentation.session ? presentation.session->depth_count : 0;
+}
 
 bool isKeptByScript(Presentation& presentation) {
     if (!platform::isUnprompted() || !presentation.rows->count()) return false;
@@ -53,56 +106,33 @@ bool isKeptByScript(Presentation& presentation) {
                                [](const Held& each) { return each->view.window && each->notification; });
 }
 
-KeptPlaces::KeptPlaces(Presentation& presentation) {
-    if (!platform::isUnprompted()) return;
-    for (const Held& each : allWithRowsOf(presentation)) {
-        const View& view = each->view;
-        const Place place = each->rows->placeOf(view.row);
-        if (!view.window || place == no_place) continue;
-        all_.push_back({each, keyOf(*each, place), view.typed, itemOf(*each, place), view.row, view.top,
-                        view.toldRow == place, isTypedIn(*each, place) ? alone(*each->rows, place) : nullptr});
-        if (!view.selectedCount()) continue;
-        for (const Place other : each->rows->list(Buffer::main))
-            if (view.isSelected(other)) all_.back().selected.insert(keyOf(*each, other));
-    }
+std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place place) {
+    const View& view = presentation.view;
+    const Rows& rows = *presentation.rows;
+    const bool isNewRow = isNew(rows.stateOf(place));
+    auto kept = std::make_shared<KeptPlace>(
+        KeptPlace{keyOf(presentation, place), place, rows.nextPlace(), view.row, view.column, view.resets, view.top,
+                  waitsOf(presentation), view.typed, itemOf(presentation, place), isNewRow, view.toldRow == place});
+    if (view.typed || (isNewRow && isIn(presentation))) kept->own = alone(rows, place);
+    if (view.selectedCount())
+        for (const Place other : rows.list(Buffer::main))
+            if (view.isSelected(other)) kept->selected.insert(keyOf(presentation, other));
+    return kept;
+}
+
+void goBack(Presentation& presentation, bool wereRetrieved) {
+    if (!presentation.view.kept) return;
+    std::vector<Held> all = allWithRowsOf(presentation);
+    std::erase_if(all, [](const Held& each) { return !each->view.kept; });
     // Whoever types brings the row back in which others that show the rows may be, too.
-    std::ranges::stable_partition(all_, [](const Kept& kept) { return kept.own != nullptr; });
-}
-
-Place KeptPlaces::findOrAdd(const Kept& kept) {
-    Rows& rows = *kept.presentation->rows;
-    for (const Place place : rows.list(Buffer::main))
-        if (keyOf(*kept.presentation, place) == kept.key) return place;
-    if (!kept.own || !std::ranges::equal(kept.own->columns(), rows.columns(), {}, &ColumnType::type, &ColumnType::type))
-        return no_place;
-    rows.adopt(*kept.own, kept.own->placeOf(1), Buffer::main);
-    return rows.list(Buffer::main).back();
-}
-
-void KeptPlaces::goBack() const {
-    for (const Kept& kept : all_) {
-        const Place found = findOrAdd(kept);
-        const bool isThere = found != no_place;
-        const std::vector<Place>& places = kept.presentation->rows->list(Buffer::main);
-        if (places.empty()) continue;
-        View& view = kept.presentation->view;
-        view.row =
-            isThere ? kept.presentation->rows->rowOf(found) : std::min(kept.row, static_cast<uint32_t>(places.size()));
-        view.isRowChosen = true;
-        view.top = kept.top;
-        if (isThere) {
-            view.typed = kept.typed;
-            if (kept.typed) keepItem(*kept.presentation, found, kept.item);
-            if (kept.selected.contains(kept.key)) view.selectedFrom = found;
-            if (kept.isTold) view.toldRow = found;
-            fieldOf(*kept.presentation).comesAlong(found);
-        } else if (hasKeys(*kept.presentation) || fieldWindow(*kept.presentation)) {   // or he comes back to it
-            view.column = 0;
-        }
-        if (!kept.selected.empty())
-            for (const Place place : places)
-                if (kept.selected.contains(keyOf(*kept.presentation, place))) view.select(place, true);
-        view.repaint();
+    std::ranges::stable_partition(all, [](const Held& each) { return each->view.kept->own != nullptr; });
+    for (const Held& each : all) {
+        const std::shared_ptr<KeptPlace> kept = each->view.kept;
+        Place place = find(*each, *kept);
+        if (place == no_place && wereRetrieved) place = bringBack(*kept, *each->rows);
+        goTo(*each, *kept, place);
+        // The script may show a box or yield before it brings the rows again.
+        if (place != no_place || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();
     }
 }
 

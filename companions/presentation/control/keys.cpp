@@ -172,6 +172,7 @@ void typeLetter(Presentation& presentation, uint32_t letter) {
     const View& view = presentation.view;
     const uint32_t column = view.column;
     if (letter < ' ' || isOpen(presentation, column)) return;
+    if (!column) presentation.view.kept.reset();   // he isn't led back, where this letter would be missing
     if (!column || (column == view.clickedColumn && view.row == view.clickedRow)) return MessageBeep(MB_OK);
     const uint32_t next = nextField(presentation, column, false),
                    first = next ? next : nextField(presentation, 0, false);

@@ -7,6 +7,7 @@
 
 #include "control/documents.h"
 #include "control/field.h"
+#include "control/kept_places.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "database/embedded/transaction_object.h"
@@ -156,7 +157,8 @@ const Part* currentField(const Presentation& presentation) {
 }
 
 bool chooseField(Presentation& presentation) {
-    if (presentation.view.column || !presentation.description.columnCount()) return false;
+    const View& view = presentation.view;
+    if (view.column || view.isLeftOut || !presentation.description.columnCount()) return false;
     presentation.view.column = std::max(nextField(presentation, 0, false), 1u);
     return true;
 }
@@ -181,6 +183,8 @@ void tellField(Presentation& presentation) {
 // `next` is the field there to which the person goes on: scripts hear of it then. 0 for none.
 int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint32_t next) {
     View& view = presentation.view;
+    goBack(presentation);
+    view.goesOn();
     const bool isGoingOn = next && next != view.column;
     if (row == 0 || row > presentation.rows->count()) return -1;
     const Held held = presentation.shared_from_this();
@@ -221,6 +225,8 @@ int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
 
 int32_t goToColumn(Presentation& presentation, uint32_t column) {
     View& view = presentation.view;
+    goBack(presentation);
+    view.goesOn();
     if (column > presentation.description.columnCount()) return -1;
     if (column == view.column) return 1;
     const Held held = presentation.shared_from_this();

@@ -10,6 +10,7 @@
 #include "children.h"
 #include "control/documents.h"
 #include "control/field.h"
+#include "control/kept_places.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "engine/presentation_engine.h"
@@ -125,13 +126,13 @@ void paint(Presentation& presentation, HDC context, const RECT& part) {
 
 void followRows(Presentation& presentation) {
     View& view = presentation.view;
+    const Held held = presentation.shared_from_this();
+    goBack(presentation);
     view.willFollow = false;
     if (followRichText(presentation)) return;
-    const Held held = presentation.shared_from_this();
     if (!view.isRowChosen && chooseField(presentation)) InvalidateRect(view.window, nullptr, 0);
-    // A script that deletes what is selected, row by row, may show a box or yield in between.
-    const int32_t waits = presentation.session ? presentation.session->depth_count : 0;
-    if (view.selectedGoneWithin && waits > *view.selectedGoneWithin)
+    // A script that deletes what is selected, row by row, or brings all rows anew, may show a box or yield in between.
+    if (view.kept || (view.selectedGoneWithin && waitsOf(presentation) > *view.selectedGoneWithin))
         after_scripts::post(presentation.session, view.window, rows_changed_message);
     else if (view.selectCurrentInstead())
         InvalidateRect(view.window, nullptr, 0);

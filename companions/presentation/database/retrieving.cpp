@@ -180,7 +180,6 @@ int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
     Results results(access_.block(), std::move(columns));
     if (!results.mistake().empty()) return fail(results.mistake()), -1;
     if (it_.rows != rows_) return fail("A script has replaced the presentation meanwhile"), -1;
-    const KeptPlaces places(it_);
     if (!keepsRows_) rows_->reset();
     const int64_t count = fetch(results);
     if (count < 0) return -1;
@@ -189,7 +188,6 @@ int64_t Retrieval::run(std::span<OB_DATA_NODE* const> cells) {
         if (!it_.description.sort.empty()) sortRows(it_);
         if (!it_.description.groups.empty()) groupRows(it_);
         if (!keepsRows_) rows_->tell({RowsChange::retrieved});
-        if (!keepsRows_) places.goBack();
     }
     access_.succeed(static_cast<int32_t>(count));
     notify(it_, Event::retrieve_end, {count});

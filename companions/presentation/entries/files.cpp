@@ -4,7 +4,6 @@
 
 #include <cstring>
 
-#include "control/kept_places.h"
 #include "control/rich_text.h"
 #include "entries/entries.h"
 #include "rows/state_blobs.h"
@@ -90,10 +89,7 @@ SYSTEM_FUNCTION(RS_SetFullState) {
     const std::string_view state = blobIn(call);
     describeRichText(*call);   // else a state with the letter as it was before would seem to be the same
     if (call.anyNull()) return giveNull(session, type_long);
-    const KeptPlaces places(*call);
-    const bool done = setFullState(*call, state).empty();
-    if (done) places.goBack();
-    return giveDone(session, done);
+    return giveDone(session, setFullState(*call, state).empty());
 }
 
 // A presentation that is asked for its changes can tell beforehand whether another one, whose state status it has, would take them: -2 when

@@ -491,6 +491,7 @@ bool Rows::remove(uint32_t row, Buffer buffer) {
     if (place == no_place) return false;
     const bool isInTable = !isNew(states_[place]) || sentOf(place) != Sent::no;
     if (isInTable && buffer != Buffer::deleted) listOf(Buffer::deleted).push_back(place);
+    if (buffer == Buffer::main) tell({RowsChange::changing});
     std::vector<Place>& places = listOf(buffer);
     places.erase(places.begin() + row - 1);
     if (buffer == Buffer::main) tell({RowsChange::removed, row, 1});
@@ -500,13 +501,14 @@ bool Rows::remove(uint32_t row, Buffer buffer) {
 bool Rows::discard(uint32_t first, uint32_t last, Buffer buffer) {
     std::vector<Place>& places = listOf(buffer);
     if (first == 0 || first > last || last > places.size()) return false;
+    if (buffer == Buffer::main) tell({RowsChange::changing});
     places.erase(places.begin() + first - 1, places.begin() + last);
     if (buffer == Buffer::main) tell({RowsChange::removed, first, last - first + 1});
     return true;
 }
 
 void Rows::discardSince(Place first) {
-    tell({RowsChange::reordering});
+    tell({RowsChange::changing});
     for (std::vector<Place>& places : buffers_) std::erase_if(places, [&](Place each) { return each >= first; });
     tell({RowsChange::reordered});
 }
@@ -576,7 +578,7 @@ bool Rows::move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t b
     if (moved.empty()) return false;
     std::vector<Place>& target = listOf(buffer);
     makeRoom(target, moved.size());
-    tell({RowsChange::reordering});
+    tell({RowsChange::changing});
     std::vector<Place>& source = listOf(from);
     size_t at = before - 1 < target.size() ? before - 1 : target.size();
     source.erase(source.begin() + first - 1, source.begin() + last);
@@ -592,13 +594,13 @@ void Rows::adopt(const Rows& from, Place place, Buffer buffer) {
 }
 
 void Rows::reorder(Buffer buffer, std::vector<Place> places) {
-    if (buffer == Buffer::main) tell({RowsChange::reordering});
+    if (buffer == Buffer::main) tell({RowsChange::changing});
     listOf(buffer) = std::move(places);
     if (buffer == Buffer::main) tell({RowsChange::reordered});
 }
 
 void Rows::split(std::vector<Place> shown, std::vector<Place> filtered) {
-    tell({RowsChange::reordering});
+    tell({RowsChange::changing});
     listOf(Buffer::main) = std::move(shown);
     listOf(Buffer::filtered) = std::move(filtered);
     tell({RowsChange::reordered});

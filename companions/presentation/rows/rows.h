@@ -44,11 +44,11 @@ struct RowsChange {
         item,
         inserted,
         removed,
-        reordering,   // comes before the change, while rows are where they were
-        reordered,    // any row may be anywhere, or filtered
-        resetting,    // the same before `reset`
-        reset,        // no row is there any more, and ids begin anew
-        retrieved,    // after a reset: all have come, and stand in their order
+        changing,    // comes before the last one and the next, while rows are where they were
+        reordered,   // any row may be anywhere, or filtered
+        resetting,   // the same before `reset`
+        reset,       // no row is there any more, and ids begin anew
+        retrieved,   // after a reset: all have come, and stand in their order
     } kind;
     uint32_t row = 0, count = 0;   // of inserted and removed rows: in the main buffer, from 1
     uint32_t column = 0;           // of an item, with its row's place
@@ -87,7 +87,8 @@ public:
         const std::vector<Place>& places = list(buffer);
         return row - 1 < places.size() ? places[row - 1] : no_place;
     }
-    uint32_t rowOf(Place place, Buffer buffer = Buffer::main) const;   // 0 when it is not there
+    uint32_t rowOf(Place place, Buffer buffer = Buffer::main) const;         // 0 when it is not there
+    Place nextPlace() const { return static_cast<Place>(states_.size()); }   // of a row that comes
     const std::vector<Place>& list(Buffer buffer) const { return buffers_[static_cast<size_t>(buffer)]; }
 
     // ---- items

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/process/tasks.h"
-#include "objmgr/session/session.h"
+#include "control/kept_places.h"
 #include "platform/within_memory.h"
 #include "toolkit/window.h"
 #include "view/view.h"
@@ -12,6 +11,7 @@
 namespace presentation {
 
 void View::follow(Rows* rows) {
+    if (rows_) rowsChanged({RowsChange::resetting});
     if (rows_) rows_->forget(this);
     rows_ = rows;
     if (rows_) rows_->watch(this);
@@ -64,20 +64,41 @@ void View::rowsChanged(const RowsChange& change) {
     ++changes;
     const uint32_t before = row;
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
-    if (change.kind != RowsChange::reordering && change.kind != RowsChange::resetting) changed();
+    if (change.kind != RowsChange::changing && change.kind != RowsChange::resetting) changed();
     followRow(change);
     followClicked(change);
     bringsRow |= wasSeen && row != before;
+    if (change.kind != RowsChange::retrieved) return;
+    withinMemory(false, [&] {
+        goBack(presentation_, true);
+        return true;
+    });
+}
+
+void View::goesOn() {
+    if (platform::isUnprompted()) return;
+    kept.reset();
+    isLeftOut = false;
+}
+
+void View::loseRow(Place place) {   // where it was, and can still be read
+    if (platform::isUnprompted() && window && !kept && place != no_place)
+        kept = withinMemory(std::shared_ptr<KeptPlace>(), [&] { return keepPlace(presentation_, place); });
+    typed.reset();
 }
 
 void View::followRow(const RowsChange& change) {
     const uint32_t last = change.row + change.count;   // the first one after the change's
     switch (change.kind) {
-    case RowsChange::item:
-    case RowsChange::resetting: return;
+    case RowsChange::item: return;
+    case RowsChange::resetting:
+        goesOn();
+        loseRow(rows_->placeOf(row));
+        return;
     case RowsChange::inserted:
         if (row == 0) {
             row = 1;   // there has to be a current one
+            goesOn();
             if (selectedCount_ == 1) noteSelectedGone();
         } else if (row >= change.row)
             row += change.count;
@@ -86,15 +107,15 @@ void View::followRow(const RowsChange& change) {
         if (row >= last)
             row -= change.count;
         else if (row >= change.row) {
+            loseRow(current_);
             row = std::min(change.row, rows_->count());
-            typed.reset();
             if (selectedCount_ > 1 || isSelectedGone()) noteSelectedGone();
         }
         return;
-    case RowsChange::reordering: current_ = rows_->placeOf(row); return;
+    case RowsChange::changing: current_ = rows_->placeOf(row); return;
     case RowsChange::reordered: {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
-        if (!now) typed.reset();
+        if (!now) loseRow(current_);
         row = now ? now : std::min(std::max(row, 1u), rows_->count());
         if (!now && selectedCount_ == 1 && (current_ == no_place || isSelectedGone())) noteSelectedGone();
         return;
@@ -110,7 +131,6 @@ void View::followRow(const RowsChange& change) {
         rowHeight = 0;
         ends.clear();
         toldRow = no_place;
-        typed.reset();
         selectNone();
         selectedFrom = no_place;
         selectedGoneWithin.reset();
@@ -131,7 +151,7 @@ void View::followClicked(const RowsChange& change) {
         else if (clickedRow >= change.row)
             clickedRow = 0;
         return;
-    case RowsChange::reordering: clicked_ = rows_->placeOf(clickedRow); return;
+    case RowsChange::changing: clicked_ = rows_->placeOf(clickedRow); return;
     case RowsChange::reordered: clickedRow = clicked_ == no_place ? 0 : rows_->rowOf(clicked_); return;
     case RowsChange::item:
     case RowsChange::resetting:
@@ -147,8 +167,7 @@ bool View::isSelectedGone() const {   // looking for a row takes long, and a scr
 // The current row is selected in its place when the script has ended: one that deletes what is selected, row by row, would never be through.
 void View::noteSelectedGone() {
     if (!isSelected(selectedFrom)) return;
-    const obThis* const session = rt_get_current_this();
-    const int32_t waits = session ? session->depth_count : 0;
+    const int32_t waits = waitsOf(presentation_);
     selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
 }
 

@@ -27,5 +27,5 @@ void after_scripts::post(obThis* session, HWND window, uint32_t message) {
 
 void after_scripts::hasEnded(obThis* session) {
     for (const auto& [window, message] : std::exchange(partOf<Waiting>(session).messages, {}))
-        PostMessageA(window, message, 0, 0);
+        PostMessageA(window, message, platform::isUnprompted(), 0);
 }

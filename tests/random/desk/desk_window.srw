@@ -179,6 +179,14 @@ public:
    function string SortAll ()
    function string Arrive ()
    function string Depart ()
+   function string HideOne ()
+   function string HideAll ()
+   function boolean Takes ()
+   function string Take ()
+   function string Discard ()
+   function string Carry ()
+   function string Refill ()
+   function string Share ()
    function string Adjust ()
    function string Rename ()
    function string Shown (string text)
@@ -453,6 +461,76 @@ public function string Depart ()
    if a.RowCount() = 0 or a.GetRow() = 1 or b.GetRow() = 1 then return ""
    Hear("gone")
    a.DeleteRow(1)
+   return ""
+end function
+// The row where somebody is goes, or comes again, and all of them go and come.
+public function string HideOne ()
+   if a.GetRow() = 0 and a.FilteredCount() = 0 then return ""
+   Hear("taken")
+   if a.FilteredCount() > 0 then a.SetFilter("") else a.SetFilter("id <> " + String(a.GetItemNumber(a.GetRow(), "id")))
+   a.Filter()
+   return ""
+end function
+public function string HideAll ()
+   string before
+   before = Shown(a.Describe("filter.by"))
+   if before = "<null>" then before = ""
+   if before <> "" then Hear("taken")      // it also keeps back what has come since
+   Hear("worked|a")
+   a.SetFilter("id < -1000000")
+   a.Filter()
+   a.SetFilter(before)
+   a.Filter()
+   return ""
+end function
+// Not one that stands there twice: it was typed in while a colleague has given it another key.
+public function boolean Takes ()
+   string same
+   if a.GetRow() = 0 then return false
+   same = "id = " + String(a.GetItemNumber(a.GetRow(), "id"))
+   if a.Find(same, 1, a.RowCount()) <> a.Find(same, a.RowCount(), 1) then return false
+   Hear("taken")
+   return true
+end function
+public function string Take ()
+   if Takes() then a.DeleteRow(0)
+   return ""
+end function
+public function string Discard ()
+   if Takes() then a.RowsDiscard(a.GetRow(), a.GetRow(), BufferMain)
+   return ""
+end function
+public function string Carry ()
+   DataStore store
+   long count
+   count = a.RowCount()
+   if count = 0 then return ""
+   store = create DataStore
+   store.Create(a.Describe("rowscape.syntax"))
+   Hear("worked|a")
+   a.RowsMove(1, count, BufferMain, store, 1, BufferMain)
+   store.RowsMove(1, count, BufferMain, a, 1, BufferMain)
+   return ""
+end function
+public function string Refill ()
+   DataStore store
+   long count
+   count = a.RowCount()
+   if count = 0 or Unsaved() <> "0" or a.FilteredCount() > 0 then return ""
+   store = create DataStore
+   store.Create(a.Describe("rowscape.syntax"))
+   a.RowsCopy(1, count, BufferMain, store, 1, BufferMain)
+   Hear("worked|a")
+   a.Reset()
+   store.RowsCopy(1, count, BufferMain, a, 1, BufferMain)
+   a.ResetUpdate()
+   return ""
+end function
+public function string Share ()
+   if IsReadApart or HasDetails then return ""
+   Hear("worked|a")
+   a.ShareDataOff()
+   a.ShareData(b)
    return ""
 end function
 public function string Adjust ()
