@@ -90,7 +90,8 @@ TEST(MessageBox, AsksThePersonAtTheTerminal) {
     // Asks again until it is answered; shows accents, and no control characters.
     Conversation asked = converse(MB_YESNOCANCEL, "Grüße\x1B[2J?\xC2\x9B", "what\ny\n");
     EXPECT_EQ(asked.answer, IDYES);
-    EXPECT_NE(asked.shown.find("Title\r\nGrüße[2J?\r\n[Yes / No / Cancel] "), std::string::npos) << asked.shown;
+    for (const char* const part : {"Title\r\nGrüße[2J?\r\n", "[Yes / No / Cancel] "})   // the answer may come between
+        EXPECT_NE(asked.shown.find(part), std::string::npos) << asked.shown;
     // Old text, and one that is longer than a piece.
     const std::string many(1000, 'x');
     EXPECT_NE(converse(MB_OK, ("f\xFCr 5 \x80 " + many + "€").c_str(), "\n").shown.find("für 5 € " + many + "€"),

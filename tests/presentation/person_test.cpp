@@ -632,7 +632,7 @@ TEST(PersonAtARowscape, SelectsTheRowToWhichTheScriptOfAClickHasLed) {
     for (const auto& [does, key, selected] :
          {std::tuple("DeleteRow(0)", 0, "1 at 2"), std::tuple("SetRow(3)", 0, "1 at 3"),
           std::tuple("SetRow(3)", VK_CONTROL, "32 at 3"),   // what is chosen one by one stays so
-          std::tuple("blob all\n GetFullState(all)\n SetFullState(all)", 0, "3 at 1")}) {
+          std::tuple("blob all\n GetFullState(all)\n SetFullState(all)", 0, "2 at 2")}) {
         SCOPED_TRACE(does);
         Application application(windowWith(
             "rowscape(processing=grid) " + columns,

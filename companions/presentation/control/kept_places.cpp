@@ -47,16 +47,19 @@ std::shared_ptr<Rows> alone(const Rows& rows, Place place) {
     return own;
 }
 
-// `no_place` when it has gone. Without a reset, a row that was there before is another one, whatever stands in it.
+// `no_place` when it has gone. Without a reset, a row that was there before is another one, whatever stands in it. Mostly it is where it was.
 Place find(const Presentation& presentation, const KeptPlace& kept) {
     const Rows& rows = *presentation.rows;
     const bool wereReset = kept.resets != presentation.view.resets;
-    for (const Place place : rows.list(Buffer::main)) {
-        if (!wereReset && place == kept.place) return place;
-        const bool mayBe = (wereReset || place >= kept.next) && (!kept.isNew || isNew(rows.stateOf(place)));
-        if (mayBe && keyOf(presentation, place) == kept.key) return place;
-    }
-    return no_place;
+    const auto isIt = [&](Place place) {
+        if (!wereReset && place == kept.place) return true;
+        const bool isKind = !kept.isNew || kept.isByPerson || isNew(rows.stateOf(place));   // he may have saved it
+        return isKind && (wereReset || place >= kept.next) && keyOf(presentation, place) == kept.key;
+    };
+    const std::vector<Place>& places = rows.list(Buffer::main);
+    if (const Place same = rows.placeOf(kept.row); same != no_place && isIt(same)) return same;
+    const auto found = std::ranges::find_if(places, isIt);
+    return found == places.end() ? no_place : *found;
 }
 
 Place bringBack(const KeptPlace& kept, Rows& rows) {
@@ -69,6 +72,17 @@ Place bringBack(const KeptPlace& kept, Rows& rows) {
 void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     View& view = presentation.view;
     const std::vector<Place>& places = presentation.rows->list(Buffer::main);
+    if (kept.isByPerson) {
+        if (place != no_place) {
+            view.row = presentation.rows->rowOf(place);
+            view.top = kept.top;
+            view.isRowChosen = view.bringsRow = true;
+        } else if (hasKeys(presentation) && places.size() > 1) {
+            view.column = 0;
+            view.isLeftOut = true;
+        }
+        return;
+    }
     const bool wereReset = kept.resets != view.resets;
     if (!places.empty()) view.isRowChosen = true;
     if (wereReset) {
@@ -110,9 +124,11 @@ std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place pla
     const View& view = presentation.view;
     const Rows& rows = *presentation.rows;
     const bool isNewRow = isNew(rows.stateOf(place));
-    auto kept = std::make_shared<KeptPlace>(
-        KeptPlace{keyOf(presentation, place), place, rows.nextPlace(), view.row, view.column, view.resets, view.top,
-                  waitsOf(presentation), view.typed, itemOf(presentation, place), isNewRow, view.toldRow == place});
+    auto kept = std::make_shared<KeptPlace>(KeptPlace{keyOf(presentation, place), place, rows.nextPlace(), view.row,
+                                                      view.column, view.resets, view.top, waitsOf(presentation),
+                                                      view.typed, itemOf(presentation, place), isNewRow,
+                                                      view.toldRow == place, !platform::isUnprompted()});
+    if (kept->isByPerson) return kept;
     if (view.typed || (isNewRow && isIn(presentation))) kept->own = alone(rows, place);
     if (view.selectedCount())
         for (const Place other : rows.list(Buffer::main))
@@ -128,6 +144,10 @@ void goBack(Presentation& presentation, bool wereRetrieved) {
     std::ranges::stable_partition(all, [](const Held& each) { return each->view.kept->own != nullptr; });
     for (const Held& each : all) {
         const std::shared_ptr<KeptPlace> kept = each->view.kept;
+        if (kept->isByPerson && !wereRetrieved) {   // they are other rows
+            each->view.kept.reset();
+            continue;
+        }
         Place place = find(*each, *kept);
         if (place == no_place && wereRetrieved) place = bringBack(*kept, *each->rows);
         goTo(*each, *kept, place);

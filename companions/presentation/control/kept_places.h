@@ -6,7 +6,9 @@
 // is in no field, and the next letters change nothing. After Retrieve and SetFullState he goes back at once, and the row in which he types is
 // there also when it isn't in the database, because it is new or a colleague has deleted it: Update tells of that.
 //
-// Whoever changes the rows himself goes on with the next one, and with the first one when he has read them again.
+// Whoever changes the rows himself goes on with the next one. When he has read them again he is in the same row, too, but what is half typed has
+// gone, and scripts hear of the row. Where it isn't among them the list begins at its first row; who has the keys there is in no field then,
+// unless it is a card, which shows another record now.
 
 #pragma once
 
@@ -27,6 +29,7 @@ struct KeptPlace {
     std::optional<View::Typed> typed;
     std::string item;                 // over which it is typed: Update is to notice that somebody else has changed it
     bool isNew, isTold;               // scripts know that it is the current one
+    bool isByPerson;                  // he has called the script
     std::shared_ptr<Rows> own = {};   // the row alone, where he types in it
     std::set<std::vector<std::string>> selected = {};
 };

@@ -97,7 +97,7 @@ public:
 private:
     bool isRowSeen() const;   // as it was laid out last
     void followRow(const RowsChange& change);
-    void loseRow(Place place);
+    void loseRow(Place place, bool areRead = false);
     void followClicked(const RowsChange& change);
     bool isSelectedGone() const;
     void noteSelectedGone();

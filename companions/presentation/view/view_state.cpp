@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "control/kept_places.h"
+#include "control/screen.h"
 #include "platform/within_memory.h"
 #include "toolkit/window.h"
 #include "view/view.h"
@@ -81,8 +82,9 @@ void View::goesOn() {
     isLeftOut = false;
 }
 
-void View::loseRow(Place place) {   // where it was, and can still be read
-    if (platform::isUnprompted() && window && !kept && place != no_place)
+void View::loseRow(Place place, bool areRead) {   // where it was, and can still be read
+    const bool isKept = platform::isUnprompted() || (areRead && (isRowChosen || hasKeys(presentation_)));
+    if (isKept && window && !kept && place != no_place)
         kept = withinMemory(std::shared_ptr<KeptPlace>(), [&] { return keepPlace(presentation_, place); });
     typed.reset();
 }
@@ -93,12 +95,12 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::item: return;
     case RowsChange::resetting:
         goesOn();
-        loseRow(rows_->placeOf(row));
+        loseRow(rows_->placeOf(row), true);   // perhaps
         return;
     case RowsChange::inserted:
         if (row == 0) {
             row = 1;   // there has to be a current one
-            goesOn();
+            if (!kept || !kept->isByPerson) goesOn();
             if (selectedCount_ == 1) noteSelectedGone();
         } else if (row >= change.row)
             row += change.count;
