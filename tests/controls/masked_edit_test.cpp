@@ -828,6 +828,8 @@ TEST_F(MaskedFields, SpinButtonsStep) {
         {"MM/DD/YYYY", mask_date, "12/31/2995", nullptr, 10, 6, up, "12/31/|2995"},
         {"HH:MM AM/PM", mask_time, "11:59", nullptr, 1, 0, up, "[12]:59 PM"},
         {"HH:MM AM/PM", mask_time, "11:59", nullptr, 1, 6, up, "11:59 |PM"},
+        {"HH:MM", mask_time, "11:59", nullptr, 1, 5, down, "11:[58]"},   // behind what was typed last
+        {"HH:MM", mask_time, "11:59", nullptr, 1, 2, up, "[12]:59"},
     };
     for (const auto& [mask, type, text, range, increment, caret, pressed, expected] : cases) {
         field(mask, type, text, mask_spin, range, increment);

@@ -243,19 +243,19 @@ bool MaskedEdit::isAfter(const SH_TIME& a, const SH_TIME& b) const {
 
 bool MaskedEdit::spinTime(bool up) {
     const Content before = content();
-    const size_t caret = before.from;
     const auto& places = mask_.places();
     if (before.text.empty()) return false;
-    const bool isBehindHalf = caret == places.size() && caret && places.back().input == Input::halfDay;
-    if (mask_.inputAt(caret) == Input::halfDay || isBehindHalf) {
+    size_t caret = std::min(before.from, places.size());
+    while (caret && mask_.inputAt(caret) == Input::literal) --caret;   // behind what was typed last
+    if (mask_.inputAt(caret) == Input::halfDay) {
         const size_t start = mask_.halfDayPlace(), length = places[start].runLength;
         const bool isMorning = before.text.substr(start, length).starts_with(region().morning);
         Letters half = isMorning ? region().afternoon : region().morning, text = before.text;
         half.resize(length, ' ');
-        change(before, text.replace(start, length, half), caret);
+        change(before, text.replace(start, length, half), before.from);
         return true;
     }
-    if (mask_.inputAt(caret) == Input::literal) return false;   // also behind the mask
+    if (mask_.inputAt(caret) == Input::literal) return false;
     const Place part = places[caret];
 
     const size_t middle = std::min(range_.find('~'), range_.size());
