@@ -681,6 +681,32 @@ TEST(PersonAtARowscape, MayMissAllParts) {
     }});
 }
 
+// A timer may delete the dragged row meanwhile, or one above it.
+TEST(PersonAtARowscape, DropsTheRowThatWasDraggedOrNone) {
+    for (const auto& [gone, dropped] : {std::pair("1", "name 2"), {"2", ""}}) {
+        Application application(windowWith(
+            "rowscape(processing=grid) " + columns,
+            std::string("event list.Clicked ()\n Drag(DragBegin)\nend event\nevent Timer ()\n list.DeleteRow(") + gone +
+                ")\nend event\n"
+                "event other.DragDrop ()\n main.Tag += list.GetItemString(list.GetRow(), 2)\nend event\n"));
+        application.run({[&] {
+            POINT second{130, 55};
+            ClientToScreen(application.window("list"), &second);
+            const POINT other = middleOf(application.window("other"));
+            pressButton(second);
+            serveMessages();
+            moveMouse(other);
+            serveMessages();
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            serveMessages();
+            releaseButton(other);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Told"), dropped) << gone;
+            close(application);
+        }});
+    }
+}
+
 // Not to the row that was the current one until then.
 TEST(PersonAtARowscape, ClicksOnAButtonThatBelongsToARow) {
     Application application(

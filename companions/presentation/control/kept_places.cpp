@@ -7,6 +7,7 @@
 #include "control/screen.h"
 #include "conversion.h"
 #include "objmgr/session/session.h"
+#include "toolkit/input.h"
 #include "toolkit/message.h"
 
 namespace presentation {
@@ -101,6 +102,8 @@ void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     } else if (isIn(presentation)) {
         view.column = 0;
         view.isLeftOut = true;
+        if (GetCapture() == view.window)
+            SendMessageA(view.window, WM_CANCELMODE, 0, 0);   // another one would be dropped
     }
     if (wereReset && !kept.selected.empty())
         for (const Place each : places)
