@@ -218,8 +218,15 @@ std::string fullState(const Presentation& presentation) {
 
 namespace {
 
-// Rows that come with another look, as from a server after somebody has sorted here, take neither the connection nor the choices that a
-// script has fetched for a column.
+// Only attributes differ, as on a server after somebody has sorted here or made a column wider.
+bool differInLookAlone(const Description& one, const Description& other) {
+    const auto isSame = [](const Part& a, const Part& b) {
+        return a.kind == b.kind && a.name == b.name && a.type == b.type && a.list.object == b.list.object;
+    };
+    return one.processing == other.processing && std::ranges::equal(one.parts, other.parts, isSame);
+}
+
+// Rows of another presentation take neither the connection nor the choices that a script has fetched for a column.
 void describeForRows(Presentation& presentation, Description description) {
     const auto choicesOf = [](const Description& of, const std::string& column) {
         const uint32_t number = of.findColumn(column);
@@ -251,10 +258,15 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         if (head.text != written(presentation.description)) {
             // A list whose columns somebody has made wider goes on to call what it has always called.
             presentation.comesFromFile |= !callsNoMoreThan(description, presentation);
-            describeForRows(presentation, std::move(description));
-            if ((rowsOf || !presentation.sharedWith.empty()) && head.suits(*before)) {
-                useRows(presentation, before);
-                presentation.rowsOf = rowsOf;
+            if (differInLookAlone(description, presentation.description)) {
+                presentation.description = std::move(description);
+                descriptionChanged(presentation);
+            } else {
+                describeForRows(presentation, std::move(description));
+                if ((rowsOf || !presentation.sharedWith.empty()) && head.suits(*before)) {
+                    useRows(presentation, before);
+                    presentation.rowsOf = rowsOf;
+                }
             }
         }
         presentation.rows->take(*rows);
