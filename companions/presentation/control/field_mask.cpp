@@ -1,5 +1,6 @@
 #include "control/field_mask.h"
 
+#include <functional>
 #include <optional>
 
 #include "conversion.h"
@@ -26,6 +27,14 @@ int32_t maskType(Type type) {
     return mask_number;
 }
 
+void withDataOf(const Value& item, const std::function<void(const void*)>& use) {   // as masks take it: null for none
+    const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
+    const void* const data = isTime(item.type)            ? static_cast<const void*>(&item.time)
+                             : item.type == Type::decimal ? static_cast<const void*>(&item.decimal)
+                                                          : &real;
+    use(item.isNull ? nullptr : data);
+}
+
 }   // namespace
 
 std::string windowText(HWND window) {
@@ -42,13 +51,8 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 
 void FieldMask::show(const Value& item, const std::string& text) {
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
-    const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
-    if (isTime(item.type))
-        KZE_FmtSetData(field_, item.isNull ? nullptr : &item.time);
-    else if (item.type == Type::decimal)
-        KZE_FmtSetData(field_, item.isNull ? nullptr : &item.decimal);
-    else if (isNumber(item.type))
-        KZE_FmtSetData(field_, item.isNull ? nullptr : &real);
+    if (isTime(item.type) || isNumber(item.type))
+        withDataOf(item, [&](const void* data) { KZE_FmtSetData(field_, data); });
     else
         showText(text);
 }
@@ -60,8 +64,8 @@ void FieldMask::showText(const std::string& text) {
     kzstg_fee(memory_.get(), data);
 }
 
-bool FieldMask::shows(const SH_TIME* time) const {
-    KZE_FMTRESULT* const understood = KZE_FmtFormatData(field_, time);
+bool FieldMask::shows(const void* value) const {
+    KZE_FMTRESULT* const understood = KZE_FmtFormatData(field_, value);
     const bool isSame = !understood || windowText(field_) == understood->text;
     if (understood) kzstg_fee(memory_.get(), understood->text);
     kzstg_fee(memory_.get(), understood);
@@ -98,6 +102,11 @@ View::Typed FieldMask::asShown(const Value& item) const {
             typed.text = typedText(Value::of(shows(&likeItem) ? likeItem : *time, own));
         }
     }
+    // The item may have more digits, or seconds, than are shown: they stay when the typing is taken back.
+    if (data && !item.isNull && type != mask_string)
+        withDataOf(item, [&](const void* own) {
+            if (shows(own)) typed.text = typedText(item);
+        });
     kzstg_fee(memory_.get(), data);
     return typed;
 }

@@ -31,7 +31,7 @@ private:
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
     std::string text(const char* data) const;
-    bool shows(const SH_TIME* time) const;
+    bool shows(const void* value) const;
 
     ShortMemory memory_;   // of the control
     HWND field_ = 0;

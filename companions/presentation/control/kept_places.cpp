@@ -78,6 +78,7 @@ void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
             view.row = presentation.rows->rowOf(place);
             view.top = kept.top;
             view.isRowChosen = view.bringsRow = true;
+            if (!kept.selected.empty()) view.selectOnly(place);
         } else if (hasKeys(presentation) && places.size() > 1) {
             view.column = 0;
             view.isLeftOut = true;
@@ -131,7 +132,10 @@ std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place pla
                                                       view.column, view.resets, view.top, waitsOf(presentation),
                                                       view.typed, itemOf(presentation, place), isNewRow,
                                                       view.toldRow == place, !platform::isUnprompted()});
-    if (kept->isByPerson) return kept;
+    if (kept->isByPerson) {
+        if (view.isOnlySelected(place)) kept->selected = {kept->key};
+        return kept;
+    }
     if (view.typed || (isNewRow && isIn(presentation))) kept->own = alone(rows, place);
     if (view.selectedCount())
         for (const Place other : rows.list(Buffer::main))
