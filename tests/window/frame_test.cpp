@@ -276,7 +276,8 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
           " string MenuName = \"desk_menu\"\nend type\n"
           "event Open ()\n OpenSheet(one, this)\nend event\n"
           "public function string More ()\n OpenSheet(two, this)\n OpenSheet(last, this)\n return \"\"\nend "
-          "function\n"}});
+          "function\n"
+          "public function string Ask ()\n MessageBox(\"\", \"\")\n one.SetFocus()\n return \"\"\nend function\n"}});
     application.run({
         [] {},
         [&] { EXPECT_EQ(GetFocus(), application.window("secondone")); },
@@ -290,6 +291,13 @@ TEST(FrameTest, AScriptChoosesTheFieldOfASheet) {
         [] {},
         [&] {
             EXPECT_EQ(GetFocus(), application.window("secondtwo"));
+            testing_platform::showBoxes(true);
+            application.call("desk", "Ask");
+        },
+        [] { typeKey(VK_RETURN); },
+        [&] {
+            testing_platform::showBoxes(false);
+            EXPECT_EQ(GetFocus(), application.window("secondone"));   // although the frame has just got the keys back
             SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
         },
     });

@@ -209,7 +209,8 @@ SYSTEM_FUNCTION(fnSetFocus) {
     const HWND window = takingKeysFor(session, *control);
     if (around && around->isClosing) return giveInteger(session, -1);
     if (WindowState* parent = windowStateOf(FN_CtlFromHwnd(control->parent))) parent->controlToFocus = window;
-    if (around && around->waitsForFocus && platform::sheetBehind(window)) {   // a script has opened others after it
+    const bool isInSheet = around && around->kind == window_sheet;
+    if (isInSheet && around->waitsForFocus && platform::sheetBehind(window)) {   // a script has opened others after it
         FN_WndSetLastFocus(window);
         return giveInteger(session, -1);
     }
