@@ -305,6 +305,7 @@ class Clerk:
         self.entered = None   # where something whole was typed in the last step, and the item that it means
         self.isSelected = False   # the text of the field, which was entered by a key or refused
         self.told = {}        # the values of the other fields
+        self.chosen = set()   # the lists where he has been in a row
         self.written = {}     # what somebody else has made of rows of the first list in the database, since it was read
         self.dismissed = set()   # rows that somebody else has deleted there
         self.steps = []       # the commands of each, and what was entered
@@ -392,6 +393,8 @@ class Clerk:
                 else: entered = place, PRESSED[place[2] or place[0]][1](before.button if place[0] == 'size' else self.item(before, place), commands)
             wrong = self.changes(before, now) or self.stays(before, now, commands) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
             if wrong: return wrong
+            self.chosen -= {name for name in 'ab' if self.was_read(name, now) or not all(now.rows.values()) or name == 'b' and ['row', 'a'] in now.heard}
+            if now.focus in now.at and now.at[now.focus][0] != '0': self.chosen.add(now.focus)
             isRefused = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] != '0' for one in now.heard)
             isSelected = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] == '1' for one in now.heard)
             self.isSelected = commands[0] in self.LEAVING and (self.place(before) != self.place(now) or isSelected)
@@ -419,16 +422,19 @@ class Clerk:
             if name != now.focus and self.told[name] != now.beside[name]: return f'{name} became {now.beside[name]!r}, and nobody was told'
 
     def stays(self, before, now, commands):
-        """Whoever works in a list that a timer reads again stays in his row. When that has gone he is in no field."""
+        """Whoever works in a list that a timer reads again stays in his row. When that has gone he is in none, wherever the keys are."""
         since = next((at for at, each in enumerate(commands) if each[:5] == 'timer'), 0)
         if ['gone'] in now.heard or not all(each in ('serve', 'leave', 'return') or each[:5] in ('timer', 'type ') for each in commands[since:]): return None
         for name in 'ab':
             row, column = before.at[name][:2]
             worked = 'a' if self.window.is_shared else name
-            if ['again', worked] not in now.heard and ['worked', worked] not in now.heard and ['taken'] not in now.heard or self.was_read(name, now) or row == '0': continue
+            if ['again', worked] not in now.heard and ['worked', worked] not in now.heard and ['taken'] not in now.heard or self.was_read(name, now): continue
+            if row == '0':
+                if name == 'a' and before.rows[name] and now.at[name][0] != '0': return f'{name}: he was in no row, and is in {now.at[name]}'
+                continue
             has_gone = self.has_gone(name, before, now)
             if not has_gone and now.heard.count(['taken']) + now.heard.count(['again', 'a']) < 2 and now.at[name][:2] != [row, column]: return f'{name}: was in {row}, column {column}, is in {now.at[name]}'
-            if has_gone and now.focus == name and now.at[name][0] != row and '0' not in now.at[name][:2] and KINDS.get(self.window.columns[name][int(column) - 1], [None])[-1]:
+            if has_gone and (now.focus == name or name in self.chosen) and now.at[name][0] not in (row, '0'):
                 return f'{name}: {row} has gone, and he is in {now.at[name]}'
 
     def has_gone(self, name, before, now):

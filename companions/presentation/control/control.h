@@ -41,7 +41,8 @@ HWND fieldWindow(const Presentation& presentation);                   // the con
 void selectRow(Presentation& presentation, uint32_t row, bool isSelected);   // 0 for all
 bool press(Presentation& presentation, const Part& button, uint32_t row);    // false when a script stops it
 
-// By a number of rows, or by pages. The new current row, or -1.
+// To the nearest row, by a number of rows, or by pages. The new current row, or -1.
+int32_t scrollToRow(Presentation& presentation, int64_t row);
 int32_t scrollRows(Presentation& presentation, int64_t rows);
 int32_t scrollPage(Presentation& presentation, bool isUp);
 

@@ -75,26 +75,24 @@ void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     const std::vector<Place>& places = presentation.rows->list(Buffer::main);
     if (kept.isByPerson) {
         if (place != no_place) {
-            view.row = presentation.rows->rowOf(place);
+            view.choose(presentation.rows->rowOf(place));
             view.top = kept.top;
-            view.isRowChosen = view.bringsRow = true;
+            view.bringsRow = true;
             if (!kept.selected.empty()) view.selectOnly(place);
         } else if (hasKeys(presentation) && places.size() > 1) {
             view.column = 0;
-            view.isLeftOut = true;
+            view.choice = View::Choice::chosen;
         }
         return;
     }
     const bool wereReset = kept.resets != view.resets;
-    if (!places.empty()) view.isRowChosen = true;
     if (wereReset) {
-        view.row = std::min(kept.row, static_cast<uint32_t>(places.size()));
+        view.choose(std::min(kept.row, static_cast<uint32_t>(places.size())));
         view.top = kept.top;
     }
     if (place != no_place) {
-        view.row = presentation.rows->rowOf(place);
+        view.choose(presentation.rows->rowOf(place));
         view.column = kept.column;
-        if (view.column) view.isLeftOut = false;
         view.typed = kept.typed;
         if (kept.typed) keepItem(presentation, place, kept.item);
         if (kept.selected.contains(kept.key)) view.selectedFrom = place;
@@ -102,10 +100,10 @@ void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         fieldOf(presentation).comesAlong(place);
     } else if (isIn(presentation)) {
         view.column = 0;
-        view.isLeftOut = true;
         if (GetCapture() == view.window)
             SendMessageA(view.window, WM_CANCELMODE, 0, 0);   // another one would be dropped
     }
+    view.choice = place == no_place && kept.choice == View::Choice::chosen ? View::Choice::gone : kept.choice;
     if (wereReset && !kept.selected.empty())
         for (const Place each : places)
             if (kept.selected.contains(keyOf(presentation, each))) view.select(each, true);
@@ -127,11 +125,12 @@ bool isKeptByScript(Presentation& presentation) {
 std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place place) {
     const View& view = presentation.view;
     const Rows& rows = *presentation.rows;
-    const bool isNewRow = isNew(rows.stateOf(place));
-    auto kept = std::make_shared<KeptPlace>(KeptPlace{keyOf(presentation, place), place, rows.nextPlace(), view.row,
-                                                      view.column, view.resets, view.top, waitsOf(presentation),
-                                                      view.typed, itemOf(presentation, place), isNewRow,
-                                                      view.toldRow == place, !platform::isUnprompted()});
+    const bool isNewRow = isNew(rows.stateOf(place)),
+               isChosen = view.choice == View::Choice::open && isIn(presentation);
+    auto kept = std::make_shared<KeptPlace>(
+        KeptPlace{keyOf(presentation, place), place, rows.nextPlace(), view.rowInPlace(), view.column, view.resets,
+                  view.top, waitsOf(presentation), view.typed, itemOf(presentation, place), isNewRow,
+                  view.toldRow == place, !platform::isUnprompted(), isChosen ? View::Choice::chosen : view.choice});
     if (kept->isByPerson) {
         if (view.isOnlySelected(place)) kept->selected = {kept->key};
         return kept;

@@ -2,9 +2,10 @@
 // answers a question about that: he stays in the row with the same key, with what is half typed there and what he has selected. It is no other
 // row, so scripts don't hear of one: they would read once more what stands beside the list, where he may be typing, too.
 //
-// The view notes where he was when such a script takes his row away, and he goes back when the list follows its rows. When his row has gone he
-// is in no field, and the next letters change nothing. After Retrieve and SetFullState he goes back at once, and the row in which he types is
-// there also when it isn't in the database, because it is new or a colleague has deleted it: Update tells of that.
+// The view notes where he was when such a script takes his row away, and he goes back when the list follows its rows. When his row has gone none
+// is current until he or a script goes to one, so that neither letters nor buttons concern another one. After Retrieve and SetFullState he goes
+// back at once, and the row in which he types is there also when it isn't in the database, because it is new or a colleague has deleted it: Update
+// tells of that.
 //
 // Whoever changes the rows himself goes on with the next one. When he has read them again he is in the same row, too, but what is half typed has
 // gone, and scripts hear of the row. Where it isn't among them the list begins at its first row; who has the keys there is in no field then,
@@ -30,6 +31,7 @@ struct KeptPlace {
     std::string item;                 // over which it is typed: Update is to notice that somebody else has changed it
     bool isNew, isTold;               // scripts know that it is the current one
     bool isByPerson;                  // he has called the script
+    View::Choice choice;              // to go back to
     std::shared_ptr<Rows> own = {};   // the row alone, where he types in it
     std::set<std::vector<std::string>> selected = {};
 };

@@ -34,7 +34,7 @@ bool isOpen(const Presentation& presentation, uint32_t column) {
 // The field that was to be reached; 0 behind the last one.
 uint32_t stepToField(Presentation& presentation, bool isBackwards) {
     const View& view = presentation.view;
-    const uint32_t row = view.row;
+    const uint32_t row = view.rowInPlace();
     if (const uint32_t next = row ? nextField(presentation, view.column, isBackwards) : 0) {
         goToColumn(presentation, next);
         return next;
@@ -61,9 +61,9 @@ bool goToNextField(Presentation& presentation, bool isBackwards) {
 }
 
 bool goUpOrDown(Presentation& presentation, bool isUp) {
-    const uint32_t row = presentation.view.row;
-    if (row && (isUp ? row > 1 : row < presentation.rows->count())) {
-        goToRow(presentation, isUp ? row - 1 : row + 1);
+    if (const int64_t next = presentation.view.rowAfter(isUp ? -1 : 1);
+        next > 0 && next <= presentation.rows->count()) {
+        scrollToRow(presentation, next);
         return true;
     }
     notify(presentation, isUp ? Event::tab_up_out : Event::tab_down_out);
@@ -77,8 +77,7 @@ bool pressEnter(Presentation& presentation) {
     if (answer != go_on) return false;   // the default button's
     const bool isGrid = presentation.description.processing == Processing::grid;
     if (!isGrid) return goToNextField(presentation, false);
-    const uint32_t row = presentation.view.row;
-    if (row && row < presentation.rows->count()) goToRow(presentation, row + 1);
+    scrollRows(presentation, 1);
     return true;
 }
 
@@ -102,7 +101,7 @@ bool changeMark(Presentation& presentation, uint32_t key) {
     if (!field || !isEditable(presentation.description, *field)) return false;
     const EditStyle style = field->edit.style;
     if (style == EditStyle::document)
-        return key == VK_SPACE && (platform::isKeyHeld() || activateDocument(presentation, view.row, view.column, 0));
+        return key == VK_SPACE && (platform::isKeyHeld() || activateDocument(presentation, view.row(), view.column, 0));
     if (style == EditStyle::check && key == VK_SPACE) {
         if (!platform::isKeyHeld()) turnCheck(presentation);
         return true;
@@ -111,7 +110,7 @@ bool changeMark(Presentation& presentation, uint32_t key) {
     const int32_t step = key == VK_LEFT ? -1 : key == VK_RIGHT || key == VK_SPACE ? 1 : 0;
     const std::vector<Choice> choices = choicesOf(presentation, view.column);
     if (!step || choices.empty()) return false;
-    const std::string data = plainItem(presentation, view.row, view.column);
+    const std::string data = plainItem(presentation, view.row(), view.column);
     const auto count = static_cast<int32_t>(choices.size());
     int32_t now = step > 0 ? -1 : count;
     for (int32_t i = 0; i < count; ++i)
@@ -173,7 +172,7 @@ void typeLetter(Presentation& presentation, uint32_t letter) {
     const uint32_t column = view.column;
     if (letter < ' ' || isOpen(presentation, column)) return;
     if (!column) presentation.view.kept.reset();   // he isn't led back, where this letter would be missing
-    if (!column || (column == view.clickedColumn && view.row == view.clickedRow)) return MessageBeep(MB_OK);
+    if (!column || (column == view.clickedColumn && view.row() == view.clickedRow)) return MessageBeep(MB_OK);
     const uint32_t next = nextField(presentation, column, false),
                    first = next ? next : nextField(presentation, 0, false);
     if (!first || goToColumn(presentation, first) < 0 || !hasKeys(presentation)) return;
@@ -194,7 +193,7 @@ bool pressLetter(Presentation& presentation, uint32_t letter) {
             if (*text != '&') continue;
             if (*++text == '&') continue;
             if (*text && platform::lowerCode(platform::characterAt(text).code) == wanted) {
-                if (!platform::isKeyHeld()) press(presentation, part, presentation.view.row);
+                if (!platform::isKeyHeld()) press(presentation, part, presentation.view.row());
                 return true;
             }
             if (!*text) break;

@@ -73,7 +73,7 @@ int32_t acceptText(Presentation& presentation) {
     if (!view.typed) return 1;
     if (view.isAccepting) return -1;   // a script of this very item wants to go on
     const Held held = presentation.shared_from_this();
-    const Place place = presentation.rows->placeOf(view.row);
+    const Place place = presentation.rows->placeOf(view.row());
     const uint32_t column = view.column;
     view.isAccepting = true;
     std::string message;
@@ -149,26 +149,26 @@ HWND fieldWindow(const Presentation& presentation) {
 std::string typedIn(Presentation& presentation) {
     const View& view = presentation.view;
     if (view.typed) return view.typed->text;
-    return textToEdit(presentation, presentation.rows->placeOf(view.row), view.column);
+    return textToEdit(presentation, presentation.rows->placeOf(view.row()), view.column);
 }
 
 const Part* currentField(const Presentation& presentation) {
-    return presentation.view.row ? presentation.description.column(presentation.view.column) : nullptr;
+    return presentation.view.row() ? presentation.description.column(presentation.view.column) : nullptr;
 }
 
 bool chooseField(Presentation& presentation) {
     const View& view = presentation.view;
-    if (view.column || view.isLeftOut || !presentation.description.columnCount()) return false;
+    if (view.column || !presentation.description.columnCount()) return false;
     presentation.view.column = std::max(nextField(presentation, 0, false), 1u);
     return true;
 }
 
 void tellRow(Presentation& presentation) {
     View& view = presentation.view;
-    const Place place = presentation.rows->placeOf(view.row);
+    const Place place = presentation.rows->placeOf(view.row());
     if (place == view.toldRow) return;
     view.toldRow = place;
-    if (place != no_place) notify(presentation, Event::row_changed, {view.row});
+    if (place != no_place) notify(presentation, Event::row_changed, {view.row()});
 }
 
 namespace {
@@ -177,7 +177,7 @@ void tellField(Presentation& presentation) {
     const Part* const field = currentField(presentation);
     if (!field) return;
     const std::string name = field->name;
-    notify(presentation, Event::item_change_focus, {presentation.view.row, EventArgument::ofPart(name)});
+    notify(presentation, Event::item_change_focus, {presentation.view.row(), EventArgument::ofPart(name)});
 }
 
 // `next` is the field there to which the person goes on: scripts hear of it then. 0 for none.
@@ -188,8 +188,8 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     const bool isGoingOn = next && next != view.column;
     if (row == 0 || row > presentation.rows->count()) return -1;
     const Held held = presentation.shared_from_this();
-    if (row == view.row) {
-        view.isRowChosen = true;
+    if (row == view.row()) {
+        view.choice = View::Choice::chosen;
         // The first row, which a script has just made, as any other one: told now, not when the script has filled what belongs to it.
         // Before its window is shown, not all that an event uses may be there.
         if (view.window && IsWindowVisible(view.window)) tellRow(presentation);
@@ -197,21 +197,21 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     }
     const Place place = presentation.rows->placeOf(row);
     if (acceptText(presentation) < 0) return -1;
-    if (notify(presentation, Event::row_changing, {view.row, row}) == stop) return -1;
+    if (notify(presentation, Event::row_changing, {view.row(), row}) == stop) return -1;
     row = presentation.rows->rowOf(place);   // it may have moved, or gone
     if (!row) return -1;
     // What the mouse has selected goes with the keys.
-    const Place before = presentation.rows->placeOf(view.row);
+    const Place before = presentation.rows->placeOf(view.row());
     if (!isByMouse && presentation.description.selected_mouse && view.isOnlySelected(before)) view.selectOnly(place);
-    view.row = row;
-    view.isRowChosen = true;
+    const bool isLeftOut = platform::isUnprompted() && view.choice != View::Choice::open;   // of the fields
+    view.choose(row);
     view.repaint();
     tellRow(presentation);
-    chooseField(presentation);
+    if (!isGoingOn && !isLeftOut) chooseField(presentation);
     if (!isGoingOn) tellField(presentation);
     if (presentation.view.window && !followRichText(presentation)) {
         // Not the field before, from which the row would scroll away below the pointer.
-        ensureVisible(presentation, view.row, isByMouse || isGoingOn ? next : view.column);
+        ensureVisible(presentation, view.row(), isByMouse || isGoingOn ? next : view.column);
         fieldOf(presentation).follow();
     }
     return 1;
@@ -228,6 +228,7 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
     goBack(presentation);
     view.goesOn();
     if (column > presentation.description.columnCount()) return -1;
+    if (!view.row() && view.rowInPlace()) return goTo(presentation, view.rowInPlace(), column);
     if (column == view.column) return 1;
     const Held held = presentation.shared_from_this();
     if (acceptText(presentation) < 0) return -1;
@@ -236,7 +237,7 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
     view.repaint();
     tellField(presentation);
     if (presentation.view.window) {
-        ensureVisible(presentation, view.row, view.column);
+        ensureVisible(presentation, view.row(), view.column);
         fieldOf(presentation).follow();
     }
     return 1;
@@ -296,7 +297,7 @@ void choose(Presentation& presentation, const std::string& data) {
 void turnCheck(Presentation& presentation) {
     const View& view = presentation.view;
     const CheckValues values = checkValuesOf(presentation.description.columnPart(view.column));
-    choose(presentation, plainItem(presentation, view.row, view.column) == values.on ? values.off : values.on);
+    choose(presentation, plainItem(presentation, view.row(), view.column) == values.on ? values.off : values.on);
 }
 
 void selectRow(Presentation& presentation, uint32_t row, bool isSelected) {
@@ -310,14 +311,19 @@ void selectRow(Presentation& presentation, uint32_t row, bool isSelected) {
     view.repaint();
 }
 
-int32_t scrollRows(Presentation& presentation, int64_t rows) {
+int32_t scrollToRow(Presentation& presentation, int64_t row) {
     const uint32_t count = presentation.rows->count();
     if (!count) return -1;
-    const int64_t wanted = std::clamp<int64_t>(presentation.view.row + rows, 1, count);
+    const int64_t wanted = std::clamp<int64_t>(row, 1, count);
     const Held held = presentation.shared_from_this();
     if (goToRow(presentation, static_cast<uint32_t>(wanted)) < 0) return -1;
-    if (!richTextWindow(presentation)) ensureVisible(presentation, presentation.view.row, 0);   // also after the wheel
-    return static_cast<int32_t>(presentation.view.row);
+    if (!richTextWindow(presentation))
+        ensureVisible(presentation, presentation.view.row(), 0);   // also after the wheel
+    return static_cast<int32_t>(presentation.view.row());
+}
+
+int32_t scrollRows(Presentation& presentation, int64_t rows) {
+    return scrollToRow(presentation, presentation.view.rowAfter(rows));
 }
 
 int32_t scrollPage(Presentation& presentation, bool isUp) {

@@ -45,7 +45,7 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
     case print_into: return printInto(presentation, static_cast<int32_t>(word), static_cast<HDC>(value));
     case save_as: return save(presentation, word, reinterpret_cast<const char*>(value));
     case add_row: return insertRow(presentation, 0);
-    case current_row: return view.row;
+    case current_row: return view.row();
     case current_column: return view.column;
     case row_count: return rows;
     case changed_rows: return presentation.rows->changedCount();

@@ -95,7 +95,7 @@ bool followRichText(Presentation& presentation) {
         const RECT client = platform::clientArea(presentation.window);
         MoveWindow(window, 0, 0, client.right, client.bottom, 1);
     }
-    engine().showRow(presentation.object, static_cast<int32_t>(presentation.view.row));
+    engine().showRow(presentation.object, static_cast<int32_t>(presentation.view.row()));
     return true;
 }
 

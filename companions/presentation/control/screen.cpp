@@ -211,11 +211,11 @@ void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
 
 void bringFieldBack(Presentation& presentation) {
     const View& view = presentation.view;
-    if (!view.window || !currentField(presentation) || view.row > presentation.rows->count()) return;
-    const RECT field = placeOfField(presentation, view.row, view.column), rows = screenOf(presentation).rows;
+    if (!view.window || !currentField(presentation) || view.row() > presentation.rows->count()) return;
+    const RECT field = placeOfField(presentation, view.row(), view.column), rows = screenOf(presentation).rows;
     const bool isSeen =
         field.bottom > rows.top && field.top < rows.bottom && field.right > rows.left && field.left < rows.right;
-    if (!isSeen) ensureVisible(presentation, view.row, view.column);
+    if (!isSeen) ensureVisible(presentation, view.row(), view.column);
 }
 
 void updateBars(Presentation& presentation) {
@@ -283,7 +283,7 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
 int32_t rowsToNextPage(Presentation& presentation, bool isUp) {
     constexpr int32_t without_window = 10;
     if (!presentation.view.window) return isUp ? -without_window : without_window;
-    const uint32_t count = presentation.rows->count(), now = presentation.view.row;
+    const uint32_t count = presentation.rows->count(), now = presentation.view.row();
     const int32_t height = screenOf(presentation).rows.height();
     const auto top = [&](uint32_t row) { return topOfRow(presentation, row); };
     int32_t rows = 1;

@@ -17,7 +17,7 @@ using namespace sysfunc;
 // ---- row and column
 
 PRESENTATION_FUNCTION(RS_GetRow, type_long) {
-    return giveLong(session, call->view.row);
+    return giveLong(session, call->view.row());
 }
 PRESENTATION_FUNCTION(RS_SetRow, type_long) {
     const uint32_t row = call.row();
@@ -91,8 +91,7 @@ PRESENTATION_FUNCTION(RS_ScrollPriorRow, type_long) {
 }
 PRESENTATION_FUNCTION(RS_ScrollToRow, type_long) {   // (row): one beyond the last is the last one
     const int64_t row = call.number();
-    return call.anyNull() ? giveNull(session, type_long)
-                          : giveLong(session, scrollRows(*call, row - int64_t{call->view.row}));
+    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, scrollToRow(*call, row));
 }
 
 // ---- the text that is being typed
@@ -106,7 +105,7 @@ PRESENTATION_FUNCTION(RS_GetText, type_string) {
 PRESENTATION_FUNCTION(RS_SetText, type_long) {
     const std::string text(call.text());
     if (call.anyNull()) return giveNull(session, type_long);
-    if (!call->view.row || !call->view.column) return giveLong(session, -1);
+    if (!call->view.row() || !call->view.column) return giveLong(session, -1);
     typeText(*call, text);
     return giveLong(session, 1);
 }

@@ -17,7 +17,7 @@ namespace {
 // Without an argument, or with 0: the current row.
 uint32_t rowOrCurrent(Call& call) {
     const uint32_t row = call.hasMore() ? call.row() : 0;
-    return row ? row : call->view.row;
+    return row ? row : call->view.row();
 }
 
 }   // namespace

@@ -16,7 +16,7 @@ KZ_API int32_t rsRowCount(uint32_t handle) {   // -1 for no presentation
 
 KZ_API int32_t rsCurrentRow(uint32_t handle) {
     const Held found = handles::find(handle);
-    return found ? static_cast<int32_t>(found->view.row) : -1;
+    return found ? static_cast<int32_t>(found->view.row()) : -1;
 }
 
 KZ_API uint64_t rsShownRowId(uint32_t handle, int32_t row) {   // which no other row gets; 0 for none

@@ -277,7 +277,7 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
         isTypedThere = view.isAccepting && view.typed && view.typed->text == typed.text;
         if (isTypedThere) {
             rows = presentation.rows;
-            place = rows->placeOf(view.row);
+            place = rows->placeOf(view.row());
         }
         return answer;
     };

@@ -190,7 +190,7 @@ public:
           context_(canvas.context),
           isGrid_(description_.processing == Processing::grid),
           isDetail_(band_.kind == BandKind::detail),
-          isCurrent_(isDetail_ && !canvas.isPrinted && moment.row && moment.row == presentation.view.row),
+          isCurrent_(isDetail_ && !canvas.isPrinted && moment.row && moment.row == presentation.view.row()),
           isSelected_(isDetail_ && !canvas.isPrinted && showsSelection()),
           height_(heightOfBand(presentation, band, isDetail_ ? moment.place : no_place)),
           more_(height_ - heightOfBand(presentation, band)) {}

@@ -17,7 +17,7 @@ void View::follow(Rows* rows) {
     rows_ = rows;
     if (rows_) rows_->watch(this);
     rowsChanged({RowsChange::reset});
-    if (rows_ && rows_->count()) row = 1;
+    if (rows_ && rows_->count()) row_ = 1;
 }
 
 void View::changed() {
@@ -54,21 +54,21 @@ bool View::isOnlySelected(Place place) const {
 }
 
 bool View::isRowSeen() const {
-    if (!window || !row || (ends.empty() ? !rowHeight : row > ends.size())) return false;
+    if (!window || !row_ || (ends.empty() ? !rowHeight : row_ > ends.size())) return false;
     const RECT client = platform::clientArea(window);
-    const int64_t begin = ends.empty() ? int64_t{row - 1} * rowHeight : row == 1 ? 0 : ends[row - 2];
-    const int64_t end = ends.empty() ? begin + rowHeight : ends[row - 1];
+    const int64_t begin = ends.empty() ? int64_t{row_ - 1} * rowHeight : row_ == 1 ? 0 : ends[row_ - 2];
+    const int64_t end = ends.empty() ? begin + rowHeight : ends[row_ - 1];
     return end > top && begin < int64_t{top} + client.height();
 }
 
 void View::rowsChanged(const RowsChange& change) {
     ++changes;
-    const uint32_t before = row;
+    const uint32_t before = row_;
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
     if (change.kind != RowsChange::changing && change.kind != RowsChange::resetting) changed();
     followRow(change);
     followClicked(change);
-    bringsRow |= wasSeen && row != before;
+    bringsRow |= wasSeen && row_ != before;
     if (change.kind != RowsChange::retrieved) return;
     withinMemory(false, [&] {
         goBack(presentation_, true);
@@ -79,11 +79,14 @@ void View::rowsChanged(const RowsChange& change) {
 void View::goesOn() {
     if (platform::isUnprompted()) return;
     kept.reset();
-    isLeftOut = false;
+}
+
+void View::reopen() {
+    if (choice != Choice::gone || !platform::isUnprompted()) choice = Choice::open;
 }
 
 void View::loseRow(Place place, bool areRead) {   // where it was, and can still be read
-    const bool isKept = platform::isUnprompted() || (areRead && (isRowChosen || hasKeys(presentation_)));
+    const bool isKept = platform::isUnprompted() || (areRead && (choice != Choice::open || hasKeys(presentation_)));
     if (isKept && window && !kept && place != no_place)
         kept = withinMemory(std::shared_ptr<KeptPlace>(), [&] { return keepPlace(presentation_, place); });
     typed.reset();
@@ -95,40 +98,42 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::item: return;
     case RowsChange::resetting:
         goesOn();
-        loseRow(rows_->placeOf(row), true);   // perhaps
+        loseRow(rows_->placeOf(row_), true);   // perhaps
         return;
     case RowsChange::inserted:
-        if (row == 0) {
-            row = 1;   // there has to be a current one
+        if (row_ == 0) {
+            row_ = 1;   // there has to be a current one
             if (!kept || !kept->isByPerson) goesOn();
+            reopen();
             if (selectedCount_ == 1) noteSelectedGone();
-        } else if (row >= change.row)
-            row += change.count;
+        } else if (row_ >= change.row)
+            row_ += change.count;
         return;
     case RowsChange::removed:
-        if (row >= last)
-            row -= change.count;
-        else if (row >= change.row) {
+        if (row_ >= last)
+            row_ -= change.count;
+        else if (row_ >= change.row) {
             loseRow(current_);
-            row = std::min(change.row, rows_->count());
+            row_ = std::min(change.row, rows_->count());
             if (selectedCount_ > 1 || isSelectedGone()) noteSelectedGone();
         }
         return;
-    case RowsChange::changing: current_ = rows_->placeOf(row); return;
+    case RowsChange::changing: current_ = rows_->placeOf(row_); return;
     case RowsChange::reordered: {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
         if (!now) loseRow(current_);
-        row = now ? now : std::min(std::max(row, 1u), rows_->count());
+        row_ = now ? now : std::min(std::max(row_, 1u), rows_->count());
         if (!now && selectedCount_ == 1 && (current_ == no_place || isSelectedGone())) noteSelectedGone();
         return;
     }
     case RowsChange::retrieved:
-        if (!isRowChosen) row = std::min(1u, rows_->count());
+        // Where another list with the same rows has heard of it first, this one is back in its row.
+        if (!row_ || (choice == Choice::open && toldRow == no_place)) row_ = std::min(1u, rows_->count());
         return;
     case RowsChange::reset:
         ++resets;
-        row = 0;
-        isRowChosen = false;
+        row_ = 0;
+        reopen();
         top = 0;
         rowHeight = 0;
         ends.clear();
@@ -174,15 +179,16 @@ void View::noteSelectedGone() {
 }
 
 bool View::selectCurrentInstead() {
+    if (choice == Choice::gone) return false;   // until there is a current one
     const bool isGone = std::exchange(selectedGoneWithin, std::nullopt).has_value();
-    if (!row || !isGone || !isOnlySelected(selectedFrom)) return false;
+    if (!row_ || !isGone || !isOnlySelected(selectedFrom)) return false;
     const auto isThere = [&] {   // or a filter keeps others back
         return rows_->rowOf(selectedFrom) ||
                std::ranges::any_of(rows_->list(Buffer::filtered), [&](Place each) { return isSelected(each); });
     };
     if (selectedCount_ > 1 && isThere()) return false;
     return withinMemory(false, [&] {
-        selectOnly(rows_->placeOf(row));
+        selectOnly(rows_->placeOf(row_));
         return true;
     });
 }
