@@ -49,7 +49,7 @@ std::shared_ptr<Rows> alone(const Rows& rows, Place place) {
 }
 
 // `no_place` when it has gone. Without a reset, a row that was there before is another one, whatever stands in it. Mostly it is where it was.
-Place find(const Presentation& presentation, const KeptPlace& kept) {
+Place find(const Presentation& presentation, const KeptPlace& kept, Buffer buffer = Buffer::main) {
     const Rows& rows = *presentation.rows;
     const bool wereReset = kept.resets != presentation.view.resets;
     const auto isIt = [&](Place place) {
@@ -57,8 +57,8 @@ Place find(const Presentation& presentation, const KeptPlace& kept) {
         const bool isKind = !kept.isNew || kept.isByPerson || isNew(rows.stateOf(place));   // he may have saved it
         return isKind && (wereReset || place >= kept.next) && keyOf(presentation, place) == kept.key;
     };
-    const std::vector<Place>& places = rows.list(Buffer::main);
-    if (const Place same = rows.placeOf(kept.row); same != no_place && isIt(same)) return same;
+    const std::vector<Place>& places = rows.list(buffer);
+    if (const Place same = rows.placeOf(kept.row, buffer); same != no_place && isIt(same)) return same;
     const auto found = std::ranges::find_if(places, isIt);
     return found == places.end() ? no_place : *found;
 }
@@ -155,7 +155,8 @@ void goBack(Presentation& presentation, bool wereRetrieved) {
             continue;
         }
         Place place = find(*each, *kept);
-        if (place == no_place && wereRetrieved) place = bringBack(*kept, *each->rows);
+        const bool isKeptBack = place == no_place && find(*each, *kept, Buffer::filtered) != no_place;
+        if (place == no_place && wereRetrieved && !isKeptBack) place = bringBack(*kept, *each->rows);
         goTo(*each, *kept, place);
         // The script may show a box or yield before it brings the rows again.
         if (place != no_place || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();

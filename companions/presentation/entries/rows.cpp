@@ -14,10 +14,15 @@ using namespace sysfunc;
 
 namespace {
 
-// Without an argument, or with 0: the current row.
+// Without an argument, or with 0: the current row. Where that has gone, the next call takes the one in its place: some scripts delete row after
+// row until none is left.
 uint32_t rowOrCurrent(Call& call) {
     const uint32_t row = call.hasMore() ? call.row() : 0;
-    return row ? row : call->view.row();
+    View& view = call->view;
+    if (row || view.row()) return row ? row : view.row();
+    view.choose(view.rowInPlace());
+    view.repaint();
+    return 0;
 }
 
 }   // namespace
