@@ -353,17 +353,20 @@ TEST(PersonAtARowscape, SeesNoOtherRowWhereThereIsNoRoomForAllOfOne) {
 
 // Somebody saves with Ctrl+S, whose script reads the rows again, and goes on typing: not in the first row.
 TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
-    for (const auto& [change, names] : {std::pair("", "name 3;x;name 1;2"),
-                                        {"InsertRow(1)\n other.SetItem(1, 2, \"new\")", "new;name 3;x;name 1;3"},
-                                        {"DeleteRow(1)", "x;name 1;1"},
-                                        {"DeleteRow(2)", "name 3;name 1;0"},           // he is in no field
-                                        {"RowsDiscard(1, 2, BufferMain)", "x;0"}}) {   // a card shows another record
+    for (const auto& [change, then, names] :
+         {std::tuple("", "", "name 3;x;name 1;2"),
+          {"InsertRow(1)\n other.SetItem(1, 2, \"new\")", "", "new;name 3;x;name 1;3"},
+          {"DeleteRow(1)", "", "x;name 1;1"},
+          {"DeleteRow(2)", "", "name 3;name 1;0"},              // he is in no field
+          {"DeleteRow(2)", "list.SetRow(1)\n", "x;name 1;0"},   // where he is anyway
+          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {      // a card shows another record
         Application application(windowWith(
             "column(name=id type=long key=yes edit.displayonly=yes) column(name=name) column(name=a) column(name=b)",
             "public function string Read ()\n blob rows\n DataStore other\n other = create DataStore\n"
             " list.SelectRow(2, true)\n list.GetFullState(rows)\n other.SetFullState(rows)\n" +
                 (*change ? std::string(" other.") + change : "") +
-                "\n other.GetFullState(rows)\n list.SetFullState(rows)\n return \"\"\nend function\n"
+                "\n other.GetFullState(rows)\n list.SetFullState(rows)\n " + then +
+                " return \"\"\nend function\n"
                 "public function string Names ()\n string names\n long row\n list.AcceptText()\n"
                 " for row = 1 to list.RowCount()\n  names += list.GetItemString(row, 2) + \";\"\n end for\n"
                 " return names + String(list.GetSelectedRow(0))\nend function\n"));

@@ -190,6 +190,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     const Held held = presentation.shared_from_this();
     if (row == view.row()) {
         view.choice = View::Choice::chosen;
+        if (chooseField(presentation)) view.repaint();   // he was in none, since his row had gone
         // The first row, which a script has just made, as any other one: told now, not when the script has filled what belongs to it.
         // Before its window is shown, not all that an event uses may be there.
         if (view.window && IsWindowVisible(view.window)) tellRow(presentation);
