@@ -596,6 +596,12 @@ TEST_F(Stores, CrossAsBytes) {
          " other.ResetUpdate()\n SetItem(1, 3, 50)\n GetChanges(state)\n"
          " return String(other.SetChanges(state)) + other.GetItemString(1, \"sum\")",
          "150"},
+        // Prices come with more places than there were here, and new ones have as many.
+        {"other.Create(\"column(name=price type=decimal scale=2)\")\n"
+         " store.Create(\"column(name=price type=decimal scale=4)\")\n store.GetFullState(state)\n"
+         " other.SetFullState(state)\n other.Reset()\n other.InsertRow(0)\n other.SetItem(1, 1, 1.2346)\n"
+         " return other.GetItemString(1, 1)",
+         "1.2346"},
         {"return String(SetFullState(Blob(\"rowscape 1~nno state\"))) + String(RowCount())", "-14"},
         {"long row = 1\n integer column = 1\n string name\n Modify(\"due.edit.required=yes\")\n "
          "FindRequired(BufferMain, "

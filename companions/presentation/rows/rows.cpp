@@ -618,6 +618,7 @@ void Rows::reset() {
 
 void Rows::take(Rows& from) {
     reset();
+    types_.swap(from.types_);   // decimals may have other places
     columns_.swap(from.columns_);
     texts_.swap(from.texts_);
     std::ranges::swap(buffers_, from.buffers_);
