@@ -14,15 +14,23 @@ namespace presentation {
 
 namespace {
 
-// As it was read: a person may have changed it since. A new row has what stands there. All columns when none is a key.
-std::vector<std::string> keyOf(const Presentation& presentation, Place place) {
-    const Rows& rows = *presentation.rows;
-    const auto item = isNew(rows.stateOf(place)) ? &Rows::item : &Rows::retrievedItem;
+std::vector<uint32_t> keyColumns(const Presentation& presentation) {   // all when none is a key
     const auto parts = presentation.description.columnParts();
     const bool hasKey = std::ranges::any_of(parts, &Part::key);
-    std::vector<std::string> key;
+    std::vector<uint32_t> columns;
     for (const Part& part : parts)
-        if (part.key || !hasKey) key.push_back(dataText((rows.*item)(place, part.column)));
+        if (part.key || !hasKey) columns.push_back(part.column);
+    return columns;
+}
+
+// As it was read: a person may have changed it since. A new row has what stands there.
+std::string keyItem(const Rows& rows, Place place, uint32_t column) {
+    return dataText(isNew(rows.stateOf(place)) ? rows.item(place, column) : rows.retrievedItem(place, column));
+}
+
+std::vector<std::string> keyOf(const Presentation& presentation, Place place) {
+    std::vector<std::string> key;
+    for (const uint32_t column : keyColumns(presentation)) key.push_back(keyItem(*presentation.rows, place, column));
     return key;
 }
 
@@ -52,10 +60,12 @@ std::shared_ptr<Rows> alone(const Rows& rows, Place place) {
 Place find(const Presentation& presentation, const KeptPlace& kept, Buffer buffer = Buffer::main) {
     const Rows& rows = *presentation.rows;
     const bool wereReset = kept.resets != presentation.view.resets;
+    const std::vector<uint32_t> columns = keyColumns(presentation);
     const auto isIt = [&](Place place) {
         if (!wereReset && place == kept.place) return true;
         const bool isKind = !kept.isNew || kept.isByPerson || isNew(rows.stateOf(place));   // he may have saved it
-        return isKind && (wereReset || place >= kept.next) && keyOf(presentation, place) == kept.key;
+        return isKind && (wereReset || place >= kept.next) &&
+               std::ranges::equal(columns, kept.key, {}, [&](uint32_t column) { return keyItem(rows, place, column); });
     };
     const std::vector<Place>& places = rows.list(buffer);
     if (const Place same = rows.placeOf(kept.row, buffer); same != no_place && isIt(same)) return same;
@@ -100,8 +110,8 @@ void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         fieldOf(presentation).comesAlong(place);
     } else if (isIn(presentation)) {
         view.column = 0;
-        if (GetCapture() == view.window)
-            SendMessageA(view.window, WM_CANCELMODE, 0, 0);   // another one would be dropped
+        // Else another one would be dropped. Scripts may hear of this, so it waits.
+        if (GetCapture() == view.window) PostMessageA(view.window, WM_CANCELMODE, 0, 0);
     }
     view.choice = place == no_place && kept.choice == View::Choice::chosen ? View::Choice::gone : kept.choice;
     if (wereReset && !kept.selected.empty())
