@@ -117,7 +117,7 @@ void tellUnread(Presentation& presentation) {
         return after_scripts::post(presentation.session, presentation.view.window, unread_message);
     const Held unread = std::exchange(presentation.view.unread, {});
     if (!unread) return;
-    DatabaseState& state = databaseState(*unread);
+    const DatabaseState& state = databaseState(*unread);
     const bool isFilled = unread->rows->count() || unread->rows->count(Buffer::filtered);   // by a script
     if (state.code && !isFilled) tellFailure(presentation, state);
 }

@@ -65,6 +65,12 @@ event DbError ()
       long rows
       select count(*) into :rows from orders using Busy;
    end if
+   if In = "DbError" then
+      ResultSet all
+      GenerateResultSet(all)
+      CreateFrom(all)
+      return 0
+   end if
    return 1
 end event
 event RetrieveStart ()
@@ -669,6 +675,7 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
             {ready + changes + answering("UpdateStart", 0, 1) + result, "-123Ännchen"},
             {ready + "store.SetItem(2, 6, \"\")\n store.Update()\n return store.Heard",   // the first one has it
              "[true2 update orders set state = '' where id = 2 and state = " + same("'open'") + "] DbError truetrue2 "},
+            {ready + answering("DbError", 0, 0) + "store.SetItem(2, 6, \"\")\n return store.Update()", "-1"},
             // Also when others have used the connection while somebody read the message.
             {ready + "store.Busy = t\n store.SetItem(2, 6, \"\")\n store.Update()\n"
                      "return String(t.StatusCode) + String(t.ErrorText = \"\")",

@@ -238,13 +238,14 @@ std::string rowAsSeen(Presentation& presentation, Buffer buffer, uint32_t row) {
 
 }   // namespace
 
-void tellFailure(Presentation& presentation, DatabaseState& state) {
+void tellFailure(Presentation& presentation, const DatabaseState& state) {
     const std::string message = state.message, text = state.sent.preview;   // the script may work with the database
     const std::string row = presentation.view.window ? rowAsSeen(presentation, state.sent.buffer, state.sent.row) : "";
     const int32_t answer = notify(presentation, Event::db_error,
                                   {state.code, message, text, static_cast<int64_t>(state.sent.buffer), state.sent.row});
-    const bool isKnown = answer == go_on && std::exchange(state.told, message) == message;
-    if (answer == go_on && !(isKnown && platform::isUnprompted())) showMessage(presentation, row + message, false);
+    if (answer != go_on) return;
+    const bool isKnown = std::exchange(databaseState(presentation).told, message) == message;
+    if (!isKnown || !platform::isUnprompted()) showMessage(presentation, row + message, false);
 }
 
 void Access::fail(const Sending& sending, std::string message, const DBI_TRANS_BLOCK* failed) {
