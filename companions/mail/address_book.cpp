@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/near.h"
 #include "platform/profile.h"
 #include "platform/within_memory.h"
 #include "toolkit/dialog.h"
@@ -101,7 +102,7 @@ intptr_t answer(HWND dialog, uint32_t message, uintptr_t word, intptr_t value) {
             return 1;
         }
         if (message != WM_COMMAND || platform::highHalf(static_cast<intptr_t>(word)) != 0) return 0;
-        press(dialog, *reinterpret_cast<Choice*>(GetWindowLongA(dialog, DWL_USER)),
+        press(dialog, *nearPointer<Choice>(static_cast<uint32_t>(GetWindowLongA(dialog, DWL_USER))),
               platform::lowHalf(static_cast<intptr_t>(word)));
         return 1;
     });

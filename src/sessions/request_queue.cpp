@@ -23,6 +23,7 @@
 #include "foundation/process/trace.h"
 #include "objmgr/session/session.h"
 #include "platform/counted.h"
+#include "platform/near.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
 #include "sessions/dispatch.h"
@@ -520,7 +521,7 @@ intptr_t notifyProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
         return 0;
     }
     if (message != RegisterWindowMessageA(request_message)) return DefWindowProcA(window, message, word, value);
-    if (auto* queue = reinterpret_cast<Queue*>(GetWindowLongA(window, 0))) queue->onNotify();
+    if (auto* queue = nearPointer<Queue>(static_cast<uint32_t>(GetWindowLongA(window, 0)))) queue->onNotify();
     return 0;
 }
 

@@ -4,10 +4,13 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "platform/memory.h"
 #include "platform/resources.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
@@ -279,6 +282,19 @@ TEST_F(Dialog, ModalOneDisablesItsOwnerAndEnablesItBeforeItVanishes) {
     EXPECT_TRUE(IsWindowEnabled(owner_));
     EXPECT_EQ(GetActiveWindow(), owner_);
     EXPECT_EQ(liveCounts(), before);
+}
+
+// An application that has worked for long gets its memory beyond 2 GB.
+TEST_F(Dialog, EndsWhereverItsMemoryLies) {
+    VirtualFree(VirtualAlloc(nullptr, 0x2000'0000, MEM_RESERVE), 0, MEM_RELEASE);   // the next ranges lie behind it
+    std::vector<std::unique_ptr<std::array<char, 40>>> used;
+    for (int32_t i = 0; i < 2'000'000 && (used.empty() || reinterpret_cast<uintptr_t>(used.back().get()) >> 31 == 0);
+         ++i)
+        used.push_back(std::make_unique<std::array<char, 40>>());
+    own = [](HWND dialog, uint32_t message, uintptr_t, intptr_t) -> intptr_t {
+        return message == WM_INITDIALOG && EndDialog(dialog, 7);
+    };
+    EXPECT_EQ(DialogBoxParamA(nullptr, atomName(100), owner_, procedure, 0), 7);
 }
 
 TEST_F(Dialog, MayEndBeforeItIsSeen) {

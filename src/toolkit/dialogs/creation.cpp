@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/clock.h"
+#include "platform/near.h"
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls.h"
@@ -194,7 +195,7 @@ bool isOpen(HWND dialog) {
 }
 
 void enableOthers(HWND dialog) {
-    const auto waiting = reinterpret_cast<WaitingWindows*>(GetWindowLongA(dialog, waiting_word));
+    const auto waiting = nearPointer<WaitingWindows>(static_cast<uint32_t>(GetWindowLongA(dialog, waiting_word)));
     setWord(dialog, waiting_word, 0);
     if (waiting) waiting->enable();
 }
