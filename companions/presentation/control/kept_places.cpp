@@ -146,10 +146,15 @@ std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place pla
         return kept;
     }
     if (view.typed || (isNewRow && isIn(presentation))) kept->own = alone(rows, place);
-    if (view.selectedCount())
-        for (const Place other : rows.list(Buffer::main))
-            if (view.isSelected(other)) kept->selected.insert(keyOf(presentation, other));
+    if (view.isSelected(place)) kept->selected = {kept->key};
     return kept;
+}
+
+void keepSelected(const Presentation& presentation) {
+    const View& view = presentation.view;
+    if (!view.kept || view.kept->isByPerson || !view.selectedCount()) return;
+    for (const Place each : presentation.rows->list(Buffer::main))
+        if (view.isSelected(each)) view.kept->selected.insert(keyOf(presentation, each));
 }
 
 void goBack(Presentation& presentation, bool wereRetrieved) {

@@ -37,6 +37,7 @@ struct KeptPlace {
 };
 int32_t waitsOf(const Presentation& presentation);   // of its scripts within each other, such as for boxes
 std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place place);
+void keepSelected(const Presentation& presentation);   // before a reset: until then they stay selected by themselves
 void goBack(Presentation& presentation, bool wereRetrieved = false);   // also in others that share the rows
 
 // A script of one of the list's events runs, and may be asking about the row whose number it knows. So a timer reads the list when it comes

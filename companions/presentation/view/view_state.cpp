@@ -99,6 +99,7 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::resetting:
         goesOn();
         loseRow(rows_->placeOf(row_), true);   // perhaps
+        withinMemory(false, [&] { return keepSelected(presentation_), true; });
         return;
     case RowsChange::inserted:
         if (row_ == 0) {
