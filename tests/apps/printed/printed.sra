@@ -29,6 +29,7 @@ event long Open (string commandline)
    print(String(PrintSend(job, "commands")) + " " + String(PrintSend(job, Fill("x", 32765))))   // a file takes none
    print(String(PrintBitmap(job, "missing.jpg", 500, 4000, 2000, 1000)))
    print(String(PrintText(job, "free", 3000, 3500) - PrintWidth(job, "free")) + " " + String(PrintY(job)))
+   Print(job, 500, "ly", 1000)   // the line is beyond both already
    for i = 1 to 80
       Print(job, "line " + String(i))
    end for
