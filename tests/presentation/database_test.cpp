@@ -369,9 +369,11 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                              "store.Retrieve()\n store.SetItem(2, 5, DateTime(Date(2027, 1, 1), Time(0, 0, 0)))\n"
                              "return String(store.Update()) + t.ErrorText"),
              "1"},
-            {three + std::string("Run(u, \"delete from orders where id = 2\")\n commit using u;\n return "
-                                 "String(store.ReselectRow(2)) + store.GetItemString(2, 2) + t.ErrorText"),
-             "-1ÄnnchenThe row isn't there any more"},
+            {three +
+                 std::string(
+                     "Run(u, \"delete from orders where id = 2\")\n commit using u;\n return "
+                     "String(store.ReselectRow(2)) + store.GetItemString(2, 2) + String(t.StatusCode) + t.ErrorText"),
+             "-1Ännchen100"},
         });
 }
 

@@ -286,6 +286,10 @@ void Access::succeed(int32_t rows) {
     tell(0, "", sql_code_success, rows);
 }
 
+void Access::findNothing() {
+    tell(0, "", sql_code_no_more_rows, 0);
+}
+
 bool Access::hasFailed() const {
     const int32_t code = block()->databaseCode;
     return code != database_code_none && code != database_code_no_more_rows;

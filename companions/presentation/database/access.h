@@ -97,6 +97,7 @@ public:
     bool hasFailed() const;
     bool isEnd() const;   // no more rows
     void succeed(int32_t rows);
+    void findNothing();   // which is no failure, as after `select`
 
     bool run(const char* text);   // a statement without values and rows; false after a failure
 

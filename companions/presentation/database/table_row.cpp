@@ -50,10 +50,11 @@ bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::funct
         return isRefused ? read(place, row, Purpose::after_writing, keyOf) : fail();
     }
     Results results(block, columns_);
-    if (!results.next())
-        return fail(!results.mistake().empty() ? results.mistake()
-                    : access_.hasFailed()      ? ""
-                                               : "The row isn't there any more");
+    if (!results.next()) {
+        if (!results.mistake().empty() || access_.hasFailed()) return fail(results.mistake());
+        if (purpose == Purpose::person) access_.findNothing();
+        return false;
+    }
     values_.clear();
     scales_.clear();
     texts_.clear();
