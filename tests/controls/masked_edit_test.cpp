@@ -4,6 +4,7 @@
 #include "../foundation/regional_settings.h"
 #include "control_fixture.h"
 #include "toolkit/clipboard_text.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/user.h"
 
 namespace {
@@ -683,6 +684,7 @@ TEST_F(MaskedFields, NumbersKeepTheirSignUntilItIsErased) {
 
 // An empty field may look like 0 or midnight.
 TEST_F(MaskedFields, ZerosAreAValueWhenTheyAreEntered) {
+    const auto enteredText = [](HWND field) { return KZE_IsEmpty(field) ? "" : platform::controls::textOf(field); };
     for (const auto& [mask, kind, keys, entered] : {std::tuple{"HH:MM", mask_time, "0000", "00:00"},
                                                     {"HH:MM", mask_time, "7\b", ""},
                                                     {"HH:MM", mask_time, "x", ""},

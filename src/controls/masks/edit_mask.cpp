@@ -63,10 +63,6 @@ bool masks::holdsOneValue(HWND window) {
     return with(window, 0, [](MaskedEdit& edit) { return edit.holdsOneValue(); });
 }
 
-std::string masks::enteredText(HWND window) {
-    return KZE_IsEmpty(window) ? "" : platform::controls::textOf(window);
-}
-
 void masks::showAsRead(HWND window) {
     with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
 }

@@ -116,7 +116,6 @@ KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin
 
 namespace masks {
 bool holdsOneValue(HWND window);   // false for another window, and for any text that stands in a field without a mask
-std::string enteredText(HWND window);   // of any window; "" for a field that is empty
 void showAsRead(
     HWND window);   // a date that the mask completes: 06/00/26 is 1 June. And no zeros that an erased digit has left
 
