@@ -126,6 +126,14 @@ TEST_F(ListViewTest, KeepsItselfSorted) {
            " SortOrder SortOrder = SortAscending\n");
 }
 
+TEST_F(ListViewTest, TicksTheBoxesOfNewItems) {
+    expect({{"ListViewEntry e\n integer i\n string s\n view.AddItem(\"a\", 1)\n view.AddItem(e)\n"
+             " e.StatePictureIndex = 2\n view.AddItem(e)\n view.InsertItem(1, e)\n"
+             " for i = 1 to 4\n  view.GetItem(i, e)\n  s += String(e.StatePictureIndex)\n end for\n return s",
+             "2112"}},
+           " boolean CheckBoxes = true\n");
+}
+
 TEST_F(ListViewTest, ChangesColumnsWithTheTextsOfItems) {
     expect({
         {"view.AddItem(\"a~tb\", 1)\n integer n = view.InsertColumn(2, \"Neu\", AlignRight, 100)\n string s, t\n"

@@ -18,7 +18,6 @@ namespace list_views {
 namespace {
 
 constexpr uint32_t search_timer = 1000, edit_timer = 1001, hover_timer = 1002, header_id = 1003;
-constexpr uint32_t empty_box = 1 << 12;
 
 bool changesItems(uint32_t message) {
     switch (message) {

@@ -159,7 +159,8 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     ++generation_;
     for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_})
         if (*each >= index) ++*each;
-    if (has(LVS_EX_CHECKBOXES)) item(index).state = 1 << 12;
+    const uint32_t state = given.mask & LVIF_STATE ? given.state : 0;
+    if (has(LVS_EX_CHECKBOXES) && !(state & LVIS_STATEIMAGEMASK)) item(index).state = empty_box;
     if (arePlaced_)   // icons after it make room
         for (int32_t each = index + 1; each < count(); ++each) item(each).place = {unplaced, unplaced};
     if (index == 0) arePlaced_ = false;

@@ -15,7 +15,6 @@ namespace {
 
 constexpr uint32_t search_timer = 1000, search_pause = 2000;   // milliseconds
 constexpr uint32_t both = LVIS_SELECTED | LVIS_FOCUSED;
-constexpr uint32_t empty_box = 1 << 12, checked_box = 2 << 12;
 
 }   // namespace
 
