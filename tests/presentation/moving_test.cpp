@@ -357,9 +357,10 @@ TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
          {std::tuple("", "", "name 3;x;name 1;2"),
           {"InsertRow(1)\n other.SetItem(1, 2, \"new\")", "", "new;name 3;x;name 1;3"},
           {"DeleteRow(1)", "", "x;name 1;1"},
-          {"DeleteRow(2)", "", "name 3;name 1;0"},              // he is in no field
-          {"DeleteRow(2)", "list.SetRow(1)\n", "x;name 1;0"},   // where he is anyway
-          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {      // a card shows another record
+          {"DeleteRow(2)", "", "name 3;name 1;0"},                         // he is in no field
+          {"DeleteRow(2)", "list.SetRow(1)\n", "x;name 1;0"},              // where he is anyway
+          {"Reset()\n other.ImportString(\"7~ta~n8~tb\")", "", "x;b;0"},   // the next order's
+          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {                 // a card shows another record
         Application application(windowWith(
             "column(name=id type=long key=yes edit.displayonly=yes) column(name=name) column(name=a) column(name=b)",
             "public function string Read ()\n blob rows\n DataStore other\n other = create DataStore\n"

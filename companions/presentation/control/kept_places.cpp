@@ -89,7 +89,8 @@ void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
             view.top = kept.top;
             view.bringsRow = true;
             if (!kept.selected.empty()) view.selectOnly(place);
-        } else if (hasKeys(presentation) && places.size() > 1) {
+        } else if (hasKeys(presentation) &&
+                   std::ranges::any_of(places, [&](Place each) { return keyOf(presentation, each) == kept.beside; })) {
             view.column = 0;
             view.choice = View::Choice::chosen;
         }
@@ -143,6 +144,8 @@ std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place pla
                   view.toldRow == place, !platform::isUnprompted(), isChosen ? View::Choice::chosen : view.choice});
     if (kept->isByPerson) {
         if (view.isOnlySelected(place)) kept->selected = {kept->key};
+        const Place beside = rows.placeOf(kept->row > 1 ? kept->row - 1 : kept->row + 1);
+        if (beside != no_place) kept->beside = keyOf(presentation, beside);
         return kept;
     }
     if (view.typed || (isNewRow && isIn(presentation))) kept->own = alone(rows, place);

@@ -8,8 +8,8 @@
 // tells of that.
 //
 // Whoever changes the rows himself goes on with the next one. When he has read them again he is in the same row, too, but what is half typed has
-// gone, and scripts hear of the row. Where it isn't among them the list begins at its first row; who has the keys there is in no field then,
-// unless it is a card, which shows another record now.
+// gone, and scripts hear of the row. Where it isn't among them the list begins at its first row. Who has the keys there is in no field then,
+// unless these are other rows, such as the next order's: the row beside his isn't there either.
 
 #pragma once
 
@@ -34,6 +34,7 @@ struct KeptPlace {
     View::Choice choice;              // to go back to
     std::shared_ptr<Rows> own = {};   // the row alone, where he types in it
     std::set<std::vector<std::string>> selected = {};
+    std::vector<std::string> beside = {};   // the key of the next row, when he has called the script
 };
 int32_t waitsOf(const Presentation& presentation);   // of its scripts within each other, such as for boxes
 std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place place);
