@@ -1,6 +1,7 @@
 #include "conversion.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -142,6 +143,21 @@ std::string plainTime(const SH_TIME& time, Type type) {
     return {out, length};
 }
 
+// In 16.7. 19:15 the hour isn't the year.
+bool lacksYear(std::string_view text) {
+    const auto isPart = [](char each) { return std::isalnum(static_cast<unsigned char>(each)) || (each & 0x80); };
+    const std::string_view before = text.substr(0, text.find(':'));
+    if (before.size() == text.size()) return false;
+    int32_t parts = 0;
+    for (auto at = before.begin(); at != before.end();) {
+        const auto begin = std::find_if(at, before.end(), isPart);
+        at = std::find_if_not(begin, before.end(), isPart);
+        if (at - begin > 2 && *begin >= '0' && *begin <= '9') return false;
+        parts += begin != at;
+    }
+    return parts == 3;
+}
+
 }   // namespace
 
 std::optional<Value> plainValue(std::string_view text, Type type) {
@@ -163,7 +179,7 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
         SH_TIME time{0, no_date, 0, 0, no_time, 0, 0};
         const size_t colon = text.find(':'), point = text.rfind('.');
         const bool lacksHours = colon != text.npos && colon == text.rfind(':') && point != text.npos && point > colon;
-        if (type == Type::time && lacksHours) return {};   // 1:23.45 isn't 1:23:45
+        if (type == Type::time ? lacksHours : lacksYear(text)) return {};   // 1:23.45 isn't 1:23:45
         if (shdtParseInOrder(&time, copy.c_str(), kind, order)) return plainTime(text, type);
         return time.year == no_year ? std::nullopt : std::optional(Value::of(time, type));
     }

@@ -158,7 +158,8 @@ TEST_F(Stores, GoIntoFilesAndBack) {
                      {{"string all\n long row\n all = String(other.ImportString(\"05.04.2026 07:30~n5.4.26 7:30~n"
                        "25.04.2026~n04/05/2026~n2026-04-05~n~n\"))\n for row = 1 to 5\n all += "
                        "String(other.GetItemDateTime(row, 1), \" mm-dd\")\n end for\n return all",
-                       "6 04-05 04-05 04-25 04-05 04-05"}});
+                       "6 04-05 04-05 04-25 04-05 04-05"},
+                      {"return String(other.ImportString(\"5.4. 07:30\"))", "-4"}});   // the hour isn't the year
     // What people see of a value to choose stands for its data, as when it is typed.
     expectStores(
         "column(name=state value(show='Still open' data=O) value(show=Paid data=P) value(show=P data=X))"
