@@ -677,6 +677,8 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
             {ready + changes + answering("UpdateStart", 0, 1) + result, "-123Ännchen"},
             {ready + "store.SetItem(2, 6, \"\")\n store.Update()\n return store.Heard",   // the first one has it
              "[true2 update orders set state = '' where id = 2 and state = " + same("'open'") + "] DbError truetrue2 "},
+            // Whose script may read the row again: there this is about no row, and not told for ever.
+            {ready + "store.Modify(\"id.key=no\")\n store.ReselectRow(2)\n return store.Heard", "DbError truetrue0 "},
             {ready + answering("DbError", 0, 0) + "store.SetItem(2, 6, \"\")\n return store.Update()", "-1"},
             // Also when others have used the connection while somebody read the message.
             {ready + "store.Busy = t\n store.SetItem(2, 6, \"\")\n store.Update()\n"

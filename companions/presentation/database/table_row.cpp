@@ -24,7 +24,11 @@ bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::funct
         if (!isQuiet) access_.fail(sending, message);
         return false;
     };
-    if (description_.table.empty()) return fail("This presentation names no table");
+    const auto failForAll = [&](const char* message) {   // each row: the script of DbError needn't try this one again
+        if (!isQuiet) access_.fail({request_, Kind::select, Buffer::main, 0, sending.text}, message);
+        return false;
+    };
+    if (description_.table.empty()) return failForAll("This presentation names no table");
     const std::string table = delimited(block, description_.table);
     sql << "select ";
     for (size_t i = 0; i < columns_.size(); ++i) sql << (i ? ", " : "") << nameInTable(block, table, *columns_[i]);
@@ -40,7 +44,7 @@ bool TableRow::read(Place place, uint32_t row, Purpose purpose, const std::funct
         sql.addValue();
         sql.set(sql.count() - 1, value);
     }
-    if (!hasKey) return fail("This presentation has no key column, by which a row could be found again");
+    if (!hasKey) return failForAll("This presentation has no key column, by which a row could be found again");
     if (!isQuiet && access_.announce(sending) != go_on) return false;
     if (purpose == Purpose::before_writing) sql << access_.rowLock();
     if (!sql.execute()) {
