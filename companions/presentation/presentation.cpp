@@ -68,11 +68,15 @@ std::string changeText(Presentation& presentation, std::string_view changes) {
     return "";
 }
 
-void describeAnew(Presentation& presentation, Description description) {
-    std::shared_ptr<Rows> rows = rowsFor(description);
+void replaceDescription(Presentation& presentation, Description description) {
     presentation.description = std::move(description);
     presentation.kept.reset();
     presentation.shownCalls = std::make_shared<ShownCalls>();
+}
+
+void describeAnew(Presentation& presentation, Description description) {
+    std::shared_ptr<Rows> rows = rowsFor(description);
+    replaceDescription(presentation, std::move(description));
     ++presentation.changes;
     endChildren(presentation);
     for (auto* part : partsOf(presentation)) part->reset();

@@ -97,6 +97,8 @@ ExpressionRights rightsToShow(const Presentation& presentation);   // the same f
 // A change of the text, as `modify` takes it. "" or what is wrong with it.
 std::string changeText(Presentation& presentation, std::string_view changes);
 void descriptionChanged(Presentation& presentation);   // after any other change of it
+// Another text for the same columns: only what was worked out by the old one goes. `descriptionChanged` comes next.
+void replaceDescription(Presentation& presentation, Description description);
 // Another text, with rows of its own and none in them; children and connection go.
 void describeAnew(Presentation& presentation, Description description);
 // After a change of the columns' types, and for a new description: rows as it needs them.

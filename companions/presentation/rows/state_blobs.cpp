@@ -259,7 +259,7 @@ std::string takeState(Presentation& presentation, Reader& reader) {
             // A list whose columns somebody has made wider goes on to call what it has always called.
             presentation.comesFromFile |= !callsNoMoreThan(description, presentation);
             if (differInLookAlone(description, presentation.description)) {
-                presentation.description = std::move(description);
+                replaceDescription(presentation, std::move(description));
                 descriptionChanged(presentation);
             } else {
                 describeForRows(presentation, std::move(description));

@@ -2,7 +2,6 @@
 
 #include "controls/masks/handing_out.h"
 #include "controls/masks/masked_edit.h"
-#include "toolkit/controls/control.h"
 
 using namespace masks;
 

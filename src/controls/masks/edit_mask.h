@@ -6,7 +6,6 @@
 #pragma once
 
 #include <memory>
-#include <string>
 
 #include "foundation/dates/datetime.h"
 #include "foundation/memory/storage.h"
