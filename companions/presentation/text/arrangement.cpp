@@ -25,22 +25,24 @@ int32_t characterWidth(const Font& font) {   // of an average one: half of its h
     return std::clamp(font.size, 1, 1000) * 2 / 3 + 1;
 }
 // In sixteenths of the height, as it is in the usual face when that is bold.
-int32_t widthOf(std::string_view letter) {
+int32_t widthOfLetter(std::string_view letter) {
     constexpr std::string_view narrow = " !'(),-./:;I[]fijlrt|", wide = "%@MWm";
     if (letter.size() > 2 || wide.find(letter) != wide.npos) return 15;
     if (narrow.find(letter) != narrow.npos) return 6;
     return letter.size() > 1 || letter == "w" || (letter >= "A" && letter <= "Z") ? 12 : 10;
 }
 // Letter by letter, since nothing shows the end of one that has no room.
-int32_t headingWidth(const Part& part) {
+int32_t widthOf(std::string_view text, const Font& font) {
     constexpr size_t longest = 40;
-    const std::string_view heading = part.heading;
     int32_t width = 0;
-    for (size_t at = 0, size = 0, count = 0; at < heading.size() && count < longest; at += size, ++count) {
-        size = platform::characterIn(heading, at).size;
-        width += widthOf(heading.substr(at, size));
+    for (size_t at = 0, size = 0, count = 0; at < text.size() && count < longest; at += size, ++count) {
+        size = platform::characterIn(text, at).size;
+        width += widthOfLetter(text.substr(at, size));
     }
-    return width * std::clamp(part.font.size, 1, 1000) * 96 / 72 / 16;
+    return width * std::clamp(font.size, 1, 1000) * 96 / 72 / 16;
+}
+int32_t headingWidth(const Part& part) {
+    return widthOf(part.heading, part.font);
 }
 int32_t lineHeight(const Font& font) {
     return std::clamp(font.size, 1, 1000) * 96 / 72 * 5 / 4;
@@ -221,10 +223,12 @@ void Arrangement::fill(Part& part) {
 
     size_t characters = 20;
     if (isColumn) characters = charactersOf(part);
-    if (part.kind == PartKind::text || part.kind == PartKind::button) characters = part.text.size();
+    const bool isText = part.kind == PartKind::text || part.kind == PartKind::button;
+    if (isText) characters = part.text.size();
     int32_t width = static_cast<int32_t>(std::min<size_t>(characters, 1000)) * characterWidth(part.font);
     if (isColumn && it_.processing == Processing::grid) width = std::max(width, headingWidth(part));
     width = std::clamp(width + room_in_field, narrowest, widest);
+    if (isText) width = std::max(width, widthOf(part.text, part.font) + room_in_field);
     int32_t height = lineHeight(part.font) + 6;
     if (part.kind == PartKind::line) height = std::max(part.line_width, 1), width = widest;
     if (part.kind == PartKind::picture) width = height = 64;
