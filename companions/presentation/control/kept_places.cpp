@@ -127,10 +127,11 @@ int32_t waitsOf(const Presentation& presentation) {
     return presentation.session ? presentation.session->depth_count : 0;
 }
 
-bool isKeptByScript(Presentation& presentation) {
-    if (!platform::isUnprompted() || !presentation.rows->count()) return false;
-    return std::ranges::any_of(allWithRowsOf(presentation),
-                               [](const Held& each) { return each->view.window && each->notification; });
+Held listOfScript(Presentation& presentation) {
+    if (platform::isUnprompted() && presentation.rows->count())
+        for (const Held& each : allWithRowsOf(presentation))
+            if (each->view.window && each->notification) return each;
+    return {};
 }
 
 std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place place) {

@@ -41,8 +41,8 @@ std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place pla
 void keepSelected(const Presentation& presentation);   // before a reset: until then they stay selected by themselves
 void goBack(Presentation& presentation, bool wereRetrieved = false);   // also in others that share the rows
 
-// A script of one of the list's events runs, and may be asking about the row whose number it knows. So a timer reads the list when it comes
-// the next time.
-bool isKeptByScript(Presentation& presentation);
+// A list with these rows one of whose events has a script that runs now, and may be asking about the row whose number it knows. What a timer
+// wants to read waits for its end. Null when there is none.
+std::shared_ptr<Presentation> listOfScript(Presentation& presentation);
 
 }   // namespace presentation

@@ -13,6 +13,7 @@
 #include "control/kept_places.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
+#include "database/database.h"
 #include "engine/presentation_engine.h"
 #include "expressions/computed_parts.h"
 #include "graph/graph.h"
@@ -265,6 +266,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         return 1;
     case show_messages: showWaiting(own); return 0;
     case unread_message: tellUnread(own); return 0;
+    case retrieve_message: retrieveLater(own); return 0;
     case accept_message:
         if (word) acceptText(own);
         keysHaveGone(own);

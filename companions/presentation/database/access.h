@@ -50,6 +50,7 @@ struct DatabaseState final : PresentationPart {
     bool isAnnouncing = false;   // SqlSending runs
 
     bool isCancelled = false;
+    std::function<void()> later;   // what a timer wanted to retrieve while a script asked about the rows
 };
 DatabaseState& databaseState(Presentation& presentation);
 // By DbError and, unless that objects, to a person.

@@ -21,6 +21,7 @@ struct Presentation;
 // The number of rows, or -1 after a failure. Sends RetrieveStart, SqlSending, RetrieveRow, RetrieveEnd and DbError. An argument is a
 // cell of the call, and may be an array.
 int64_t retrieve(Presentation& presentation, std::span<OB_DATA_NODE* const> arguments);
+void retrieveLater(Presentation& presentation);   // for `retrieve_message`
 // Reads one row again, by its key. 1, or -1 also when it is gone.
 int32_t reselect(Presentation& presentation, uint32_t row);
 // 1, or -1: then the database and all states are as they were. With `resetStates` all is unchanged afterwards.
