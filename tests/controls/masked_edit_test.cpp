@@ -203,7 +203,7 @@ TEST_F(MaskedFields, TheSameIsReadOfWhatIsTypedAndPasted) {
           {"###,##0.00", mask_decimal, "(12,50)", "-12.50"}}) {
         field(mask, type_);
         type(entered);
-        EXPECT_EQ(key(VK_END), std::string(expected) + "|") << entered;
+        EXPECT_EQ(platform::controls::textOf(control), expected) << entered;
         field(mask, type_);
         paste(entered);
         EXPECT_EQ(key(VK_END), std::string(expected) + "|") << entered;
@@ -214,6 +214,10 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
     for (const auto& [mask, type_, typed, isLost] :
          {std::tuple{"#####", mask_string, "12x345", false},   // a slip that was heard
           {"#####", mask_string, "12x3", true},                // but here the x may have been a digit
+          {"# ## ##", mask_string, "l 85 05", true},
+          {"CHE-###.###", mask_string, "CHEl23456", true},
+          {"HH:MM", mask_time, "9:003", true},   // not 09:03
+          {"HH:MM", mask_time, "10157", true},   // nor 10:57
           {"###,##0.00", mask_decimal, "1oo.50", true},
           {"###,##0.00", mask_decimal, "l2.50 EUR", true},
           {"###,##0.00", mask_decimal, "125e2", true},
@@ -236,7 +240,9 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"DD.MM.YYYY", mask_date, "5 Mayo 2026", true},   // not 5 February 26
           {"MM/DD/YYYY", mask_date, "5 Mayo 2026", true},   // not 20 May
           {"DD.MM.YYYY HH:MM", mask_datetime, "Mo 5.4.2026 9 Uhr", false},
-          {"#,##0.00", mask_decimal, "12345", true},
+          {"#,##0.00", mask_decimal, "12345", false},
+          {"#,##0.00", mask_decimal, "123456", true},
+          {"##0.00", mask_decimal, "1234", true},
           {"000.00", mask_decimal, "12345", false},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
         field(mask, type_);
@@ -251,6 +257,34 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
             const int32_t beeps = beepsSoFar();
             type(typed);
             EXPECT_EQ(beepsSoFar(), beeps + heard) << mask << " " << typed;
+        }
+    }
+}
+
+// A part of it would be another value.
+TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) {
+    for (const auto& [mask, type_, typed, caret, keys, corrected] :
+         {std::tuple{"#,##0.00", mask_decimal, "1,234,567.89", 9, "\b\b\b\b", "1,234|.89"},
+          {"#,##0.00", mask_decimal, "123456", 6, "\b", "12,345|.00"},
+          {"##0", mask_number, "1234", 2, "\b", "1|34"},
+          {"(###) ###-####", mask_string, "55512345678", 3, "\b", "(55|1) 234-5678"},
+          {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b\b\b\b5", "05.05|.2026"},
+          {"DD.MM.YYYY", mask_date, "05.04.20267", 11, "\b", "05.04.2026|"}}) {
+        for (const bool isNew : {true, false}) {
+            field(mask, type_);
+            type(typed);
+            masks::showAsRead(control);
+            EXPECT_EQ(shown(), std::string(typed) + "|");
+            EXPECT_EQ(KZE_FmtGetData(control), nullptr) << typed;
+            if (isNew) {
+                type(type_ == mask_date ? "1.2.2026" : "1", 0, 20);
+                EXPECT_NE(KZE_FmtGetData(control), nullptr) << "another one is typed over " << typed;
+                send(WM_UNDO);
+                EXPECT_TRUE(KZE_IsEmpty(control)) << typed;
+                continue;
+            }
+            send(EM_SETSEL, static_cast<uintptr_t>(caret), caret);
+            EXPECT_EQ(type(keys), corrected) << typed;
         }
     }
 }
@@ -452,6 +486,7 @@ TEST_F(MaskedFields, TakeAWholeValueThatIsTypedInTheMiddleOfAnotherOneOrBehindIt
           {"DD.MM.YYYY", mask_date, "15.04.2026", 9u, "2027", "15.04.2022|"},   // the year alone isn't 20 February
           {"HH:MM", mask_time, "09:15", 4u, "1015", "10:15|"},
           {"HH:MM", mask_time, "09:15", 5u, "1015", "10:15|"},
+          {"HH:MM", mask_time, "09:15", 5u, "10157", "10:15|"},
           {"HH:MM", mask_time, "09:15", 4u, "49", "09:14|"},   // not 04:09
           {"!!## ####", mask_string, "DE123456", 3u, "AT789012", "AT78 9012|"},
           {"### ### ###", mask_string, "12345", 11u, "6", "123 456 |   "},   // behind the last digit
@@ -590,7 +625,8 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(key(VK_DELETE, 5), "123,4|67.89") << "a separator goes with its digit";
     EXPECT_EQ(key(VK_BACK, 9), "123,467.|09");
     field("#,##0.00", mask_decimal);
-    EXPECT_EQ(type("12345"), "1,234.|00") << "isn't 1,234.50";
+    EXPECT_EQ(type("12345"), "12,345|.00") << "isn't 1,234.50";
+    EXPECT_EQ(type("6"), "12,345|.00") << "is longer than the mask";
     field("#,##0", mask_decimal);
     EXPECT_EQ(type("1.5"), "1|") << "isn't 15";
     field("##%", mask_number);

@@ -915,8 +915,8 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
         SetFocus(application.window("list"));
         serveMessages();
         for (const auto& [column, typed, item] : {std::tuple{"Amount", "1,234.56", "1234.56"},
-                                                  {"Amount", "99999.99", ""},
-                                                  {"Amount", "12345", ""},
+                                                  {"Amount", "12345.67", "12345.67"},
+                                                  {"Amount", "123456", ""},
                                                   {"Amount", "7,5", "7.50"},
                                                   {"Amount", "7,55,5", ""},
                                                   {"Amount", "-7.5", "-7.50"},
@@ -931,13 +931,13 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
             press({VK_ESCAPE});
         }
         application.call("main", "Amount");
-        type("12345");
+        type("123456");
         press({VK_BACK});   // who changes it has seen what is left
         EXPECT_NE(application.call("main", "Taken"), "0");
         testing_platform::takeBoxes();
 
         application.call("main", "Amount");
-        type("12345");
+        type("123456");
         SendMessageA(GetFocus(), WM_UNDO, 0, 0);   // so has who chooses "Undo" from a menu
         EXPECT_EQ(application.call("main", "Taken"), "0");
         EXPECT_TRUE(testing_platform::takeBoxes().empty());
@@ -945,7 +945,7 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
         application.call("main", "Amount");
         type("12");
         press({VK_BACK, VK_BACK, VK_BACK});
-        type("12345");
+        type("123456");
         EXPECT_EQ(application.call("main", "Taken"), "0") << "typed anew";
         EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
         press({VK_ESCAPE});

@@ -109,6 +109,11 @@ bool Field::showsItem() const {
 void Field::offer() {
     const Part* const field = presentation_.description.column(presentation_.view.column);
     if (field && field->edit.multiline) return;   // a long text is mended
+    if (mask_ && presentation_.view.isRefused()) {
+        ++writing_;
+        KZE_ShowRefused(window_);
+        --writing_;
+    }
     if (window_) select(0, -1);
 }
 

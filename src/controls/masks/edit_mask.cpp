@@ -66,6 +66,10 @@ void masks::showAsRead(HWND window) {
     with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
 }
 
+int32_t KZE_ShowRefused(HWND window) {
+    return with(window, 0, [](MaskedEdit& edit) { return edit.showRefused(); });
+}
+
 masks::TypedKeys masks::typedKeysOf(HWND window) {
     const MaskedEdit* const edit = MaskedEdit::of(window);
     return edit ? edit->typedKeys() : nullptr;

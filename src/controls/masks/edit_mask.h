@@ -109,14 +109,16 @@ struct KZE_TYPED {
 inline constexpr int32_t typed_in_part = 0, typed_whole = 1,   // a date or a time, with the caret behind it
     typed_too_much = 2;                                        // a letter or a digit has found no place
 KZ_API void KZE_GetTyped(HWND window, KZE_TYPED* out);
+// All keys stand there, and no other value, when the mask has no place for one of a whole value. 0: it has.
+KZ_API int32_t KZE_ShowRefused(HWND window);
 KZ_API int32_t KZE_IsEmpty(HWND window);   // only the mask stands there, whose zeros are neither 0 nor midnight
 KZ_API int32_t KZE_SetAutoskip(HWND window, int32_t on);
 KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin buttons
 
 namespace masks {
 bool holdsOneValue(HWND window);   // false for another window, and for any text that stands in a field without a mask
-void showAsRead(
-    HWND window);   // a date that the mask completes: 06/00/26 is 1 June. And no zeros that an erased digit has left
+// For a person who has finished: a date that the mask completes, as 1 June for 06/00/26, and no zeros that an erased digit has left.
+void showAsRead(HWND window);
 
 // What the next key means depends on those before. So a field that gets another window takes them there with its text.
 using TypedKeys = std::shared_ptr<void>;

@@ -103,7 +103,10 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (isOurs) return takeBack(message, word, value);
         break;
     case WM_SETTEXT: typing_.isEntered = true; break;
-    case WM_LBUTTONDOWN: typing_.isLeft = true; break;
+    case WM_LBUTTONDOWN:
+        typing_.isLeft = true;
+        showRefused();
+        break;
     case WM_LBUTTONUP: {
         const intptr_t answer = pass(message, word, value);
         if (isOurs && (onlyCodes_ || !showsCode_)) snapCaret();   // a text that typing replaces has no places
@@ -281,8 +284,8 @@ void MaskedEdit::setText(const char* text, By by) {
 }
 
 void MaskedEdit::showAsRead() {
-    if (typed().extent == typed_too_much)
-        MessageBeep(MB_OK);   // 1,5 is 15 where commas stand between thousands, and 5 MAI is in March
+    if (typed().extent == typed_too_much) MessageBeep(MB_OK);
+    if (showRefused()) return;
     typing_.isLeft = true;
     typing_.made.isZeroLeft = false;
     const Content now = content();
@@ -317,6 +320,7 @@ void* handOutTime(const MaskedEdit& edit, const SH_TIME& value) {
 }   // namespace
 
 void* MaskedEdit::data() const {
+    if (isRefused()) return nullptr;
     const Letters shown = content().text;
     const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(bytesOf(shown)) : nullptr;
     if (code && code->data == CodeTable::null_data) return nullptr;

@@ -54,6 +54,7 @@ public:
     void setText(const char* text, By by = By::program);   // as a person would write it
     bool isEmpty() const;                                  // nothing is entered
     void showAsRead();
+    bool showRefused();   // all keys, when one of a whole value has found no place
     KZE_TYPED typed() const;
     TypedKeys typedKeys() const { return std::make_shared<Typing>(typing_); }
     void goOnAfter(const TypedKeys& keys) { typing_ = *static_cast<const Typing*>(keys.get()); }
@@ -105,6 +106,10 @@ private:
     void typeIntoMask(char32_t character);
     bool goesOn(const Content& now) const { return !typing_.isLeft && now == typing_.now; }
     void beginTyping(const Content& found);
+    bool isRefused() const;   // what was typed stands there, and no value: it is corrected as a text until it is one
+    void readAgain(const Letters& keys, size_t caret);
+    void showKeys(size_t caret);
+    void correctRefused(const Letters& with);   // which takes the place of what is selected
     void stand(const Content& before, Typed made);
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);

@@ -17,7 +17,10 @@ namespace masks {
 
 bool MaskedEdit::pressKey(int32_t key) {
     const bool hasShift = isDown(VK_SHIFT);
-    if (key >= VK_END && key <= VK_RIGHT) typing_.isLeft = true;
+    if (key >= VK_END && key <= VK_RIGHT) {
+        typing_.isLeft = true;
+        if (showRefused()) return false;
+    }
     switch (key) {
     case VK_BACK:
     case VK_DELETE:
@@ -134,11 +137,12 @@ void MaskedEdit::stand(const Content& before, Typed made) {
     const Content now = staysSelected ? before : Content{made.text, made.caret, made.caret, made.isEntered};
     typing_.made = made;
     typing_.now = now;
-    typing_.all = beginsValue(mask_, typing_.from) ? bytesOf(typing_.keys) : "";
+    typing_.all = made.isWhole ? bytesOf(typing_.keys) : "";
     if (!staysSelected) change(before, now.text, now.from, now.isEntered);
 }
 
 void MaskedEdit::typeIntoMask(char32_t character) {
+    if (isRefused()) return correctRefused({character});
     const Content before = content();
     if (!goesOn(before)) beginTyping(before);
     const Shown empty = masks::show(mask_, nullptr);
@@ -190,10 +194,61 @@ KZE_TYPED MaskedEdit::typed() const {
     const Content now = content();
     const Typed& made = typing_.made;
     if (!made.isTaken || made.text != now.text) return {};
-    const bool isWhole = mask_.isTime() && made.outcome == Edited::filled && goesOn(now);
+    const bool isWhole = made.isWhole && mask_.isTime() && made.outcome == Edited::filled && goesOn(now);
     return {typing_.all.empty() ? nullptr : typing_.all.c_str(), made.isCut ? typed_too_much
                                                                  : isWhole  ? typed_whole
                                                                             : typed_in_part};
+}
+
+// A field that is left never holds another value than the one that was typed: 1,234 of 12345678, or 12 of 1,2.
+bool MaskedEdit::showRefused() {
+    const KZE_TYPED keys = typed();
+    if (!keys.alone || keys.extent != typed_too_much) return false;
+    if (!isRefused()) showKeys(typing_.keys.size());
+    return true;
+}
+
+bool MaskedEdit::isRefused() const {
+    return typed().extent == typed_too_much && typing_.made.text == typing_.keys;
+}
+
+// The place in the shown text that has as many letters and digits on one side as the caret had in the keys. In front of numbers no zeros are
+// added, and behind the others none.
+static size_t sameCaret(const Mask& mask, const Letters& keys, size_t caret, const Letters& shown) {
+    const auto count = [](std::u32string_view text) {
+        return std::ranges::count_if(text, [](char32_t each) { return isLetter(each) || isDigit(each); });
+    };
+    const std::u32string_view from = keys, to = shown;
+    size_t place = 0;
+    const auto isBefore = [&] {
+        return mask.isNumber() ? count(to.substr(0, place)) < count(from.substr(0, caret))
+                               : count(to.substr(place)) > count(from.substr(caret));
+    };
+    while (place < shown.size() && isBefore()) ++place;
+    return place;
+}
+
+void MaskedEdit::readAgain(const Letters& keys, size_t caret) {
+    const Shown empty = masks::show(mask_, nullptr);
+    typing_.from = {.text = empty.text, .caret = empty.caret, .isReplaced = true};
+    typing_.keys = keys;
+    Typed made = type(mask_, typing_.from, keys);
+    if (made.isCut || (made.leftOut && !made.isTaken)) return showKeys(caret);
+    typing_.isLeft = caret < keys.size();
+    if (typing_.isLeft) made.caret = sameCaret(mask_, keys, caret, made.text);
+    stand(content(), made);
+}
+
+void MaskedEdit::showKeys(size_t caret) {
+    typing_.keys = inItsCase(typing_.keys);
+    Typed made{{.text = typing_.keys, .caret = caret}};
+    made.isTaken = made.isCut = made.isWhole = true;
+    stand(content(), made);
+}
+
+void MaskedEdit::correctRefused(const Letters& with) {
+    Content now = content();
+    readAgain(now.text.replace(now.from, now.to - now.from, with), now.from + with.size());
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------
@@ -208,12 +263,17 @@ bool MaskedEdit::isValueLeft(const Edited& erased) const {
 void MaskedEdit::eraseSelection() {
     const Content before = content();
     if (!before.isSelected()) return;
+    if (isRefused()) return correctRefused({});
     beginTyping(before);
     stand(before, typing_.made);
 }
 
 void MaskedEdit::erase(bool back) {
     const Content before = content();
+    if (isRefused()) {
+        if (!before.isSelected()) select(before.from - (back && before.from), before.from + !back);
+        return eraseSelection();
+    }
     const bool takesBack = back && goesOn(before) && !typing_.keys.empty();
     if (before.isSelected() && !takesBack) return eraseSelection();
     if (!goesOn(before)) beginTyping(before);
@@ -288,6 +348,7 @@ bool MaskedEdit::isPartSelected() const {
 
 // As if it were typed, but only when nothing is lost.
 void MaskedEdit::pasteOverPart(const Letters& keys) {
+    if (isRefused()) return correctRefused(keys);
     const Typing last = typing_;
     const Content before = content();
     beginTyping(before);

@@ -203,6 +203,19 @@ Edited typeThousands(const Mask& mask, const Edited& now, const Parts& parts, Se
     return typePoint(mask, now, parts);
 }
 
+// Under #,##0.00 also 12345 has room, as when it is pasted: what stands between thousands takes none.
+Edited typeBeforePoint(const Mask& mask, const Edited& now, const Parts& parts, const Letters& digits) {
+    Letters text = now.text;
+    if (parts.hasPoint)
+        std::fill(text.begin() + static_cast<ptrdiff_t>(parts.point) + 1,
+                  text.begin() + static_cast<ptrdiff_t>(parts.end), '0');
+    text.insert(parts.point, digits);
+    const Edited next = formattedAsTyped(mask, text, now.text.size() - parts.point);
+    const Parts after = partsOfNumber(mask, next.text);
+    const auto length = std::ranges::count_if(next.text.substr(after.start, after.point - after.start), isDigit);
+    return static_cast<size_t>(length) <= mask.integerRoom() ? next : refuse(now);
+}
+
 Edited typeWithinThousand(const Mask& mask, const Edited& now, const Parts& parts, char32_t digit,
                           std::optional<Letters>& thousand) {
     Letters digits = *thousand + digit;
@@ -213,13 +226,7 @@ Edited typeWithinThousand(const Mask& mask, const Edited& now, const Parts& part
         return next;
     }
     thousand.reset();
-    Letters text = now.text;
-    std::fill(text.begin() + static_cast<ptrdiff_t>(parts.point) + 1, text.begin() + static_cast<ptrdiff_t>(parts.end),
-              '0');
-    text.insert(parts.point, digits);
-    const Edited next = formattedAsTyped(mask, text, now.text.size() - parts.point);
-    const Parts after = partsOfNumber(mask, next.text);
-    return after.point - after.start - after.isNegative <= mask.integerRoom() ? next : refuse(now);
+    return typeBeforePoint(mask, now, parts, digits);
 }
 
 Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, Separators& separators) {
@@ -383,10 +390,11 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
             const Parts parts = partsOfNumber(mask, now.text);
             const bool isNumber = isDigit(key) || isPoint(key) || key == '-' || key == '+';
             // 12345 isn't 1,234.5, but under 000.00 it may be 123.45.
-            const bool isLedOn = isWhole && isDigit(key) && !separators.hasPoint && parts.hasPoint &&
-                                 now.caret > parts.point && mask.integerRoom() && !hasPlaces(mask);
+            const bool isLonger = isWhole && isDigit(key) && !separators.hasPoint && now.caret >= parts.point &&
+                                  mask.integerRoom() && isFull(mask, parts) && !hasPlaces(mask);
             now.outcome = Edited::done;
-            now.Edited::operator=(isLedOn ? refuse(now) : typeKey(mask, now, key, separators));
+            now.Edited::operator=(isLonger ? typeBeforePoint(mask, now, parts, {key})
+                                           : typeKey(mask, now, key, separators));
             if (now.outcome == Edited::refused)
                 ++now.leftOut, now.isCut |= isNumber;
             else

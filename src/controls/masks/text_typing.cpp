@@ -114,13 +114,16 @@ private:
         now_.outcome = Edited::refused;
         if (isSign(typed)) return;
         ++now_.leftOut;
+        now_.isCut |=
+            !fillsAllPlaces();   // until the others do: 12x345 is a slip, and in 12x3 the x may have been a digit
         for (size_t place = 0; place < places_.size(); ++place) now_.isCut |= accepted(mask_, place, typed).has_value();
     }
 
     // Not where letters that only stand there may have been typed as well, and have taken the places of others.
     bool fillsAllPlaces() const {
         for (size_t place = 0; place < places_.size(); ++place)
-            if (mask_.inputAt(place) != Input::literal ? now_.text[place] == ' ' : isLetter(now_.text[place]))
+            if (place >= now_.text.size() ||
+                (mask_.inputAt(place) != Input::literal ? now_.text[place] == ' ' : isLetter(now_.text[place])))
                 return false;
         return true;
     }

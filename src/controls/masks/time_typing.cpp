@@ -272,6 +272,9 @@ bool goesOnFromYear(const Letters& keys) {
 // As the country has it, or a computer: 9:30 PM for HH:MM, and 2026-04-05 for DD.MM.YYYY. What is still to come of that is 1 January, or the
 // first of the month. Nothing of which the mask shows another value, such as 1931 for YY; but it may show a part, as of 09:30:15.
 std::optional<Typed> typeAsWritten(const Mask& mask, const Edited& from, const Letters& keys) {
+    if (digitsAt(keys, 0) == keys.size()) return {};   // 10157 isn't 10:57
+    for (size_t at = keys.find(':'); at != Letters::npos; at = keys.find(':', at + 1))
+        if (digitsAt(keys, at + 1) > 2) return {};   // 9:003 has a digit too many
     constexpr std::u32string_view usual = U"2026-01-01";
     SH_TIME written = parseTime(mask, bytesOf(keys));
     const bool isWhole = !isNone(written);

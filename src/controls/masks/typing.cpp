@@ -12,7 +12,7 @@ Typed read(const Mask& mask, const Edited& from, const Letters& keys) {
                            : typeText(mask, from, keys);
 }
 
-// As in 1oo.50 or l2.50: digits would have found places there. But not in 12.50EUR, 21h05, or 12x345 for five digits.
+// As in 1oo.50 or l2.50: digits would have found places there. But not in 12.50EUR or 21h05.
 bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& keys, const Typed& made) {
     const auto isWordWithDigit = [&](size_t at) {
         const size_t start = keys.rfind(' ', at) + 1, end = std::min(keys.find(' ', at), keys.size());
@@ -31,24 +31,35 @@ bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& ke
     return false;
 }
 
-// As if all had been selected. But of dates and times what isn't typed stays.
+// As if all had been selected. But of dates and times what isn't typed stays. What comes behind a whole one is too much.
 std::optional<Typed> typeWhole(const Mask& mask, const Edited& from, const Letters& keys) {
     const Shown empty = show(mask, nullptr);
     const Letters& old = mask.isTime() ? from.text : empty.text;
-    const Typed whole = read(mask, {.text = old, .caret = empty.caret, .isReplaced = true}, keys);
-    // A part alone, such as 49 for the minutes, has no more keys than half of the mask.
-    const bool isWhole =
-        mask.isTime() ? 2 * keys.size() > mask.length() && timeOf(mask, whole.text) : whole.outcome == Edited::filled;
-    return isWhole && !whole.leftOut && !whole.isCut ? std::optional(whole) : std::nullopt;
+    for (size_t count = std::min(keys.size(), 2 * mask.length()); count > 0; --count) {
+        Typed whole =
+            read(mask, {.text = old, .caret = empty.caret, .isReplaced = true}, Letters(keys.substr(0, count)));
+        // A part alone, such as 49 for the minutes, has no more keys than half of the mask.
+        const bool isWhole =
+            mask.isTime() ? 2 * count > mask.length() && timeOf(mask, whole.text) : whole.outcome == Edited::filled;
+        if (!isWhole || whole.leftOut || whole.isCut) continue;
+        whole.isWhole = true;
+        if (count == keys.size()) return whole;
+        whole.outcome = Edited::refused;
+        whole.leftOut = keys.size() - count;
+        whole.isCut = std::any_of(keys.begin() + static_cast<ptrdiff_t>(count), keys.end(), isDigit);
+        return whole;
+    }
+    return {};
 }
 
 }   // namespace
 
 Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed made = read(mask, from, keys);
+    made.isWhole = beginsValue(mask, from);
     if (!made.leftOut) return made;
-    if (!beginsValue(mask, from)) return typeWhole(mask, from, keys).value_or(made);
-    if (!made.isCut) made.isCut = hasLettersForDigits(mask, from, keys, made);
+    if (!made.isWhole) return typeWhole(mask, from, keys).value_or(made);
+    if (!made.isCut && !mask.isText()) made.isCut = hasLettersForDigits(mask, from, keys, made);
     return made;
 }
 

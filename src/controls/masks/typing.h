@@ -34,6 +34,7 @@ struct Edited {
 struct Typed : Edited {
     bool isTaken = false;   // a letter or a digit has found its place, or a sign has changed a number
     size_t leftOut = 0;     // others have found none
+    bool isWhole = false;   // the keys alone make the value, and no part of one
     // The value isn't the one that was meant: one of them was more than a slip, such as a letter in place of a digit, or a year lacks a digit.
     bool isCut = false;
 };

@@ -2,6 +2,7 @@
 
 #include "controls/masks/edit_mask.h"
 #include "toolkit/controls.h"
+#include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/message.h"
 #include "toolkit/window.h"
@@ -83,7 +84,8 @@ bool isLeft(const Message& message) {
 }   // namespace
 
 CONTROL_PROCEDURE(FN_EditMaskWnd) {
-    if (message.number == WM_KILLFOCUS && isLeft(message))
+    const bool isEntered = message.number == WM_KEYDOWN && message.word == VK_RETURN;
+    if (isEntered || (message.number == WM_KILLFOCUS && isLeft(message)))
         masks::showAsRead(message.window);   // before its scripts hear of it
     if (message.number == WM_NCDESTROY) return endField(message);
     if (message.number != WM_SETTEXT || !believed_values::canBePassedOn(message.window, message.number, message.value))
