@@ -1,6 +1,5 @@
 #include "control/field_mask.h"
 
-#include <functional>
 #include <optional>
 
 #include "conversion.h"
@@ -27,12 +26,12 @@ int32_t maskType(Type type) {
     return mask_number;
 }
 
-void withDataOf(const Value& item, const std::function<void(const void*)>& use) {   // as masks take it: null for none
-    const double real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
-    const void* const data = isTime(item.type)            ? static_cast<const void*>(&item.time)
-                             : item.type == Type::decimal ? static_cast<const void*>(&item.decimal)
-                                                          : &real;
-    use(item.isNull ? nullptr : data);
+const void* dataOf(const Value& item, double& real) {   // as masks take it: null for none
+    if (item.isNull) return nullptr;
+    if (isTime(item.type)) return &item.time;
+    if (item.type == Type::decimal) return &item.decimal;
+    real = item.type == Type::whole ? static_cast<double>(item.whole) : item.real;
+    return &real;
 }
 
 }   // namespace
@@ -51,8 +50,8 @@ HWND FieldMask::make(const Part& part, uint32_t extendedStyle, uint32_t style, H
 
 void FieldMask::show(const Value& item, const std::string& text) {
     // By its value: of a text the mask would read a date in an order of its own, and take 0.077 for 0.077 percent.
-    if (isTime(item.type) || isNumber(item.type))
-        withDataOf(item, [&](const void* data) { KZE_FmtSetData(field_, data); });
+    if (double real = 0; isTime(item.type) || isNumber(item.type))
+        KZE_FmtSetData(field_, dataOf(item, real));
     else
         showText(text);
 }
@@ -103,10 +102,8 @@ View::Typed FieldMask::asShown(const Value& item) const {
         }
     }
     // The item may have more digits, or seconds, than are shown: they stay when the typing is taken back.
-    if (data && !item.isNull && type != mask_string)
-        withDataOf(item, [&](const void* own) {
-            if (shows(own)) typed.text = typedText(item);
-        });
+    if (double real = 0; data && !item.isNull && type != mask_string && shows(dataOf(item, real)))
+        typed.text = typedText(item);
     kzstg_fee(memory_.get(), data);
     return typed;
 }

@@ -275,8 +275,7 @@ void MaskedEdit::setText(const char* text, By by) {
         const SH_TIME value = parseTime(mask_, text);
         return setData(&value, by);
     }
-    std::string number = numberOf(mask_, lettersOf(withOwnPoint(text)));
-    if (mask_.isPercent() && !number.empty()) number = hundredthOf(number);
+    const std::string number = valueOf(mask_, lettersOf(withOwnPoint(text)));
     const double value = doubleOf(number);
     const SH_DEC exact = decimalOf(number);
     setData(mask_.type() == mask_decimal ? static_cast<const void*>(&exact) : &value, by);
@@ -336,9 +335,8 @@ void* MaskedEdit::data() const {
     if (code) return handOutText(*this, code->data);
     if (mask_.isText()) return handOutText(*this, masks::dataOf(mask_, shown));
     if (shown.empty()) return handOutText(*this, "0");
-    const std::string number = numberOf(mask_, shown);
-    if (number.empty()) return nullptr;
-    return handOutText(*this, mask_.isPercent() ? hundredthOf(number) : number);
+    const std::string number = valueOf(mask_, shown);
+    return number.empty() ? nullptr : handOutText(*this, number);
 }
 
 void* MaskedEdit::dataOf(const char* text) const {

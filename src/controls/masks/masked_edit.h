@@ -107,7 +107,6 @@ private:
     bool goesOn(const Content& now) const { return !typing_.isLeft && now == typing_.now; }
     void beginTyping(const Content& found);
     bool isRefused() const;   // what was typed stands there, and no value: it is corrected as a text until it is one
-    void readAgain(const Letters& keys, size_t caret);
     void showKeys(size_t caret);
     void correctRefused(const Letters& with);   // which takes the place of what is selected
     void stand(const Content& before, Typed made);

@@ -8,6 +8,7 @@
 #include "toolkit/clipboard_text.h"
 #include "toolkit/editing_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/same_place.h"
 #include "toolkit/user.h"
 
 using namespace platform::editing;
@@ -212,33 +213,6 @@ bool MaskedEdit::isRefused() const {
     return typed().extent == typed_too_much && typing_.made.text == typing_.keys;
 }
 
-// The place in the shown text that has as many letters and digits on one side as the caret had in the keys. In front of numbers no zeros are
-// added, and behind the others none.
-static size_t sameCaret(const Mask& mask, const Letters& keys, size_t caret, const Letters& shown) {
-    const auto count = [](std::u32string_view text) {
-        return std::ranges::count_if(text, [](char32_t each) { return isLetter(each) || isDigit(each); });
-    };
-    const std::u32string_view from = keys, to = shown;
-    size_t place = 0;
-    const auto isBefore = [&] {
-        return mask.isNumber() ? count(to.substr(0, place)) < count(from.substr(0, caret))
-                               : count(to.substr(place)) > count(from.substr(caret));
-    };
-    while (place < shown.size() && isBefore()) ++place;
-    return place;
-}
-
-void MaskedEdit::readAgain(const Letters& keys, size_t caret) {
-    const Shown empty = masks::show(mask_, nullptr);
-    typing_.from = {.text = empty.text, .caret = empty.caret, .isReplaced = true};
-    typing_.keys = keys;
-    Typed made = type(mask_, typing_.from, keys);
-    if (made.isCut || (made.leftOut && !made.isTaken)) return showKeys(caret);
-    typing_.isLeft = caret < keys.size();
-    if (typing_.isLeft) made.caret = sameCaret(mask_, keys, caret, made.text);
-    stand(content(), made);
-}
-
 void MaskedEdit::showKeys(size_t caret) {
     typing_.keys = inItsCase(typing_.keys);
     Typed made{{.text = typing_.keys, .caret = caret}};
@@ -248,7 +222,16 @@ void MaskedEdit::showKeys(size_t caret) {
 
 void MaskedEdit::correctRefused(const Letters& with) {
     Content now = content();
-    readAgain(now.text.replace(now.from, now.to - now.from, with), now.from + with.size());
+    const Letters& keys = now.text.replace(now.from, now.to - now.from, with);
+    const size_t caret = now.from + with.size();
+    const Shown empty = masks::show(mask_, nullptr);
+    typing_.from = {.text = empty.text, .caret = empty.caret, .isReplaced = true};
+    typing_.keys = keys;
+    Typed made = type(mask_, typing_.from, keys);
+    if (made.isCut || (made.leftOut && !made.isTaken)) return showKeys(caret);
+    typing_.isLeft = caret < keys.size();
+    if (typing_.isLeft) made.caret = platform::samePlace(keys, caret, made.text);
+    stand(content(), made);
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------

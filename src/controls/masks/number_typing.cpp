@@ -59,6 +59,11 @@ size_t firstDigitOf(const Mask& mask, const Letters& text) {   // the point's pl
                                text.begin());
 }
 
+size_t digitsBeforePoint(const Mask& mask, const Letters& text) {
+    const Parts parts = partsOfNumber(mask, text);
+    return static_cast<size_t>(std::ranges::count_if(text.substr(parts.start, parts.point - parts.start), isDigit));
+}
+
 bool isFull(const Mask& mask, const Parts& parts) {
     const bool hasSign = parts.isNegative && !hasPlaces(mask);
     return parts.point - parts.start - hasSign >= mask.integerRoom();
@@ -69,8 +74,7 @@ bool isPattern(const Mask& mask, const Parts& parts) {
 }
 
 Edited formatted(const Mask& mask, const Letters& text, size_t behindCaret) {
-    std::string number = numberOf(mask, text);
-    if (mask.isPercent() && !number.empty()) number = hundredthOf(number);
+    const std::string number = valueOf(mask, text);
     const double value = doubleOf(number);
     SH_DEC exact = decimalOf(number);
     if (mask.type() == mask_decimal)
@@ -141,13 +145,6 @@ Edited refuse(const Edited& now) {
     return {now.text, now.caret, Edited::refused};
 }
 
-struct Separators {   // that were typed
-    bool hasPoint = false;
-    // What came behind one of thousands. It stands behind the point until it has three digits: people also type the point of another country,
-    // as in 12.5 in Germany.
-    std::optional<Letters> thousand = {};
-};
-
 // That of any country: it would be left out where it separates nothing, and 12,5 would become 125.
 bool isPoint(char32_t typed) {
     return typed == region().decimal || typed == ',' || typed == '.';
@@ -196,47 +193,34 @@ Edited typeDecimal(const Mask& mask, const Edited& now, const Parts& parts, char
     return next;
 }
 
-Edited typeThousands(const Mask& mask, const Edited& now, const Parts& parts, Separators& typed) {
-    const size_t caret = std::max(now.caret, parts.start);
-    if (caret > parts.point || !isNothing(now.text.substr(caret, parts.point - caret))) return refuse(now);
-    if (!isNothing(now.text.substr(parts.start, caret - parts.start))) typed.thousand = Letters();
-    return typePoint(mask, now, parts);
-}
-
 // Under #,##0.00 also 12345 has room, as when it is pasted: what stands between thousands takes none.
-Edited typeBeforePoint(const Mask& mask, const Edited& now, const Parts& parts, const Letters& digits) {
+Edited typeBeforePoint(const Mask& mask, const Edited& now, const Parts& parts, char32_t digit) {
     Letters text = now.text;
-    if (parts.hasPoint)
-        std::fill(text.begin() + static_cast<ptrdiff_t>(parts.point) + 1,
-                  text.begin() + static_cast<ptrdiff_t>(parts.end), '0');
-    text.insert(parts.point, digits);
+    text.insert(parts.point, 1, digit);
     const Edited next = formattedAsTyped(mask, text, now.text.size() - parts.point);
-    const Parts after = partsOfNumber(mask, next.text);
-    const auto length = std::ranges::count_if(next.text.substr(after.start, after.point - after.start), isDigit);
-    return static_cast<size_t>(length) <= mask.integerRoom() ? next : refuse(now);
+    return digitsBeforePoint(mask, next.text) <= mask.integerRoom() ? next : refuse(now);
 }
 
-Edited typeWithinThousand(const Mask& mask, const Edited& now, const Parts& parts, char32_t digit,
-                          std::optional<Letters>& thousand) {
-    Letters digits = *thousand + digit;
-    if (digits.size() < 3) {
-        Edited next = typeDecimal(mask, now, parts, digit);
-        if (next.outcome == Edited::filled) next.outcome = Edited::done;   // more may follow
-        thousand = std::move(digits);
-        return next;
+// What stands between thousands comes by itself. But people also type the point of another country, as in 12.5 in Germany: so it is one until
+// three digits follow.
+Letters withoutThousands(const Edited& from, const Letters& keys) {
+    Letters number, before = from.text.substr(0, from.caret);
+    for (size_t at = 0; at < keys.size(); ++at) {
+        const size_t end = std::min(keys.find_first_not_of(U"0123456789", at + 1), keys.size());
+        const bool isBetween = keys[at] == region().thousands && end - at > 3 && !isNothing(before + number);
+        if (!isBetween) number += keys[at];
     }
-    thousand.reset();
-    return typeBeforePoint(mask, now, parts, digits);
+    return number;
 }
 
-Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, Separators& separators) {
+Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoint) {
     const Parts parts = partsOfNumber(mask, now.text);
-    if (separators.thousand && isDigit(typed)) return typeWithinThousand(mask, now, parts, typed, separators.thousand);
-    separators.thousand.reset();
-    if (separators.hasPoint && isDigit(typed) && !mask.decimalPlaces()) return refuse(now);   // 1.5 isn't 15
+    if (hasPoint && isDigit(typed) && !mask.decimalPlaces()) return refuse(now);   // 1.5 isn't 15
     if (isPoint(typed) && (mask.decimalPlaces() || typed == region().decimal)) {
-        separators.hasPoint = true;
-        return typed == region().thousands ? typeThousands(mask, now, parts, separators) : typePoint(mask, now, parts);
+        hasPoint = true;
+        const size_t caret = std::max(now.caret, parts.start);
+        const bool losesDigits = caret > parts.point || !isNothing(now.text.substr(caret, parts.point - caret));
+        return typed == region().thousands && losesDigits ? refuse(now) : typePoint(mask, now, parts);
     }
     if (typed == region().thousands) return now;   // it comes by itself
     if (typed == '-' || typed == '+') return typeSign(mask, now, parts, typed);
@@ -286,14 +270,9 @@ bool isBelowZero(const Mask& mask, const Letters& before, const std::string& aft
 }   // namespace
 
 bool hasZerosLeft(const Mask& mask, const Letters& text) {
-    const auto digits = [&](const Letters& number) {
-        const Parts parts = partsOfNumber(mask, number);
-        return std::count_if(number.begin() + static_cast<ptrdiff_t>(parts.start),
-                             number.begin() + static_cast<ptrdiff_t>(parts.point), isDigit);
-    };
     const size_t first = firstDigitOf(mask, text);
     return first < text.size() && text[first] == '0' &&
-           digits(text) > std::max<ptrdiff_t>(digits(show(mask, nullptr).text), 1);
+           digitsBeforePoint(mask, text) > std::max<size_t>(digitsBeforePoint(mask, show(mask, nullptr).text), 1);
 }
 
 Letters withoutZerosLeft(const Mask& mask, const Letters& text) {
@@ -385,21 +364,24 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     const bool isWhole = beginsValue(mask, from);
     const auto typeEach = [&](const Letters& all) {
         Typed now{from};
-        Separators separators;
-        for (const char32_t key : all) {
+        const Letters number = withoutThousands(from, all);
+        bool hasPoint = false;
+        for (const char32_t key : number) {
             const Parts parts = partsOfNumber(mask, now.text);
             const bool isNumber = isDigit(key) || isPoint(key) || key == '-' || key == '+';
             // 12345 isn't 1,234.5, but under 000.00 it may be 123.45.
-            const bool isLonger = isWhole && isDigit(key) && !separators.hasPoint && now.caret >= parts.point &&
+            const bool isLonger = isWhole && isDigit(key) && !hasPoint && now.caret >= parts.point &&
                                   mask.integerRoom() && isFull(mask, parts) && !hasPlaces(mask);
             now.outcome = Edited::done;
-            now.Edited::operator=(isLonger ? typeBeforePoint(mask, now, parts, {key})
-                                           : typeKey(mask, now, key, separators));
+            now.Edited::operator=(isLonger ? typeBeforePoint(mask, now, parts, key)
+                                           : typeKey(mask, now, key, hasPoint));
             if (now.outcome == Edited::refused)
                 ++now.leftOut, now.isCut |= isNumber;
             else
                 now.isTaken |= isDigit(key) || !isNothing(now.text);   // a sign alone is no number
         }
+        const bool mayGoOn = number.find(region().thousands) != number.npos;   // as 12.50 to 12.500
+        if (mayGoOn && now.outcome == Edited::filled) now.outcome = Edited::done;
         return now;
     };
     Typed made = typeEach(keys);

@@ -43,7 +43,6 @@ struct Parts {
     bool hasSeparators = false;   // as in 1.6.26
     bool hasWholeYear = false;    // as in 2204-04-05
     bool lacksDigit = false;      // 226 is no year, but 2026 may follow
-    bool isGone = false;          // a year of another century took all with it
     // Letters of a month that have found no place. One is a slip when the others make a whole name, as in MAZR; else the old month stays: MAI
     // isn't MAR, and SIERPIEN isn't SEP.
     size_t misspelt = 0;
@@ -191,10 +190,10 @@ private:
     Edited lengthenYear(const Place& part) {
         if (keys_.part.size() < 4) return next_;
         const Letters year = keys_.part.substr(2);
-        if (fullYear(year) != keys_.part) {   // 1931 would be 2031
-            const Shown empty = show(mask_, nullptr);
-            keys_.isGone = true;
-            return {empty.text, empty.caret, Edited::refused};
+        if (fullYear(year) != keys_.part) {   // 1931 would be 2031: the old one stays
+            keys_.part = keys_.old.substr(part.runStart, part.runLength);
+            put(part, keys_.part);
+            return {next_.text, next_.caret, Edited::refused};
         }
         put(part, year);
         return goOn(part.runStart + part.runLength);
@@ -244,8 +243,8 @@ Typed typeEach(const Mask& mask, const Edited& from, const Letters& keys, bool h
     Typed now{from};
     Parts parts{.isWhole = from.isReplaced, .hasWholeYear = hasWholeYear, .old = from.text};
     for (const char32_t key : keys) {
-        now.outcome = parts.isGone ? Edited::refused : Edited::done;
-        if (!parts.isGone) now.Edited::operator=(TimeKey(mask, now, key, parts).type());
+        now.outcome = Edited::done;
+        now.Edited::operator=(TimeKey(mask, now, key, parts).type());
         const bool isOfValue = isDigit(key) || isLetter(key);
         if (now.outcome == Edited::refused)
             now.leftOut += isOfValue, now.isCut |= isDigit(key) || (isOfValue && mask.has(Input::monthName));

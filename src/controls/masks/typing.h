@@ -10,7 +10,8 @@
 // 3. When a letter or digit finds no place, the whole is read in other ways, such as 555-123-4567 without its signs for (###) ###-####, or
 //    (12.50) as a number below zero. The reading counts that leaves out the fewest. Typed in the middle of a value or behind it, a whole one
 //    takes its place.
-// 4. What is left out then is heard. Nothing is pasted that would lose something, and a list refuses the whole value when the person leaves it.
+// 4. What is left out then is heard. A value that would lose something isn't taken, whether it is typed or pasted: when the person goes on, all
+//    keys stand there as a text, and none of their parts is another value.
 //
 // typing.cpp has what is pasted and erased; text_typing.cpp, time_typing.cpp and number_typing.cpp read the keys.
 

@@ -258,6 +258,11 @@ std::string withOwnPoint(std::string number) {
     return number;
 }
 
+std::string valueOf(const Mask& mask, std::u32string_view shown) {
+    const std::string number = numberOf(mask, shown);
+    return mask.isPercent() && !number.empty() ? hundredthOf(number) : number;
+}
+
 std::string hundredthOf(const std::string& number) {
     const char decimal = static_cast<char>(region().decimal);
     const size_t first = number.find_first_of("0123456789");

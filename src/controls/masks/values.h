@@ -29,7 +29,8 @@ bool hasLiteralsOf(const Mask& mask, std::u32string_view text);    // as it is s
 Mask maskFor(const char* data, const Mask& asked);
 // Digits, a sign, and the decimal point as the user writes it; empty without digits.
 std::string numberOf(const Mask& mask, std::u32string_view shown);
-std::string hundredthOf(const std::string& number);   // of a percentage
+std::string hundredthOf(const std::string& number);                 // of a percentage
+std::string valueOf(const Mask& mask, std::u32string_view shown);   // the same, but 0.25 for 25%
 // Sources and databases write 12.5 in each country, which isn't 125: a sign that can't stand between thousands is a point.
 std::string withOwnPoint(std::string number);
 
