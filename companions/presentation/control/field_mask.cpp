@@ -121,12 +121,4 @@ KZE_TYPED FieldMask::keys() const {
     return typed;
 }
 
-bool FieldMask::hasKeys() const {
-    return keys().alone;
-}
-
-bool FieldMask::isFull() const {
-    return keys().extent == typed_whole;
-}
-
 }   // namespace presentation

@@ -23,11 +23,9 @@ public:
     void show(const Value& item, const std::string& text);   // the text is that of an item without a type of its own
     View::Typed typed(const Value& item) const;
 
-    bool hasKeys() const;   // that alone have made what stands there, also where a 0 looks as before
-    bool isFull() const;    // with a date or a time, by the last key
+    KZE_TYPED keys() const;
 
 private:
-    KZE_TYPED keys() const;
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
     std::string text(const char* data) const;

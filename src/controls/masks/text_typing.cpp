@@ -114,8 +114,7 @@ private:
         now_.outcome = Edited::refused;
         if (isSign(typed)) return;
         ++now_.leftOut;
-        now_.isCut |=
-            !fillsAllPlaces();   // until the others do: 12x345 is a slip, and in 12x3 the x may have been a digit
+        now_.isCut |= !fillsAllPlaces();   // until others do: 12x345 is a slip, but in 12x3 the x may be a digit
         for (size_t place = 0; place < places_.size(); ++place) now_.isCut |= accepted(mask_, place, typed).has_value();
     }
 
