@@ -10,6 +10,7 @@
 #include "control/control.h"
 #include "conversion.h"
 #include "platform/code_page.h"
+#include "platform/hex_digits.h"
 #include "rows/entering.h"
 #include "rows/items.h"
 #include "text/attributes.h"
@@ -192,21 +193,13 @@ std::string markOf(Presentation& presentation, Place place) {
     return std::to_string(key) + "-" + std::to_string(all);
 }
 
-int32_t digitOf(char c) {
-    const char lower = static_cast<char>(c | 0x20);
-    return c >= '0' && c <= '9' ? c - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
 // "%C3%A4+b" is "ä b". A sign that isn't complete stays as it is.
 std::string decoded(std::string_view text) {
     std::string out;
     for (size_t at = 0; at < text.size(); ++at) {
-        const bool isCode =
-            text[at] == '%' && at + 2 < text.size() && digitOf(text[at + 1]) >= 0 && digitOf(text[at + 2]) >= 0;
-        out += isCode            ? static_cast<char>(digitOf(text[at + 1]) * 16 + digitOf(text[at + 2]))
-               : text[at] == '+' ? ' '
-                                 : text[at];
-        at += isCode ? 2 : 0;
+        const int32_t code = platform::percentByte(text.substr(at));
+        out += code >= 0 ? static_cast<char>(code) : text[at] == '+' ? ' ' : text[at];
+        if (code >= 0) at += 2;
     }
     return out;
 }

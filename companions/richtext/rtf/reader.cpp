@@ -9,6 +9,7 @@
 #include <map>
 #include <utility>
 
+#include "platform/hex_digits.h"
 #include "platform/text.h"
 #include "rtf/code_pages.h"
 #include "rtf/rtf.h"
@@ -180,13 +181,7 @@ private:
         }
     }
 
-    int digit(size_t place) const { return place < text_.size() ? digitOf(text_[place]) : -1; }
-    static int digitOf(char c) {
-        return c >= '0' && c <= '9'   ? c - '0'
-               : c >= 'a' && c <= 'f' ? c - 'a' + 10
-               : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                      : -1;
-    }
+    int digit(size_t place) const { return place < text_.size() ? platform::hexDigit(text_[place]) : -1; }
 
     // ---- text
 
@@ -338,7 +333,7 @@ private:
 
     void digits(std::string_view text) {
         for (const char c : text) {
-            const int value = digitOf(c);
+            const int value = platform::hexDigit(c);
             if (value < 0) continue;
             if (picture_.half < 0) {
                 picture_.half = value;

@@ -13,6 +13,7 @@
 
 #include "foundation/objects/counted.h"
 #include "foundation/objects/text_parts.h"
+#include "platform/hex_digits.h"
 
 namespace {
 
@@ -53,15 +54,9 @@ std::string escaped(std::string_view text, Part part) {
     return result;
 }
 
-int32_t digitValue(char character) {
-    if (character >= '0' && character <= '9') return character - '0';
-    char lower = character | 0x20;
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
 // Of the two characters after a per-cent sign only the leading digits count.
 char escapedByte(std::string_view characters) {
-    int32_t first = digitValue(characters[0]), second = digitValue(characters[1]);
+    int32_t first = platform::hexDigit(characters[0]), second = platform::hexDigit(characters[1]);
     if (first < 0) return 0;
     return static_cast<char>(second < 0 ? first : first * 16 + second);
 }

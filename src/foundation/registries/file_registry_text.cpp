@@ -16,6 +16,7 @@
 
 #include "foundation/files/relative_path.h"
 #include "foundation/registries/file_registry.h"
+#include "platform/hex_digits.h"
 #include "velmorandine/utilities.h"
 
 namespace registries {
@@ -55,11 +56,6 @@ std::string token(const char* text) {
 // At the beginning of a line, where the reader takes some words for its own.
 std::string nameOfValue(const char* name) {
     return *name == '@' ? quoted(name) : token(name);
-}
-
-int32_t digitOf(char character) {
-    if (!std::isxdigit(static_cast<unsigned char>(character))) return -1;
-    return (character & 0x0F) + (character > '9' ? 9 : 0);
 }
 
 // What is left of a line, or of the whole text for bytes.
@@ -108,8 +104,9 @@ private:
         if (const char* known = letter ? std::strchr(control_letters, letter) : nullptr)
             return controls[known - control_letters];
         int32_t value = 0;
-        if (letter == 'x' && digitOf(next()) >= 0) {
-            for (int32_t i = 0; i < 2 && digitOf(next()) >= 0; ++i) value = value * 16 + digitOf(take());
+        if (letter == 'x' && platform::hexDigit(next()) >= 0) {
+            for (int32_t i = 0; i < 2 && platform::hexDigit(next()) >= 0; ++i)
+                value = value * 16 + platform::hexDigit(take());
             return static_cast<char>(value);
         }
         if (letter < '0' || letter > '7') return letter;
@@ -126,7 +123,7 @@ std::string bytesOf(std::string_view digits) {
     std::string bytes;
     int32_t high = -1;
     for (const char character : digits) {
-        const int32_t digit = digitOf(character);
+        const int32_t digit = platform::hexDigit(character);
         if (digit < 0) continue;
         if (high < 0) {
             high = digit;

@@ -1,11 +1,11 @@
 // What is registered below "CLSID": components with their names, icons and modules (tool_services.h).
 
-#include <cctype>
 #include <cstdio>
 #include <cstring>
 
 #include "foundation/registries/registry_values.h"
 #include "foundation/registries/tool_services.h"
+#include "platform/hex_digits.h"
 #include "platform/module.h"
 
 using namespace registries;
@@ -141,8 +141,8 @@ private:
 
 uint32_t digitsAt(const char* text, size_t place, size_t count) {
     uint32_t value = 0;
-    for (const char* digit = text + place; count-- && std::isxdigit(static_cast<unsigned char>(*digit)); ++digit)
-        value = value << 4 | static_cast<uint32_t>((*digit & 0x0F) + (*digit > '9' ? 9 : 0));
+    for (const char* digit = text + place; count-- && platform::hexDigit(*digit) >= 0; ++digit)
+        value = value << 4 | static_cast<uint32_t>(platform::hexDigit(*digit));
     return value;
 }
 

@@ -11,6 +11,7 @@
 
 #include "foundation/dates/datetime.h"
 #include "foundation/text/multibyte.h"
+#include "platform/hex_digits.h"
 
 using namespace text;
 
@@ -78,18 +79,12 @@ constexpr struct {
 
 constexpr std::string_view letter_escapes = "abfnrtv?~\\\"'", letter_bytes = "\a\b\f\n\r\t\v?~\\\"'";
 
-int32_t digitValue(char digit) {
-    if (digit >= '0' && digit <= '9') return digit - '0';
-    char small = static_cast<char>(digit | 0x20);
-    return small >= 'a' && small <= 'f' ? small - 'a' + 10 : 16;
-}
-
 // Reads so many digits and goes past them; 0 when one is missing or the value is no byte.
 char numberedByte(const char*& text, int32_t base, int32_t digits) {
     int32_t value = 0;
     for (; digits; --digits, ++text) {
-        int32_t digit = digitValue(*text);
-        if (digit >= base) return 0;
+        const int32_t digit = platform::hexDigit(*text);
+        if (digit < 0 || digit >= base) return 0;
         value = value * base + digit;
     }
     return value <= 255 ? static_cast<char>(value) : 0;

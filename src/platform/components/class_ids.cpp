@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "platform/components.h"
+#include "platform/hex_digits.h"
 #include "platform/registry.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
@@ -74,10 +75,7 @@ HRESULT CLSIDFromString(const char16_t* text, GUID* out) {
             if (character != static_cast<char16_t>(form[i])) return CO_E_CLASSSTRING;
             continue;
         }
-        const char16_t letter = character | 0x20;
-        const int32_t digit = character >= u'0' && character <= u'9' ? character - u'0'
-                              : letter >= u'a' && letter <= u'f'     ? letter - u'a' + 10
-                                                                     : -1;
+        const int32_t digit = character < 0x80 ? platform::hexDigit(static_cast<char>(character)) : -1;
         if (digit < 0) return CO_E_CLASSSTRING;
         bytes[digits / 2] = static_cast<uint8_t>(digits % 2 ? bytes[digits / 2] | digit : digit << 4);
         ++digits;

@@ -12,6 +12,7 @@
 #include "platform/compound.h"
 #include "platform/counted.h"
 #include "platform/global.h"
+#include "platform/hex_digits.h"
 #include "toolkit/drawing/bitmap.h"
 #include "toolkit/embedding.h"
 #include "toolkit/embedding/texts.h"
@@ -142,17 +143,10 @@ std::string pathOf(std::string_view name) {
     const size_t root = name.find('/');
     if (root == name.npos || (root && !isThisMachine(std::string(name.substr(0, root))))) return {};
     std::string path;
-    const auto digit = [](char each) {
-        return each >= '0' && each <= '9'   ? each - '0'
-               : each >= 'a' && each <= 'f' ? each - 'a' + 10
-               : each >= 'A' && each <= 'F' ? each - 'A' + 10
-                                            : -1;
-    };
     for (size_t i = root; i < name.size(); ++i) {
-        const int high = name[i] == '%' && i + 2 < name.size() ? digit(name[i + 1]) : -1;
-        const int low = high < 0 ? -1 : digit(name[i + 2]);
-        path += low < 0 ? name[i] : static_cast<char>(high * 16 + low);
-        if (low >= 0) i += 2;
+        const int32_t code = percentByte(name.substr(i));
+        path += code < 0 ? name[i] : static_cast<char>(code);
+        if (code >= 0) i += 2;
     }
     return path.find('\0') == path.npos ? path : std::string();
 }
