@@ -21,48 +21,6 @@ namespace {
 constexpr ob_class_hndl part_class = system_classes::RowscapeObject::class_code;
 constexpr uint32_t field_of_storage = 1;
 
-struct EventBit {
-    Event event;
-    uint32_t first, second;
-};
-constexpr EventBit event_bits[] = {
-    {Event::edit_change, 0x40000000, 0},
-    {Event::db_error, 0x20000000, 0},
-    {Event::drop_down, 0x01000000, 0},
-    {Event::graph_create, 0x00800000, 0},
-    {Event::scroll_horizontal, 0x00400000, 0},
-    {Event::item_changed, 0x00200000, 0},
-    {Event::item_change_focus, 0x00100000, 0},
-    {Event::item_validation_error, 0x00080000, 0},
-    {Event::key, 0x00040000, 0},
-    {Event::focus_lost, 0x00020000, 0},
-    {Event::clicked, 0x00010000, 0},
-    {Event::double_clicked, 0x00008000, 0},
-    {Event::left_button_up, 0x00004000, 0},
-    {Event::message_text, 0x00002000, 0},
-    {Event::mouse_move, 0x00001000, 0},
-    {Event::print_end, 0x00000800, 0},
-    {Event::print_margin_change, 0x00000400, 0},
-    {Event::print_page, 0x00000200, 0},
-    {Event::print_start, 0x00000100, 0},
-    {Event::right_double_clicked, 0x00000040, 0},
-    {Event::right_pressed, 0x00000020, 0},
-    {Event::right_button_up, 0x00000010, 0},
-    {Event::resize, 0x00000008, 0},
-    {Event::retrieve_end, 0x00000004, 0},
-    {Event::retrieve_row, 0x00000002, 0},
-    {Event::retrieve_start, 0x00000001, 0},
-    {Event::row_changed, 0, 0x80000000},
-    {Event::focus_gained, 0, 0x40000000},
-    {Event::sql_sending, 0, 0x20000000},
-    {Event::tab_down_out, 0, 0x10000000},
-    {Event::update_end, 0, 0x02000000},
-    {Event::update_start, 0, 0x01000000},
-    {Event::scroll_vertical, 0, 0x00800000},
-    {Event::row_changing, 0, 0x00400000},
-    {Event::html_context_applied, 0, 0x00200000},
-};
-
 }   // namespace
 
 bool EventsWanted::has(Event event) const {

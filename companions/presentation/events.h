@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/presentation_events.h"
 #include "platform/types.h"
 
 struct ob_obinst;
@@ -19,51 +20,6 @@ struct ob_obinst;
 namespace presentation {
 
 struct Presentation;
-
-enum class Event : uint16_t {
-    item_changed = 256,            // row, part, text
-    item_validation_error = 512,   // the same
-    retrieve_start = 768,
-    retrieve_end = 769,   // rows
-    retrieve_row = 770,   // row
-    update_start = 1024,
-    update_end = 1025,       // inserted, updated, deleted
-    double_clicked = 1280,   // x, y, row, part; so the other mouse events
-    clicked = 1281,
-    right_double_clicked = 1282,
-    db_error = 1536,            // code, text, statement, buffer, row
-    item_change_focus = 1792,   // row, part
-    row_changed = 2048,         // row
-    row_changing = 2050,        // row, new row
-    tab_out = 2304,
-    back_tab_out = 2305,
-    tab_up_out = 2306,
-    tab_down_out = 2307,
-    process_enter = 2308,
-    focus_lost = 2309,
-    focus_gained = 2310,
-    mouse_move = 2311,
-    left_button_up = 2313,
-    right_pressed = 2314,
-    right_button_up = 2315,
-    edit_change = 2316,         // row, part, text
-    scroll_horizontal = 2317,   // position, pane
-    scroll_vertical = 2318,     // position
-    sql_sending = 2319,         // request, kind, statement, buffer, row
-    resize = 2320,              // kind, width, height
-    mnemonic = 2322,
-    print_start = 2323,   // pages
-    print_page = 2324,    // page, copy
-    print_end = 2325,     // pages
-    key = 2326,           // key, flags
-    drop_down = 2327,
-    graph_create = 2328,
-    print_margin_change = 2329,
-    message_text = 2338,           // text
-    button_clicking = 2355,        // row, part
-    button_clicked = 2356,         // row, answer, part
-    html_context_applied = 3072,   // action
-};
 
 // What scripts answer, the same for all events.
 inline constexpr int32_t go_on = 0, stop = 1, leave_out = 2;

@@ -2,6 +2,7 @@
 
 #include "controls/pictures/picture.h"
 #include "engine/presentation_engine.h"
+#include "engine/presentation_events.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
@@ -14,6 +15,7 @@
 #include "window/control_data.h"
 #include "window/controls/creation.h"
 #include "window/events/dispatch.h"
+#include "window/events/message_events.h"
 #include "window/events/running_event.h"
 #include "window/object_fields.h"
 #include "window/presentations/presentations.h"
@@ -24,53 +26,7 @@ using namespace system_classes;
 
 namespace {
 
-// The bits by which the engine knows the events that have a script.
-struct EventBit {
-    uint16_t token;
-    uint32_t first, second = 0;
-};
-constexpr uint32_t always_first = 0x80000080, always_second = 0x0C000000;
-constexpr EventBit event_bits[] = {
-    {tokenOf("rsnchanging"), 0x40000000},
-    {tokenOf("rsndberror"), 0x20000000},
-    {tokenOf("rsndragdrop"), 0x10000000},
-    {tokenOf("rsndragenter"), 0x08000000},
-    {tokenOf("rsndragleave"), 0x04000000},
-    {tokenOf("rsndragwithin"), 0x02000000},
-    {tokenOf("rsndropdown"), 0x01000000},
-    {tokenOf("rsngraphcreate"), 0x00800000},
-    {tokenOf("rsnhscroll"), 0x00400000},
-    {tokenOf("rsnitemchange"), 0x00200000},
-    {tokenOf("rsnitemchangefocus"), 0x00100000},
-    {tokenOf("rsnitemvalidationerror"), 0x00080000},
-    {tokenOf("rsnkey"), 0x00040000},
-    {tokenOf("rsnkillfocus"), 0x00020000},
-    {tokenOf("rsnlbuttonclk"), 0x00010000},
-    {tokenOf("rsnlbuttondblclk"), 0x00008000},
-    {tokenOf("rsnlbuttonup"), 0x00004000},
-    {tokenOf("rsnmessagetext"), 0x00002000},
-    {tokenOf("rsnmousemove"), 0x00001000},
-    {tokenOf("rsnprintend"), 0x00000800},
-    {tokenOf("rsnprintmarginchange"), 0x00000400},
-    {tokenOf("rsnprintpage"), 0x00000200},
-    {tokenOf("rsnprintstart"), 0x00000100},
-    {tokenOf("rsnrbuttondblclk"), 0x00000040},
-    {tokenOf("rsnrbuttondown"), 0x00000020},
-    {tokenOf("rsnrbuttonup"), 0x00000010},
-    {tokenOf("rsnresize"), 0x00000008},
-    {tokenOf("rsnretrieveend"), 0x00000004},
-    {tokenOf("rsnretrieverow"), 0x00000002},
-    {tokenOf("rsnretrievestart"), 0x00000001},
-    {tokenOf("rsnrowchange"), 0, 0x80000000},
-    {tokenOf("rsnsetfocus"), 0, 0x40000000},
-    {tokenOf("rsnsql"), 0, 0x20000000},
-    {tokenOf("rsntabdownout"), 0, 0x10000000},
-    {tokenOf("rsnupdateend"), 0, 0x02000000},
-    {tokenOf("rsnupdatestart"), 0, 0x01000000},
-    {tokenOf("rsnvscroll"), 0, 0x00800000},
-    {tokenOf("rsnrowchanging"), 0, 0x00400000},
-    {tokenOf("rsnhtmlcontextapplied"), 0, 0x00200000},
-};
+constexpr uint32_t always_first = 0x80000080, always_second = 0x0C000000;   // bits of events that need no script
 
 }   // namespace
 
@@ -94,8 +50,9 @@ uint32_t FN_RSGetObject(obThis* session, ob_obinst* instance) {
 
 void FN_RowscapeSetEventFlags(obThis* session, const FN_CTLDATA* control, uint32_t object) {
     uint32_t first = always_first, second = always_second;
-    for (const EventBit& each : event_bits) {
-        if (!FN_InstHasScript(session, control->instance, each.token)) continue;
+    for (const presentation::EventBit& each : presentation::event_bits) {
+        const uint32_t token = tokenOfCommand(kind_rowscape, static_cast<uint32_t>(each.event));
+        if (!FN_InstHasScript(session, control->instance, token)) continue;
         first |= each.first;
         second |= each.second;
     }
