@@ -178,11 +178,7 @@ bool readNumbers(const char*& at, char sign, int32_t (&numbers)[3]) {
 
 bool isDate(int32_t year, int32_t month, int32_t day) {
     constexpr int32_t last_year = 1900 + INT16_MAX;
-    if (year > last_year || month < 1 || month > 12 || day < 1 || day > 31) return false;
-    SH_TIME first, date;
-    shdtBuildTime(&first, year, month, 1, no_time, 0, 0, 0);
-    shdtRelativeDate(&date, &first, day - 1);
-    return date.month == first.month;
+    return year <= last_year && month >= 1 && month <= 12 && day >= 1 && day <= dates::daysInMonth(year, month - 1);
 }
 
 // "2024-05-06 07:08:09.123456", or one half of it.

@@ -87,11 +87,6 @@ bool readSign(std::string_view& text, char sign) {
     return true;
 }
 
-int32_t daysIn(int32_t year, int32_t month) {
-    constexpr int8_t days[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
-    return month == 2 && (year % 4 == 0 && (year % 100 != 0 || year % 400 == 0)) ? 29 : days[month - 1];
-}
-
 std::optional<Value> plainTime(std::string_view text, Type type) {
     int32_t year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, microseconds = 0;
     SH_TIME time{0, no_date, 0, 0, no_time, 0, 0};
@@ -99,7 +94,7 @@ std::optional<Value> plainTime(std::string_view text, Type type) {
         // 31-12-26 isn't one of the year 31.
         if (text.find('-') != 4 || !readDigits(text, 4, year) || !readSign(text, '-') || !readDigits(text, 2, month) ||
             !readSign(text, '-') || !readDigits(text, 2, day) || month < 1 || month > 12 || day < 1 ||
-            day > daysIn(year, month))
+            day > dates::daysInMonth(year, month - 1))
             return {};
         time.year = static_cast<int16_t>(year - 1900);
         time.month = static_cast<uint8_t>(month - 1);

@@ -35,15 +35,6 @@ constexpr int32_t daysBefore(int32_t year) {
     return 365 * passed + divideDown(passed, 4) - divideDown(passed, 100) + divideDown(passed, 400);
 }
 
-bool isLeapYear(int32_t year) {
-    return year % 4 == 0 && (year % 100 != 0 || year % 400 == 0);
-}
-
-int32_t daysBeforeMonth(int32_t year, int32_t month) {
-    constexpr int16_t days[] = {0, 31, 59, 90, 120, 151, 181, 212, 243, 273, 304, 334, 365};
-    return days[std::min(month, 12)] + (month > 1 && isLeapYear(year));
-}
-
 int32_t dayNumber(const SH_TIME& date) {
     int32_t year = date.year + first_year;
     return daysBefore(year) + daysBeforeMonth(year, date.month) + date.day;
@@ -71,10 +62,6 @@ void copyFormatted(char* out, const char* mask, const SH_TIME& value) {
 }
 
 }   // namespace
-
-int32_t dates::daysInMonth(int32_t year, int32_t month) {
-    return daysBeforeMonth(year, month + 1) - daysBeforeMonth(year, month);
-}
 
 SH_TIME* shdtNow(SH_TIME* out) {
     SYSTEMTIME now;

@@ -7,7 +7,15 @@
 
 namespace dates {
 
-int32_t daysInMonth(int32_t year, int32_t month);   // by the calendar's year; month 0 to 11
+// By the calendar's year; month 0 to 11.
+constexpr int32_t daysBeforeMonth(int32_t year, int32_t month) {
+    constexpr int16_t days[] = {0, 31, 59, 90, 120, 151, 181, 212, 243, 273, 304, 334, 365};
+    const bool isLeapYear = year % 4 == 0 && (year % 100 != 0 || year % 400 == 0);
+    return days[month < 12 ? month : 12] + (month > 1 && isLeapYear);
+}
+constexpr int32_t daysInMonth(int32_t year, int32_t month) {
+    return daysBeforeMonth(year, month + 1) - daysBeforeMonth(year, month);
+}
 
 // In which a text has its month, day and year. A first number of four digits is a year in any case.
 enum class DateOrder : int32_t { of_settings = -1, month_first, day_first, year_first };
