@@ -16,20 +16,17 @@ using namespace sysfunc;
 
 PRESENTATION_FUNCTION(RS_SetTransObject, type_long) {
     ob_obinst* const transaction = call.object();
-    if (call.anyNull()) return giveNull(session, type_long);
     if (transaction) setTransaction(*call, transaction);
     return giveDone(session, transaction != nullptr);
 }
 PRESENTATION_FUNCTION(RS_SetTrans, type_long) {   // its values alone
     ob_obinst* const transaction = call.object();
-    if (call.anyNull()) return giveNull(session, type_long);
     if (!transaction) return giveDone(session, false);
     setLogin(*call, transaction);
     return giveDone(session, true);
 }
 PRESENTATION_FUNCTION(RS_GetTrans, type_long) {   // puts these values into the object
     ob_obinst* const transaction = call.object();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveDone(session, transaction && giveLogin(*call, transaction));
 }
 PRESENTATION_FUNCTION(RS_ResetTransObject, type_long) {   // `sqlca` again
@@ -46,13 +43,11 @@ PRESENTATION_FUNCTION(RS_Retrieve, type_long) {   // (arguments of the statement
 }
 PRESENTATION_FUNCTION(RS_ReselectRow, type_long) {
     const uint32_t row = call.row();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveLong(session, reselect(*call, row));
 }
 PRESENTATION_FUNCTION(RS_Update, type_long) {   // (take over what is typed, all is unchanged afterwards)
     const bool takesTyped = !call.hasMore() || call.flag();
     const bool resetsStates = !call.hasMore() || call.flag();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveLong(session, takesTyped && acceptTextOfAll(*call) < 0 ? -1 : update(*call, resetsStates));
 }
 PRESENTATION_FUNCTION(RS_DBCancel, type_long) {   // from an event: no further row is retrieved
@@ -74,7 +69,6 @@ PRESENTATION_FUNCTION(RS_GetSQLSelect, type_string) {
 }
 PRESENTATION_FUNCTION(RS_SetSQLSelect, type_long) {   // it must give as many columns as before
     const std::string_view text = call.text();
-    if (call.anyNull()) return giveNull(session, type_long);
     if (!setAttribute(call->description, "retrieve.statement", text)) return giveDone(session, false);
     descriptionChanged(*call);
     return giveDone(session, true);
@@ -85,7 +79,6 @@ PRESENTATION_FUNCTION(RS_GetSQLPreview, type_string) {
 }
 PRESENTATION_FUNCTION(RS_SetSQLPreview, type_long) {   // in SqlSending: this is sent instead
     const std::string text(call.text());
-    if (call.anyNull()) return giveNull(session, type_long);
     if (!call->notification) return giveDone(session, false);
     DatabaseState& state = databaseState(*call);
     state.sent.preview = text;

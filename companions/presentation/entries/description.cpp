@@ -33,13 +33,12 @@ bool setColumn(Call& call, uint32_t column, std::string_view name, std::string_v
 
 int32_t giveAttribute(obThis* session, Call& call, std::string_view name) {   // (column)
     const uint32_t column = call.column();
-    return call.anyNull() || !column ? giveNullText(session) : giveText(session, attributeOf(call, column, name));
+    return !column ? giveNullText(session) : giveText(session, attributeOf(call, column, name));
 }
 
 int32_t takeAttribute(obThis* session, Call& call, std::string_view name) {   // (column, text)
     const uint32_t column = call.column();
     const std::string_view text = call.text();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveDone(session, setColumn(call, column, name, text));
 }
 
@@ -48,12 +47,12 @@ int32_t takeAttribute(obThis* session, Call& call, std::string_view name) {   //
 PRESENTATION_FUNCTION(RS_Describe, type_string) {
     const std::string_view path = call.text();
     describeRichText(*call);
-    const std::optional<std::string> value = call.anyNull() ? std::nullopt : describe(call->description, path);
+    const std::optional<std::string> value = describe(call->description, path);
     return value ? giveText(session, *value) : giveNullText(session);
 }
 PRESENTATION_FUNCTION(RS_Modify, type_string) {   // "", or what is wrong
     const std::string_view text = call.text();
-    return call.anyNull() ? giveNullText(session) : giveText(session, changeText(*call, text));
+    return giveText(session, changeText(*call, text));
 }
 
 PRESENTATION_FUNCTION(RS_GetFormat, type_string) {
@@ -71,19 +70,17 @@ PRESENTATION_FUNCTION(RS_SetValidate, type_long) {
 
 PRESENTATION_FUNCTION(RS_GetBorderStyle, border_style) {
     const uint32_t column = call.column();
-    if (call.anyNull() || !column) return giveNull(session, border_style);
+    if (!column) return giveNull(session, border_style);
     return giveItem(session, static_cast<int32_t>(call->description.columnPart(column).border), border_style);
 }
 PRESENTATION_FUNCTION(RS_SetBorderStyle, type_long) {
     const uint32_t column = call.column();
     const int32_t border = call.item();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveDone(session, setColumn(call, column, "border", std::to_string(border)));
 }
 PRESENTATION_FUNCTION(RS_SetTabOrder, type_long) {   // (column, its turn; 0 for never): the old one
     const uint32_t column = call.column();
     const int32_t turn = call.number();
-    if (call.anyNull()) return giveNull(session, type_long);
     const int32_t before = column ? call->description.columnPart(column).tab : 0;
     return giveLong(session, turn >= 0 && setColumn(call, column, "tab", std::to_string(turn)) ? before : -1);
 }
@@ -92,7 +89,7 @@ PRESENTATION_FUNCTION(RS_SetTabOrder, type_long) {   // (column, its turn; 0 for
 
 PRESENTATION_FUNCTION(RS_GetValue, type_string) {   // (column, number of the value): "" beyond the last one
     const uint32_t column = call.column(), number = call.row();
-    if (call.anyNull() || !column) return giveNullText(session);
+    if (!column) return giveNullText(session);
     const std::vector<Choice>& values = call->description.columnPart(column).values;
     if (number == 0 || number > values.size()) return giveText(session, "");
     const Choice& choice = values[number - 1];
@@ -101,7 +98,6 @@ PRESENTATION_FUNCTION(RS_GetValue, type_string) {   // (column, number of the va
 PRESENTATION_FUNCTION(RS_SetValue, type_long) {   // (column, number, text); the next number adds one
     const uint32_t column = call.column(), number = call.row();
     const std::string text(call.text());
-    if (call.anyNull()) return giveNull(session, type_long);
     if (!column) return giveLong(session, -1);
     std::vector<Choice>& values = call->description.columnPart(column).values;
     if (number == 0 || number > values.size() + 1) return giveLong(session, -1);
@@ -117,7 +113,6 @@ PRESENTATION_FUNCTION(RS_SetValue, type_long) {   // (column, number, text); the
 }
 PRESENTATION_FUNCTION(RS_ClearValues, type_long) {
     const uint32_t column = call.column();
-    if (call.anyNull()) return giveNull(session, type_long);
     if (!column) return giveLong(session, -1);
     call->description.columnPart(column).values.clear();
     arrange(call->description);
@@ -131,7 +126,6 @@ PRESENTATION_FUNCTION(RS_ClearValues, type_long) {
 PRESENTATION_FUNCTION(RS_SetPosition, type_long) {
     const std::string name(call.text()), bandName(call.text());
     const bool toFront = !call.hasMore() || call.flag();
-    if (call.anyNull()) return giveNull(session, type_long);
     Description& description = call->description;
     const Part* found = description.findPart(name);
     uint32_t band = found ? found->band : 0;
@@ -155,7 +149,6 @@ PRESENTATION_FUNCTION(RS_SetPosition, type_long) {
 PRESENTATION_FUNCTION(RS_SetDetailHeight, type_long) {
     const uint32_t first = call.row(), last = call.row();
     const int32_t height = call.number();
-    if (call.anyNull()) return giveNull(session, type_long);
     if (first == 0 || first > last || last > call->rows->count() || height < 0) return giveLong(session, -1);
     const int32_t pixels = pixelsDown(call->description, height);
     std::vector<int32_t>& heights = call->view.heights;

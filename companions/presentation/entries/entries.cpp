@@ -114,13 +114,23 @@ int32_t giveFailure(obThis* session, uint16_t type) {
     return type == type_long ? sysfunc::giveLong(session, -1) : sysfunc::giveNull(session, type);
 }
 
+int32_t answer(obThis* session, int32_t count, int32_t (*work)(obThis* session, Call& call), uint16_t result) {
+    Call call(session, count, calledPresentation(session));
+    if (!call.presentation()) return giveFailure(session, result);
+    try {
+        return work(session, call);
+    } catch (const NullArgument&) {
+        return sysfunc::giveNull(session, result);
+    }
+}
+
 uint32_t Call::row() {
     const int32_t row = number();
     return row > 0 ? static_cast<uint32_t>(row) : 0;
 }
 
 const Part* Call::partWithItems() {
-    const Value value = valueOf(session_, cellWithText());
+    const Value value = valueOf(session_, needed(cellWithText()));
     const Description& description = presentation_->description;
     if (value.isNull) return nullptr;
     if (value.type == Type::text) {

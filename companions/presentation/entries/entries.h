@@ -3,12 +3,11 @@
 //
 //     PRESENTATION_FUNCTION(RS_DeleteRow, type_long) {
 //         const uint32_t row = call.row();
-//         if (call.anyNull()) return giveNull(session, type_long);
 //         return giveDone(session, call->rows->remove(row));
 //     }
 //
 // An entry takes every form that its declarations have: the same with fewer arguments, or with a column's number in place of its name.
-// `call.hasMore()` tells whether an argument follows. A null argument makes the result null.
+// `call.hasMore()` tells whether an argument follows. A null argument makes the result null: whoever reads it gets no further.
 //
 // What isn't built is not exported, and a script that calls it gets error 20515 with the entry's name.
 // `classes/maker/generate.py classes missing build/release/bin` lists what is missing.
@@ -38,6 +37,8 @@ inline int32_t giveDone(obThis* session, bool isDone) {
     return sysfunc::giveLong(session, isDone ? 1 : -1);
 }
 
+struct NullArgument {};   // thrown for one that must have a value
+
 class Call : public sysfunc::Arguments {
 public:
     Call(obThis* session, int32_t count, Held presentation)
@@ -47,6 +48,11 @@ public:
     Presentation& operator*() const { return *presentation_; }
     const Held& presentation() const { return presentation_; }
 
+    std::string_view text() { return needed(Arguments::text()); }
+    std::string_view textOrEmpty() { return Arguments::text(); }   // where null is as good as an empty one
+    int32_t number() { return needed(Arguments::number()); }
+    int32_t item() { return needed(Arguments::item()); }
+    ob_obinst* object() { return needed(Arguments::object()); }
     uint32_t row();                             // 0 also for what is no row's number
     uint32_t column();                          // by its number or its name; 0 when there is none
     bool wasZero() const { return wasZero_; }   // its number was 0, which may mean the row
@@ -57,19 +63,25 @@ public:
     Held other();
 
 private:
+    template <class Value>
+    Value needed(Value value) const {
+        return lastWasNull() ? throw NullArgument() : value;
+    }
+
     obThis* session_;
     Held presentation_;
     bool wasZero_ = false;
 };
 
+// Calls the entry's work. `result` is the type of the script's result: an object without a presentation answers -1 for `type_long`, else null.
+int32_t answer(obThis* session, int32_t count, int32_t (*work)(obThis* session, Call& call), uint16_t result);
+
 }   // namespace presentation
 
-// What a module's entries have in common with the built-in functions of the run time: objmgr/handlers/call.h. `result` is the type of the
-// script's result: an object without a presentation answers -1 for `type_long`, else null.
-#define PRESENTATION_FUNCTION(name, result)                                                                  \
-    static int32_t name##Call([[maybe_unused]] obThis* session, [[maybe_unused]] presentation::Call& call);  \
-    SYSTEM_FUNCTION(name) {                                                                                  \
-        presentation::Call call(session, count, presentation::calledPresentation(session));                  \
-        return call.presentation() ? name##Call(session, call) : presentation::giveFailure(session, result); \
-    }                                                                                                        \
+// What a module's entries have in common with the built-in functions of the run time: objmgr/handlers/call.h.
+#define PRESENTATION_FUNCTION(name, result)                                                                 \
+    static int32_t name##Call([[maybe_unused]] obThis* session, [[maybe_unused]] presentation::Call& call); \
+    SYSTEM_FUNCTION(name) {                                                                                 \
+        return presentation::answer(session, count, name##Call, result);                                    \
+    }                                                                                                       \
     int32_t name##Call([[maybe_unused]] obThis* session, [[maybe_unused]] presentation::Call& call)

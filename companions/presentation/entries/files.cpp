@@ -17,7 +17,6 @@ PRESENTATION_FUNCTION(RS_SaveAs, type_long) {   // (file, format, with headings)
     const std::string file(call.hasMore() ? call.text() : "");
     const int32_t type = call.hasMore() ? call.item() : file.empty() ? save_clipboard : save_text;
     const bool withHeadings = !call.hasMore() || call.flag();
-    if (call.anyNull()) return giveNull(session, type_long);
     describeRichText(*call);
     return giveDone(session, saveRows(*call, file.c_str(), type, withHeadings));
 }
@@ -26,7 +25,6 @@ PRESENTATION_FUNCTION(RS_SaveAsAscii, type_long) {   // (file, separator, quote,
     const std::string file(call.text());
     const std::string separator(call.hasMore() ? call.text() : "\t"), quote(call.hasMore() ? call.text() : "\"");
     const std::string lineEnd(call.hasMore() ? call.text() : "\r\n");
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveDone(session, saveText(*call, file.c_str(), separator, quote, lineEnd, true));
 }
 
@@ -48,16 +46,16 @@ ImportRange rangeOf(Call& call) {   // (first line, last line, first column, las
 PRESENTATION_FUNCTION(RS_ImportFile, type_long) {
     const std::string file(call.text());
     const ImportRange range = rangeOf(call);
-    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, importFile(*call, file.c_str(), range));
+    return giveLong(session, importFile(*call, file.c_str(), range));
 }
 PRESENTATION_FUNCTION(RS_ImportString, type_long) {
     const std::string text(call.text());
     const ImportRange range = rangeOf(call);
-    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, importText(*call, text, '\t', range));
+    return giveLong(session, importText(*call, text, '\t', range));
 }
 PRESENTATION_FUNCTION(RS_ImportClipboard, type_long) {
     const ImportRange range = rangeOf(call);
-    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, importClipboard(*call, range));
+    return giveLong(session, importClipboard(*call, range));
 }
 
 // ---- as blobs

@@ -12,7 +12,7 @@ using namespace sysfunc;
 PRESENTATION_FUNCTION(RS_GenerateHTMLForm, type_long) {
     OT_REFPAK* const form = call.variable();
     OT_REFPAK* const style = call.variable();
-    const std::string address(call.text());
+    const std::string address(call.textOrEmpty());
     FormRange range;
     for (uint32_t* each : {&range.firstRow, &range.lastRow, &range.firstColumn, &range.lastColumn})
         if (call.hasMore()) *each = call.row();
@@ -26,7 +26,7 @@ PRESENTATION_FUNCTION(RS_GenerateHTMLForm, type_long) {
 // (action, what the page has posted): takes the values over, and then does what the button says that has this action. A button without one
 // sends an empty text, and that comes to the script as null.
 PRESENTATION_FUNCTION(RS_SetHTMLAction, type_long) {
-    const std::string pressed(call.text()), posted(call.hasMore() ? call.text() : "");
+    const std::string pressed(call.textOrEmpty()), posted(call.hasMore() ? call.textOrEmpty() : "");
     std::string_view name = pressed;
     const uint32_t row = takeRowOf(name);
     const std::string action(name);

@@ -19,7 +19,7 @@ int32_t giveItemAs(obThis* session, Call& call, Type type) {
     const uint32_t column = part ? part->column : 0;
     const Buffer buffer = call.buffer();
     const bool isRetrieved = call.hasMore() && call.flag();
-    const Place place = call.anyNull() ? no_place : call->rows->placeOf(row, buffer);
+    const Place place = call->rows->placeOf(row, buffer);
     std::string text;
     Value value = isRetrieved ? call->rows->retrievedItem(place, column) : call->rows->item(place, column);
     if (part && !column && place != no_place) {
@@ -56,7 +56,6 @@ PRESENTATION_FUNCTION(RS_GetItemDateTime, type_datetime) {
 
 PRESENTATION_FUNCTION(RS_SetItem, type_long) {   // (row, column, value): the value may be null
     const uint32_t row = call.row(), column = call.column();
-    if (call.anyNull()) return giveNull(session, type_long);
     const Value value = valueOf(session, call.cellWithText());
     return giveDone(session, setItem(*call, call->rows->placeOf(row), column, value));
 }
@@ -84,14 +83,13 @@ Meant readMeant(Call& call) {   // (row, column, buffer)
 
 PRESENTATION_FUNCTION(RS_GetItemStatus, item_status) {
     const auto [place, column] = readMeant(call);
-    if (call.anyNull() || place == no_place) return giveNull(session, item_status);
+    if (place == no_place) return giveNull(session, item_status);
     const State state = column ? call->rows->stateOf(place, column) : call->rows->stateOf(place);
     return giveItem(session, static_cast<int32_t>(state), item_status);
 }
 PRESENTATION_FUNCTION(RS_SetItemStatus, type_long) {   // with the new state
     const auto [place, column] = readMeant(call);
     const int32_t state = call.item();
-    if (call.anyNull()) return giveNull(session, type_long);
     if (state < 0 || state > 3 || place == no_place) return giveLong(session, -1);
     const auto wanted = static_cast<State>(state);
     const bool good = column ? call->rows->setState(place, column, wanted) : call->rows->setState(place, wanted);

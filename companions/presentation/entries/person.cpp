@@ -21,14 +21,13 @@ PRESENTATION_FUNCTION(RS_GetRow, type_long) {
 }
 PRESENTATION_FUNCTION(RS_SetRow, type_long) {
     const uint32_t row = call.row();
-    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, goToRow(*call, row));
+    return giveLong(session, goToRow(*call, row));
 }
 PRESENTATION_FUNCTION(RS_GetColumn, type_long) {
     return giveLong(session, call->view.column);
 }
 PRESENTATION_FUNCTION(RS_SetColumn, type_long) {
     const uint32_t column = call.column();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveLong(session, column ? goToColumn(*call, column) : -1);
 }
 PRESENTATION_FUNCTION(RS_GetColumnName, type_string) {
@@ -57,19 +56,16 @@ PRESENTATION_FUNCTION(RS_GetObjectAtPointer, type_string) {
 PRESENTATION_FUNCTION(RS_SelectRow, type_long) {   // (row, whether): row 0 stands for all
     const int32_t row = call.number();
     const bool isSelected = call.flag();
-    if (call.anyNull()) return giveNull(session, type_long);
     if (row < 0 || static_cast<uint32_t>(row) > call->rows->count()) return giveLong(session, -1);
     selectRow(*call, static_cast<uint32_t>(row), isSelected);
     return giveLong(session, 1);
 }
 PRESENTATION_FUNCTION(RS_IsSelected, type_boolean) {
     const uint32_t row = call.row();
-    if (call.anyNull()) return giveNull(session, type_boolean);
     return giveBoolean(session, row && call->view.isSelected(call->rows->placeOf(row)));
 }
 PRESENTATION_FUNCTION(RS_GetSelectedRow, type_long) {   // (row): after that one; 0 for none
     uint32_t row = call.row() + 1;
-    if (call.anyNull()) return giveNull(session, type_long);
     const uint32_t count = call->rows->count();
     while (row <= count && !call->view.isSelected(call->rows->placeOf(row))) ++row;
     return giveLong(session, row <= count ? row : 0);
@@ -91,7 +87,7 @@ PRESENTATION_FUNCTION(RS_ScrollPriorRow, type_long) {
 }
 PRESENTATION_FUNCTION(RS_ScrollToRow, type_long) {   // (row): one beyond the last is the last one
     const int64_t row = call.number();
-    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, scrollToRow(*call, row));
+    return giveLong(session, scrollToRow(*call, row));
 }
 
 // ---- the text that is being typed
@@ -104,7 +100,6 @@ PRESENTATION_FUNCTION(RS_GetText, type_string) {
 }
 PRESENTATION_FUNCTION(RS_SetText, type_long) {
     const std::string text(call.text());
-    if (call.anyNull()) return giveNull(session, type_long);
     if (!call->view.row() || !call->view.column) return giveLong(session, -1);
     typeText(*call, text);
     return giveLong(session, 1);
@@ -179,7 +174,6 @@ PRESENTATION_FUNCTION(RS_Undo, type_long) {
 }
 PRESENTATION_FUNCTION(RS_ReplaceText, type_long) {
     const std::string text(call.text());
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveOf(session, call, [&](HWND field) {
         SendMessageA(field, EM_REPLACESEL, 1, reinterpret_cast<intptr_t>(text.c_str()));
         return text.size();
@@ -204,7 +198,6 @@ PRESENTATION_FUNCTION(RS_SelectedText, type_string) {
 }
 PRESENTATION_FUNCTION(RS_SelectText, type_long) {   // (first byte, how many): how many are selected
     const int64_t start = call.number(), length = call.number();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveOf(session, call, [&](HWND field) {
         const int64_t from = std::max<int64_t>(start - 1, 0);
         SendMessageA(field, EM_SETSEL, static_cast<uintptr_t>(from), std::max(from, start - 1 + length));
@@ -233,7 +226,6 @@ PRESENTATION_FUNCTION(RS_TextLine, type_string) {   // the one with the caret
 }
 PRESENTATION_FUNCTION(RS_Scroll, type_long) {   // (lines): the first one that is seen then
     const int32_t lines = call.number();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveOf(session, call, [&](HWND field) -> intptr_t {
         if (!(GetWindowLongA(field, GWL_STYLE) & ES_MULTILINE)) return -1;
         SendMessageA(field, EM_LINESCROLL, 0, lines);
@@ -246,7 +238,6 @@ PRESENTATION_FUNCTION(RS_Scroll, type_long) {   // (lines): the first one that i
 PRESENTATION_FUNCTION(RS_OleActivate, type_long) {   // (row, column, verb)
     const uint32_t row = call.row(), column = call.column();
     const int32_t verb = call.number();
-    if (call.anyNull()) return giveNull(session, type_long);
     return giveDone(session, activateDocument(*call, row, column, verb));
 }
 

@@ -8,7 +8,7 @@ using namespace sysfunc;
 
 PRESENTATION_FUNCTION(RS_Print, type_long) {   // ([whether the printer's settings are shown first])
     const bool showsDialog = call.hasMore() && call.flag();
-    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, print(*call, showsDialog));
+    return giveLong(session, print(*call, showsDialog));
 }
 PRESENTATION_FUNCTION(RS_PrintCancel, type_long) {
     cancelPrinting(*call);
