@@ -193,7 +193,7 @@ std::string_view wordFor(Type type) {
 }
 
 bool isLetter(char c) {
-    return std::isalnum(static_cast<uint8_t>(c)) || c == '_' || c == '$' || c == '%' || static_cast<int8_t>(c) < 0;
+    return isOfName(c) || c == '%';
 }
 bool isDigit(char c) {
     return c >= '0' && c <= '9';

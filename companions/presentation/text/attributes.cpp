@@ -9,6 +9,7 @@
 #include "foundation/text/names.h"
 #include "graph/graph.h"
 #include "platform/items.h"
+#include "text/scanner.h"
 
 namespace presentation {
 
@@ -258,14 +259,10 @@ std::string setValueText(void* member, Form form, std::span<const std::string_vi
     int32_t number = 0;
     switch (form) {
     case Form::text: static_cast<std::string*>(member)->assign(text); return "";
-    case Form::name: {
-        const auto isOfName = [](char c) {
-            return std::isalnum(static_cast<uint8_t>(c)) || c == '_' || c == '$' || c < 0;
-        };
+    case Form::name:
         if (!std::all_of(text.begin(), text.end(), isOfName)) return "a name of letters, digits and _";
         static_cast<std::string*>(member)->assign(text);
         return "";
-    }
     case Form::flag:
         if (isSameName(text, "yes") || isSameName(text, "true") || text == "1")
             return *static_cast<bool*>(member) = true, "";

@@ -6,11 +6,11 @@
 
 namespace presentation {
 
-namespace {
-
 bool isOfName(char c) {
     return std::isalnum(static_cast<uint8_t>(c)) || c == '_' || c == '$' || static_cast<int8_t>(c) < 0;
 }
+
+namespace {
 
 bool isOfValue(char c) {
     return isOfName(c) || c == '.' || c == '-' || c == '+';

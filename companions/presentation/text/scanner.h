@@ -13,6 +13,8 @@ struct Token {
     size_t place = 0;   // where it begins
 };
 
+bool isOfName(char c);
+
 class Scanner {
 public:
     explicit Scanner(std::string_view text) : text_(text) {}
