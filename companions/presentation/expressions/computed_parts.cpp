@@ -71,17 +71,16 @@ std::string checkExpressions(const Description& description, const ExpressionRig
         if (!mistake.empty()) mistake = where + ": " + mistake;
         return !mistake.empty();
     };
-    const auto isBlank = [](const std::string& text) { return platform::trimmed(text).empty(); };
     compileSort(description.sort, description, rights, mistake);
     if (isWrong("sort.by")) return mistake;
-    if (!isBlank(description.filter)) compileCondition(description.filter, description, rights, mistake);
+    compileCondition(description.filter, description, rights, mistake);
     if (isWrong("filter.by")) return mistake;
     for (const Group& group : description.groups) {
         compileSort(group.by, description, rights, mistake);
         if (isWrong(group.name + ".by")) return mistake;
     }
     for (const Part& part : description.parts) {
-        if (!isBlank(part.validate)) compileCondition(part.validate, description, rights, mistake);
+        compileCondition(part.validate, description, rights, mistake);
         if (isWrong(part.name + ".validate")) return mistake;
         if (part.kind == PartKind::compute) compile(part.value, description, rights, mistake);
         if (isWrong(part.name + ".value")) return mistake;

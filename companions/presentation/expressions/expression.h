@@ -134,7 +134,7 @@ struct ExpressionRights {
 // Null for a mistake, which `mistake` tells with its place.
 std::unique_ptr<Expression> compile(std::string_view text, const Description& description,
                                     const ExpressionRights& rights, std::string& mistake);
-// The same, and a mistake when it is neither true nor false.
+// The same, and a mistake when it is neither true nor false. Null also for an empty text.
 std::unique_ptr<Expression> compileCondition(std::string_view text, const Description& description,
                                              const ExpressionRights& rights, std::string& mistake);
 

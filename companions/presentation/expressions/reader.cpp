@@ -613,6 +613,7 @@ std::unique_ptr<Expression> compile(std::string_view text, const Description& de
 
 std::unique_ptr<Expression> compileCondition(std::string_view text, const Description& description,
                                              const ExpressionRights& rights, std::string& mistake) {
+    if (platform::trimmed(text).empty()) return {};
     return reading(text, description, rights, mistake, [](Reader& reader, Shared& shared) {
         Read read = reader.whole();
         if (!read.isAny && read.type() != Type::truth)

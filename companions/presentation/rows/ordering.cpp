@@ -19,10 +19,6 @@ std::unique_ptr<Expression> conditionOf(const Presentation& presentation, const 
     return compileCondition(text, presentation.description, rightsOf(presentation), mistake);
 }
 
-bool isBlank(const std::string& text) {
-    return platform::trimmed(text).empty();
-}
-
 // Expressions may call scripts, which may do anything to the rows. Then what was found out about them is worth nothing.
 class SteadyRows {
 public:
@@ -213,7 +209,7 @@ std::string checkSort(Presentation& presentation, const std::string& text) {
 
 std::string checkCondition(Presentation& presentation, const std::string& text) {
     std::string mistake;
-    if (!isBlank(text)) conditionOf(presentation, text, mistake);
+    conditionOf(presentation, text, mistake);
     return mistake;
 }
 
@@ -235,11 +231,8 @@ std::string sortRows(Presentation& presentation) {
 
 std::string filterRows(Presentation& presentation) {
     std::string mistake;
-    std::unique_ptr<Expression> condition;
-    if (!isBlank(presentation.description.filter)) {
-        condition = conditionOf(presentation, presentation.description.filter, mistake);
-        if (!condition) return mistake;
-    }
+    const std::unique_ptr<Expression> condition = conditionOf(presentation, presentation.description.filter, mistake);
+    if (!mistake.empty()) return mistake;
     const SteadyRows rows(presentation);
     const uint32_t failures = ShownCalls::failures;
     std::vector<Place> shown, filtered;
