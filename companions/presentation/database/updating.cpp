@@ -433,7 +433,7 @@ bool UpdateWork::isStillMeant(const Row& row) {
     if (thereVersion_ != rows_->versionOfOrder()) {
         thereVersion_ = rows_->versionOfOrder();
         for (std::vector<bool>& each : isThere_) each.clear();
-        for (const Buffer buffer : {Buffer::main, Buffer::filtered, Buffer::deleted}) {
+        for (const Buffer buffer : all_buffers) {
             std::vector<bool>& isThere = isThere_[buffer == Buffer::deleted];
             for (const Place place : rows_->list(buffer)) {
                 if (place >= isThere.size()) isThere.resize(place + size_t{1});

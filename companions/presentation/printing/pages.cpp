@@ -287,7 +287,7 @@ public:
         if (change.kind == RowsChange::item || rows_ != watched_) return;
         withinMemory(false, [&] {   // else the paper has the rows as they are by then
             const std::shared_ptr<Rows> asTheyWere = watched_->copied();
-            asTheyWere->reorder(Buffer::main, shown_);
+            asTheyWere->reorder(shown_);
             rows_ = asTheyWere;
             return true;
         });

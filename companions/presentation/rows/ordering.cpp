@@ -225,7 +225,7 @@ std::string sortRows(Presentation& presentation) {
     if (rows.haveChanged()) return rows_have_changed;
     std::vector<uint32_t> order = values.sorted();
     for (uint32_t& each : order) each = rows->placeOf(each + 1);
-    rows->reorder(Buffer::main, std::move(order));
+    rows->reorder(std::move(order));
     return "";
 }
 
@@ -343,7 +343,7 @@ void GatheredGroups::gather() {
     if (keys.empty()) return;
     std::vector<uint32_t> order = KeyValues(SteadyRows(presentation_, rows_), keys).sorted();
     for (uint32_t& each : order) each = places[each];
-    rows_->reorder(Buffer::main, order);
+    rows_->reorder(order);
     std::vector<uint32_t> columns;
     if (!findGroups(presentation_, SteadyRows(presentation_, rows_), starts_, columns).empty()) return starts_.clear();
     rowAt_.resize(std::ranges::max(order) + 1);

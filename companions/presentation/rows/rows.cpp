@@ -12,9 +12,6 @@
 
 namespace presentation {
 
-namespace {
-
-// Of an item in its column. A text is the address of its length, which the characters follow.
 size_t sizeOf(Type type) {
     switch (type) {
     case Type::decimal: return sizeof(SH_DEC);
@@ -29,8 +26,6 @@ size_t sizeOf(Type type) {
     }
     return 8;
 }
-
-}   // namespace
 
 // Texts one after the other, in blocks. One that is replaced leaves its place unused until half of them are such.
 struct Rows::Texts {
@@ -593,10 +588,8 @@ void Rows::adopt(const Rows& from, Place place, Buffer buffer) {
     from.copyRow(place, *this, placeOf(row, buffer), true, {});
 }
 
-void Rows::reorder(Buffer buffer, std::vector<Place> places) {
-    if (buffer == Buffer::main) tell({RowsChange::changing});
-    listOf(buffer) = std::move(places);
-    if (buffer == Buffer::main) tell({RowsChange::reordered});
+void Rows::reorder(std::vector<Place> places) {
+    split(std::move(places), list(Buffer::filtered));
 }
 
 void Rows::split(std::vector<Place> shown, std::vector<Place> filtered) {

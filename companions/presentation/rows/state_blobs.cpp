@@ -21,21 +21,6 @@ constexpr std::string_view mark = "rowscape 1\n";
 constexpr uint8_t has_value = 1, is_changed = 2, had_value = 4;
 constexpr uint8_t origin_shift = 3, origins = 3;   // two bits: where an update has the old value from
 
-uint32_t sizeInState(Type type) {
-    switch (type) {
-    case Type::text:
-    case Type::blob: return 4;   // and its characters
-    case Type::decimal: return sizeof(SH_DEC);
-    case Type::date:
-    case Type::time:
-    case Type::datetime: return sizeof(SH_TIME);
-    case Type::whole:
-    case Type::real:
-    case Type::truth: break;
-    }
-    return 8;
-}
-
 // ---- writing
 
 class Writer {
@@ -52,7 +37,7 @@ public:
     void value(const Value& value, Type type) {
         if (hasBytes(type)) return text(value.text());
         char none[sizeof(SH_DEC)] = {};
-        bytes(value.isNull ? static_cast<const void*>(none) : &value.whole, sizeInState(type));
+        bytes(value.isNull ? static_cast<const void*>(none) : &value.whole, sizeOf(type));
     }
     void head(const Presentation& presentation) {
         plain(mark);
@@ -110,7 +95,7 @@ public:
         }
         Value value = Value::of(int64_t{0});
         value.type = type;
-        const std::string_view bytes = take(sizeInState(type));
+        const std::string_view bytes = take(sizeOf(type));
         std::memcpy(static_cast<void*>(&value.whole), bytes.data(), bytes.size());
         if (isNull) return Value::null(type);
         if ((type == Type::decimal && !isDecimal(value.decimal)) || (isTime(type) && !isMoment(value.time, type)))
@@ -166,7 +151,8 @@ struct Head {
 
 uint32_t rowCount(Reader& reader, const Head& head) {
     size_t smallest = 1;
-    for (const ColumnType& column : head.columns) smallest += 1 + sizeInState(column.type);
+    for (const ColumnType& column : head.columns)
+        smallest += 1 + (hasBytes(column.type) ? sizeof(uint32_t) : sizeOf(column.type));
     const uint32_t count = reader.number();
     if (count > reader.left() / smallest) throw Damaged();
     return count;
@@ -196,7 +182,7 @@ void readRow(Reader& reader, Rows& rows, Place place, const std::vector<uint32_t
 }
 
 void readBuffers(Reader& reader, const Head& head, Rows& rows, const std::vector<uint32_t>& columns) {
-    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered}) {
+    for (const Buffer buffer : all_buffers) {
         const uint32_t count = rowCount(reader, head);
         if (count == 0) continue;
         rows.insert(0, count, buffer);
@@ -209,7 +195,7 @@ void readBuffers(Reader& reader, const Head& head, Rows& rows, const std::vector
 std::string fullState(const Presentation& presentation) {
     Writer writer;
     writer.head(presentation);
-    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered}) {
+    for (const Buffer buffer : all_buffers) {
         writer.number(presentation.rows->count(buffer));
         for (const Place place : presentation.rows->list(buffer)) writer.row(*presentation.rows, place);
     }
@@ -352,8 +338,7 @@ Held loadReport(const char* file, obThis* session) {
         Reader reader(state);
         const Head head(reader);
         std::string mistake;
-        Held made = makePresentation(head.text, session, mistake, true);
-        return made;
+        return makePresentation(head.text, session, mistake, true);
     } catch (const Damaged&) {
         return {};
     }
@@ -431,7 +416,7 @@ std::string changes(const Presentation& presentation, uint32_t& count) {
     Writer writer;
     writer.head(presentation);
     count = 0;
-    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered}) {
+    for (const Buffer buffer : all_buffers) {
         std::vector<Place> sent;
         for (const Place place : rows.list(buffer))
             if (isSent(rows.stateOf(place), buffer)) sent.push_back(place);
@@ -466,7 +451,7 @@ Applied applyChanges(Presentation& presentation, std::string_view changes, bool 
         return found == known.end() ? no_place : found->second;
     };
     if (!evenInConflict)
-        for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
+        for (const Buffer buffer : all_buffers)
             for (const Place place : changed.list(buffer)) {
                 const Place target = find(place);
                 if (target == no_place) continue;
@@ -474,7 +459,7 @@ Applied applyChanges(Presentation& presentation, std::string_view changes, bool 
                     if (differs(changed, place, *rows, target, column)) return Applied::conflict;
             }
 
-    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
+    for (const Buffer buffer : all_buffers)
         for (const Place place : changed.list(buffer)) {
             const Place target = find(place);
             if (target == no_place) {
@@ -500,7 +485,7 @@ uint64_t fingerprint(const Presentation& presentation) {
     const Rows& rows = *presentation.rows;
     uint64_t sum = rows.columnCount();
     std::string row;
-    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
+    for (const Buffer buffer : all_buffers)
         for (const Place place : rows.list(buffer)) {
             if (isNew(rows.stateOf(place))) continue;
             row.clear();
