@@ -128,26 +128,6 @@ DBI_TRANS_BLOCK* failedBlock(obThis* session) {
     return block;
 }
 
-void giveBack(obThis* owner, DBI_TRANS_BLOCK* block, bool isReusable) {
-    Pool* pool = nullptr;
-    PooledConnection* connection = nullptr;
-    {
-        const SessionLocked locked(owner);
-        pool = poolOf(owner);
-        connection = find(pool, block);
-        if (connection && isReusable && countLoggedIn(pool) <= pool->minimum) {
-            connection->inUse = false;
-            ReleaseSemaphore(pool->free, 1, nullptr);
-            return;
-        }
-        if (connection) takeOut(connection);
-    }
-    if (connection)
-        end(owner, pool, connection, block);
-    else
-        logOut(block, nullptr);   // the pool was shut meanwhile
-}
-
 }   // namespace
 
 bool hasPool(const obThis* owner) {
@@ -196,14 +176,28 @@ DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& lo
     return place->block = block;
 }
 
-void returnToPool(obThis* owner, DBI_TRANS_BLOCK* block) {
-    ask(block, DBI_REQUEST::keep_connection);
-    block->session = nullptr;
-    giveBack(owner, block, true);
-}
-
-void dropFromPool(obThis* owner, DBI_TRANS_BLOCK* block) {
-    giveBack(owner, block, false);
+void giveBack(obThis* owner, DBI_TRANS_BLOCK* block, bool isReusable) {
+    Pool* pool = nullptr;
+    PooledConnection* connection = nullptr;
+    if (isReusable) {
+        ask(block, DBI_REQUEST::keep_connection);
+        block->session = nullptr;
+    }
+    {
+        const SessionLocked locked(owner);
+        pool = poolOf(owner);
+        connection = find(pool, block);
+        if (connection && isReusable && countLoggedIn(pool) <= pool->minimum) {
+            connection->inUse = false;
+            ReleaseSemaphore(pool->free, 1, nullptr);
+            return;
+        }
+        if (connection) takeOut(connection);
+    }
+    if (connection)
+        end(owner, pool, connection, block);
+    else
+        logOut(block, nullptr);   // the pool was shut meanwhile
 }
 
 void shutPool(obThis* owner) {

@@ -21,8 +21,8 @@ bool isPooled(obThis* owner, const DBI_TRANS_BLOCK* block);
 
 // The block tells when it failed, also by waiting in vain. A new one is logged in, but not connected. Null without memory.
 DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& login, uint32_t flags, bool& isNew);
-void returnToPool(obThis* owner, DBI_TRANS_BLOCK* block);
-void dropFromPool(obThis* owner, DBI_TRANS_BLOCK* block);   // and ends it, also one that isn't there
-void shutPool(obThis* owner);                               // for the rest of the session
+// Ends it when it isn't reusable, or the pool has enough, or has none of it.
+void giveBack(obThis* owner, DBI_TRANS_BLOCK* block, bool isReusable);
+void shutPool(obThis* owner);   // for the rest of the session
 
 }   // namespace embedded_sql
