@@ -183,7 +183,6 @@ DBI_TRANS_BLOCK* cloneOf(DBI_TRANS_BLOCK* parent) {
          {&DBI_TRANS_BLOCK::lock, &DBI_TRANS_BLOCK::user, &DBI_TRANS_BLOCK::password, &DBI_TRANS_BLOCK::logPassword,
           &DBI_TRANS_BLOCK::logId, &DBI_TRANS_BLOCK::server, &DBI_TRANS_BLOCK::database, &DBI_TRANS_BLOCK::dbParm})
         clone->*text = copied(clone, parent->*text);
-    clone->driverText = copied(clone, parent->driverText ? parent->driverText : "");
     clone->types = parent->types;
     clone->commitOnDisconnect = parent->commitOnDisconnect;
     clone->useContextObject = parent->useContextObject;
@@ -331,7 +330,7 @@ KZ_API int32_t DBI_TerminateSQL(DBI_TRANS_BLOCK* block) {
     }
     STG_CONTEXT* storage = block->storage;
     for (char** text : {&block->database, &block->user, &block->password, &block->logId, &block->logPassword,
-                        &block->server, &block->lock, &block->dbParm, &block->driverText})
+                        &block->server, &block->lock, &block->dbParm})
         freeSecret(storage, *text);
     deleteDefinitions(block);
     if (block->statementPool) kzstg_free_pool(storage, block->statementPool);

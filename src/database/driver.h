@@ -264,7 +264,6 @@ struct DBI_TRANS_BLOCK {
     DBI_TRANS_BLOCK* parent;   // of a clone
     obThis* session;           // that has connected it
     char* returnData;          // what the driver leaves for the transaction object's field of that name
-    char* driverText;          // the driver's; copied into clones
     struct DBI_STATEMENT_CACHE* statementCache;
     SH_HASH *formats, *rules, *styles;   // `DBI_DEFINITION`s
     SH_LIST* types;                      // the answer of that query, asked once
@@ -274,7 +273,6 @@ struct DBI_TRANS_BLOCK {
     bool commitOnDisconnect, useContextObject, noDelimiting, noAttributes, dialogOption;
     bool startsTransactions;   // outside a transaction server: `begin_transaction` isn't sent within one
     bool outcomeDeferred;      // a transaction server has the word: disconnecting neither commits nor rolls back
-    bool readsBlob;            // while embedded SQL reads or writes one
     bool describesProcedure;   // while a procedure's declaration is made
     // While names are delimited, what they stand in, as SQL names it: `orders` for its columns, `shop.` for the tables of a schema, and
     // an empty text for tables that need none. Null where nobody knows.
@@ -284,7 +282,6 @@ struct DBI_TRANS_BLOCK {
     bool doubleQuotedTexts;   // double quotes stand around texts in SQL, like single ones
     char delimiter;           // around names; 0 is the double quote
     int32_t pipelineState;    // 3 after the pipeline's SELECT has run
-    int32_t endOfRun;         // -3 when it is disconnected because the run ends
 
     // Lists of tables that are kept in a file for some time.
     struct {
@@ -342,7 +339,6 @@ struct DBI_PARAMETER_VALUE {
     int32_t databaseType;   // the column's, when the pipeline knows it
     char name[46];          // ":1" or "?"
     int32_t precision, scale;
-    int32_t capacity, maximumLength;   // of the data's buffer, of what the column takes
 };
 
 // What a driver told of one column. Texts are pieces of their own in the block's storage, freed with it.
@@ -455,7 +451,7 @@ struct DBI_CALL_ARGUMENT {
     int32_t length;      // of a text with its NUL, of a blob, of an array's item
     int32_t precision;
     DBI_TYPE_CODE type;
-    bool byReference, isArray, isDecimalText;
+    bool byReference, isArray;
     void* target;   // the run time's note where an output goes
     uint32_t itemCount;
     void *nulls, *lengths;   // one for each item, or null

@@ -36,17 +36,6 @@ std::string literalText(obThis* session, DBI_TRANS_BLOCK* block, std::string_vie
     return BoundStatement(session, block, text, places, inputs, count, 0).text();
 }
 
-class ReadsBlob {   // what the driver may want to know
-public:
-    explicit ReadsBlob(DBI_TRANS_BLOCK* block) : block_(block) { block_->readsBlob = true; }
-    ~ReadsBlob() { block_->readsBlob = false; }
-    ReadsBlob(const ReadsBlob&) = delete;
-    ReadsBlob& operator=(const ReadsBlob&) = delete;
-
-private:
-    DBI_TRANS_BLOCK* block_;
-};
-
 void selectBlob(obThis* session, RTDB_TRANS_ENTRY* entry, const Compiled& statement, const OB_DATA_NODE* inputs,
                 uint32_t count, OB_DATA_NODE* outputs, bool hasIndicator) {
     DBI_TRANS_BLOCK* block = entry->block;
@@ -57,10 +46,7 @@ void selectBlob(obThis* session, RTDB_TRANS_ENTRY* entry, const Compiled& statem
     const std::string column(wordAt(text.c_str() + wordAt(text.c_str()).size(), true));
     const std::string table(from ? wordAt(from + 4) : std::string_view());
     void* data = nullptr;
-    {
-        const ReadsBlob reads(block);
-        DBI_ReadBlob(block, session->heap, nullptr, column.c_str(), table.c_str(), from ? from : "", &data);
-    }
+    DBI_ReadBlob(block, session->heap, nullptr, column.c_str(), table.c_str(), from ? from : "", &data);
     if (succeeded(session, block, entry->object, true)) {
         OB_BLOB* blob = data ? ob_dup_blob(session, static_cast<OB_BLOB*>(data)) : nullptr;
         ot_assign_ref_blob(session, outputs[0].reference, blob, !blob);
@@ -86,10 +72,7 @@ void updateBlob(obThis* session, RTDB_TRANS_ENTRY* entry, const Compiled& statem
     std::string column(set ? wordAt(set + 3) : std::string_view());
     column.resize(std::min(column.find('='), column.size()));
     const std::string condition = "from " + table + (value ? value + 1 : "");
-    {
-        const ReadsBlob writes(block);
-        DBI_WriteBlob(block, session->heap, nullptr, column.c_str(), table.c_str(), condition.c_str(), blob->blob);
-    }
+    DBI_WriteBlob(block, session->heap, nullptr, column.c_str(), table.c_str(), condition.c_str(), blob->blob);
     if (!succeeded(session, block, entry->object, true)) DBI_Cancel(block);
 }
 
