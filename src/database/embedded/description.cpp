@@ -4,12 +4,12 @@
 #include <cstring>
 
 #include "foundation/dates/datetime.h"
-#include "foundation/decimals/decimal.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/array_values.h"
+#include "objmgr/values/conversion.h"
 #include "objmgr/values/values.h"
 
 namespace embedded_sql {
@@ -106,24 +106,6 @@ struct Called {
     uint32_t item;
 };
 
-// A number of any type.
-double numberIn(const OB_DATA_NODE& cell) {
-    switch (cell.type) {
-    case type_integer:
-    case type_boolean: return cell.integer;
-    case type_long: return cell.longValue;
-    case type_real: return cell.real;
-    case type_unsignedinteger: return cell.unsignedInteger;
-    case type_unsignedlong: return cell.value;
-    case type_decimal: {
-        double number = 0;
-        ConvDecToDouble(&number, cell.decimal);
-        return number;
-    }
-    default: return cell.number ? *cell.number : 0;
-    }
-}
-
 int32_t giveMoment(obThis* session, int32_t count, ParameterType type, uint16_t scriptType) {
     sysfunc::Arguments arguments(session, count);
     const Called called(session, arguments);
@@ -165,7 +147,7 @@ SYSTEM_FUNCTION(fnGetDynamicNumber) {
     const uint32_t field = first_out_value + (isNumber ? chosen : uint32_t{parameter_double}) - 1;
     const OB_DATA_NODE* cell = type ? called.in(field) : nullptr;
     const bool isNull = !called.description || arguments.anyNull() || (cell && cell->isNull());
-    const double number = cell && !isNull ? numberIn(*cell) : 0;
+    const double number = cell && !isNull ? ot_get_double_value(session, cell) : 0;
     ot_set_return_double(session, &number, isNull);
     return 1;
 }
