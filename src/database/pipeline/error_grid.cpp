@@ -31,7 +31,8 @@ std::string digitsOf(const void* data) {
     return {digits, std::to_chars(digits, digits + sizeof digits, number).ptr};
 }
 
-// A number as it is written everywhere.
+}   // namespace
+
 std::string numberOf(const void* data, int32_t kind) {
     char digits[100];
     switch (kind) {
@@ -46,6 +47,8 @@ std::string numberOf(const void* data, int32_t kind) {
 bool isNumber(int32_t kind) {
     return kind == dbi_double || kind == dbi_real || kind == dbi_long_cell || kind == dbi_ulong || kind == dbi_decimal;
 }
+
+namespace {
 
 std::string written(const SH_TIME& moment, const char* mask) {
     char compiled[128], text[128];

@@ -10,6 +10,10 @@
 
 namespace pipeline {
 
+// A kind of numbers, and one of its values as it is written everywhere.
+bool isNumber(int32_t kind);
+std::string numberOf(const void* data, int32_t kind);
+
 // The values of a row as people see them. A null isn't an empty text.
 using ShownRow = std::vector<std::optional<std::string>>;
 // For a column of the kind `target`: one of texts gets it as the database would write it, whatever the country.

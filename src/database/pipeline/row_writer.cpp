@@ -136,42 +136,25 @@ bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns,
     ask(block_, DBI_REQUEST::bind_rows);
     if (!failed(block_)) ask(block_, DBI_REQUEST::write_row);
     block_->argument2 = nullptr;
-    if (!failed(block_)) return true;
-    const int32_t code = block_->databaseCode;   // what a later preparation would overwrite
-    prepared_ = Statement::none;
-    block_->databaseCode = code;
-    return false;
+    if (failed(block_)) prepared_ = Statement::none;
+    return !failed(block_);
 }
 
 // ---- with literals
 
-std::string RowWriter::literal(const char* digits, const DP_COLUMN& column) {
-    if (isQuoted(column.type)) return "'" + std::string(digits) + "'";
-    char text[128];   // room for what the driver makes of it
-    std::snprintf(text, sizeof text, "%s", digits);
-    if (rewritesNumbers_) DBI_NumericString(block_, text, sizeof text, nullptr, 1, 0);
-    if (rewritesDecimals_ && (column.type == dbi_decimal || column.type == dbi_money)) DBI_DecimalString(block_, text);
-    return text;
-}
-
 std::string RowWriter::literal(const Bound& value, const DP_COLUMN& column) {
     if (!value.data) return "NULL";
-    const auto as = [&]<class Number>(Number number) {
-        std::memcpy(&number, value.data, sizeof number);
-        char digits[64];
-        *std::to_chars(digits, digits + sizeof digits - 1, number).ptr = 0;
-        return literal(digits, column);
-    };
-    switch (value.kind) {
-    case dbi_double: return as(double{});
-    case dbi_real: return as(float{});
-    case dbi_long_cell: return as(int32_t{});
-    case dbi_ulong: return as(uint32_t{});
-    case dbi_decimal: {
-        char digits[100];
-        ConvDecimalToAscii(digits, static_cast<const SH_DEC*>(value.data));
-        return literal(digits, column);
+    if (isNumber(value.kind)) {
+        const std::string digits = numberOf(value.data, value.kind);
+        if (isQuoted(column.type)) return "'" + digits + "'";
+        char text[128];   // room for what the driver makes of it
+        std::snprintf(text, sizeof text, "%s", digits.c_str());
+        if (rewritesNumbers_) DBI_NumericString(block_, text, sizeof text, nullptr, 1, 0);
+        if (rewritesDecimals_ && (column.type == dbi_decimal || column.type == dbi_money))
+            DBI_DecimalString(block_, text);
+        return text;
     }
+    switch (value.kind) {
     case dbi_date:
     case dbi_time:
     case dbi_datetime: {

@@ -55,7 +55,6 @@ private:
     size_t writeSingly(const RowBlock& rows, size_t begin, size_t end);   // until nothing more can be written
     std::string insertText(const Value* literals);
     std::string literal(const Bound& value, const DP_COLUMN& column);
-    std::string literal(const char* digits, const DP_COLUMN& column);
     std::string keyCondition(const Value* row);
     bool copyBlobs(const Value* row, const Value* origin);
     bool run(const std::string& text);
