@@ -13,6 +13,7 @@
 #include "foundation/text/storage_text.h"
 #include "link.h"
 #include "names.h"
+#include "platform/text.h"
 #include "requests.h"
 #include "statement.h"
 #include "values.h"
@@ -107,14 +108,20 @@ TableName tableOf(DBI_TRANS_BLOCK& block) {
     return tableOf(block, textOf(table->name), textOf(table->owner));
 }
 
+// What one of ODBC's functions tells about a table.
+template <class Function, class... Further>
+CatalogueRows rowsOf(DBI_TRANS_BLOCK& block, const TableName& table, Function function, Further... further) {
+    const Argument schema(table.owner), name(table.name);
+    return CatalogueRows(connectionOf(block), [&](SQLHSTMT statement) {
+        return function(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
+                        further...);
+    });
+}
+
 // ---- columns
 
 SH_LIST* columns(DBI_TRANS_BLOCK& block, const TableName& table) {
-    const Argument schema(table.owner), name(table.name);
-    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
-        return SQLColumns(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
-                          nullptr, 0);
-    });
+    CatalogueRows rows = rowsOf(block, table, SQLColumns, nullptr, 0);
     SH_LIST* list = newList(block.storage);
     while (rows.next()) {
         if (rows.text(3) != table.name) continue;
@@ -153,10 +160,7 @@ int32_t positionOf(SH_LIST* list, const std::string& name) {
 
 // Names of the columns of the primary key, in its order; the key's own name first.
 std::vector<std::string> primaryKey(DBI_TRANS_BLOCK& block, const TableName& table) {
-    const Argument schema(table.owner), name(table.name);
-    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
-        return SQLPrimaryKeys(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length);
-    });
+    CatalogueRows rows = rowsOf(block, table, SQLPrimaryKeys);
     std::vector<std::string> names(1);
     while (rows.next()) {
         const auto place = static_cast<size_t>(std::max(rows.number(5), 1));
@@ -179,11 +183,7 @@ SH_LIST* indexes(DBI_TRANS_BLOCK& block, const TableName& table, SH_LIST* all) {
     std::vector<std::string> key = primaryKey(block, table);
     key.erase(key.begin());
     std::sort(key.begin(), key.end());
-    const Argument schema(table.owner), name(table.name);
-    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
-        return SQLStatistics(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
-                             SQL_INDEX_ALL, SQL_QUICK);
-    });
+    CatalogueRows rows = rowsOf(block, table, SQLStatistics, SQL_INDEX_ALL, SQL_QUICK);
     SH_LIST* list = newList(block.storage);
     DBI_INDEX* index = nullptr;
     std::vector<std::string> names;
@@ -279,11 +279,7 @@ std::string defaultOf(DBI_TRANS_BLOCK& block, const std::string& table, const st
     identifier.isTable = true;
     DBI_ParseIdentifier(&block, &identifier, nullptr);
     const TableName known = tableOf(block, identifier.table, identifier.owner);
-    const Argument schema(known.owner), name(known.name);
-    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
-        return SQLColumns(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
-                          nullptr, 0);
-    });
+    CatalogueRows rows = rowsOf(block, known, SQLColumns, nullptr, 0);
     while (rows.next())
         if (rows.text(3) == known.name && rows.text(4) == column) return rows.text(13);
     return "";
@@ -331,10 +327,8 @@ std::string asked(Connection& connection, const std::string& question) {
 }
 
 std::string folded(std::string name, uint32_t identifierCase) {
-    for (char& character : name) {
-        if (identifierCase == SQL_IC_LOWER && character >= 'A' && character <= 'Z') character = char(character + 32);
-        if (identifierCase == SQL_IC_UPPER && character >= 'a' && character <= 'z') character = char(character - 32);
-    }
+    if (identifierCase == SQL_IC_LOWER) _strlwr(name.data());
+    if (identifierCase == SQL_IC_UPPER) _strupr(name.data());
     return name;
 }
 
