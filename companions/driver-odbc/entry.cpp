@@ -4,11 +4,10 @@
 
 #include <locale.h>
 
-#include <algorithm>
-#include <cstring>
 #include <new>
 
 #include "link.h"
+#include "platform/hand_out.h"
 
 namespace {
 
@@ -33,11 +32,7 @@ private:
 void report(DBI_TRANS_BLOCK& block, int32_t databaseCode, int32_t sqlCode, const char* text) {
     block.databaseCode = databaseCode;
     block.sqlCode = sqlCode;
-    size_t length = std::min(std::strlen(text), sizeof block.message - 1);
-    if (text[length])   // cut, but never within a character
-        while (length && (text[length] & 0xC0) == 0x80) --length;
-    std::memcpy(block.message, text, length);
-    block.message[length] = 0;
+    platform::handOutCut(text, block.message, sizeof block.message);
 }
 
 // Several calls of a server may work with the same connection. Ending its use needs no connection, and may not make one.

@@ -7,6 +7,7 @@
 #include "database/memory.h"
 #include "database/sql_scan.h"
 #include "foundation/text/storage_text.h"
+#include "platform/text.h"
 #include "sqlite_guard.h"
 
 namespace odbc {
@@ -373,9 +374,7 @@ void Statement::read(uint32_t column, const Target& target, STG_CONTEXT* storage
         const bool isText = target.type == dbi_char || target.type == dbi_varchar || target.type == dbi_string;
         if (!isText || *target.indicator <= 0) return;
         char* const text = static_cast<char*>(*target.data);
-        if (type == SQL_GUID && connection_->database().writesIdsSmall)
-            for (char* at = text; *at; ++at)
-                if (*at >= 'A' && *at <= 'F') *at = static_cast<char>(*at + 32);
+        if (type == SQL_GUID && connection_->database().writesIdsSmall) _strlwr(text);
         if ((type == SQL_CHAR || type == SQL_WCHAR) && connection_->database().fillsTexts)
             while (*target.indicator > 0 && text[*target.indicator - 1] == ' ') text[--*target.indicator] = 0;
     } catch (const Failure& failure) {

@@ -75,10 +75,8 @@ bool loadDriver(DBI_TRANS_BLOCK* block, const char* dbParm) {
 void tellWhatIsMissing(DBI_TRANS_BLOCK* block) {
     char driver[12];
     DBI_LibraryName(block->storage, block->loginFlags, driver, block->dbms, block->dbParm);
-    const std::string reason = platform::whyNotOpened(driver);
-    if (!reason.empty()) database::refuse(block, reason.c_str());
-    if (reason.size() >= sizeof block->message)
-        block->message[platform::wholeCharacters(block->message, sizeof block->message - 1)] = 0;
+    if (const std::string reason = platform::whyNotOpened(driver); !reason.empty())
+        database::refuse(block, reason.c_str());
 }
 
 // ---- making a block
@@ -122,9 +120,7 @@ DBI_TRANS_BLOCK* newBlock(STG_CONTEXT* storage, const Login& login, uint32_t fla
     if (!block) return nullptr;
     block->storage = storage;
     block->loginFlags = flags;
-    const char* dbms = login.dbms ? login.dbms : "";
-    const uint32_t length = std::min<uint32_t>(std::strlen(dbms), sizeof block->dbms - 1);
-    std::memcpy(block->dbms, dbms, platform::wholeCharacters(dbms, length));
+    platform::handOutCut(login.dbms ? login.dbms : "", block->dbms, sizeof block->dbms);
     if (login.dbParm) {
         block->dbParm = copied(block, login.dbParm);
         readOptions(block);

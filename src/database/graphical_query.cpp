@@ -14,6 +14,7 @@
 #include "foundation/text/storage_text.h"
 #include "foundation/text/tokens.h"
 #include "platform/resources.h"
+#include "platform/text.h"
 #include "platform/within_memory.h"
 
 using namespace database;
@@ -57,8 +58,7 @@ public:
     }
     std::string word() {   // in upper case
         std::string word = text(token_name);
-        for (char& letter : word)
-            if (letter >= 'a' && letter <= 'z') letter = char(letter - 32);
+        _strupr(word.data());
         return word;
     }
     void equals() {
@@ -288,8 +288,7 @@ private:
                 comparison = value;
                 conditions_ += value + " ";
             } else if (name == "EXP2") {
-                for (char& letter : comparison)
-                    if (letter >= 'A' && letter <= 'Z') letter = char(letter + 32);
+                _strlwr(comparison.data());
                 const bool isList = comparison.find("in") != std::string::npos && value.find('(') == std::string::npos;
                 conditions_ += isList ? "(" + value + ") " : value + " ";
                 close();

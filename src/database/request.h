@@ -2,12 +2,12 @@
 
 #pragma once
 
-#include <cstdio>
 #include <string>
 #include <utility>
 
 #include "database/driver.h"
 #include "objmgr/session/call_frames.h"
+#include "platform/hand_out.h"
 
 namespace database {
 
@@ -57,7 +57,7 @@ inline void note(DBI_TRANS_BLOCK* block, const char* text) {
 inline void refuse(DBI_TRANS_BLOCK* block, const char* message) {   // null leaves the one that is there
     block->databaseCode = database_code_of_run_time;
     block->sqlCode = sql_code_error;
-    if (message) std::snprintf(block->message, sizeof block->message, "%s", message);
+    if (message) platform::handOutCut(message, block->message, sizeof block->message);
 }
 inline void succeed(DBI_TRANS_BLOCK* block) {
     block->databaseCode = database_code_none;
