@@ -77,7 +77,7 @@ void Marks::take(const Message& message) {
 InPlace::~InPlace() {
     leaveMenus();
     if (!window_) return;
-    owners.remove(window_);
+    owners.erase(window_);
     DestroyWindow(window_);
 }
 
@@ -89,7 +89,7 @@ bool InPlace::makeWindow(HWND parent) {
     if (isRegistered)
         window_ =
             CreateWindowExA(0, class_name, "", WS_CHILD | WS_CLIPSIBLINGS, 0, 0, 0, 0, parent, 0, nullptr, nullptr);
-    if (window_) owners.add(window_, this);
+    if (window_) owners[window_] = this;
     return window_;
 }
 
@@ -351,7 +351,7 @@ intptr_t InPlace::handle(uint32_t message, uintptr_t word, intptr_t value) {
         const HMENU menu = popUp(editing, first_command, document_.isSheet());
         const int32_t chosen = TrackPopupMenu(menu, TPM_RETURNCMD, point.x, point.y, window, nullptr);
         DestroyMenu(menu);
-        if (chosen && owners.find(window)) carryOut(static_cast<uint32_t>(chosen));
+        if (chosen && owners.contains(window)) carryOut(static_cast<uint32_t>(chosen));
         return 0;
     }
     case WM_MOUSEWHEEL: {
@@ -366,7 +366,7 @@ intptr_t InPlace::handle(uint32_t message, uintptr_t word, intptr_t value) {
 }
 
 intptr_t InPlace::procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    InPlace* const found = owners.find(window);
+    InPlace* const found = owners.contains(window) ? owners[window] : nullptr;
     const std::shared_ptr<InPlace> own = found ? found->shared_from_this() : nullptr;   // it may end meanwhile
     if (!own) return DefWindowProcA(window, message, word, value);
     try {

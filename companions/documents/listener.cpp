@@ -17,18 +17,18 @@ HWND Listener::listener() {
         const WNDCLASSA type{class_name, procedure};
         return RegisterClassA(&type) != 0;
     }();
-    if (isRegistered && (window_ = CreateWindowA(class_name, "", 0, nullptr))) owners.add(window_, this);
+    if (isRegistered && (window_ = CreateWindowA(class_name, "", 0, nullptr))) owners[window_] = this;
     return window_;
 }
 
 Listener::~Listener() {
     if (!window_) return;
-    owners.remove(window_);
+    owners.erase(window_);
     DestroyWindow(window_);
 }
 
 intptr_t Listener::procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    Listener* const listener = owners.find(window);
+    Listener* const listener = owners.contains(window) ? owners[window] : nullptr;
     if (listener && message == told) return listener->somethingTold(), 0;
     if (listener && message == WM_TIMER) return listener->timePassed(), 0;
     return DefWindowProcA(window, message, word, value);

@@ -31,17 +31,6 @@ private:
 
 // Which object a window of this module belongs to. Windows keep addresses below 4 GB only, and objects here lie anywhere.
 template <class Object>
-class Owners {
-public:
-    Object* find(HWND window) const {
-        const auto found = owners_.find(window);
-        return found == owners_.end() ? nullptr : found->second;
-    }
-    void add(HWND window, Object* object) { owners_[window] = object; }
-    void remove(HWND window) { owners_.erase(window); }
-
-private:
-    std::unordered_map<HWND, Object*> owners_;
-};
+using Owners = std::unordered_map<HWND, Object*>;
 
 }   // namespace documents
