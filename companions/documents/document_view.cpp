@@ -34,12 +34,7 @@ SIZE pagePixels(const RECT& part) {
 }
 
 void drawPixels(HDC context, const RECT& bounds, const void* pixels, SIZE size) {
-    BITMAPINFOHEADER header{};
-    header.size = sizeof header;
-    header.width = size.cx;
-    header.height = -size.cy;   // from the top
-    header.planes = 1;
-    header.bitCount = 32;
+    const BITMAPINFOHEADER header{sizeof header, size.cx, -size.cy, 1, 32, BI_RGB, 0, 0, 0, 0, 0};   // from the top
     SetStretchBltMode(context, HALFTONE);
     StretchDIBits(context, bounds.left, bounds.top, bounds.width(), bounds.height(), 0, 0, size.cx, size.cy, pixels,
                   &header, DIB_RGB_COLORS, SRCCOPY);

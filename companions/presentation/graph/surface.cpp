@@ -165,13 +165,9 @@ public:
     }
 
     void finish() override {
-        BITMAPINFOHEADER header{};
-        header.size = sizeof header;
-        header.width = box_.width() * perPixel_;
-        header.height = -box_.height() * perPixel_;
-        header.planes = 1;
-        header.bitCount = 32;
-        StretchDIBits(context_, box_.left, box_.top, box_.width(), box_.height(), 0, 0, header.width, -header.height,
+        const int32_t width = box_.width() * perPixel_, height = box_.height() * perPixel_;
+        const BITMAPINFOHEADER header{sizeof header, width, -height, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
+        StretchDIBits(context_, box_.left, box_.top, box_.width(), box_.height(), 0, 0, width, height,
                       picture_.pixels().data(), &header, DIB_RGB_COLORS, SRCCOPY);
         writeTexts({box_.left, box_.top});
     }
