@@ -1,15 +1,12 @@
 #include "connection_string.h"
 
 #include "connection.h"
+#include "foundation/text/names.h"
 #include "platform/blanks.h"
 
 namespace odbc {
 
 namespace {
-
-bool areSame(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
 
 // Calls `see(name, value)` for each field until that is true.
 template <class See>
@@ -31,7 +28,7 @@ bool hasSource(SQLHENV environment, SQLUSMALLINT whose, std::string_view name) {
     SQLSMALLINT length = 0, descriptionLength = 0;
     while (SQL_SUCCEEDED(SQLDataSources(environment, whose, found, sizeof found, &length, description,
                                         sizeof description, &descriptionLength))) {
-        if (areSame(reinterpret_cast<char*>(found), name)) return true;
+        if (text::isSameName(reinterpret_cast<char*>(found), name)) return true;
         whose = SQL_FETCH_NEXT;
     }
     return false;
@@ -52,13 +49,13 @@ ConnectionString::ConnectionString(const DBI_TRANS_BLOCK& block, SQLHENV environ
 }
 
 bool ConnectionString::has(std::string_view name) const {
-    return findField(text_, [&](std::string_view each, std::string_view) { return areSame(each, name); });
+    return findField(text_, [&](std::string_view each, std::string_view) { return text::isSameName(each, name); });
 }
 
 std::string_view ConnectionString::value(std::string_view name) const {
     std::string_view found;
     findField(text_, [&](std::string_view each, std::string_view value) {
-        return areSame(each, name) && (found = value, true);
+        return text::isSameName(each, name) && (found = value, true);
     });
     return found;
 }
@@ -72,7 +69,7 @@ std::string ConnectionString::take(std::string_view name) {
     for (size_t begin = 0; begin < text_.size();) {
         const size_t end = std::min(text_.find(';', begin), text_.size() - 1) + 1;
         const std::string_view field = std::string_view(text_).substr(begin, end - begin);
-        if (areSame(platform::trimmed(field.substr(0, field.find('='))), name))
+        if (text::isSameName(platform::trimmed(field.substr(0, field.find('='))), name))
             text_.erase(begin, end - begin);
         else
             begin = end;
@@ -92,10 +89,10 @@ void ConnectionString::addField(const char* name, const char* value) {
 void ConnectionString::checkSecured(SQLHENV environment) const {
     const bool hasMore = findField(text_, [&](std::string_view name, std::string_view value) {
         // Where the person has a source of the same name, that would be taken.
-        if (areSame(name, "DSN"))
+        if (text::isSameName(name, "DSN"))
             return !hasSource(environment, SQL_FETCH_FIRST_SYSTEM, value) ||
                    hasSource(environment, SQL_FETCH_FIRST_USER, value);
-        return !areSame(name, "UID") && !areSame(name, "PWD");
+        return !text::isSameName(name, "UID") && !text::isSameName(name, "PWD");
     });
     if (hasMore || !has("DSN") || text_.find_first_of("{}") != std::string::npos)
         refuse("A secured session names a data source of the machine (DSN), UID and PWD, and nothing else");

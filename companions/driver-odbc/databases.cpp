@@ -1,8 +1,8 @@
 #include "databases.h"
 
-#include <strings.h>
-
 #include <algorithm>
+
+#include "foundation/text/names.h"
 
 namespace odbc {
 
@@ -151,10 +151,6 @@ static_assert(std::ranges::all_of(databases,
 
 constexpr Database any_other = {.types = server_types};
 
-bool beginsWith(std::string_view text, std::string_view begin) {
-    return text.size() >= begin.size() && strncasecmp(text.data(), begin.data(), begin.size()) == 0;
-}
-
 }   // namespace
 
 const Database& databaseNamed(std::string_view name) {
@@ -163,8 +159,9 @@ const Database& databaseNamed(std::string_view name) {
 }
 
 const Database& databaseOfDriver(std::string_view driver) {
-    const auto* found =
-        std::ranges::find_if(databases, [&](const Database& each) { return beginsWith(driver, each.driver); });
+    const auto* found = std::ranges::find_if(databases, [&](const Database& each) {
+        return text::isSameName(driver.substr(0, each.driver.size()), each.driver);
+    });
     return found == std::end(databases) ? any_other : *found;
 }
 

@@ -13,12 +13,12 @@ std::string declaredCall(const char* text) {
     };
     const char* begin = skipBlanksAndComments(text);
     std::string name(begin, wordEnd(begin));
-    if (equalWords(name.c_str(), "execute") || equalWords(name.c_str(), "exec")) {
+    if (isSameName(name.c_str(), "execute") || isSameName(name.c_str(), "exec")) {
         begin = skipBlanks(wordEnd(begin));
         name.assign(begin, wordEnd(begin));
     }
     for (const char* word : {"select", "with", "values", "call"})
-        if (equalWords(name.c_str(), word)) return {};
+        if (isSameName(name.c_str(), word)) return {};
     if (name.empty() || name[0] == '{') return {};
     const char* at = skipBlanks(wordEnd(begin));
     if (*at == '(') return name + at;

@@ -51,8 +51,8 @@ DBI_FROM_TABLE* firstOf(SH_LIST* tables) {
 DBI_FROM_TABLE* tableNamed(SH_LIST* tables, const char* name, const char* owner) {
     DBI_FROM_TABLE* found = nullptr;
     for (auto* from : itemsOf<DBI_FROM_TABLE>(tables)) {
-        if (!equalWords(name, from->correlation) && !equalWords(name, from->name)) continue;
-        if (equalWords(owner, from->owner)) return from;
+        if (!isSameName(name, from->correlation) && !isSameName(name, from->name)) continue;
+        if (isSameName(owner, from->owner)) return from;
         if (!found) found = from;
     }
     return found;

@@ -31,10 +31,10 @@ constexpr const char* end_words[] = {"where", "group", "having", "union", "for",
 template <size_t Count>
 bool isOneOf(const std::string& word, const char* const (&words)[Count]) {
     return std::any_of(std::begin(words), std::end(words),
-                       [&](const char* one) { return equalWords(word.c_str(), one); });
+                       [&](const char* one) { return isSameName(word.c_str(), one); });
 }
 bool isWord(const std::string& word, const char* one) {
-    return equalWords(word.c_str(), one);
+    return isSameName(word.c_str(), one);
 }
 bool isSign(const std::string& word, const char* signs = "(),{}=<>") {
     return word.size() == 1 && std::strchr(signs, word[0]);
@@ -333,7 +333,7 @@ std::vector<std::string> database::wordsOf(DBI_TRANS_BLOCK* block, DBI_REQUEST q
 }
 bool database::contains(const std::vector<std::string>& words, const std::string& word) {
     return std::any_of(words.begin(), words.end(),
-                       [&](const std::string& one) { return equalWords(one.c_str(), word.c_str()); });
+                       [&](const std::string& one) { return isSameName(one.c_str(), word.c_str()); });
 }
 
 KZ_API int32_t DBI_ParseFrom(DBI_TRANS_BLOCK* block, const char* text, SH_LIST** tables, int32_t* hasCorrelation) {
@@ -399,8 +399,8 @@ std::string delimitedParts(const DBI_TRANS_BLOCK* block, const char* name) {
 struct JoinSide {
     const char *table, *correlation;
     bool operator==(const JoinSide& other) const {
-        if (correlation || other.correlation) return equalWords(correlation, other.correlation);
-        return equalWords(table, other.table);
+        if (correlation || other.correlation) return isSameName(correlation, other.correlation);
+        return isSameName(table, other.table);
     }
 };
 JoinSide leftOf(const DBI_JOIN* join) {
@@ -410,7 +410,7 @@ JoinSide rightOf(const DBI_JOIN* join) {
     return {join->rightTable, join->rightCorrelation};
 }
 bool isRightJoin(const DBI_JOIN* join) {
-    return !equalWords(join->outerColumn, join->leftColumn);
+    return !isSameName(join->outerColumn, join->leftColumn);
 }
 
 std::string joinText(DBI_TRANS_BLOCK* block, SH_LIST* list, bool inBraces) {

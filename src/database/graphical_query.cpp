@@ -354,7 +354,7 @@ private:
         unknown.name = parts.size() == 3 ? parts[0] + "." + parts[1] : parts[0];
         for (const bool byCorrelation : {true, false})
             for (Table& one : tables_)
-                if (equalWords((byCorrelation ? one.correlation : one.name).c_str(), unknown.name.c_str())) return one;
+                if (isSameName((byCorrelation ? one.correlation : one.name).c_str(), unknown.name.c_str())) return one;
         return unknown;
     }
 
@@ -455,7 +455,7 @@ KZ_API int32_t DBI_KZToArgs(char* text, STG_CONTEXT* storage, STG_POOL* pool, DB
                 const Attributes attributes = scanner.attributes({"NAME", "TYPE"});
                 const std::string name = required(attributes, "NAME"), type = required(attributes, "TYPE");
                 const auto* known = std::find_if(std::begin(argument_types), std::end(argument_types),
-                                                 [&](const auto& one) { return equalWords(one.first, type.c_str()); });
+                                                 [&](const auto& one) { return isSameName(one.first, type.c_str()); });
                 DBI_QUERY_ARGUMENTS::Argument argument = {};
                 if (known == std::end(argument_types) || name.size() >= sizeof argument.name) throw Unreadable();
                 std::memcpy(argument.name, name.c_str(), name.size());

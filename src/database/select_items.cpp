@@ -116,8 +116,8 @@ public:
                           user = block_->user ? block_->user : "";
         for (auto* from : itemsOf<DBI_FROM_TABLE>(tables_)) {
             const bool isMeant =
-                table.empty() || equalWords(table.c_str(), from->name) || equalWords(table.c_str(), from->correlation);
-            if (!isMeant || (!owner.empty() && !equalWords(owner.c_str(), from->owner))) continue;
+                table.empty() || isSameName(table.c_str(), from->name) || isSameName(table.c_str(), from->correlation);
+            if (!isMeant || (!owner.empty() && !isSameName(owner.c_str(), from->owner))) continue;
             DBI_TABLE named = {};
             named.name = from->name;
             named.owner = from->owner;
@@ -147,7 +147,7 @@ private:
         if (table.empty()) return item;
         item->table = copied(block_->storage, table);
         for (auto* from : itemsOf<DBI_FROM_TABLE>(resolves_ ? tables_ : nullptr)) {
-            if (!equalWords(table.c_str(), from->correlation)) continue;
+            if (!isSameName(table.c_str(), from->correlation)) continue;
             item->correlation = item->table;
             item->table = copied(block_->storage, from->name);
             break;

@@ -14,6 +14,8 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/text/names.h"
+
 namespace database {
 
 inline bool isBlank(char character) {
@@ -113,6 +115,8 @@ inline const char* nextVariable(const char* text) {
     return sql.at();
 }
 
+using text::isSameName;
+
 // ---- quotes
 
 // Each quote in it is written twice.
@@ -120,10 +124,6 @@ inline std::string doubled(std::string_view text, char quote) {
     std::string out;
     for (const char character : text) out.append(character == quote ? 2 : 1, character);
     return out;
-}
-
-inline bool equalWords(const char* a, const char* b) {
-    return a && b && strcasecmp(a, b) == 0;
 }
 
 }   // namespace database

@@ -200,8 +200,8 @@ struct Option {
 
 // What an option says without quotes; nothing for a word that means no number.
 std::optional<int32_t> numberOf(const std::string& value) {
-    if (equalWords(value.c_str(), "yes") || equalWords(value.c_str(), "true")) return 1;
-    if (equalWords(value.c_str(), "no") || equalWords(value.c_str(), "false")) return 0;
+    if (isSameName(value.c_str(), "yes") || isSameName(value.c_str(), "true")) return 1;
+    if (isSameName(value.c_str(), "no") || isSameName(value.c_str(), "false")) return 0;
     if (value.empty() || value.find_first_not_of("0123456789") != value.npos) return std::nullopt;
     return kzstg_atol_imp(value.c_str());
 }
@@ -262,7 +262,7 @@ KZ_API int32_t DBI_ParseParms(DBI_TRANS_BLOCK* block, SH_LIST** list) {
 KZ_API int32_t DBI_GetParm(DBI_TRANS_BLOCK*, SH_LIST* list, const char* name, DBI_PARAMETER** out) {
     *out = nullptr;
     for (auto* entry : itemsOf<DBI_PARAMETER>(list))
-        if (equalWords(entry->name, name)) {
+        if (isSameName(entry->name, name)) {
             *out = entry;
             break;
         }
@@ -290,7 +290,7 @@ KZ_API int32_t DBI_ReplaceDbParm(DBI_TRANS_BLOCK* block, const char* name, const
             const Option option = readOption(at);
             if (!changed.empty()) changed += ',';
             const std::string entry(begin, at);
-            if (!found && equalWords(option.name.c_str(), name)) {
+            if (!found && isSameName(option.name.c_str(), name)) {
                 changed.append(entry, 0, entry.find('=')).append("=").append(value);
                 found = true;
             } else {
@@ -308,5 +308,5 @@ KZ_API int32_t DBI_ReplaceDbParm(DBI_TRANS_BLOCK* block, const char* name, const
 }
 
 KZ_API int32_t DBI_YesTrue1(const DBI_PARAMETER* parameter) {
-    return parameter->number != 0 || equalWords(parameter->text, "yes") || equalWords(parameter->text, "true");
+    return parameter->number != 0 || isSameName(parameter->text, "yes") || isSameName(parameter->text, "true");
 }

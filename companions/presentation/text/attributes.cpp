@@ -6,7 +6,6 @@
 #include <cstring>
 #include <utility>
 
-#include "foundation/text/names.h"
 #include "graph/graph.h"
 #include "platform/items.h"
 #include "text/scanner.h"
@@ -218,10 +217,6 @@ std::span<const Attribute<Group>> attributes() {
 template <>
 std::span<const Attribute<Description>> attributes() {
     return description_attributes;
-}
-
-bool isSameName(std::string_view a, std::string_view b) {
-    return text::isSameName(a, b);
 }
 
 std::string_view nameOf(PartKind kind) {

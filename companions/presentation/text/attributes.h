@@ -10,6 +10,7 @@
 #include <string_view>
 #include <type_traits>
 
+#include "foundation/text/names.h"
 #include "text/description.h"
 
 namespace presentation {
@@ -68,7 +69,7 @@ struct Attribute {
 template <class Owner>
 std::span<const Attribute<Owner>> attributes();
 
-bool isSameName(std::string_view a, std::string_view b);   // without regard to case
+using text::isSameName;
 std::string_view nameOf(PartKind kind);
 std::string_view nameOf(Type type);
 std::optional<Type> typeNamed(std::string_view name);

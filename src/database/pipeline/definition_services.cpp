@@ -1,7 +1,5 @@
 // Definitions made from what is there: the source's side from a query, the destination's from its table. For tools.
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cstring>
 
@@ -16,15 +14,12 @@
 #include "platform/within_memory.h"
 
 using namespace pipeline;
+using database::isSameName;
 
 namespace {
 
 constexpr uint32_t text_bad_arguments = 200;
 constexpr size_t longest_key_name = 29;
-
-bool same(const std::string& one, const std::string& other) {
-    return strcasecmp(one.c_str(), other.c_str()) == 0;
-}
 
 std::string textOf(const char* text) {
     return text ? text : "";
@@ -55,8 +50,8 @@ void markKeys(DP_INFO& info, DP_TABLE& definition, SH_LIST* tables) {
         for (const std::string& name : keyOf(info.source, from->name, textOf(from->owner))) {
             const auto column =
                 std::find_if(definition.columns.begin(), definition.columns.end(), [&](const DP_COLUMN& candidate) {
-                    return same(candidate.name.substr(candidate.name.find('.') + 1), name) &&
-                           (candidate.table.empty() || same(candidate.table, from->name));
+                    return isSameName(candidate.name.substr(candidate.name.find('.') + 1), name) &&
+                           (candidate.table.empty() || isSameName(candidate.table, from->name));
                 });
             if (column == definition.columns.end()) {
                 isWhole = false;
@@ -76,7 +71,7 @@ void markKeys(DP_INFO& info, DP_TABLE& definition, SH_LIST* tables) {
         }
         if (isFirst) clearKey(definition);
         for (DP_COLUMN& column : definition.columns)
-            if (same(column.table, from->name)) column.isUniqueKeyMember = false;
+            if (isSameName(column.table, from->name)) column.isUniqueKeyMember = false;
     }
     info.hasKeys = definition.keyCount != 0;
 }
@@ -210,8 +205,9 @@ KZ_API int32_t DP_getKeyDef(DP_INFO*, DBI_TRANS_BLOCK* block, DP_TABLE* table, c
         const size_t common = std::min(table->columns.size(), source ? source->columns.size() : 0);
         for (const std::string& name : key) {
             const auto end = table->columns.begin() + static_cast<std::ptrdiff_t>(common);
-            const auto column = std::find_if(table->columns.begin(), end,
-                                             [&](const DP_COLUMN& candidate) { return same(candidate.name, name); });
+            const auto column = std::find_if(table->columns.begin(), end, [&](const DP_COLUMN& candidate) {
+                return isSameName(candidate.name, name);
+            });
             if (column == end) return clearKey(*table), 0;
             column->isKey = true;
             column->keyOrder = static_cast<int16_t>(++table->keyCount);

@@ -410,7 +410,7 @@ KZ_API int32_t DP_SetBlobs(DP_INFO* pipeline) {
                 const std::string name = blob.keyList.substr(at, end - at);
                 const std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
                 size_t place = 0;
-                while (place < columns.size() && !equalWords(columns[place].name.c_str(), name.c_str())) ++place;
+                while (place < columns.size() && !isSameName(columns[place].name.c_str(), name.c_str())) ++place;
                 if (place == columns.size()) return info.fail(pipeline_bad_blob_key, Origin::pipeline);
                 blob.keys.push_back(place);
                 at = end + 1;

@@ -191,7 +191,7 @@ bool haveOneDatabase(const DBI_TRANS_BLOCK& a, const DBI_TRANS_BLOCK& b) {
         return std::string_view(one ? one : "") == std::string_view(other ? other : "");
     };
     const bool isInMemory = a.dbParm && std::strstr(a.dbParm, ":memory:");   // then each connection has its own
-    return !isInMemory && database::equalWords(a.dbms, b.dbms) && same(a.server, b.server) &&
+    return !isInMemory && database::isSameName(a.dbms, b.dbms) && same(a.server, b.server) &&
            same(a.database, b.database) && same(a.dbParm, b.dbParm);
 }
 
@@ -214,8 +214,8 @@ bool readsDestination(const DP_INFO& info, const std::string& statement) {
         SH_LIST* tables = nullptr;
         DBI_ParseFrom(info.source, fromClause(sql).c_str(), &tables, nullptr);
         for (const auto* table : itemsOf<DBI_FROM_TABLE>(tables))
-            isRead |= database::equalWords(table->name, destination.name.c_str()) &&
-                      database::equalWords(table->owner ? table->owner : "", destination.owner.c_str());
+            isRead |= database::isSameName(table->name, destination.name.c_str()) &&
+                      database::isSameName(table->owner ? table->owner : "", destination.owner.c_str());
         DBI_FreeFromList(info.source, tables);
     }
     info.source->databaseCode = database_code_none;   // what can't be read here, the database may understand
