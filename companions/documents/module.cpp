@@ -5,38 +5,14 @@
 
 #include "document.h"
 #include "ole/delivered.h"
+#include "velmorandine/automation_objects.h"
 #include "velmorandine/export.h"
 
 using namespace documents;
 
-namespace {
-
-class Factory final : public automation::CountedObject<Factory, IClassFactory> {
-public:
-    explicit Factory(bool isSheet) : isSheet_(isSheet) {}
-
-    HRESULT CreateInstance(IUnknown* outer, const GUID& id, void** out) override {
-        if (!out) return E_POINTER;
-        *out = nullptr;
-        if (outer) return CLASS_E_NOAGGREGATION;
-        Counted<Document> made;
-        *made.out() = new (std::nothrow) Document(isSheet_);
-        return made ? made->QueryInterface(id, out) : E_OUTOFMEMORY;
-    }
-    HRESULT LockServer(int32_t) override { return S_OK; }
-
-private:
-    const bool isSheet_;
-};
-
-}   // namespace
-
 extern "C" KZ_API HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** out) {
-    if (!out) return E_POINTER;
-    *out = nullptr;
-    const bool isSheet = classId == ole::sheet_document_class;
-    if (!isSheet && classId != ole::letter_document_class) return CLASS_E_CLASSNOTAVAILABLE;
-    Counted<IClassFactory> factory;
-    *factory.out() = new (std::nothrow) Factory(isSheet);
-    return factory ? factory->QueryInterface(id, out) : E_OUTOFMEMORY;
+    if (classId == ole::sheet_document_class) return automation::giveFactory<Document, true>(id, out);
+    if (classId == ole::letter_document_class) return automation::giveFactory<Document, false>(id, out);
+    if (out) *out = nullptr;
+    return out ? CLASS_E_CLASSNOTAVAILABLE : E_POINTER;
 }

@@ -57,36 +57,22 @@ HRESULT makeObject(const std::shared_ptr<Office>& office, Reference<uno::XInterf
     return made->QueryInterface(id, out);
 }
 
-class Factory final : public automation::CountedObject<Factory, IClassFactory> {
-public:
-    explicit Factory(Reference<uno::XInterface> (*application)(Office&)) : application_(application) {}
-
-    HRESULT CreateInstance(IUnknown* outer, const GUID& id, void** out) override {
-        if (!out) return E_POINTER;
-        *out = nullptr;
-        if (outer) return CLASS_E_NOAGGREGATION;
-        try {
-            return makeObject(std::make_shared<Office>(), application_, id, out);
-        } catch (const std::exception&) {
-            return E_FAIL;
-        }
+template <Reference<uno::XInterface> (*application)(Office&)>
+HRESULT makeApplication(const GUID& id, void** out) {
+    try {
+        return makeObject(std::make_shared<Office>(), application, id, out);
+    } catch (const std::exception&) {
+        return E_FAIL;
     }
-    HRESULT LockServer(int32_t) override { return S_OK; }
-
-private:
-    Reference<uno::XInterface> (*const application_)(Office&);
-};
+}
 
 }   // namespace
 
 extern "C" KZ_API HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** out) {
-    if (!out) return E_POINTER;
-    *out = nullptr;
-    const bool isSheets = classId == ole::sheets_class;
-    if (!isSheets && classId != ole::letters_class) return CLASS_E_CLASSNOTAVAILABLE;
-    automation::Counted<IClassFactory> factory;
-    *factory.out() = new (std::nothrow) Factory(isSheets ? sheets : letters);
-    return factory ? factory->QueryInterface(id, out) : E_OUTOFMEMORY;
+    if (classId == ole::sheets_class) return automation::giveFactory<makeApplication<sheets>>(id, out);
+    if (classId == ole::letters_class) return automation::giveFactory<makeApplication<letters>>(id, out);
+    if (out) *out = nullptr;
+    return out ? CLASS_E_CLASSNOTAVAILABLE : E_POINTER;
 }
 
 KZ_API HRESULT OfficeDocument(const char* connection, const char* file, IDispatch** out) {

@@ -513,17 +513,24 @@ HRESULT Automated<Self, Others...>::Invoke(DISPID id, const GUID& reserved, LCID
 
 // ---- making objects for others
 
-template <class Kind>
-class Factory final : public CountedObject<Factory<Kind>, IClassFactory> {
+using Make = HRESULT(const GUID& id, void** out);   // gives that interface of a new object
+
+template <class Kind, auto... arguments>
+HRESULT makeNew(const GUID& id, void** out) {
+    Counted<IDispatch> made;
+    *made.out() = new Kind(arguments...);
+    return made->QueryInterface(id, out);
+}
+
+template <Make make>
+class FactoryBy final : public CountedObject<FactoryBy<make>, IClassFactory> {
 public:
     HRESULT CreateInstance(IUnknown* outer, const GUID& id, void** out) override {
         if (!out) return E_POINTER;
         *out = nullptr;
         if (outer) return CLASS_E_NOAGGREGATION;
         try {
-            Counted<IDispatch> made;
-            *made.out() = new Kind;
-            return made->QueryInterface(id, out);
+            return make(id, out);
         } catch (const std::exception&) {
             return E_OUTOFMEMORY;
         }
@@ -531,12 +538,19 @@ public:
     HRESULT LockServer(int32_t) override { return S_OK; }
 };
 template <class Kind>
+using Factory = FactoryBy<makeNew<Kind>>;
+
+template <Make make>
 HRESULT giveFactory(const GUID& id, void** out) {
     if (!out) return E_POINTER;
     *out = nullptr;
     Counted<IClassFactory> factory;
-    *factory.out() = new (std::nothrow) Factory<Kind>;
+    *factory.out() = new (std::nothrow) FactoryBy<make>;
     return factory ? factory->QueryInterface(id, out) : E_OUTOFMEMORY;
+}
+template <class Kind, auto... arguments>
+HRESULT giveFactory(const GUID& id, void** out) {
+    return giveFactory<makeNew<Kind, arguments...>>(id, out);
 }
 
 }   // namespace automation
