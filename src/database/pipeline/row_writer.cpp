@@ -1,6 +1,5 @@
 #include "database/pipeline/row_writer.h"
 
-#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <utility>
@@ -9,7 +8,6 @@
 #include "database/request.h"
 #include "database/sql_scan.h"
 #include "database/statements.h"
-#include "foundation/decimals/decimal.h"
 #include "platform/within_memory.h"
 
 using namespace database;
