@@ -68,8 +68,13 @@ end event
 ''',
     'rows.srd': 'retrieve(statement="select id, name from rows")\ncolumn(name=id type=long)\ncolumn(name=name)\n'
 }
+# The last one waits until the newest window has closed: it may be one that can't be closed any more, whose owner takes it along.
 ENDINGS = 'halt', '''for i = 1 to UpperBound(All)
       if IsValid(All[i]) then Close(All[i])
+   end for''', '''for i = UpperBound(All) to 1 step -1
+      if not IsValid(All[i]) then continue
+      Close(All[i])
+      return
    end for'''
 
 # ---- what the classes declare
@@ -125,7 +130,10 @@ class Maker:
             ('Thing.sru', 'global type Thing from NonVisualObject'), ('Card.sru', 'global type Card from UserObject'),
             ('Card.sru', 'type name from TextField within Card'), ('bar.srm', 'global type bar from Menu'),
             ('bar.srm', 'type one from Menu within bar'), ('bar.srm', 'type two from Menu within one')]]
-        for name in WINDOWS: self.add_window(name)
+        # In some, windows only open and close, mostly sheets and what they ask: somebody still waits for an answer when they are gone.
+        usual = self.usual = dice.choice([{}, {'w1': 'WindowFrame', 'w4': 'WindowResponse'}])
+        for name in WINDOWS: self.add_window(name, usual.get(name) or dice.choice(values('WindowType')))
+        if usual: self.parts += [('w1.srw', 'Open', 'OpenSheet(w2, w1)'), ('step.srf', '1', 'if IsValid(w1) then OpenSheet(w3, w1)')]
         places = [('test.sra', '', 'Application'), ('Thing.sru', '', 'NonVisualObject'), ('bar.srm', 'one.', 'Menu'), ('bar.srm', 'two.', 'Menu')]
         places += [(f'{name}.srw', '', 'Window') for name in WINDOWS] * 4 + [('Card.sru', '', 'UserObject')]
         places += [('Card.sru' if name == 'Card' else f'{name}.srw', f'{control}.', kind)
@@ -140,9 +148,8 @@ class Maker:
                 self.parts.append((file, prefix + event, self.action() if dice.random() < .95 else 'return 1'))
         self.parts += [('step.srf', f'{number}', self.action()) for number in range(1, active)]
 
-    def add_window(self, name):
+    def add_window(self, name, kind):
         dice = self.dice
-        kind = dice.choice(values('WindowType'))
         fields = f'   WindowType WindowType = {kind}\n' + '   string MenuName = "bar"\n' * (dice.random() < .4)
         self.parts.append((f'{name}.srw', '', f'global type {name} from Window\n{fields}end type'))
         self.controls[name] = [(f'c{i}', dice.choice(CONTROLS)) for i in range(dice.randint(0, 4))]
@@ -162,14 +169,20 @@ class Maker:
         event = dice.choice(declared(kind, r' +event \d+ \w+ (\w+) '))[0]
         number = dice.randint(1, 999999)
         tab = [name for name, kind in self.controls[window] if kind == 'TabControl']
-        alone = [f'Open({window})'] * 4 + [f'{window} more{number}\n   Open(more{number})', 'Yield()', 'halt',
-                 'if Left > 0 then MessageBox("a", "b")', 'GarbageCollect()', 'TheThing = create Thing', 'destroy TheThing', 'post may()']
+        waiting = [f'Open({other})', f'Open({other})', 'if Left > 0 then MessageBox("a", "b")',
+                   f'if Left > 0 and IsValid({other}.MenuObject) then {other}.MenuObject.Items[1].PopMenu(1, 1)']
+        alone = waiting + [f'Open({window})'] * 3 + [f'{window} more{number}\n   Open(more{number})', 'Yield()', 'halt', 'GarbageCollect()',
+                                                     'TheThing = create Thing', 'destroy TheThing', 'post may()']
+        alone += [f'if IsValid({window}) then post Close({window})\n   {each}' for each in waiting]   # what it waits for stays without it
         guarded = [f'Close({window})'] * 3 + [f'OpenSheet({other}, {window})', f'{what}.PostEvent("{event}")'] * 2 + [
             f'Timer({dice.choice(["0", "0.01"])}, {window})', f'CloseWithReturn({window}, "a")', f'{what}.TriggerEvent("{event}")',
             f'{what}.SetFocus()', f'destroy {what}', f'{window}.OpenUserObject(TheCard, 9, 9)', f'{window}.CloseUserObject(TheCard)',
-            f'if Left > 0 and IsValid({window}.MenuObject) then {window}.MenuObject.Items[1].PopMenu(1, 1)',
             self.change(what, kind), self.change(what, kind), self.call(what, kind), self.call(what, kind)]
         if tab: guarded += [f'{window}.{tab[0]}.OpenTab(TheCard, 0)', f'{window}.{tab[0]}.CloseTab(TheCard)']
+        if self.usual:
+            return dice.choice(waiting + [f'if IsValid({window}) then {each}' for each in [
+                f'Open({other}, {window})', f'OpenSheet({other}, {window})', f'post Close({window})', f'{what}.SetFocus()',
+                f'{what}.DragAuto = true' if control else f'Timer(0.01, {window})']])
         if dice.random() < .3: return dice.choice(alone)
         return f'if IsValid({window}) then {dice.choice(guarded)}'
 
@@ -205,11 +218,12 @@ def sources(fixed, parts):
 
 
 def work(dice, display):
-    """A few keys and clicks."""
-    keys = 'Tab', 'Return', 'Escape', 'Down', 'space', 'alt+o', 'alt+F4', 'ctrl+F6', 'ctrl+F4', 'F10', 'shift+Tab'
+    """A few keys and clicks. What is dragged may be dropped by the next ones."""
+    keys = 'Tab', 'Return', 'Escape', 'Down', 'space', 'alt+o', 'alt+F4', 'ctrl+F6', 'ctrl+F4', 'F10', 'shift+Tab', 'alt+Down'
     words = ['search', '--onlyvisible', '--class', 'velmorandine', 'windowactivate']   # after a click beside them
     for _ in range(8):
-        words += dice.choice([['mousemove', str(dice.randint(0, 800)), str(dice.randint(0, 600)), 'click', '1'], ['key', dice.choice(keys)],
+        place = ['mousemove', str(dice.randint(0, 800)), str(dice.randint(0, 600))]
+        words += dice.choice([[*place, 'click', '1'], [*place, dice.choice(['mousedown', 'mouseup']), '1'], ['key', dice.choice(keys)],
                               ['type', dice.choice('ab1 ')]])
     subprocess.run(['xdotool', *words], env={**os.environ, 'DISPLAY': display}, stderr=subprocess.DEVNULL, timeout=PATIENCE)
 

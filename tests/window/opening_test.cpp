@@ -430,6 +430,40 @@ TEST(OpeningTest, SheetsLieInTheirFrame) {
     }});
 }
 
+// It stays in front of the frame, unless it was opened in front of the sheet. It had its event Close, and stayed for ever.
+TEST(OpeningTest, WhatASheetHasOpenedCanBeClosedWithoutIt) {
+    for (const char* const type : {"WindowResponse", "WindowPopup"})
+        for (const bool isNamed : {false, true}) {
+            SCOPED_TRACE(std::string(type) + (isNamed ? " of the sheet" : ""));
+            const char* const opens = isNamed ? "Open(card, this)" : "Open(card)";
+            Application application(
+                {{"test.sra", opens_main},
+                 {"main.srw",
+                  "global type main from Window\n WindowType WindowType = WindowFrame\nend type\n"
+                  "event Clicked ()\n OpenSheet(sheet, this)\nend event\n"},
+                 {"sheet.srw", "global type sheet from Window\nend type\nevent Clicked ()\n " + std::string(opens) +
+                                   "\n main.Title += \"went on\"\nend event\n"},
+                 {"card.srw", "global type card from Window\n WindowType WindowType = " + std::string(type) +
+                                  "\nend type\nevent Close ()\n main.Title += \"closed, \"\nend event\n"}});
+            const auto press = [&](const char* window) {
+                return [&, window] { SendMessageA(application.window(window), WM_LBUTTONUP, 0, 0); };
+            };
+            application.run({press("main"), press("sheet"),
+                             [&] {
+                                 close(application.window("sheet"));
+                                 EXPECT_EQ(application.control("card") != nullptr, !isNamed);
+                                 if (!isNamed) close(application.window("card"));
+                             },
+                             [&] {
+                                 EXPECT_EQ(application.control("card"), nullptr);
+                                 const bool isAwaited = std::string_view(type) == "WindowResponse";
+                                 EXPECT_EQ(application.title("main"),
+                                           isAwaited ? "closed, went on" : "went onclosed, ");
+                                 close(application.window("main"));
+                             }});
+        }
+}
+
 TEST(OpeningTest, AFrameHasALineOfHelp) {
     Application application(
         {{"test.sra", opens_main},
@@ -552,6 +586,20 @@ TEST(OpeningTest, AWindowMayCloseWhenItIsShownAgain) {
           "global type main from Window\n long Times\nend type\n"
           "event Activate ()\n Times++\n if Times = 2 then Close(this)\nend event\n"},
          {"other.srw", "global type other from Window\nend type\n"}});
+    application.run({});
+    EXPECT_TRUE(takeBoxes().empty());
+}
+
+TEST(OpeningTest, AFrameMayCloseWhenTheMenuOfASheetTakesItsRoom) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\n main.IsFull = true\n"
+          " OpenSheet(sheet, main)\n if IsValid(main) then MessageBox(\"\", \"still there\")\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\n boolean IsFull\nend type\n"
+          "event Resize ()\n if IsFull then Close(this)\nend event\n"},
+         {"sheet.srw", "global type sheet from Window\n string MenuName = \"bar\"\nend type\n"},
+         {"bar.srm", "global type bar from Menu\nend type\ntype file from Menu within bar\nend type\n"}});
     application.run({});
     EXPECT_TRUE(takeBoxes().empty());
 }

@@ -84,11 +84,10 @@ void FN_WndClose(HWND window) {
     if (opener && !opener->answer) opener->answer = std::make_unique<KeptMessageParameter>(session);
     for (HWND within : FN_WndList(session, window)) {
         const WindowState* other = windowStateOf(FN_CtlFromHwnd(within));
-        if (!other || other->isClosing) continue;   // closed with another one, or its end has led here
-        const bool goesByItself = GetWindowLongA(within, GWL_STYLE) & WS_CHILD;   // with its parent
-        if (other->opener) FN_MessageResetParms(session);                         // it answers for itself
+        if (!other || other->isClosing) continue;           // closed with another one, or its end has led here
+        if (other->opener) FN_MessageResetParms(session);   // it answers for itself
         FN_WndClose(within);
-        if (kind == window_child && !goesByItself) DestroyWindow(within);
+        if (!(GetWindowLongA(within, GWL_STYLE) & WS_CHILD)) DestroyWindow(within);   // children go with their parent
     }
     FN_DdeServerStop(window);
     const uint32_t keepsKeys = GetActiveWindow() == window ? 0 : SWP_NOACTIVATE;   // somebody may type elsewhere

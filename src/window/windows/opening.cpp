@@ -46,12 +46,12 @@ bool isClosing(HWND window) {
 HWND usualParent(obThis* session, WindowType type) {
     const FN_RUNTIME_DATA& data = *session->window_data;
     if (type != type_child && type != type_popup && type != type_response) return data.helperWindow;
-    if (type == type_popup && isClosing(data.activeWindow)) {   // and would take it along at once
-        HWND behind = data.activeWindow;
-        while (isClosing(behind)) behind = GetWindow(behind, GW_OWNER);
+    if (FN_ActObjHasHwnd(session, data.activeWindow)) {
+        const FN_CTLDATA* const frame = type == type_child ? nullptr : frameOf(data.activeWindow);
+        HWND behind = frame ? frame->window : data.activeWindow;   // a sheet may close before what it asks is answered
+        while (type == type_popup && isClosing(behind)) behind = GetWindow(behind, GW_OWNER);   // it would go along
         return behind;
     }
-    if (FN_ActObjHasHwnd(session, data.activeWindow)) return data.activeWindow;
     if (data.helperWindow) return data.helperWindow;
     return type == type_child ? no_parent_found : GetActiveWindow();
 }
