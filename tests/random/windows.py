@@ -282,7 +282,7 @@ def check(kz, seed, display):
 
 
 if __name__ == '__main__':
-    first, count = map(int, sys.argv[2:4] or (105, 12))
+    first, count = map(int, sys.argv[2:4] or (6111, 12))
     display = sys.argv[4] if len(sys.argv) > 4 else None
     faults = 0
     with concurrent.futures.ThreadPoolExecutor(1 if display else 2) as pool:
