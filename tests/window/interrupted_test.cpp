@@ -375,6 +375,45 @@ TEST(InterruptedTest, AWindowThatATimerOpensOverAMessageBoxIsUsedByItsKeys) {
     });
 }
 
+// The window that has them, for a script, may be the one that waits for the question.
+TEST(InterruptedTest, AQuestionHasTheKeysAgainAfterATimersWindow) {
+    for (const std::string question : {"MessageBox(\"A\", \"a\")", "Open(ask)"})
+        for (const std::string back : {"if IsValid(typing) then dynamic typing.SetFocus()", "name.SetFocus()"}) {
+            SCOPED_TRACE(question + ", " + back);
+            Application application(
+                {application_source,
+                 {"main.srw",
+                  "global type main from Window\nend type\ntype name from TextField within main\nend type\n"
+                  "event Clicked ()\n " +
+                      question +
+                      "\nend event\nevent Timer ()\n GraphicObject typing\n typing = GetFocus()\n"
+                      " Open(news, main)\n " +
+                      back + "\nend event\n"},
+                 {"news.srw", "global type news from Window\n WindowType WindowType = WindowPopup\nend type\n"},
+                 {"ask.srw",
+                  "global type ask from Window\n WindowType WindowType = WindowResponse\nend type\n"
+                  "type how_many from TextField within ask\nend type\n"}});
+            showBoxes(true);
+            HWND asked = 0;
+            application.run({
+                [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+                [&] {
+                    asked = GetActiveWindow();
+                    const platform::Unprompted timer(true);
+                    SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+                    EXPECT_TRUE(IsWindowVisible(application.window("news")));
+                    EXPECT_EQ(GetActiveWindow(), asked);
+                    SendMessageA(asked, WM_CLOSE, 0, 0);
+                },
+                [&] {
+                    showBoxes(false);
+                    EXPECT_FALSE(IsWindow(asked));
+                    closeMain(application);
+                },
+            });
+        }
+}
+
 // Whoever takes the keys meanwhile.
 TEST(InterruptedTest, ABoxIsAnsweredByKeysWhileTheScriptOfATimerYields) {
     Application application(

@@ -239,13 +239,17 @@ int32_t SetForegroundWindow(HWND window) {
 
 namespace {
 
-// One that waits for a dialog, or is minimised, has the focus there when it works again.
+// One that waits for a dialog, or is minimised, has the focus there when it works again. Until then it is left to the person.
 void chooseForLater(HWND window) {
-    Locked guard(tables_lock);
-    const Window* each = find(window);
-    if (!each || each->thread != GetCurrentThreadId()) return;
-    while (each->parent && !(each->style & can_not_work)) each = each->parent;
-    if (!each->parent && each->handle != window) find(window)->top()->lastFocus = window;
+    {
+        Locked guard(tables_lock);
+        const Window* each = find(window);
+        if (!each || each->thread != GetCurrentThreadId()) return;
+        while (each->parent && !(each->style & can_not_work)) each = each->parent;
+        if (each->parent) return;
+        if (each->handle != window) find(window)->top()->lastFocus = window;
+    }
+    returnToPerson();
 }
 
 // The window that has to be active for this one to have the focus; empty when it can't have it.

@@ -53,6 +53,10 @@ void notePerson(HWND window, ActivatedBy by) {
     if (by != ActivatedBy::report) leadDisplay(window);
 }
 
+void returnToPerson() {
+    if (isElsewhere(thread_state.active)) activate(thread_state.person, ActivatedBy::program);
+}
+
 void leadDisplay(HWND window) {
     const uint32_t now = GetTickCount();
     const bool isAsked = isAwaited(window, now);   // it tells of it once more then

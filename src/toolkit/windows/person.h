@@ -20,6 +20,7 @@
 namespace platform::windows {
 
 void notePerson(HWND window, ActivatedBy by);     // when it is activated; leads the display there, too
+void returnToPerson();                            // from where a timer has led
 void leadDisplay(HWND window);                    // which thinks otherwise
 void followDisplay(HWND window, uint32_t time);   // which has told then that it has the keys
 
