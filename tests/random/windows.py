@@ -268,14 +268,15 @@ def fewest(parts, is_wrong):
 
 def check(kz, seed, display):
     maker = Maker(seed, 100 if display else 20)
-    found = fault(kz, sources(maker.fixed, maker.parts), seed, display)
+    patience = PATIENCE * (3 if display else 1)   # somebody has to find the buttons of all boxes
+    found = fault(kz, sources(maker.fixed, maker.parts), seed, display, patience)
     if not found: return None
-    until = time.monotonic() + 4 * PATIENCE
+    until = time.monotonic() + 4 * patience
     tries = 3 if display else 1   # a person isn't always as fast
 
     def is_wrong(parts):
         return time.monotonic() < until and any(
-            fault(kz, sources(maker.fixed, parts), seed, display, PATIENCE / 4) == found for _ in range(tries))
+            fault(kz, sources(maker.fixed, parts), seed, display, patience / 4) == found for _ in range(tries))
 
     files = sources(maker.fixed, fewest(maker.parts, is_wrong))
     return found + ''.join(f'\n--- {name}\n{text}' for name, text in sorted(files.items()) if text != FILES.get(name))

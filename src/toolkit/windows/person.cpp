@@ -54,7 +54,8 @@ void notePerson(HWND window, ActivatedBy by) {
 }
 
 void returnToPerson() {
-    if (isElsewhere(thread_state.active)) activate(thread_state.person, ActivatedBy::program);
+    const HWND active = thread_state.active;   // 0 while he works with another program
+    if (active && isElsewhere(active)) activate(thread_state.person, ActivatedBy::program);
 }
 
 void leadDisplay(HWND window) {
