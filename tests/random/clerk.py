@@ -109,7 +109,7 @@ def slid(item, pressed):
 
 
 def by_letter(*items):
-    return ['type ' + item[0] for item in items], lambda item, pressed: next(one for one in items if one[0] == pressed[0][-1])
+    return ['type ' + item[0] for item in items], lambda item, pressed: next(one for one in items if one[0] == pressed[-1][-1])
 
 
 STEPS = {key(name): step for name, step in dict(Left=-1, Right=1, PageUp=-20, PageDown=20, Home=-100, End=100).items()}
@@ -184,7 +184,7 @@ class Window:
         """Functions of timers, by which somebody else changes an item in the database."""
         self.others, functions = {}, ''
         for column in self.columns['a'][1:3]:
-            if not KINDS[column][3]: continue
+            if not KINDS[column][3] or column in self.keys['a']: continue   # another key is another row
             item, row = KINDS[column][3](self.dice, self.country)[1], self.dice.choice([1, 1, 2])
             value = item if KINDS[column][0] in ('long', 'decimal') else "'" + item.replace("'", "''").replace('"', '~"') + "'"
             name = f'Colleague{len(self.others)}'
@@ -316,7 +316,9 @@ class Clerk:
         place = self.place(now)
         kind = place and (BESIDE.get(place[0]) or (KINDS[place[2]][3] if place[2] in KINDS else None))
         chosen = place and PRESSED.get(place[2] or place[0])
-        if what < .4 and chosen: return [dice.choice(chosen[0])] * dice.choice([1, 1, 2] if place[0] == 'level' else [1]), (place, None)
+        if what < .4 and chosen:
+            isNamed = place[0] in ('country', 'colour')   # and may have been typed into just before: that would be one name
+            return [key('Escape')] * isNamed + [dice.choice(chosen[0])] * dice.choice([1, 1, 2] if place[0] == 'level' else [1]), (place, None)
         if what < .4 and kind:
             typed, item = kind(dice, self.window.country)
             entered = place, item
