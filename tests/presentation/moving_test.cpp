@@ -360,7 +360,8 @@ TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
           {"DeleteRow(2)", "", "name 3;name 1;0"},                         // he is in no field
           {"DeleteRow(2)", "list.SetRow(1)\n", "x;name 1;0"},              // where he is anyway
           {"Reset()\n other.ImportString(\"7~ta~n8~tb\")", "", "x;b;0"},   // the next order's
-          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {                 // a card shows another record
+          {"", "list.Reset()\n list.ImportString(\"7~ta~n1~tb~n2~tc\")\n", "a;b;x;3"},
+          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {   // a card shows another record
         Application application(windowWith(
             "column(name=id type=long key=yes edit.displayonly=yes) column(name=name) column(name=a) column(name=b)",
             "public function string Read ()\n blob rows\n DataStore other\n other = create DataStore\n"

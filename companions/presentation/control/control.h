@@ -5,7 +5,7 @@
 //     screen.cpp    what lies where in the window; scrolling                 keys.cpp       keys
 //     field.h       the control over the current field                       mouse.cpp      mouse
 //     requests.cpp  requests by number                                       documents.cpp  documents of other programs
-//     kept_places.h the person stays where he is, whatever a timer does to the rows
+//     kept_places.h the person stays in his row, whatever scripts do to the others
 
 #pragma once
 

@@ -28,97 +28,89 @@ std::string keyItem(const Rows& rows, Place place, uint32_t column) {
     return dataText(isNew(rows.stateOf(place)) ? rows.item(place, column) : rows.retrievedItem(place, column));
 }
 
-std::vector<std::string> keyOf(const Presentation& presentation, Place place) {
+std::vector<std::string> keyOf(const Presentation& presentation, const Rows& rows, Place place) {
     std::vector<std::string> key;
-    for (const uint32_t column : keyColumns(presentation)) key.push_back(keyItem(*presentation.rows, place, column));
+    for (const uint32_t column : keyColumns(presentation)) key.push_back(keyItem(rows, place, column));
     return key;
-}
-
-std::string itemOf(const Presentation& presentation, Place place) {
-    const uint32_t column = presentation.view.column;
-    return column ? dataText(presentation.rows->retrievedItem(place, column)) : "";
-}
-
-void keepItem(Presentation& presentation, Place place, const std::string& item) {
-    if (isNew(presentation.rows->stateOf(place)) || itemOf(presentation, place) == item) return;
-    const Type type = presentation.rows->columns()[presentation.view.column - 1].type;
-    const std::optional<Value> before = item.empty() ? Value::null(type) : plainValue(item, type);
-    if (before) presentation.rows->setInitial(place, presentation.view.column, *before);
 }
 
 bool isIn(const Presentation& presentation) {   // a field, or he comes back to it
     return hasKeys(presentation) || fieldWindow(presentation);
 }
 
-std::shared_ptr<Rows> alone(const Rows& rows, Place place) {
-    auto own = std::make_shared<Rows>(rows.columns());
-    own->adopt(rows, place, Buffer::main);
-    return own;
+// In `KeptPlace::was`.
+constexpr uint32_t his = 1, beside = 2;
+
+bool haveSameColumns(const Rows& a, const Rows& b) {
+    return std::ranges::equal(a.columns(), b.columns(), {}, &ColumnType::type, &ColumnType::type);
 }
 
-// `no_place` when it has gone. Without a reset, a row that was there before is another one, whatever stands in it. Mostly it is where it was.
-Place find(const Presentation& presentation, const KeptPlace& kept, Buffer buffer = Buffer::main) {
+// Where that row is now, also when a filter keeps it back. Mostly it is where it was.
+Place find(const Presentation& presentation, const KeptPlace& kept, uint32_t which) {
     const Rows& rows = *presentation.rows;
-    const bool wereReset = kept.resets != presentation.view.resets;
+    const Place wanted = kept.was->placeOf(which);
+    if (wanted == no_place || !haveSameColumns(*kept.was, rows)) return no_place;
     const std::vector<uint32_t> columns = keyColumns(presentation);
+    const std::vector<std::string> key = keyOf(presentation, *kept.was, wanted);
+    const bool isNewRow = kept.isHeld && isNew(kept.was->stateOf(wanted));   // else it may have been saved
     const auto isIt = [&](Place place) {
-        if (!wereReset && place == kept.place) return true;
-        const bool isKind = !kept.isNew || kept.isByPerson || isNew(rows.stateOf(place));   // he may have saved it
-        return isKind && (wereReset || place >= kept.next) &&
-               std::ranges::equal(columns, kept.key, {}, [&](uint32_t column) { return keyItem(rows, place, column); });
+        return (which == his && place == kept.place) ||
+               (place >= kept.next && (!isNewRow || isNew(rows.stateOf(place))) &&
+                std::ranges::equal(columns, key, {}, [&](uint32_t column) { return keyItem(rows, place, column); }));
     };
-    const std::vector<Place>& places = rows.list(buffer);
-    if (const Place same = rows.placeOf(kept.row, buffer); same != no_place && isIt(same)) return same;
-    const auto found = std::ranges::find_if(places, isIt);
-    return found == places.end() ? no_place : *found;
+    if (const Place same = rows.placeOf(kept.row); same != no_place && isIt(same)) return same;
+    for (const Buffer buffer : {Buffer::main, Buffer::filtered}) {
+        const std::vector<Place>& places = rows.list(buffer);
+        if (const auto found = std::ranges::find_if(places, isIt); found != places.end()) return *found;
+    }
+    return no_place;
 }
 
 Place bringBack(const KeptPlace& kept, Rows& rows) {
-    if (!kept.own || !std::ranges::equal(kept.own->columns(), rows.columns(), {}, &ColumnType::type, &ColumnType::type))
-        return no_place;
-    rows.adopt(*kept.own, kept.own->placeOf(1), Buffer::main);
+    if (!haveSameColumns(*kept.was, rows)) return no_place;
+    rows.adopt(*kept.was, kept.was->placeOf(his), Buffer::main);
     return rows.list(Buffer::main).back();
 }
 
-void goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
+// What he types stands over the item that he has seen: Update is to notice that somebody else has changed it.
+void typeOn(Presentation& presentation, const KeptPlace& kept, Place place) {
+    presentation.view.typed = kept.typed;
+    Rows& rows = *presentation.rows;
+    const Value before = kept.was->retrievedItem(kept.was->placeOf(his), kept.column);
+    if (kept.typed && !isNew(rows.stateOf(place)) && !sameValue(rows.retrievedItem(place, kept.column), before))
+        rows.setInitial(place, kept.column, before);
+}
+
+// False when his row isn't there.
+bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     View& view = presentation.view;
-    const std::vector<Place>& places = presentation.rows->list(Buffer::main);
-    if (kept.isByPerson) {
-        if (place != no_place) {
-            view.choose(presentation.rows->rowOf(place));
-            view.top = kept.top;
-            view.bringsRow = true;
-            if (!kept.selected.empty()) view.selectOnly(place);
-        } else if (hasKeys(presentation) &&
-                   std::ranges::any_of(places, [&](Place each) { return keyOf(presentation, each) == kept.beside; })) {
-            view.column = 0;
-            view.choice = View::Choice::chosen;
-        }
-        return;
-    }
-    const bool wereReset = kept.resets != view.resets;
-    if (wereReset) {
-        view.choose(std::min(kept.row, static_cast<uint32_t>(places.size())));
+    const Rows& rows = *presentation.rows;
+    const uint32_t row = place == no_place ? 0 : rows.rowOf(place);
+    const bool beginsAnew = !row && kept.isByPerson;
+    if (beginsAnew && find(presentation, kept, beside) == no_place) return false;   // these are other rows
+    if (!beginsAnew && kept.place == no_place) {
+        view.choose(std::min(kept.row, rows.count()));
         view.top = kept.top;
+        if (!kept.selected.empty() && !view.selectedCount())
+            for (const Place each : rows.list(Buffer::main))
+                if (kept.selected.contains(keyOf(presentation, rows, each))) view.select(each, true);
     }
-    if (place != no_place) {
-        view.choose(presentation.rows->rowOf(place));
+    if (row) {
+        view.choose(row);
         view.column = kept.column;
-        view.typed = kept.typed;
-        if (kept.typed) keepItem(presentation, place, kept.item);
-        if (kept.selected.contains(kept.key)) view.selectedFrom = place;
-        if (kept.isTold && view.toldRow == (wereReset ? no_place : kept.place)) view.toldRow = place;
+        typeOn(presentation, kept, place);
+        if (view.isSelected(place)) view.selectedFrom = place;
+        if (!kept.isByPerson && view.toldRow == kept.place) view.toldRow = place;
         fieldOf(presentation).comesAlong(place);
     } else if (isIn(presentation)) {
         view.column = 0;
         // Else another one would be dropped. Scripts may hear of this, so it waits.
         if (GetCapture() == view.window) PostMessageA(view.window, WM_CANCELMODE, 0, 0);
     }
-    view.choice = place == no_place && kept.choice == View::Choice::chosen ? View::Choice::gone : kept.choice;
-    if (wereReset && !kept.selected.empty())
-        for (const Place each : places)
-            if (kept.selected.contains(keyOf(presentation, each))) view.select(each, true);
+    const bool isNowhere = !row && !beginsAnew && kept.choice == View::Choice::chosen;
+    view.choice = isNowhere ? View::Choice::gone : kept.choice;
     view.repaint();
+    return row;
 }
 
 }   // namespace
@@ -134,31 +126,31 @@ Held listOfScript(Presentation& presentation) {
     return {};
 }
 
-std::shared_ptr<KeptPlace> keepPlace(const Presentation& presentation, Place place) {
-    const View& view = presentation.view;
+void keepPlace(Presentation& presentation, Place place, bool areReset) {
+    View& view = presentation.view;
     const Rows& rows = *presentation.rows;
-    const bool isNewRow = isNew(rows.stateOf(place)),
-               isChosen = view.choice == View::Choice::open && isIn(presentation);
-    auto kept = std::make_shared<KeptPlace>(
-        KeptPlace{keyOf(presentation, place), place, rows.nextPlace(), view.rowInPlace(), view.column, view.resets,
-                  view.top, waitsOf(presentation), view.typed, itemOf(presentation, place), isNewRow,
-                  view.toldRow == place, !platform::isUnprompted(), isChosen ? View::Choice::chosen : view.choice});
-    if (kept->isByPerson) {
-        if (view.isOnlySelected(place)) kept->selected = {kept->key};
-        const Place beside = rows.placeOf(kept->row > 1 ? kept->row - 1 : kept->row + 1);
-        if (beside != no_place) kept->beside = keyOf(presentation, beside);
-        return kept;
+    if (!view.kept) {
+        const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place)),
+                   isChosen = isByPerson || (view.choice == View::Choice::open && isIn(presentation));
+        const uint32_t row = view.rowInPlace();
+        const auto was = std::make_shared<Rows>(rows.columns());
+        for (const Place each : {place, rows.placeOf(row > 1 ? row - 1 : row + 1)})
+            if (each != no_place) was->adopt(rows, each, Buffer::main);
+        view.kept = std::make_shared<KeptPlace>(KeptPlace{was, place, rows.nextPlace(), row, view.column, view.top,
+                                                          waitsOf(presentation),
+                                                          isChosen ? View::Choice::chosen : view.choice, isByPerson});
+        if (!isByPerson) {
+            view.kept->typed = view.typed;
+            view.kept->isHeld = view.typed || (isNewRow && isIn(presentation));
+        }
     }
-    if (view.typed || (isNewRow && isIn(presentation))) kept->own = alone(rows, place);
-    if (view.isSelected(place)) kept->selected = {kept->key};
-    return kept;
-}
-
-void keepSelected(const Presentation& presentation) {
-    const View& view = presentation.view;
-    if (!view.kept || view.kept->isByPerson || !view.selectedCount()) return;
-    for (const Place each : presentation.rows->list(Buffer::main))
-        if (view.isSelected(each)) view.kept->selected.insert(keyOf(presentation, each));
+    if (!areReset) return;
+    KeptPlace& kept = *view.kept;
+    if (view.selectedCount() && (!kept.isByPerson || view.isOnlySelected(place)))
+        for (const Place each : rows.list(Buffer::main))
+            if (view.isSelected(each)) kept.selected.insert(keyOf(presentation, rows, each));
+    kept.place = no_place;
+    kept.next = 0;
 }
 
 void goBack(Presentation& presentation, bool wereRetrieved) {
@@ -166,20 +158,20 @@ void goBack(Presentation& presentation, bool wereRetrieved) {
     std::vector<Held> all = allWithRowsOf(presentation);
     std::erase_if(all, [](const Held& each) { return !each->view.kept; });
     // Whoever types brings the row back in which others that show the rows may be, too.
-    std::ranges::stable_partition(all, [](const Held& each) { return each->view.kept->own != nullptr; });
+    std::ranges::stable_partition(all, [](const Held& each) { return each->view.kept->isHeld; });
     for (const Held& each : all) {
         const std::shared_ptr<KeptPlace> kept = each->view.kept;
-        if (kept->isByPerson && !wereRetrieved) {   // they are other rows
-            each->view.kept.reset();
-            continue;
-        }
-        Place place = find(*each, *kept);
-        const bool isKeptBack = place == no_place && find(*each, *kept, Buffer::filtered) != no_place;
-        if (place == no_place && wereRetrieved && !isKeptBack) place = bringBack(*kept, *each->rows);
-        goTo(*each, *kept, place);
+        Place place = find(*each, *kept, his);
+        if (place == no_place && wereRetrieved && kept->isHeld) place = bringBack(*kept, *each->rows);
         // The script may show a box or yield before it brings the rows again.
-        if (place != no_place || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();
+        if (goTo(*each, *kept, place) || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();
     }
+}
+
+void goOn(Presentation& presentation) {
+    std::shared_ptr<KeptPlace>& kept = presentation.view.kept;
+    if (kept && !kept->isByPerson) goBack(presentation);
+    if (!platform::isUnprompted()) kept.reset();
 }
 
 }   // namespace presentation

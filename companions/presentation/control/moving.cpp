@@ -183,8 +183,7 @@ void tellField(Presentation& presentation) {
 // `next` is the field there to which the person goes on: scripts hear of it then. 0 for none.
 int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint32_t next) {
     View& view = presentation.view;
-    goBack(presentation);
-    view.goesOn();
+    goOn(presentation);
     const bool isGoingOn = next && next != view.column;
     if (row == 0 || row > presentation.rows->count()) return -1;
     const Held held = presentation.shared_from_this();
@@ -226,8 +225,7 @@ int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse) {
 
 int32_t goToColumn(Presentation& presentation, uint32_t column) {
     View& view = presentation.view;
-    goBack(presentation);
-    view.goesOn();
+    goOn(presentation);
     if (column > presentation.description.columnCount()) return -1;
     if (!view.row() && view.rowInPlace()) return goTo(presentation, view.rowInPlace(), column);
     if (column == view.column) return 1;

@@ -99,7 +99,6 @@ public:
     void repaint();                                     // after a change of what is current, selected or typed
 
     void rowsChanged(const RowsChange& change) override;
-    void goesOn();             // perhaps the person himself: then nothing leads him back
     void follow(Rows* rows);   // from now on; null for none
 
     explicit View(Presentation& presentation) : presentation_(presentation) {}
@@ -111,7 +110,7 @@ private:
     bool isRowSeen() const;   // as it was laid out last
     void followRow(const RowsChange& change);
     void reopen();
-    void loseRow(Place place, bool areRead = false);
+    void loseRow(Place place, bool areReset = false);
     void followClicked(const RowsChange& change);
     bool isSelectedGone() const;
     void noteSelectedGone();

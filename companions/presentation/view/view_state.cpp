@@ -76,19 +76,14 @@ void View::rowsChanged(const RowsChange& change) {
     });
 }
 
-void View::goesOn() {
-    if (platform::isUnprompted()) return;
-    kept.reset();
-}
-
 void View::reopen() {
     if (choice != Choice::gone || !platform::isUnprompted()) choice = Choice::open;
 }
 
-void View::loseRow(Place place, bool areRead) {   // where it was, and can still be read
-    const bool isKept = platform::isUnprompted() || (areRead && (choice != Choice::open || hasKeys(presentation_)));
-    if (isKept && window && !kept && place != no_place)
-        kept = withinMemory(std::shared_ptr<KeptPlace>(), [&] { return keepPlace(presentation_, place); });
+void View::loseRow(Place place, bool areReset) {   // where it was, and can still be read
+    const bool isKept = platform::isUnprompted() || (areReset && (choice != Choice::open || hasKeys(presentation_)));
+    if (isKept && window && place != no_place)
+        withinMemory(false, [&] { return keepPlace(presentation_, place, areReset), true; });
     typed.reset();
 }
 
@@ -96,15 +91,10 @@ void View::followRow(const RowsChange& change) {
     const uint32_t last = change.row + change.count;   // the first one after the change's
     switch (change.kind) {
     case RowsChange::item: return;
-    case RowsChange::resetting:
-        goesOn();
-        loseRow(rows_->placeOf(row_), true);   // perhaps
-        withinMemory(false, [&] { return keepSelected(presentation_), true; });
-        return;
+    case RowsChange::resetting: loseRow(rows_->placeOf(row_), true); return;
     case RowsChange::inserted:
         if (row_ == 0) {
             row_ = 1;   // there has to be a current one
-            if (!kept || !kept->isByPerson) goesOn();
             reopen();
             if (selectedCount_ == 1) noteSelectedGone();
         } else if (row_ >= change.row)
