@@ -112,8 +112,6 @@ private:
     void reopen();
     void loseRow(Place place, bool areReset = false);
     void followClicked(const RowsChange& change);
-    bool isSelectedGone() const;
-    void noteSelectedGone();
 
     Presentation& presentation_;
     Rows* rows_ = nullptr;

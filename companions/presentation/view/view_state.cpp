@@ -85,6 +85,9 @@ void View::loseRow(Place place, bool areReset) {   // where it was, and can stil
     if (isKept && window && place != no_place)
         withinMemory(false, [&] { return keepPlace(presentation_, place, areReset), true; });
     typed.reset();
+    if (!isSelected(selectedFrom)) return;
+    const int32_t waits = waitsOf(presentation_);
+    selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
 }
 
 void View::followRow(const RowsChange& change) {
@@ -94,9 +97,9 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::resetting: loseRow(rows_->placeOf(row_), true); return;
     case RowsChange::inserted:
         if (row_ == 0) {
+            loseRow(no_place);
             row_ = 1;   // there has to be a current one
             reopen();
-            if (selectedCount_ == 1) noteSelectedGone();
         } else if (row_ >= change.row)
             row_ += change.count;
         return;
@@ -106,7 +109,6 @@ void View::followRow(const RowsChange& change) {
         else if (row_ >= change.row) {
             loseRow(current_);
             row_ = std::min(change.row, rows_->count());
-            if (selectedCount_ > 1 || isSelectedGone()) noteSelectedGone();
         }
         return;
     case RowsChange::changing: current_ = rows_->placeOf(row_); return;
@@ -114,7 +116,6 @@ void View::followRow(const RowsChange& change) {
         const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
         if (!now) loseRow(current_);
         row_ = now ? now : std::min(std::max(row_, 1u), rows_->count());
-        if (!now && selectedCount_ == 1 && (current_ == no_place || isSelectedGone())) noteSelectedGone();
         return;
     }
     case RowsChange::retrieved:
@@ -158,17 +159,7 @@ void View::followClicked(const RowsChange& change) {
     }
 }
 
-bool View::isSelectedGone() const {   // looking for a row takes long, and a script may delete thousands
-    return isSelected(selectedFrom) && !rows_->rowOf(selectedFrom);
-}
-
-// The current row is selected in its place when the script has ended: one that deletes what is selected, row by row, would never be through.
-void View::noteSelectedGone() {
-    if (!isSelected(selectedFrom)) return;
-    const int32_t waits = waitsOf(presentation_);
-    selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
-}
-
+// When the script has ended: one that deletes what is selected, row by row, would never be through.
 bool View::selectCurrentInstead() {
     if (choice == Choice::gone) return false;   // until there is a current one
     const bool isGone = std::exchange(selectedGoneWithin, std::nullopt).has_value();
