@@ -6,6 +6,7 @@
 #include "toolkit/controls/control.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
+#include "toolkit/menus/menu_loop.h"
 #include "toolkit/sheets.h"
 #include "toolkit/windows/paint_state.h"
 #include "window/active_objects.h"
@@ -111,7 +112,8 @@ std::string keysAreWrong() {
         if (isHidden && control && control->type() == class_window) return "";   // by a script that then leads there
         if (isHidden || !IsWindowEnabled(each)) return nameOfControl(focus) + " has the keys, and nobody can use it";
     }
-    if (isField(focus) && !(HideCaret(focus) && ShowCaret(focus)))
+    const bool isOnTheWay = platform::menus::running();   // a script has opened the menu while the keys went there
+    if (isField(focus) && !isOnTheWay && !(HideCaret(focus) && ShowCaret(focus)))
         return nameOfControl(focus) + " has the keys, and the caret is elsewhere";
     return "";
 }

@@ -178,6 +178,8 @@ bool carryOut(Application& application, const std::string& line) {
         words >> name >> place.x >> place.y >> way.x >> way.y;
         const HWND control = windowCalled(application, name);
         if (!control) return true;
+        if (!IsWindowVisible(control))
+            serve(application);   // a key has just chosen its page: nobody clicks before he sees it
         ClientToScreen(control, &place);
         // A question may lie over it; without pauses it isn't there yet. An open list has the mouse in both cases.
         const HWND there = WindowFromPoint(place);
