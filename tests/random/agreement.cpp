@@ -86,6 +86,7 @@ bool looksActive(HWND window) {
 
 // Who looks active has the keys: the active window, and within a frame the sheet in front. Nobody has them where that one can't be used.
 std::string keysAreWrong() {
+    if (platform::menus::running()) return "";   // a script may have opened it while the keys went elsewhere
     const HWND focus = GetFocus(), active = GetActiveWindow(), area = active ? GetDlgItem(active, sheet_area_id) : 0;
     const HWND sheet = area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0;
     if (focus && platform::topLevelAround(focus) != active)
@@ -112,8 +113,7 @@ std::string keysAreWrong() {
         if (isHidden && control && control->type() == class_window) return "";   // by a script that then leads there
         if (isHidden || !IsWindowEnabled(each)) return nameOfControl(focus) + " has the keys, and nobody can use it";
     }
-    const bool isOnTheWay = platform::menus::running();   // a script has opened the menu while the keys went there
-    if (isField(focus) && !isOnTheWay && !(HideCaret(focus) && ShowCaret(focus)))
+    if (isField(focus) && !(HideCaret(focus) && ShowCaret(focus)))
         return nameOfControl(focus) + " has the keys, and the caret is elsewhere";
     return "";
 }
