@@ -39,6 +39,8 @@ struct Target {
     HWND window = 0;
     POINT point = {};   // in it
     int32_t time = 0;
+    uint32_t message = 0;
+    uintptr_t keys = 0;
     Hit hit = {};   // good until a script runs; `findAgain` renews it
     Place row = no_place;
     Named part = {}, edge = {};
@@ -51,14 +53,9 @@ thread_local Target firstPress;   // a double click is for the same
 // without having moved has clicked there.
 struct Drag {
     enum Kind : uint8_t { edge, heading, rows, selected };
-    HWND window = 0;
     Kind kind = edge;
-    POINT from;
-    std::string column = {};   // whose edge or heading it is
-    int32_t offset = 0;        // from the pointer to the edge or line
-    Target target = {};        // the row that is clicked instead, with this message and these keys
-    uint32_t message = 0;
-    uintptr_t keys = 0;
+    Target target = {};   // its part is the column whose edge or heading it is
+    int32_t offset = 0;   // from the pointer to the edge or line
     bool hasMoved = false;
 };
 thread_local Drag drag;
@@ -77,7 +74,7 @@ void setMeasure(Part& part, std::string_view name, int32_t value) {
 void dragEdge(Presentation& presentation, POINT point) {
     point = mirrored(presentation, point);
     constexpr int32_t narrowest = 12;
-    const uint32_t column = presentation.description.findColumn(drag.column);
+    const uint32_t column = presentation.description.findColumn(drag.target.part.name);
     if (!column) return;
     Description& description = presentation.description;
     Part& part = description.columnPart(column);
@@ -94,7 +91,7 @@ void dragEdge(Presentation& presentation, POINT point) {
 
 // All rows get the height, since they are alike.
 void dragRows(Presentation& presentation, POINT point) {
-    drag.hasMoved |= std::abs(point.y - drag.from.y) > row_edge;
+    drag.hasMoved |= std::abs(point.y - drag.target.point.y) > row_edge;
     if (!drag.hasMoved) return;
     constexpr int32_t lowest = 8;
     Description& description = presentation.description;
@@ -109,7 +106,7 @@ void dragRows(Presentation& presentation, POINT point) {
 void moveColumn(Presentation& presentation, POINT point) {
     point = mirrored(presentation, point);
     Description& description = presentation.description;
-    const uint32_t column = description.findColumn(drag.column);
+    const uint32_t column = description.findColumn(drag.target.part.name);
     if (!column) return;
     Part* const moved = &description.columnPart(column);
     std::vector<Part*> parts = columnsFromLeft(description);
@@ -140,21 +137,17 @@ void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
 
 // Where a click doesn't select, the rows that a script has selected stay so. One that has led the person elsewhere has chosen that row, but
 // Ctrl and Shift are for the row that was pressed.
-void selectByPress(Presentation& presentation, Place place, uintptr_t keys, POINT point) {
+void selectByPress(Presentation& presentation, Target target) {
     if (!presentation.description.selected_mouse) return;
     const View& view = presentation.view;
-    const bool isAlone = !(keys & (MK_CONTROL | MK_SHIFT));
-    const uint32_t row = isAlone ? view.row() : presentation.rows->rowOf(place);
+    const bool isAlone = !(target.keys & (MK_CONTROL | MK_SHIFT));
+    const uint32_t row = isAlone ? view.row() : presentation.rows->rowOf(target.row);
     if (!row) return;
-    place = presentation.rows->placeOf(row);
-    if (isAlone && GetCapture() == presentation.window && view.selectedCount() > 1 && view.isSelected(place))
-        drag = {.window = presentation.window,
-                .kind = Drag::selected,
-                .from = point,
-                .target = {.row = place},
-                .keys = keys};
+    target.row = presentation.rows->placeOf(row);
+    if (isAlone && GetCapture() == presentation.window && view.selectedCount() > 1 && view.isSelected(target.row))
+        drag = {.kind = Drag::selected, .target = target};
     else
-        selectByClick(presentation, row, keys);
+        selectByClick(presentation, row, target.keys);
 }
 
 // Only a form shows the arrow before somebody is in the field.
@@ -190,7 +183,7 @@ Target targetAt(Presentation& presentation, POINT point) {
                   .onScreen = point};
     ClientToScreen(presentation.window, &target.onScreen);
     if (target.hit.isRowEdge) {   // who moves nothing has meant the row above the line
-        target.point.y = point.y -= row_edge;
+        point.y -= row_edge;
         target.hit = hitAt(presentation, point);
         target.hit.isRowEdge = true;
     }
@@ -226,13 +219,13 @@ bool findAgain(const Presentation& presentation, Target& target) {
     return presentation.window && (!hadRow || target.hit.row) && (!hadPart || target.hit.part);
 }
 
-void clickInField(Presentation& presentation, const Target& target, uint32_t message) {
+void clickInField(Presentation& presentation, const Target& target) {
     const View& view = presentation.view;
     const EditStyle style = presentation.description.columnPart(view.column).edit.style;
     const RECT field = placeOfField(presentation, view.row(), view.column);
     const POINT now = mirrored(presentation, POINT{field.left + target.inField.x, field.top + target.inField.y});
     if (style == EditStyle::list && !isOnArrow(presentation, view.row(), view.column, now)) return;
-    fieldOf(presentation).clickAt(now, message, target.text);
+    fieldOf(presentation).clickAt(now, target.message, target.text);
     // The pointer is elsewhere in the text now: the least move would select all between.
     const bool hasMoved = now.x != target.point.x || now.y != target.point.y;
     if (hasMoved && style != EditStyle::list && presentation.window)
@@ -240,23 +233,22 @@ void clickInField(Presentation& presentation, const Target& target, uint32_t mes
 }
 
 // Whether it is still there. The script of the click finds what was typed; it may also keep that row back, or people out of its fields.
-bool tellPress(Presentation& presentation, Target& target, bool isDouble) {
+bool tellPress(Presentation& presentation, Target& target) {
     if (leadsElsewhere(presentation, target.hit) && (!finishText(presentation) || !findAgain(presentation, target)))
         return false;
     noteClicked(presentation.view, target.hit);
-    const Event event = isDouble ? Event::double_clicked : Event::clicked;
+    const Event event = target.message == WM_LBUTTONDBLCLK ? Event::double_clicked : Event::clicked;
     const bool isStopped = !target.hit.edgeOf && tellMouse(presentation, event, target.point, target.hit) == stop;
     return !isStopped && findAgain(presentation, target);
 }
 
-void holdHeading(Presentation& presentation, const Target& target) {
+void holdHeading(Presentation& presentation, Target target) {
     const Part* const column = target.hit.edgeOf ? target.hit.edgeOf : target.hit.part;
     if (!column || column->name.empty()) return;
     const int32_t right = placeOf(presentation.description, *column).right - presentation.view.left;
-    drag = {.window = presentation.window,
-            .kind = target.hit.edgeOf ? Drag::edge : Drag::heading,
-            .from = target.point,
-            .column = column->name,
+    target.part.name = column->name;
+    drag = {.kind = target.hit.edgeOf ? Drag::edge : Drag::heading,
+            .target = target,
             .offset = right - mirrored(presentation, target.point).x};
     SetCapture(presentation.window);
 }
@@ -279,7 +271,7 @@ bool goThere(Presentation& presentation, Target& target) {
     return goTo(presentation, target.hit.row, target.hit.part->column, true) > 0;
 }
 
-void pressField(Presentation& presentation, const Target& target, uint32_t message) {
+void pressField(Presentation& presentation, const Target& target) {
     const View& view = presentation.view;
     const Part& field = presentation.description.columnPart(view.column);
     if (field.edit.style == EditStyle::check) {
@@ -292,13 +284,13 @@ void pressField(Presentation& presentation, const Target& target, uint32_t messa
             if (placeOfRadio(field, inside, i, choices.size()).contains(target.inField))
                 return choose(presentation, choices[i].data);
     } else if (field.edit.style == EditStyle::document) {
-        if (message == WM_LBUTTONDBLCLK) activateDocument(presentation, view.row(), view.column, 0);
+        if (target.message == WM_LBUTTONDBLCLK) activateDocument(presentation, view.row(), view.column, 0);
     } else {
-        clickInField(presentation, target, message);
+        clickInField(presentation, target);
     }
 }
 
-void pressRow(Presentation& presentation, uintptr_t keys, Target& target, uint32_t message) {
+void pressRow(Presentation& presentation, Target& target) {
     const HWND window = presentation.window;
     const auto isDragged = [&] { return GetCapture() == window; };   // the row, by the script of the click
     const bool isReached = goThere(presentation, target);
@@ -308,19 +300,19 @@ void pressRow(Presentation& presentation, uintptr_t keys, Target& target, uint32
         return;
     }
     const bool isThere = findAgain(presentation, target) && isAt(presentation, target);
-    selectByPress(presentation, target.row, keys, target.point);
+    selectByPress(presentation, target);
     const Part* const part = isThere ? target.hit.part : nullptr;
     const bool isInField =
         part && part->column == presentation.view.column && isEditable(presentation.description, *part);
-    if (isInField && !isDragged()) pressField(presentation, target, message);
+    if (isInField && !isDragged()) pressField(presentation, target);
 }
 
-void pressOn(Presentation& presentation, uintptr_t keys, Target target, uint32_t message) {
-    if (!tellPress(presentation, target, message == WM_LBUTTONDBLCLK)) return;
+void pressOn(Presentation& presentation, Target target) {
+    if (!tellPress(presentation, target)) return;
     const Hit& hit = target.hit;
     if (hit.isHeading) return holdHeading(presentation, target);
     if (hit.part && hit.part->kind == PartKind::button) return pressButtonAt(presentation, target);
-    if (hit.row) pressRow(presentation, keys, target, message);
+    if (hit.row) pressRow(presentation, target);
 }
 
 bool isNear(const Target& target, HWND window, POINT point) {
@@ -333,62 +325,58 @@ void pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t
     const bool isDouble = message == WM_LBUTTONDBLCLK;
     if (!isDouble || !isNear(firstPress, presentation.window, point)) firstPress = targetAt(presentation, point);
     Target target = firstPress;
+    target.message = message;
+    target.keys = keys;
     if (isDouble) endClick();
     if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return;
     if (!findAgain(presentation, target)) return;
-    if (!target.hit.isRowEdge) return pressOn(presentation, keys, target, message);
+    if (!target.hit.isRowEdge) return pressOn(presentation, target);
     const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
-    drag = {.window = presentation.window,
-            .kind = Drag::rows,
-            .from = point,
-            .offset = height - point.y,
-            .target = target,
-            .message = message,
-            .keys = keys};
+    target.point = point;
+    drag = {.kind = Drag::rows, .target = target, .offset = height - point.y};
     SetCapture(presentation.window);
 }
 
 // The script's answer `stop`: the control is not to get the press.
 int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
     const bool isDouble = message == WM_LBUTTONDBLCLK;
-    firstPress = isDouble ? Target() : targetAt(presentation, point);
-    const Place row = presentation.rows->placeOf(presentation.view.row());
+    Target target = targetAt(presentation, point);
+    firstPress = isDouble ? Target() : target;
+    target.keys = keys;
     const Hit hit = hitAt(presentation, point);
     noteClicked(presentation.view, hit);
     const int32_t answer = tellMouse(presentation, isDouble ? Event::double_clicked : Event::clicked, point, hit);
-    if (answer != stop && presentation.window && !isDouble) selectByPress(presentation, row, keys, point);
+    if (answer != stop && presentation.window && !isDouble) selectByPress(presentation, target);
     return answer;
 }
 
 // Who presses on the line below a row and moves nothing has meant the row.
-void clickAboveLine(Presentation& presentation, const Drag& pressed) {
+void clickAboveLine(Presentation& presentation, Target target) {
     const HWND window = presentation.window;
-    const POINT point = pressed.target.point;
-    Target target = pressed.target;
-    if (findAgain(presentation, target)) pressOn(presentation, pressed.keys, target, pressed.message);
+    POINT point = target.point;
+    if (findAgain(presentation, target)) pressOn(presentation, target);
     const HWND holding = GetCapture();   // the button is up already
     if (!window || !holding || (holding != window && !IsChild(window, holding))) return;
-    POINT inside = point;
-    MapWindowPoints(window, holding, &inside, 1);
-    SendMessageA(holding, WM_LBUTTONUP, 0, static_cast<intptr_t>(platform::halves(inside.x, inside.y)));
+    MapWindowPoints(window, holding, &point, 1);
+    SendMessageA(holding, WM_LBUTTONUP, 0, static_cast<intptr_t>(platform::halves(point.x, point.y)));
 }
 
-void clickInstead(Presentation& presentation, const Drag& pressed) {
-    switch (pressed.kind) {
+void clickInstead(Presentation& presentation, const Drag& ended) {
+    switch (ended.kind) {
     case Drag::edge: return;
     case Drag::heading:
-        if (const Part* part = presentation.description.findPart(pressed.column)) sortBy(presentation, *part);
+        if (const Part* part = presentation.description.findPart(ended.target.part.name)) sortBy(presentation, *part);
         return;
-    case Drag::rows: return clickAboveLine(presentation, pressed);
+    case Drag::rows: return clickAboveLine(presentation, ended.target);
     case Drag::selected:
-        if (const uint32_t row = presentation.rows->rowOf(pressed.target.row))
-            selectByClick(presentation, row, pressed.keys);
+        if (const uint32_t row = presentation.rows->rowOf(ended.target.row))
+            selectByClick(presentation, row, ended.target.keys);
         return;
     }
 }
 
 void moveDragged(Presentation& presentation, POINT point) {
-    const bool isFar = std::abs(point.x - drag.from.x) > drag_begins;
+    const bool isFar = std::abs(point.x - drag.target.point.x) > drag_begins;
     switch (drag.kind) {
     case Drag::edge: return dragEdge(presentation, point);
     case Drag::rows: return dragRows(presentation, point);
@@ -398,7 +386,7 @@ void moveDragged(Presentation& presentation, POINT point) {
 }
 
 void release(Presentation& presentation, POINT point) {
-    if (drag.window != presentation.window) return;
+    if (drag.target.window != presentation.window) return;
     const Drag ended = drag;
     if (ended.kind == Drag::heading && ended.hasMoved) moveColumn(presentation, point);
     drag = {};
@@ -409,11 +397,11 @@ void release(Presentation& presentation, POINT point) {
 // Something else has taken the mouse, which ends the drag without a click. The mouse of a script's drag comes back so, too.
 void loseMouse(Presentation& presentation) {
     const Drag ended = std::exchange(drag, {});
-    if (ended.kind != Drag::selected) return;
     POINT now;
     GetCursorPos(&now);
-    ScreenToClient(presentation.window, &now);
-    if (std::abs(now.x - ended.from.x) <= drag_begins && std::abs(now.y - ended.from.y) <= drag_begins)
+    const POINT before = ended.target.onScreen;
+    if (ended.kind == Drag::selected && std::abs(now.x - before.x) <= drag_begins &&
+        std::abs(now.y - before.y) <= drag_begins)
         clickInstead(presentation, ended);
 }
 
@@ -460,7 +448,7 @@ bool press(Presentation& presentation, const Part& button, uint32_t row) {
 
 intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t word, POINT point, bool isOfField) {
     const Held held = presentation.shared_from_this();
-    const bool isDragging = drag.window && drag.window == presentation.window;
+    const bool isDragging = drag.target.window && drag.target.window == presentation.window;
     switch (message) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
