@@ -10,6 +10,7 @@ global type desk_window from Window
    long Last = 100
    long First               // of those that colleagues have added
    boolean IsFiltered
+   boolean IsRefilled       // a script has filled the first list by itself, too
    boolean IsReadApart
    boolean HasDetails       // the second list shows what belongs to the first one's row
 end type
@@ -331,6 +332,8 @@ event read_it.Clicked ()
    if not KeepDetails() then return
    parent.Hear("read|a")
    a.Retrieve()
+   IsRefilled = not IsRefilled
+   if IsRefilled then Refill()
 end event
 event ask_it.Clicked ()
    Open(question)
