@@ -353,15 +353,17 @@ TEST(PersonAtARowscape, SeesNoOtherRowWhereThereIsNoRoomForAllOfOne) {
 
 // Somebody saves with Ctrl+S, whose script reads the rows again, and goes on typing: not in the first row.
 TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
+    const std::string emptyLines = "list.Reset()\n list.ImportString(\"~ta~n~ta~n~ta\")\n ";
     for (const auto& [change, then, names] :
-         {std::tuple("", "", "name 3;x;name 1;2"),
+         {std::tuple("", std::string(), "name 3;x;name 1;2"),
           {"InsertRow(1)\n other.SetItem(1, 2, \"new\")", "", "new;name 3;x;name 1;3"},
           {"DeleteRow(1)", "", "x;name 1;1"},
           {"DeleteRow(2)", "", "name 3;name 1;0"},                         // he is in no field
           {"DeleteRow(2)", "list.SetRow(1)\n", "x;name 1;0"},              // where he is anyway
           {"Reset()\n other.ImportString(\"7~ta~n8~tb\")", "", "x;b;0"},   // the next order's
           {"", "list.Reset()\n list.ImportString(\"7~ta~n1~tb~n2~tc\")\n", "a;b;x;3"},
-          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {   // a card shows another record
+          {"", emptyLines + "list.SetRow(2)\n " + emptyLines, "x;a;a;0"},   // the next order's, too
+          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {                  // a card shows another record
         Application application(windowWith(
             "column(name=id type=long key=yes edit.displayonly=yes) column(name=name) column(name=a) column(name=b)",
             "public function string Read ()\n blob rows\n DataStore other\n other = create DataStore\n"

@@ -133,8 +133,13 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
         const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place)),
                    isChosen = isByPerson || (view.choice == View::Choice::open && isIn(presentation));
         const uint32_t row = view.rowInPlace();
+        const Place other = rows.placeOf(row > 1 ? row - 1 : row + 1);
+        // Lines that wait to be filled are alike: his isn't among the next ones.
+        if (isByPerson && isNewRow && other != no_place &&
+            keyOf(presentation, rows, place) == keyOf(presentation, rows, other))
+            return;
         const auto was = std::make_shared<Rows>(rows.columns());
-        for (const Place each : {place, rows.placeOf(row > 1 ? row - 1 : row + 1)})
+        for (const Place each : {place, other})
             if (each != no_place) was->adopt(rows, each, Buffer::main);
         view.kept = std::make_shared<KeptPlace>(KeptPlace{was, place, rows.nextPlace(), row, view.column, view.top,
                                                           waitsOf(presentation),
