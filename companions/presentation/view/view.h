@@ -111,7 +111,7 @@ private:
     void followRow(const RowsChange& change);
     void reopen();
     void loseRow(Place place, bool areReset = false);
-    void followClicked(const RowsChange& change);
+    uint32_t numberAfter(const RowsChange& change, uint32_t row, Place& place) const;
 
     Presentation& presentation_;
     Rows* rows_ = nullptr;

@@ -67,7 +67,7 @@ void View::rowsChanged(const RowsChange& change) {
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
     if (change.kind != RowsChange::changing && change.kind != RowsChange::resetting) changed();
     followRow(change);
-    followClicked(change);
+    clickedRow = numberAfter(change, clickedRow, clicked_);   // a menu works with it, whatever a timer does meanwhile
     bringsRow |= wasSeen && row_ != before;
     if (change.kind != RowsChange::retrieved) return;
     withinMemory(false, [&] {
@@ -90,34 +90,40 @@ void View::loseRow(Place place, bool areReset) {   // where it was, and can stil
     selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
 }
 
-void View::followRow(const RowsChange& change) {
+// Of a row that had this one before. 0 when it has gone, or there was none.
+uint32_t View::numberAfter(const RowsChange& change, uint32_t row, Place& place) const {
     const uint32_t last = change.row + change.count;   // the first one after the change's
     switch (change.kind) {
-    case RowsChange::item: return;
+    case RowsChange::inserted: return row && row >= change.row ? row + change.count : row;
+    case RowsChange::removed: return row >= last ? row - change.count : row >= change.row ? 0 : row;
+    case RowsChange::changing: place = rows_->placeOf(row); return row;
+    case RowsChange::reordered: return place == no_place ? 0 : rows_->rowOf(place);
+    case RowsChange::item:
+    case RowsChange::resetting:
+    case RowsChange::retrieved:
+    case RowsChange::reset: break;
+    }
+    return row;
+}
+
+void View::followRow(const RowsChange& change) {
+    const uint32_t now = numberAfter(change, row_, current_);
+    switch (change.kind) {
+    case RowsChange::item:
+    case RowsChange::changing: return;
     case RowsChange::resetting: loseRow(rows_->placeOf(row_), true); return;
     case RowsChange::inserted:
-        if (row_ == 0) {
-            loseRow(no_place);
-            row_ = 1;   // there has to be a current one
-            reopen();
-        } else if (row_ >= change.row)
-            row_ += change.count;
+        row_ = now;
+        if (now) return;
+        loseRow(no_place);
+        row_ = 1;   // there has to be a current one
+        reopen();
         return;
     case RowsChange::removed:
-        if (row_ >= last)
-            row_ -= change.count;
-        else if (row_ >= change.row) {
-            loseRow(current_);
-            row_ = std::min(change.row, rows_->count());
-        }
-        return;
-    case RowsChange::changing: current_ = rows_->placeOf(row_); return;
-    case RowsChange::reordered: {
-        const uint32_t now = current_ == no_place ? 0 : rows_->rowOf(current_);
+    case RowsChange::reordered:
         if (!now) loseRow(current_);
-        row_ = now ? now : std::min(std::max(row_, 1u), rows_->count());
+        row_ = now ? now : std::min(change.row ? change.row : std::max(row_, 1u), rows_->count());
         return;
-    }
     case RowsChange::retrieved:
         // Where another list with the same rows has heard of it first, this one is back in its row.
         if (!row_ || (choice == Choice::open && toldRow == no_place)) row_ = std::min(1u, rows_->count());
@@ -134,28 +140,6 @@ void View::followRow(const RowsChange& change) {
         selectedFrom = no_place;
         selectedGoneWithin.reset();
         heights.clear();
-    }
-}
-
-// A menu works with the row that was clicked, whatever a timer has done to the others meanwhile.
-void View::followClicked(const RowsChange& change) {
-    if (!clickedRow) return;
-    switch (change.kind) {
-    case RowsChange::inserted:
-        if (clickedRow >= change.row) clickedRow += change.count;
-        return;
-    case RowsChange::removed:
-        if (clickedRow >= change.row + change.count)
-            clickedRow -= change.count;
-        else if (clickedRow >= change.row)
-            clickedRow = 0;
-        return;
-    case RowsChange::changing: clicked_ = rows_->placeOf(clickedRow); return;
-    case RowsChange::reordered: clickedRow = clicked_ == no_place ? 0 : rows_->rowOf(clicked_); return;
-    case RowsChange::item:
-    case RowsChange::resetting:
-    case RowsChange::retrieved:
-    case RowsChange::reset: return;
     }
 }
 
