@@ -156,7 +156,7 @@ class Room:
             asked = ''.join(f'   if IsValid({other}) then {other}.rows.AcceptText()\n' for other in others)
             text += f'event CloseQuery ()\n   if Ending then return\n{asked}   return 1\nend event\n'
             text += 'public function string State ()\n   string all\n   all = Heard\n   Heard = ""\n   return all\nend function\n'
-            text += 'public function string Finish ()\n   Ending = true\n'
+            text += 'public function string Finish ()\n   Ending = true\n   Armed = 0\n'   # nothing is disabled any more
             text += ''.join(f'   if IsValid({other}) then {other}.rows.Reset()\n' for other in others)
             text += ''.join(f'   if IsValid({other}) then {other}.Enabled = true\n' for other in WINDOWS) + '   return ""\nend function\n'
             for number in range(1, RULES + 1):
