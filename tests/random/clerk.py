@@ -426,7 +426,8 @@ class Clerk:
     def stays(self, before, now, commands):
         """Whoever works in a list that is read again stays in his row. When a timer has done so and it has gone, he is in none, wherever the keys are."""
         row, read = before.at['a'][0], now.at['a'][0]
-        if commands == ['click read_it 20 8'] and ['read', 'a'] in now.heard and row != '0' and 'a' in self.chosen and not self.has_gone('a', before, now) and read != row:
+        isReading = commands == ['click read_it 20 8'] and ['read', 'a'] in now.heard and ['gone'] not in now.heard
+        if isReading and row != '0' and 'a' in self.chosen and not self.has_gone('a', before, now) and read != row:
             return f'a: was in {row} when he read it again, and is in {read}'
         since = next((at for at, each in enumerate(commands) if each[:5] == 'timer'), 0)
         if ['gone'] in now.heard or not all(each in ('serve', 'leave', 'return') or each[:5] in ('timer', 'type ') for each in commands[since:]): return None
