@@ -20,7 +20,7 @@ struct Presentation;
 struct KeptPlace;   // control/kept_places.h
 
 inline constexpr uint32_t rows_changed_message = 0x0B00;   // to the window, once for all changes until it gets it
-inline constexpr uint32_t unread_message = rows_changed_message + 5;   // to the window: `unread` is to be told
+inline constexpr uint32_t unread_message = rows_changed_message + 5;     // to the window: `unread` is to be told
 inline constexpr uint32_t retrieve_message = rows_changed_message + 6;   // what has waited for a script
 
 // Each presentation has its own, also of shared rows. It follows the rows when they change.
