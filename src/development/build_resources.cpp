@@ -5,6 +5,7 @@
 
 #include <cstring>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "class_fields.h"
@@ -13,6 +14,7 @@
 #include "foundation/files/osfile.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/name_search.h"
@@ -25,22 +27,33 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
+#include "objmgr/values/array_values.h"
 
 namespace {
 
 constexpr ob_class_hndl data_store = system_classes::DataStore::class_code;
 
 bool isPictureField(const char* name) {
-    for (const char* known : {"picturename", "disabledpicturename", "icon", "iconname", "pointer", "dragicon"})
+    for (const char* known : {"picturename", "disabledpicturename", "icon", "iconname", "pointer", "dragicon",
+                              "picturenames", "smallpictures", "largepictures", "statepictures"})
         if (std::strcmp(name, known) == 0) return true;
     return false;
 }
 
-const char* textOf(const OB_FIELD_INFO& field) {
-    const OB_DATA_NODE cell = {{field.value}, field.flags, field.type};
-    return field.type == type_string && !cell.isArray() && !cell.isNull() && field.value
-               ? nearPointer<const char>(field.value)
-               : "";
+// One text, or those of an array.
+std::vector<std::string> textsOf(obThis* session, const OB_FIELD_INFO& field) {
+    OB_DATA_NODE cell = {{field.value}, field.flags, field.type};
+    if (field.type != type_string || cell.isNull() || !field.value) return {};
+    if (!cell.isArray()) return {nearPointer<const char>(field.value)};
+    const bool isConstant = cell.style() == const_style;
+    if (isConstant) ob_init_array_var(session, &cell, {field.declaringGroup, field.type});
+    std::vector<std::string> texts;
+    const uint32_t count = cell.array ? ot_array_num_items(session, cell.array) : 0;
+    for (uint32_t i = 0; i < count; ++i)
+        if (const OB_DATA_NODE* item = ot_array_index(session, cell.array, i); item->value)
+            texts.emplace_back(nearPointer<const char>(item->value));
+    if (isConstant) ob_narray_free_with_values(session, cell.array);
+    return texts;
 }
 
 int32_t collectOfClass(obThis* session, OB_GROUP* group, ob_class_hndl type, OB_REPORT* parent) {
@@ -53,9 +66,10 @@ int32_t collectOfClass(obThis* session, OB_GROUP* group, ob_class_hndl type, OB_
     std::vector<std::string> pictures, presentations;   // linking may load groups
     for (uint32_t i = 0; fields && i < count; ++i) {
         if (!(fields[i].attributes & field_is_system)) continue;
-        if (isPictureField(fields[i].name)) pictures.emplace_back(textOf(fields[i]));
-        if (isPresentation && std::strcmp(fields[i].name, "objectname") == 0)
-            presentations.emplace_back(textOf(fields[i]));
+        const bool isObject = isPresentation && std::strcmp(fields[i].name, "objectname") == 0;
+        if (!isObject && !isPictureField(fields[i].name)) continue;
+        std::vector<std::string>& names = isObject ? presentations : pictures;
+        for (std::string& name : textsOf(session, fields[i])) names.push_back(std::move(name));
     }
     ob_free_memory(session, fields);
     for (const std::string& name : pictures) isDone &= ob_add_resource_file(session, name.c_str(), group, 1);

@@ -109,14 +109,19 @@ const char* usualDateMask(uint16_t type) {
     return type == type_date ? "[SHORTDATE]" : type == type_time ? "[TIME]" : "[SHORTDATE] [TIME]";
 }
 
-std::string shownDate(obThis* session, OB_DATA_NODE* cell, const char* mask) {
+std::string shownDate(obThis* session, OB_DATA_NODE* cell, const char* format) {
     SH_TIME value = {};
     if (!cell->isNull()) value = *static_cast<SH_TIME*>(ot_get_valptr(session, cell));
     if (value.year == 0 && value.month == 0 && value.day == 0) value.day = 1;
     if (!isTimeOfDay(value)) clearTimeOfDay(value);
-    return formatted(shformatCmplDateTimeMask, mask, [&](char* out, uint32_t limit, const char* compiled) {
-        shformatDateTime(out, limit, compiled, &value, cell->isNull() ? format_null_section : format_by_value);
-    });
+    // Scripts read it again: 3/7/38 would be a day of 2038.
+    const int32_t year = value.year + 1900;
+    const bool needsLongYear = !format && dates::yearOfTwoDigits(year % 100) != year;
+    const auto compile = needsLongYear ? shformatCmplFullDateMask : shformatCmplDateTimeMask;
+    return formatted(
+        compile, format ? format : usualDateMask(cell->type), [&](char* out, uint32_t limit, const char* compiled) {
+            shformatDateTime(out, limit, compiled, &value, cell->isNull() ? format_null_section : format_by_value);
+        });
 }
 
 // Nothing where there is no memory, and for a secured session nothing but its event's own text: the rest has what other sessions know.
@@ -169,7 +174,7 @@ std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
     }
     case type_date:
     case type_time:
-    case type_datetime: return shownDate(session, cell, hasFormat ? format : usualDateMask(cell->type));
+    case type_datetime: return shownDate(session, cell, hasFormat ? format : nullptr);
     default: return shownObject(session, cell);
     }
 }

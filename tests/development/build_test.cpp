@@ -113,14 +113,18 @@ TEST_F(BuildTest, ExecutableHasWhatTheApplicationUses) {
     EXPECT_GT(shlist_get_count(ob_get_link_error_list(session)), 0u);
 }
 
-// A window that nothing refers to, with the picture that its class names.
+// A window that nothing refers to, with the pictures that its class and its list name.
 TEST(LauncherTest, HasTheWindowAndItsPicture) {
     const testing_platform::TemporaryFolder folder;
-    const std::string picture = folder.path() + "/logo.ico";
+    const std::string picture = folder.path() + "/logo.ico", large = folder.path() + "/large.bmp";
+    std::ofstream(large) << "large";
     Compiled application(
         Compiled::Sources{{"demo.sra", "global type demo from Application\nend type\n"},
                           {"w_main.srw", "global type w_main from Window\n   string Icon = \"" + picture +
-                                             "\"\n   string Pointer = \"HourGlass!\"\nend type\n"}});
+                                             "\"\n   string Pointer = \"HourGlass!\"\nend type\n"
+                                             "type list from ListViewControl within w_main\n string LargePictures[] = "
+                                             "{\"Custom001!\", \"" +
+                                             large + "\"}\nend type\n"}});
     ASSERT_EQ(application.messages, "");
     obThis* session = application.session();
     ob_end_run(session);
@@ -142,6 +146,7 @@ TEST(LauncherTest, HasTheWindowAndItsPicture) {
     EXPECT_EQ(ob_create_launcher(session, &build, items), 1);
     EXPECT_NE(entriesOf(target).find("w_main.win "), std::string::npos);
     EXPECT_EQ(contentOf(target, picture), "picture");
+    EXPECT_EQ(contentOf(target, large), "large");
     item.object = "w_none";
     const std::string other = folder.path() + "/other.exe";
     build.target = other.c_str();

@@ -269,7 +269,8 @@ TEST(PersonAtARowscape, IsInTheRowAboveALineThatWasClicked) {
 TEST(PersonAtARowscape, IsInAnotherFieldAlsoInAnotherRow) {
     Application application(
         windowWith("rowscape(processing=grid) " + columns,
-                   "event list.ItemChangeFocus ()\n main.Tag += String(row) + rso.name + \";\"\nend event\n"));
+                   "event list.ItemChangeFocus ()\n main.Tag += String(row) + rso.name + \";\"\nend event\n"
+                   "public function string Delete ()\n list.DeleteRow(0)\n return \"\"\nend function\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
@@ -280,6 +281,11 @@ TEST(PersonAtARowscape, IsInAnotherFieldAlsoInAnotherRow) {
         click(third);
         serveMessages();
         EXPECT_EQ(application.call("main", "Told"), "2name;2total;3name;");
+        press({VK_UP});
+        application.call("main", "Told");
+        application.call("main", "Delete");
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "2name;");
         close(application);
     }});
 }

@@ -872,6 +872,7 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
         windowWith(columns +
                    " column(name=cost type=decimal scale=2 validate='cost >= 0' message='Not below zero.')"
                    " column(name=due type=date message='A day, please.') column(name=floor type=long heading='')"
+                   " column(name=rooms type=long nulls_allowed=no)"
                    " column(name=color validate='color <> ~\"R~\"' edit.style=radio value(show=Red data=R) "
                    "value(show=Blue data=B))"));
     application.run({[&] {
@@ -884,7 +885,8 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
               {5, "98765432109876543.21", "\"98765432109876543.21\" can't be the value of \"Cost\"."},
               {6, "soon", "A day, please."},
               {7, "attic", "\"attic\" can't be the value of \"floor\"."},
-              {8, " ", "\"Red\" can't be the value of \"Color\"."}}) {
+              {8, " ", "\" \" can't be the value of \"Rooms\"."},
+              {9, " ", "\"Red\" can't be the value of \"Color\"."}}) {
             if (column > 5) press({VK_TAB});
             type(typed);
             press({VK_RETURN});

@@ -163,22 +163,28 @@ bool chooseField(Presentation& presentation) {
     return true;
 }
 
-void tellRow(Presentation& presentation) {
-    View& view = presentation.view;
-    const Place place = presentation.rows->placeOf(view.row());
-    if (place == view.toldRow) return;
-    view.toldRow = place;
-    if (place != no_place) notify(presentation, Event::row_changed, {view.row()});
-}
-
-namespace {
-
-void tellField(Presentation& presentation) {
+static void tellField(Presentation& presentation) {
     const Part* const field = currentField(presentation);
     if (!field) return;
     const std::string name = field->name;
     notify(presentation, Event::item_change_focus, {presentation.view.row(), EventArgument::ofPart(name)});
 }
+
+static bool tellRow(Presentation& presentation) {
+    View& view = presentation.view;
+    const Place place = presentation.rows->placeOf(view.row());
+    if (place == view.toldRow) return false;
+    view.toldRow = place;
+    if (place != no_place) notify(presentation, Event::row_changed, {view.row()});
+    return true;
+}
+
+void tellNewRow(Presentation& presentation) {
+    const bool isInField = presentation.view.choice != View::Choice::open;
+    if (tellRow(presentation) && isInField) tellField(presentation);
+}
+
+namespace {
 
 // `next` is the field there to which the person goes on: scripts hear of it then. 0 for none.
 int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint32_t next) {
@@ -192,7 +198,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
         if (chooseField(presentation)) view.repaint();   // he was in none, since his row had gone
         // The first row, which a script has just made, as any other one: told now, not when the script has filled what belongs to it.
         // Before its window is shown, not all that an event uses may be there.
-        if (view.window && IsWindowVisible(view.window)) tellRow(presentation);
+        if (view.window && IsWindowVisible(view.window)) tellNewRow(presentation);
         return 1;
     }
     const Place place = presentation.rows->placeOf(row);

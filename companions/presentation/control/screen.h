@@ -51,7 +51,8 @@ bool hasKeys(const Presentation& presentation);   // the window or the control i
 // As `acceptText`, for a key or a click that leads out of the field. Who stays there all the same, as in the last row, replaces the value by
 // the next one.
 bool finishText(Presentation& presentation);
-void tellRow(Presentation& presentation);                     // RowChanged, when another one has become the current one
+// RowChanged and ItemChangeFocus, when another row has become the current one.
+void tellNewRow(Presentation& presentation);
 const Part* currentField(const Presentation& presentation);   // null without a current row or such a column
 bool chooseField(Presentation& presentation);                 // the first one, when none is the current one
 // Next and previous fields in the order of `tab`; 0 after the last one. From 0: the first or last.

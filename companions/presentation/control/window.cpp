@@ -140,7 +140,7 @@ void followRows(Presentation& presentation) {
     updateBars(presentation);
     scrollTo(presentation, view.left, view.top);
     if (std::exchange(view.bringsRow, false)) ensureVisible(presentation, view.rowInPlace(), 0);
-    tellRow(presentation);
+    tellNewRow(presentation);
     if (presentation.window) fieldOf(presentation).follow();
     if (presentation.window) fieldOf(presentation).showItem();
 }

@@ -208,6 +208,7 @@ std::optional<Value> valueFor(Presentation& presentation, const Part& part, cons
         const bool isUpper = part.edit.letters == Case::upper;
         isUpper ? CharUpperA(memory.data()) : CharLowerA(memory.data());
     }
+    if (!isChoice && (part.type != Type::text || part.edit.required) && platform::trimmed(memory).empty()) memory = "";
     if (memory.empty() && part.edit.required) return {};
     if (memory.empty() && (part.nulls_allowed || part.type != Type::text))
         return part.nulls_allowed ? std::optional(Value::null(part.type)) : std::nullopt;

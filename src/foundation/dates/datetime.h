@@ -17,6 +17,10 @@ constexpr int32_t daysInMonth(int32_t year, int32_t month) {
     return daysBeforeMonth(year, month + 1) - daysBeforeMonth(year, month);
 }
 
+constexpr int32_t yearOfTwoDigits(int32_t digits) {
+    return digits + (digits < 50 ? 2000 : 1900);
+}
+
 // In which a text has its month, day and year. A first number of four digits is a year in any case.
 enum class DateOrder : int32_t { of_settings = -1, month_first, day_first, year_first };
 

@@ -147,7 +147,7 @@ private:
 
     Fault takeYear(int32_t value, int32_t digits) {
         if (digits != 2 && digits != 4) return bad_year;
-        values_[year] = digits == 4 ? value : value + (value < 50 ? 2000 : 1900);
+        values_[year] = digits == 4 ? value : dates::yearOfTwoDigits(value);
         return understood;
     }
 
