@@ -267,14 +267,17 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
          {std::tuple{"#,##0.00", mask_decimal, "1,234,567.89", 9, "\b\b\b\b", "1,234|.89"},
           {"#,##0.00", mask_decimal, "123456", 6, "\b", "12,345|.00"},
           {"##0", mask_number, "1234", 2, "\b", "1|34"},
-          {"(###) ###-####", mask_string, "55512345678", 3, "\b", "(55|1) 234-5678"},
+          {"(###) ###-####", mask_string, "55512345678", 5, "\b", "(555) 1|34-5678"},
           {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b\b\b\b5", "05.05|.2026"},
           {"DD.MM.YY", mask_date, "1.6.1931", 6, "\b\b", "01.06.|31"},   // not 2031 by itself
           {"DD.MM.YYYY", mask_date, "05.04.20267", 11, "\b", "05.04.2026|"}}) {
         for (const bool isNew : {true, false}) {
-            field(mask, type_);
+            field(mask, type_, nullptr, mask_spin);
             type(typed);
-            masks::showAsRead(control);
+            if (isNew)
+                masks::showAsRead(control);
+            else
+                key(VK_DOWN);   // there is nothing to step from
             EXPECT_EQ(shown(), std::string(typed) + "|");
             EXPECT_EQ(KZE_FmtGetData(control), nullptr) << typed;
             if (isNew) {
@@ -285,6 +288,7 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
                 continue;
             }
             send(EM_SETSEL, static_cast<uintptr_t>(caret), caret);
+            send(WM_LBUTTONUP);   // as by a click
             EXPECT_EQ(type(keys), corrected) << typed;
         }
     }

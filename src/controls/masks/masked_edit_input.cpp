@@ -276,6 +276,7 @@ void MaskedEdit::erase(bool back) {
 // ---- the caret ------------------------------------------------------------------------------------------------------
 
 bool MaskedEdit::isLiteral(const Letters& text, size_t place) const {
+    if (isRefused()) return false;   // the mask has no part in it
     return mask_.isNumber() ? place < text.size() && isNumberLiteral(text, place)
                             : mask_.inputAt(place) == Input::literal;
 }

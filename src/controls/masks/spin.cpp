@@ -14,6 +14,7 @@
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/look.h"
+#include "toolkit/user.h"
 
 using namespace masks;
 
@@ -174,6 +175,7 @@ intptr_t KZE_SpinWndProc(HWND window, uint32_t message, uintptr_t word, intptr_t
 
 void MaskedEdit::spin(bool up) {
     if (isReadOnly() || (usesCodes_ && codes_.codes().empty())) return;
+    if (!usesCodes_ && showRefused()) return MessageBeep(MB_OK);   // there is no value to step from
     const bool isChanged = usesCodes_         ? spinCode(up)
                            : mask_.isNumber() ? spinNumber(up)
                                               : mask_.isTime() && spinTime(up);
