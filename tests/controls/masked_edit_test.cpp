@@ -614,8 +614,10 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(shown(), "|0.00");
     EXPECT_EQ(type("1234"), "1,234|.00");
     EXPECT_EQ(type(".5"), "1,234.5|0");
-    EXPECT_EQ(type("67"), "1,234.56|") << "no third decimal place";
+    EXPECT_EQ(type("6"), "1,234.56|");
     EXPECT_EQ(value(), "1234.56");
+    EXPECT_EQ(type("7"), "1,234.56|") << "no third decimal place";
+    EXPECT_EQ(value(), "null") << "while somebody may still type";
     EXPECT_EQ(type("9", 0, 8), "9|.00") << "over the whole number";
     EXPECT_EQ(type("-", 0), "-|9.00");
     EXPECT_EQ(type("."), "-0.|00");

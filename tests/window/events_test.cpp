@@ -934,6 +934,7 @@ TEST(EventsTest, AMaskedFieldsTextIsWhatItShows) {
     Events events(R"(
 global type main from Window
    integer Width = 2500, Height = 1500
+   string MenuName = "bar"
 end type
 type price from MaskedField within main
    string Mask = "#,##0.00"
@@ -953,30 +954,52 @@ end event
 event due.Modified ()
    parent.Tag += due.Text + " "
 end event
-)");
-    events.run({[&] {
-        const auto leave = [&] {
-            SetFocus(events.window("other"));
-            serveMessages();
+)",
+                  {{"bar.srm", R"(
+global type bar from Menu
+end type
+type save from Menu within bar
+   string Text = "&Save~tCtrl+S"
+end type
+event save.Clicked ()
+   double price
+   main.Tag += main.price.Text + " " + String(main.price.GetData(price))
+end event
+)"}});
+    events.run({
+        [&] {
+            const auto leave = [&] {
+                SetFocus(events.window("other"));
+                serveMessages();
+                SetFocus(events.window("price"));
+                return events.take();
+            };
             SetFocus(events.window("price"));
-            return events.take();
-        };
-        SetFocus(events.window("price"));
-        typeKey(VK_UP);
-        typeKey(VK_UP);
-        serveMessages();
-        EXPECT_EQ(leave(), "101.00 ");
-        SetWindowTextA(events.window("other"), "1234.5");
-        SendMessageA(events.window("other"), EM_SETSEL, 0, -1);
-        SendMessageA(events.window("other"), WM_COPY, 0, 0);
-        SendMessageA(events.window("price"), WM_PASTE, 0, 0);
-        EXPECT_EQ(leave(), "1,234.50 ");
-        SetFocus(events.window("due"));
-        typeText("6/0/26");
-        serveMessages();
-        EXPECT_EQ(leave(), "06/01/26 ") << "the date that it is";
-        events.close();
-    }});
+            typeKey(VK_UP);
+            typeKey(VK_UP);
+            serveMessages();
+            EXPECT_EQ(leave(), "101.00 ");
+            SetWindowTextA(events.window("other"), "1234.5");
+            SendMessageA(events.window("other"), EM_SETSEL, 0, -1);
+            SendMessageA(events.window("other"), WM_COPY, 0, 0);
+            SendMessageA(events.window("price"), WM_PASTE, 0, 0);
+            EXPECT_EQ(leave(), "1,234.50 ");
+            SetFocus(events.window("due"));
+            typeText("6/0/26");
+            serveMessages();
+            EXPECT_EQ(leave(), "06/01/26 ") << "the date that it is";
+            SendMessageA(events.window("price"), EM_SETSEL, 0, -1);
+            typeText("1234567");
+            serveMessages();
+            pressKey(VK_CONTROL);
+            typeKey('S');
+            releaseKey(VK_CONTROL);
+        },
+        [&] {
+            EXPECT_EQ(events.take(), "1234567 -1") << "a menu saves no part of it";
+            events.close();
+        },
+    });
 }
 
 // A character of the language has one byte, a letter may have more.

@@ -319,7 +319,7 @@ void* handOutTime(const MaskedEdit& edit, const SH_TIME& value) {
 }   // namespace
 
 void* MaskedEdit::data() const {
-    if (isRefused()) return nullptr;
+    if (lacksPlace()) return nullptr;
     const Letters shown = content().text;
     const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(bytesOf(shown)) : nullptr;
     if (code && code->data == CodeTable::null_data) return nullptr;

@@ -106,7 +106,8 @@ private:
     void typeIntoMask(char32_t character);
     bool goesOn(const Content& now) const { return !typing_.isLeft && now == typing_.now; }
     void beginTyping(const Content& found);
-    bool isRefused() const;   // what was typed stands there, and no value: it is corrected as a text until it is one
+    bool lacksPlace() const;   // a value that was typed as a whole
+    bool isRefused() const;    // what was typed stands there, and no value: it is corrected as a text until it is one
     void showKeys(size_t caret);
     void correctRefused(const Letters& with);   // which takes the place of what is selected
     void stand(const Content& before, Typed made);

@@ -203,14 +203,18 @@ KZE_TYPED MaskedEdit::typed() const {
 
 // A field that is left never holds another value than the one that was typed: 1,234 of 12345678, or 12 of 1,2.
 bool MaskedEdit::showRefused() {
-    const KZE_TYPED keys = typed();
-    if (!keys.alone || keys.extent != typed_too_much) return false;
+    if (!lacksPlace()) return false;
     if (!isRefused()) showKeys(typing_.keys.size());
     return true;
 }
 
+bool MaskedEdit::lacksPlace() const {
+    const KZE_TYPED keys = typed();
+    return keys.alone && keys.extent == typed_too_much;
+}
+
 bool MaskedEdit::isRefused() const {
-    return typed().extent == typed_too_much && typing_.made.text == typing_.keys;
+    return typing_.made.text == typing_.keys && lacksPlace();
 }
 
 void MaskedEdit::showKeys(size_t caret) {

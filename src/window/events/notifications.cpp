@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "controls/masks/edit_mask.h"
 #include "controls/tabs/tab_control.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/presentation_engine.h"
@@ -287,6 +288,8 @@ intptr_t FN_WndMenuEvent(HWND window, uint32_t message, uintptr_t word, intptr_t
     MenuItem* item = itemMeant(session, window, message, word, value);
     if (message == WM_MENUSELECT) FN_MenuSelectHelp(session, item, window, highHalf(static_cast<intptr_t>(word)));
     if (!item || !item->isEnabled || !item->instance) return 0;
+    // Its script may save what is typed, without the field being left.
+    if (const HWND field = GetFocus(); message == WM_COMMAND && FN_CtlFromHwnd(field)) KZE_ShowRefused(field);
     {
         const bool isPopup = message == WM_INITMENUPOPUP;
         const int32_t outer = session->window_data->runsMenuPopup;

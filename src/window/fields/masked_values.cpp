@@ -81,7 +81,6 @@ SYSTEM_FUNCTION(fnEDITGetData) {
     std::optional<ReadingWindow> own;
     const HWND window = field.isOpen() ? field.window() : own.emplace(session, calledObject(session)).window();
     if (!variable || !suits(KZE_FmtGetDataType(window), variable->type)) return giveInteger(session, failed);
-    KZE_ShowRefused(window);   // a menu's script comes while somebody types
     const auto release = [=](void* data) { kzstg_fee(session->heap, data); };
     const std::unique_ptr<void, decltype(release)> data(KZE_FmtGetData(window), release);
     if (!data) return giveInteger(session, failed);
