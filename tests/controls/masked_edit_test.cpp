@@ -270,6 +270,8 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
           {"(###) ###-####", mask_string, "55512345678", 5, "\b", "(555) 1|34-5678"},
           {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b\b\b\b5", "05.05|.2026"},
           {"DD.MM.YY", mask_date, "1.6.1931", 6, "\b\b", "01.06.|31"},   // not 2031 by itself
+          {"DD.MM.YY", mask_date, "5.4.202", 7, "6", "05.04.26|"},       // nor 2020
+          {"HH:MM", mask_time, "9:057", 5, "\b", "09:05|"},
           {"DD.MM.YYYY", mask_date, "05.04.20267", 11, "\b", "05.04.2026|"}}) {
         for (const bool isNew : {true, false}) {
             field(mask, type_, nullptr, mask_spin);
@@ -277,7 +279,8 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
             if (isNew)
                 masks::showAsRead(control);
             else
-                key(VK_DOWN);   // there is nothing to step from
+                key(VK_DOWN);                       // there is nothing to step from
+            KZE_FmtSetDataString(control, typed);   // a script writes back what it has read
             EXPECT_EQ(shown(), std::string(typed) + "|");
             EXPECT_EQ(KZE_FmtGetData(control), nullptr) << typed;
             if (isNew) {

@@ -267,6 +267,7 @@ void MaskedEdit::setData(const void* value, By by) {
 
 void MaskedEdit::setText(const char* text, By by) {
     if (!text) text = "";
+    if (isRefused() && bytesOf(content().text) == text) return;   // a script writes back what it has read
     if (mask_.isText()) {
         const Letters letters = inItsCase(lettersOf(text));
         return setData(hasLiteralsOf(asked_, letters) ? masks::dataOf(asked_, letters).c_str() : text, by);

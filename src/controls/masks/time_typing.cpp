@@ -188,7 +188,8 @@ private:
     }
 
     Edited lengthenYear(const Place& part) {
-        if (keys_.part.size() < 4) return next_;
+        keys_.lacksDigit = keys_.part.size() < 4;
+        if (keys_.lacksDigit) return next_;
         const Letters year = keys_.part.substr(2);
         if (fullYear(year) != keys_.part) {   // 1931 would be 2031: the old one stays
             keys_.part = keys_.old.substr(part.runStart, part.runLength);
