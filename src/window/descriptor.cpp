@@ -9,8 +9,11 @@ inline namespace application {
 int32_t FN_CtlDescInit(obThis* session, ob_obinst* instance, uint32_t type, FN_CTLDATA* control) {
     *control = FN_CTLDATA();
     control->instance = instance;
-    control->controlClass = control_classes::find(static_cast<FN_SYSCLASS>(type & 0xFFFF));
-    return control->controlClass ? FN_CtlFill(session, control) : 0;   // none for what other programs show
+    const auto systemClass = static_cast<FN_SYSCLASS>(type & 0xFFFF);
+    control->controlClass = control_classes::find(systemClass);
+    if (!control->controlClass) return 0;   // what other programs show
+    control->systemClass = systemClass;
+    return FN_CtlFill(session, control);
 }
 
 int32_t FN_CtlFill(obThis* session, FN_CTLDATA* control) {

@@ -33,9 +33,10 @@ struct FN_CTLDATA {
         virtual ~State() = default;
     };
 
-    FN_SYSCLASS type() const { return controlClass ? controlClass->type : class_none; }
+    FN_SYSCLASS type() const { return systemClass; }
     FN_CTLKIND kind() const { return controlClass ? controlClass->kind : kind_other; }
 
+    FN_SYSCLASS systemClass = class_none;
     const ControlClass* controlClass = nullptr;   // null only before it is filled
     Near<ob_obinst> instance{};                   // held while the descriptor is entered
     obThis* session = nullptr;                    // this and the next are set by `FN_ActObjAdd`

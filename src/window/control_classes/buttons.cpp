@@ -14,10 +14,6 @@ intptr_t answer(const control_messages::Message& message) {
     return control_messages::answerUsual(message, FN_BmToToken);
 }
 
-void checked(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    FN_UpdChecked(session, control, field, false);
-}
-
 void borderedText(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_UpdText(session, control, field);
     updates::redraw(control->window, control->type() == class_group_frame);

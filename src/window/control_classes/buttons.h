@@ -12,7 +12,6 @@ void tellFocus(const control_messages::Message& message);   // to the window aro
 intptr_t answer(const control_messages::Message& message);
 
 // When a script changes a field.
-void checked(obThis* session, FN_CTLDATA* control, uint32_t field);
 void borderedText(obThis* session, FN_CTLDATA* control, uint32_t field);   // a border is drawn around the text
 
 }   // namespace buttons

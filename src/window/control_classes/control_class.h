@@ -1,4 +1,4 @@
-// What the window layer asks of a class of controls, in one record.
+// What the window layer asks of a class of controls, in one record. Two classes that differ in a few fields share theirs.
 //
 // Each class has a file in this folder, or shares it with one that differs in a few lines. It reads from top to bottom: from the
 // object's fields to the descriptor, what only an existing window can be told, what happens when a script changes a field, the
@@ -35,7 +35,6 @@ struct ChangedFields {   // one, or those from `first` to `last`
 };
 
 struct ControlClass {
-    FN_SYSCLASS type = class_none;
     FN_CTLKIND kind = kind_other;
     void (*fill)(filling::Fields& fields) = nullptr;   // the descriptor from the object's fields (controls/filling.h)
     WNDPROC procedure = nullptr;                       // is put before the control's own (controls/procedures.h)

@@ -21,18 +21,17 @@ static_assert(haveRows<DraggableObject, common>());
 
 extern constexpr ControlClass draggable_object{.changes = common};
 
-#define CONTROL_CLASS(name) extern const ControlClass name;
+#define CONTROL_CLASS(type, record) extern const ControlClass record;
 #include "window/control_classes/control_classes.def"
 #undef CONTROL_CLASS
-#define CONTROL_CLASS(name) &name,
+#define CONTROL_CLASS(type, record) \
+    case type: return &record;
 
 const ControlClass* find(FN_SYSCLASS type) {
-    static constexpr const ControlClass* all[] = {
+    switch (type) {
 #include "window/control_classes/control_classes.def"
-    };
-    for (const ControlClass* each : all)
-        if (each->type == type) return each;
-    return nullptr;
+    default: return nullptr;
+    }
 }
 
 }   // namespace control_classes

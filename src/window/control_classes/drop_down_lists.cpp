@@ -212,26 +212,19 @@ CONTROL_PROCEDURE(FN_DropDownListWnd) {
 }
 
 namespace control_classes {
-namespace {
 
-constexpr ControlClass lists(FN_SYSCLASS type) {
-    return {.type = type,
-            .kind = kind_drop_down,
-            .fill = fill,
-            .procedure = FN_DropDownMainWnd,
-            .changes = changes,
-            .ancestor = &draggable_object,
-            .setUp = setUp,
-            .draw = type == class_picture_drop_down_list ? drawItem : nullptr,
-            .inputMethodField = DropDownList::InputMode,
-            .hasFont = true,
-            .hasBackground = true,
-            .isGreyed = true};
-}
-
-}   // namespace
-
-extern constexpr ControlClass drop_down_list = lists(class_drop_down_list);
-extern constexpr ControlClass picture_drop_down_list = lists(class_picture_drop_down_list);
+extern constexpr ControlClass drop_down_list{
+    .kind = kind_drop_down,
+    .fill = fill,
+    .procedure = FN_DropDownMainWnd,
+    .changes = changes,
+    .ancestor = &draggable_object,
+    .setUp = setUp,
+    .draw = drawItem,
+    .inputMethodField = DropDownList::InputMode,
+    .hasFont = true,
+    .hasBackground = true,
+    .isGreyed = true,
+};
 
 }   // namespace control_classes

@@ -60,7 +60,6 @@ CONTROL_PROCEDURE(FN_GroupBoxWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass group_frame{
-    .type = class_group_frame,
     .fill = fill,
     .procedure = FN_GroupBoxWnd,
     .changes = changes,

@@ -143,24 +143,17 @@ CONTROL_PROCEDURE(FN_StaticTextWnd) {
 }
 
 namespace control_classes {
-namespace {
 
-constexpr ControlClass labels(FN_SYSCLASS type) {
-    return {.type = type,
-            .kind = kind_button,
-            .fill = fill,
-            .procedure = FN_StaticTextWnd,
-            .changes = changes,
-            .ancestor = &draggable_object,
-            .draw = draw,
-            .letterField = Label::Text,
-            .hasFont = true,
-            .hasBackground = true};
-}
-
-}   // namespace
-
-extern constexpr ControlClass label = labels(class_label);
-extern constexpr ControlClass link_label = labels(class_link_label);
+extern constexpr ControlClass label{
+    .kind = kind_button,
+    .fill = fill,
+    .procedure = FN_StaticTextWnd,
+    .changes = changes,
+    .ancestor = &draggable_object,
+    .draw = draw,
+    .letterField = Label::Text,
+    .hasFont = true,
+    .hasBackground = true,
+};
 
 }   // namespace control_classes

@@ -20,15 +20,14 @@ using system_classes::ListViewControl;
 
 namespace {
 
+constexpr StyleOfField styles[] = {
+    {ListViewControl::AutoArrange, LVS_AUTOARRANGE},         {ListViewControl::HeaderButtons, LVS_NOSORTHEADER, true},
+    {ListViewControl::EditLabels, LVS_EDITLABELS},           {ListViewControl::ExtendedSelection, LVS_SINGLESEL, true},
+    {ListViewControl::ShowHeader, LVS_NOCOLUMNHEADER, true}, {ListViewControl::WrapLabels, LVS_NOLABELWRAP, true},
+    {ListViewControl::Scrolling, LVS_NOSCROLL, true},        {ListViewControl::HideSelection, LVS_SHOWSELALWAYS, true},
+};
+
 void fill(Fields& fields) {
-    constexpr StyleOfField styles[] = {{ListViewControl::AutoArrange, LVS_AUTOARRANGE},
-                                       {ListViewControl::HeaderButtons, LVS_NOSORTHEADER, true},
-                                       {ListViewControl::EditLabels, LVS_EDITLABELS},
-                                       {ListViewControl::ExtendedSelection, LVS_SINGLESEL, true},
-                                       {ListViewControl::ShowHeader, LVS_NOCOLUMNHEADER, true},
-                                       {ListViewControl::WrapLabels, LVS_NOLABELWRAP, true},
-                                       {ListViewControl::Scrolling, LVS_NOSCROLL, true},
-                                       {ListViewControl::HideSelection, LVS_SHOWSELALWAYS, true}};
     constexpr StyleOfField extendedStyles[] = {{ListViewControl::GridLines, LVS_EX_GRIDLINES},
                                                {ListViewControl::CheckBoxes, LVS_EX_CHECKBOXES},
                                                {ListViewControl::TrackSelect, LVS_EX_TRACKSELECT},
@@ -106,16 +105,9 @@ constexpr ChangedFields changes[] = {
     {ListViewControl::Border, border<ListViewControl::Border, ListViewControl::BorderStyle>},
     {ListViewControl::Accelerator, accelerator},
     {ListViewControl::BorderStyle, border<ListViewControl::Border, ListViewControl::BorderStyle>},
-    {ListViewControl::AutoArrange, styleBit<LVS_AUTOARRANGE>},
-    {ListViewControl::HeaderButtons, styleBit<LVS_NOSORTHEADER, true>},
     {ListViewControl::DeleteItems, refill},
-    {ListViewControl::EditLabels, styleBit<LVS_EDITLABELS>},
-    {ListViewControl::ExtendedSelection, styleBit<LVS_SINGLESEL, true>},
     {ListViewControl::FixedPlaces, refill},
-    {ListViewControl::ShowHeader, styleBit<LVS_NOCOLUMNHEADER, true>},
-    {ListViewControl::WrapLabels, styleBit<LVS_NOLABELWRAP, true>},
-    {ListViewControl::Scrolling, styleBit<LVS_NOSCROLL, true>},
-    {ListViewControl::HideSelection, styleBit<LVS_SHOWSELALWAYS, true>},
+    {ListViewControl::AutoArrange, ListViewControl::HideSelection, views::styleBit<styles>},
     {ListViewControl::CheckBoxes, ListViewControl::UnderlineHot, viewStyle},
     {ListViewControl::SortOrder, order},
     {ListViewControl::Look, look},
@@ -134,7 +126,6 @@ CONTROL_PROCEDURE(FN_ListViewWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass list_view{
-    .type = class_list_view,
     .kind = kind_list_view,
     .fill = fill,
     .procedure = FN_ListViewWnd,

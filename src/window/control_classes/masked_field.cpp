@@ -99,7 +99,6 @@ CONTROL_PROCEDURE(FN_EditMaskWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass masked_field{
-    .type = class_masked_field,
     .kind = kind_edit,
     .fill = fill,
     .procedure = FN_EditMaskWnd,

@@ -214,9 +214,8 @@ CONTROL_PROCEDURE(FN_OleControlWnd) {
 namespace control_classes {
 namespace {
 
-constexpr ControlClass objects(FN_SYSCLASS type, void (*fill)(Fields&), std::span<const ChangedFields> changes) {
-    return {.type = type,
-            .kind = kind_ole,
+constexpr ControlClass objects(void (*fill)(Fields&), std::span<const ChangedFields> changes, bool hasFont) {
+    return {.kind = kind_ole,
             .fill = fill,
             .procedure = FN_OleControlWnd,
             .changes = changes,
@@ -225,12 +224,12 @@ constexpr ControlClass objects(FN_SYSCLASS type, void (*fill)(Fields&), std::spa
             .setUp = setUp,
             .release = release,
             .draw = draw,
-            .hasFont = type == class_ole_control};
+            .hasFont = hasFont};
 }
 
 }   // namespace
 
-extern constexpr ControlClass ole_document = objects(class_ole_document, fillDocument, document_changes);
-extern constexpr ControlClass ole_control = objects(class_ole_control, fillControl, control_changes);
+extern constexpr ControlClass ole_document = objects(fillDocument, document_changes, false);
+extern constexpr ControlClass ole_control = objects(fillControl, control_changes, true);
 
 }   // namespace control_classes

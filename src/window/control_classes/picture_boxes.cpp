@@ -75,23 +75,16 @@ CONTROL_PROCEDURE(FN_PictureWnd) {
 }
 
 namespace control_classes {
-namespace {
 
-constexpr ControlClass pictures(FN_SYSCLASS type) {
-    return {.type = type,
-            .kind = kind_button,
-            .fill = fill,
-            .procedure = FN_PictureWnd,
-            .changes = changes,
-            .ancestor = &draggable_object,
-            .setUp = setUpPicture,
-            .release = freePicture,
-            .draw = draw};
-}
-
-}   // namespace
-
-extern constexpr ControlClass picture_box = pictures(class_picture_box);
-extern constexpr ControlClass link_picture = pictures(class_link_picture);
+extern constexpr ControlClass picture_box{
+    .kind = kind_button,
+    .fill = fill,
+    .procedure = FN_PictureWnd,
+    .changes = changes,
+    .ancestor = &draggable_object,
+    .setUp = setUpPicture,
+    .release = freePicture,
+    .draw = draw,
+};
 
 }   // namespace control_classes

@@ -122,7 +122,6 @@ CONTROL_PROCEDURE(FN_RichTextEditWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass rich_text{
-    .type = class_rich_text,
     .kind = kind_rich_text,
     .fill = fill,
     .procedure = FN_RichTextEditWnd,

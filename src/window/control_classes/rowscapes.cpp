@@ -170,7 +170,6 @@ CONTROL_PROCEDURE(FN_DataStoreWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass rowscape{
-    .type = class_rowscape,
     .kind = kind_rowscape,
     .fill = fill,
     .procedure = FN_RowscapeWnd,
@@ -179,7 +178,6 @@ extern constexpr ControlClass rowscape{
 };
 
 extern constexpr ControlClass data_store{
-    .type = class_data_store,
     .kind = kind_rowscape,
     .fill = fillDataStore,
     .procedure = FN_DataStoreWnd,

@@ -38,25 +38,17 @@ ShapeData& fillLines(Fields& fields) {
     return data;
 }
 
-ShapeData& fillArea(Fields& fields) {
-    ShapeData& data = fillLines(fields);
-    fields.place(OvalShape::X);
-    data.fillColor = fields.word(OvalShape::FillColor);
-    data.fillPattern = static_cast<uint32_t>(fields.number(OvalShape::FillPattern));
-    return data;
-}
-
 void fillLine(Fields& fields) {
     fillLines(fields);
     fields.place(LineShape::BeginX);
 }
 
 void fillShape(Fields& fields) {
-    fillArea(fields);
-}
-
-void fillRoundRectangle(Fields& fields) {
-    ShapeData& data = fillArea(fields);
+    ShapeData& data = fillLines(fields);
+    fields.place(OvalShape::X);
+    data.fillColor = fields.word(OvalShape::FillColor);
+    data.fillPattern = static_cast<uint32_t>(fields.number(OvalShape::FillPattern));
+    if (fields.control().type() != class_round_rectangle) return;
     data.cornerHeight = FN_ConvertUnits(fields.number(RoundRectangleShape::CornerHeight), vertical_units_to_pixels);
     data.cornerWidth = FN_ConvertUnits(fields.number(RoundRectangleShape::CornerWidth), horizontal_units_to_pixels);
 }
@@ -251,11 +243,7 @@ void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta) {
 
 namespace control_classes {
 
-extern constexpr ControlClass line{.type = class_line, .kind = kind_shape, .fill = fillLine, .changes = line_changes};
-extern constexpr ControlClass oval{.type = class_oval, .kind = kind_shape, .fill = fillShape, .changes = changes};
-extern constexpr ControlClass rectangle{
-    .type = class_rectangle, .kind = kind_shape, .fill = fillShape, .changes = changes};
-extern constexpr ControlClass round_rectangle{
-    .type = class_round_rectangle, .kind = kind_shape, .fill = fillRoundRectangle, .changes = changes};
+extern constexpr ControlClass line{.kind = kind_shape, .fill = fillLine, .changes = line_changes};
+extern constexpr ControlClass shape{.kind = kind_shape, .fill = fillShape, .changes = changes};
 
 }   // namespace control_classes

@@ -103,7 +103,6 @@ CONTROL_PROCEDURE(FN_MDIClientWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass sheet_area{
-    .type = class_sheet_area,
     .fill = fill,
     .procedure = FN_MDIClientWnd,
     .changes = changes,

@@ -183,7 +183,6 @@ CONTROL_PROCEDURE(FN_TabControlWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass tab_control{
-    .type = class_tab_control,
     .kind = kind_tab,
     .fill = fill,
     .procedure = FN_TabControlWnd,

@@ -103,7 +103,6 @@ CONTROL_PROCEDURE(FN_MultiLineEditWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass text_area{
-    .type = class_text_area,
     .kind = kind_edit,
     .fill = fill,
     .procedure = FN_MultiLineEditWnd,

@@ -137,7 +137,6 @@ CONTROL_PROCEDURE(FN_SingleLineEditWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass text_field{
-    .type = class_text_field,
     .kind = kind_edit,
     .fill = fill,
     .procedure = FN_SingleLineEditWnd,

@@ -108,24 +108,17 @@ CONTROL_PROCEDURE(FN_ListBoxWnd) {
 }
 
 namespace control_classes {
-namespace {
 
-constexpr ControlClass lists(FN_SYSCLASS type) {
-    return {.type = type,
-            .kind = kind_list,
-            .fill = fill,
-            .procedure = FN_ListBoxWnd,
-            .changes = changes,
-            .ancestor = &draggable_object,
-            .setUp = setUp,
-            .draw = type == class_picture_list ? drawItem : nullptr,
-            .hasFont = true,
-            .hasBackground = true};
-}
-
-}   // namespace
-
-extern constexpr ControlClass text_list = lists(class_text_list);
-extern constexpr ControlClass picture_list = lists(class_picture_list);
+extern constexpr ControlClass text_list{
+    .kind = kind_list,
+    .fill = fill,
+    .procedure = FN_ListBoxWnd,
+    .changes = changes,
+    .ancestor = &draggable_object,
+    .setUp = setUp,
+    .draw = drawItem,
+    .hasFont = true,
+    .hasBackground = true,
+};
 
 }   // namespace control_classes

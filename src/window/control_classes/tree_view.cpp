@@ -21,18 +21,21 @@ using system_classes::TreeViewControl;
 
 namespace {
 
+constexpr StyleOfField styles[] = {
+    {TreeViewControl::EditLabels, TVS_EDITLABELS},
+    {TreeViewControl::HasButtons, TVS_HASBUTTONS},
+    {TreeViewControl::HasLines, TVS_HASLINES},
+    {TreeViewControl::LinesAtRoot, TVS_LINESATROOT},
+    {TreeViewControl::DisableDragDrop, TVS_DISABLEDRAGDROP},
+    {TreeViewControl::HideSelection, TVS_SHOWSELALWAYS, true},
+    {TreeViewControl::ToolTips, TVS_NOTOOLTIPS, true},
+    {TreeViewControl::CheckBoxes, TVS_CHECKBOXES},
+    {TreeViewControl::TrackSelect, TVS_TRACKSELECT},
+    {TreeViewControl::SingleExpand, TVS_SINGLEEXPAND},
+    {TreeViewControl::FullRowSelect, TVS_FULLROWSELECT},
+};
+
 void fill(Fields& fields) {
-    constexpr StyleOfField styles[] = {{TreeViewControl::EditLabels, TVS_EDITLABELS},
-                                       {TreeViewControl::HasButtons, TVS_HASBUTTONS},
-                                       {TreeViewControl::HasLines, TVS_HASLINES},
-                                       {TreeViewControl::LinesAtRoot, TVS_LINESATROOT},
-                                       {TreeViewControl::DisableDragDrop, TVS_DISABLEDRAGDROP},
-                                       {TreeViewControl::HideSelection, TVS_SHOWSELALWAYS, true},
-                                       {TreeViewControl::ToolTips, TVS_NOTOOLTIPS, true},
-                                       {TreeViewControl::CheckBoxes, TVS_CHECKBOXES},
-                                       {TreeViewControl::TrackSelect, TVS_TRACKSELECT},
-                                       {TreeViewControl::SingleExpand, TVS_SINGLEEXPAND},
-                                       {TreeViewControl::FullRowSelect, TVS_FULLROWSELECT}};
     views::fill(fields, "KZTreeView32_80");
     fields.style(stylesOf(fields, styles));
     auto& data = fields.data<TreeViewData>();
@@ -89,7 +92,7 @@ void indent(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 void checkBoxes(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    styleBit<TVS_CHECKBOXES>(session, control, field);
+    views::styleBit<styles>(session, control, field);
     if (isSet(session, control, field)) return;
     const HWND window = control->window;
     KZ_BITMAPLIST*& images = stateOf<TreeViewState>(*control).stateImages;
@@ -112,18 +115,9 @@ constexpr ChangedFields changes[] = {
     {TreeViewControl::Accelerator, accelerator},
     {TreeViewControl::BorderStyle, border<TreeViewControl::Border, TreeViewControl::BorderStyle>},
     {TreeViewControl::Indent, indent},
-    {TreeViewControl::EditLabels, styleBit<TVS_EDITLABELS>},
     {TreeViewControl::DeleteItems, refill},
-    {TreeViewControl::HasButtons, styleBit<TVS_HASBUTTONS>},
-    {TreeViewControl::HasLines, styleBit<TVS_HASLINES>},
-    {TreeViewControl::LinesAtRoot, styleBit<TVS_LINESATROOT>},
-    {TreeViewControl::DisableDragDrop, styleBit<TVS_DISABLEDRAGDROP>},
-    {TreeViewControl::HideSelection, styleBit<TVS_SHOWSELALWAYS, true>},
-    {TreeViewControl::ToolTips, styleBit<TVS_NOTOOLTIPS, true>},
     {TreeViewControl::CheckBoxes, checkBoxes},
-    {TreeViewControl::TrackSelect, styleBit<TVS_TRACKSELECT>},
-    {TreeViewControl::FullRowSelect, styleBit<TVS_FULLROWSELECT>},
-    {TreeViewControl::SingleExpand, styleBit<TVS_SINGLEEXPAND>},
+    {TreeViewControl::EditLabels, TreeViewControl::SingleExpand, views::styleBit<styles>},
     {TreeViewControl::SortOrder, order},
     {TreeViewControl::PictureNames, TreeViewControl::StateMaskColor, read_when_needed},
 };
@@ -138,7 +132,6 @@ CONTROL_PROCEDURE(FN_TreeViewWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass tree_view{
-    .type = class_tree_view,
     .kind = kind_tree_view,
     .fill = fill,
     .procedure = FN_TreeViewWnd,

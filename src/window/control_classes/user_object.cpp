@@ -247,7 +247,6 @@ namespace control_classes {
 
 // Its procedure goes by what it is made of (controls/procedures.cpp).
 extern constexpr ControlClass user_object{
-    .type = class_user_object,
     .kind = kind_user_object,
     .fill = fill,
     .changes = changes,

@@ -90,10 +90,4 @@ void appearance(obThis* session, FN_CTLDATA* control, uint32_t field) {
     }
 }
 
-// Style bits that follow a field, or its opposite.
-template <uint32_t bit, bool is_opposite = false>
-void styleBit(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    FN_CtlSetStyleBits(session, control, isSet(session, control, field) != is_opposite ? bit : 0, bit);
-}
-
 }   // namespace updates

@@ -298,7 +298,6 @@ CONTROL_PROCEDURE(FN_GraphWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass graph{
-    .type = class_graph,
     .kind = kind_button,
     .fill = fill,
     .procedure = FN_GraphWnd,

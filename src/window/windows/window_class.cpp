@@ -235,7 +235,6 @@ static_assert(control_classes::haveRows<Window, changes>());
 namespace control_classes {
 
 extern constexpr ControlClass window{
-    .type = class_window,
     .fill = fill,
     .changes = changes,
     .controlsField = Window::Control,
