@@ -93,35 +93,31 @@ struct ListData : FN_CTLDATA::Data {   // text lists, drop-down lists and both w
     int32_t limit = 0, inputMethod = 0;   // of drop-down lists
     std::vector<int32_t> pictureOfItem;
     std::vector<const char*> pictures;
-    int32_t pictureWidth = 0, pictureHeight = 0;
-    uint32_t pictureMask = 0;
 };
 struct ListState : FN_CTLDATA::State {
     ~ListState() override {
         if (images) KZImageList_Destroy(images);
     }
+    SIZE pictureSize() const {   // 0 without any
+        SIZE size;
+        KZImageList_GetIconSize(images, &size.cx, &size.cy);
+        return size;
+    }
     KZ_BITMAPLIST* images = nullptr;
-    int32_t pictureWidth = 0, pictureHeight = 0;
     bool needsExtent = false;   // the width for its horizontal scroll bar is to be computed
 };
 
-struct ViewPictures {
-    std::vector<const char*> names;
-    int32_t width = 0, height = 0;
-    uint32_t mask = 0;
-};
 struct ListViewData : FN_CTLDATA::Data {
     bool deletesItems = false, keepsPlaces = false;   // by the Delete key; when an item is dropped inside
-    std::vector<const char*> items;
+    std::vector<const char*> items, largePictures, smallPictures, statePictures;
     std::vector<int32_t> pictureOfItem;
-    ViewPictures large, small, state;
     int32_t sortType = 0, inputMethod = 0;
     uint32_t extendedViewStyle = 0;
 };
 struct TreeViewData : FN_CTLDATA::Data {
     int32_t indent = 0;   // in layout units
     bool deletesItems = false;
-    ViewPictures pictures, state;
+    std::vector<const char*> pictures, statePictures;
     int32_t sortType = 0, inputMethod = 0;
 };
 struct LevelPictures {   // of a tree's items, by number; 0 is none

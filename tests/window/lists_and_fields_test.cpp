@@ -234,6 +234,7 @@ TEST(ListTest, PicturesBelongToTheirItems) {
     expect("PictureList", "",
            {{add, "1"},
             {add, "2"},
+            {"return String(c.PictureWidth) + \" \" + String(c.PictureHeight)", "32 32"},   // that of the first one
             {"c.AddItem(\"one\", 2)", "1"},
             {"c.AddPicture(\"no such picture.bmp\")", "-1"},
             {"c.DeletePicture(3)", "-1"},

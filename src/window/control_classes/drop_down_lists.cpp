@@ -45,13 +45,14 @@ void fill(Fields& fields) {
     data.inputMethod = fields.number(DropDownList::InputMode);
     if (fields.control().type() == class_picture_drop_down_list) {
         fields.style(CBS_OWNERDRAWFIXED | CBS_HASSTRINGS);
-        takePictures(fields, data, PictureDropDownList::PictureIndexes);
+        data.pictureOfItem = fields.numbers(PictureDropDownList::PictureIndexes);
+        data.pictures = fields.texts(PictureDropDownList::PictureNames);
     }
     fields.state<ListState>();
 }
 
 void setUp(obThis* session, FN_CTLDATA& control) {
-    auto& data = dataOf<ListData>(control);
+    const auto& data = dataOf<ListData>(control);
     tell(control, CB_LIMITTEXT, static_cast<uintptr_t>(data.limit));
     addItems(control, data, drop_down_messages);
     if (!data.items.empty() && control.text && *control.text) {

@@ -13,31 +13,16 @@ using filling::Fields;
 
 namespace item_pictures {
 
-ViewPictures picturesAt(const Fields& fields, uint32_t first) {
-    return {fields.texts(first), fields.number(first + 1), fields.number(first + 2), fields.word(first + 3)};
+void addPicture(obThis* session, FN_CTLDATA& control, uint32_t sizeField, const char* name, KZ_BITMAPLIST** list,
+                bool isSmall) {
+    for (const char* wanted : {name, "NotFound!"})
+        if (FN_ImageListAddPicture(session, control.instance, sizeField, control.window, wanted, list, isSmall) >= 0)
+            return;
 }
-
-void takePictures(Fields& fields, ListData& data, uint32_t first) {
-    data.pictureOfItem = fields.numbers(first);
-    data.pictures = fields.texts(first + 1);
-    data.pictureWidth = fields.number(first + 2);
-    data.pictureHeight = fields.number(first + 3);
-    data.pictureMask = fields.word(first + 4);
-}
-
-// All pictures of one kind, into a list that is made for them. What can't be loaded shows a sign in its place.
-void addPicture(obThis* session, FN_CTLDATA& control, uint32_t sizeField, const char* name, ViewPictures& pictures,
-                KZ_BITMAPLIST** list, int32_t isSmall) {
-    const auto add = [&](const char* wanted) {
-        return FN_ImageListAddPicture(session, control.instance, sizeField, control.window, wanted, &pictures.width,
-                                      &pictures.height, &pictures.mask, list, isSmall);
-    };
-    if (add(name) < 0) add("NotFound!");
-}
-KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeField, ViewPictures& pictures,
-                           int32_t isSmall) {
+KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeField,
+                           const std::vector<const char*>& names, bool isSmall) {
     KZ_BITMAPLIST* list = nullptr;
-    for (const char* name : pictures.names) addPicture(session, control, sizeField, name, pictures, &list, isSmall);
+    for (const char* name : names) addPicture(session, control, sizeField, name, &list, isSmall);
     return list;
 }
 
@@ -51,15 +36,13 @@ void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessage
     }
 }
 
-void addListPictures(obThis* session, FN_CTLDATA& control, ListData& data, const ListMessages& messages) {
+void addListPictures(obThis* session, FN_CTLDATA& control, const ListData& data, const ListMessages& messages) {
     if (data.pictures.empty()) return;
     auto& state = stateOf<ListState>(control);
-    ViewPictures pictures{data.pictures, data.pictureWidth, data.pictureHeight, data.pictureMask};
     if (state.images) KZImageList_Destroy(state.images);
-    state.images = pictureList(session, control, messages.pictureField, pictures, 1);
-    state.pictureWidth = data.pictureWidth = pictures.width;
-    state.pictureHeight = data.pictureHeight = pictures.height;
-    if (tell(control, messages.itemHeight) < pictures.height) tell(control, messages.setItemHeight, 0, pictures.height);
+    state.images = pictureList(session, control, messages.pictureField, data.pictures, true);
+    const int32_t height = state.pictureSize().cy;
+    if (tell(control, messages.itemHeight) < height) tell(control, messages.setItemHeight, 0, height);
 }
 
 bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
@@ -67,6 +50,7 @@ bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     constexpr int32_t gap = 2;
     if (item.itemId != no_item) {
         const ListState& state = stateOf<ListState>(control);
+        const SIZE picture = state.pictureSize();
         const ListMessages& messages = control.kind() == kind_drop_down ? drop_down_messages : list_messages;
         const bool isRightToLeft = control.extendedStyle & WS_EX_RIGHT, isSelected = item.state & ODS_SELECTED;
         const bool isDisabled = item.state & ODS_DISABLED, isDropDown = control.kind() == kind_drop_down;
@@ -81,11 +65,11 @@ bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         platform::fill(item.context, item.place, ground);
         RECT text = item.place;
         if (state.images && item.itemData) {
-            const int32_t x = isRightToLeft ? text.right - state.pictureWidth : text.left;
+            const int32_t x = isRightToLeft ? text.right - picture.cx : text.left;
             KZImageList_Draw(state.images, static_cast<int32_t>(item.itemData) - 1, item.context, x,
-                             text.top + (text.height() - state.pictureHeight) / 2, 1);
+                             text.top + (text.height() - picture.cy) / 2, 1);
         }
-        (isRightToLeft ? text.right : text.left) += (isRightToLeft ? -1 : 1) * (state.pictureWidth + gap);
+        (isRightToLeft ? text.right : text.left) += (isRightToLeft ? -1 : 1) * (picture.cx + gap);
         SetBkMode(item.context, TRANSPARENT);
         SetTextColor(item.context, ink);
         DrawTextA(item.context, textOfItem(control.window, messages, item.itemId).c_str(), -1, &text,

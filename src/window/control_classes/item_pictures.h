@@ -9,19 +9,16 @@
 
 namespace item_pictures {
 
-ViewPictures picturesAt(const filling::Fields& fields, uint32_t first);   // names, width, height and mask
-void takePictures(filling::Fields& fields, ListData& data, uint32_t first);
-
 // All pictures of one kind, into a list that is made for them; null without any. What can't be loaded shows a sign in its place.
-void addPicture(obThis* session, FN_CTLDATA& control, uint32_t sizeField, const char* name, ViewPictures& pictures,
-                KZ_BITMAPLIST** list, int32_t isSmall);
-KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeField, ViewPictures& pictures,
-                           int32_t isSmall);
+void addPicture(obThis* session, FN_CTLDATA& control, uint32_t sizeField, const char* name, KZ_BITMAPLIST** list,
+                bool isSmall);
+KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeField,
+                           const std::vector<const char*>& names, bool isSmall);
 
 // ---- of lists and drop-down lists, whose messages have other numbers
 
 void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessages& messages);
-void addListPictures(obThis* session, FN_CTLDATA& control, ListData& data, const ListMessages& messages);
+void addListPictures(obThis* session, FN_CTLDATA& control, const ListData& data, const ListMessages& messages);
 bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item);
 
 }   // namespace item_pictures

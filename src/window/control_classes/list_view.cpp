@@ -44,24 +44,24 @@ void fill(Fields& fields) {
     data.keepsPlaces = fields.isSet(ListViewControl::FixedPlaces);
     data.items = fields.texts(ListViewControl::Items);
     data.pictureOfItem = fields.numbers(ListViewControl::PictureIndexes);
-    data.large = picturesAt(fields, ListViewControl::LargePictures);
-    data.small = picturesAt(fields, ListViewControl::SmallPictures);
-    data.state = picturesAt(fields, ListViewControl::StatePictures);
+    data.largePictures = fields.texts(ListViewControl::LargePictures);
+    data.smallPictures = fields.texts(ListViewControl::SmallPictures);
+    data.statePictures = fields.texts(ListViewControl::StatePictures);
     data.sortType = fields.number(ListViewControl::SortOrder);
     data.inputMethod = fields.number(ListViewControl::InputMode);
     data.extendedViewStyle = LVS_EX_SUBITEMIMAGES | stylesOf(fields, extendedStyles);
 }
 
 void setUp(obThis* session, FN_CTLDATA& control) {
-    auto& data = dataOf<ListViewData>(control);
+    const auto& data = dataOf<ListViewData>(control);
     tell(control, LVM_SETEXTENDEDLISTVIEWSTYLE, 0, data.extendedViewStyle);
-    const auto give = [&](int32_t which, uint32_t field, ViewPictures& pictures, int32_t isSmall) {
-        if (KZ_BITMAPLIST* list = pictureList(session, control, field, pictures, isSmall))
+    const auto give = [&](int32_t which, uint32_t field, const std::vector<const char*>& names, bool isSmall) {
+        if (KZ_BITMAPLIST* list = pictureList(session, control, field, names, isSmall))
             tell(control, LVM_SETIMAGELIST, static_cast<uintptr_t>(which), addressOf(list));
     };
-    give(LVSIL_NORMAL, ListViewControl::LargeWidth, data.large, 0);
-    give(LVSIL_SMALL, ListViewControl::SmallWidth, data.small, 1);
-    give(LVSIL_STATE, ListViewControl::StateWidth, data.state, 1);
+    give(LVSIL_NORMAL, ListViewControl::LargeWidth, data.largePictures, false);
+    give(LVSIL_SMALL, ListViewControl::SmallWidth, data.smallPictures, true);
+    give(LVSIL_STATE, ListViewControl::StateWidth, data.statePictures, true);
     for (size_t i = 0; i < data.items.size(); ++i)
         FN_ListViewAddItem(session, &control, data.items[i], i < data.pictureOfItem.size() ? data.pictureOfItem[i] : 0);
     FN_ListViewResort(session, &control);

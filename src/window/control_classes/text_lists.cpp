@@ -39,13 +39,14 @@ void fill(Fields& fields) {
     data.items = fields.texts(TextList::Items);
     if (fields.control().type() == class_picture_list) {
         fields.style(LBS_OWNERDRAWFIXED | LBS_HASSTRINGS);
-        takePictures(fields, data, PictureList::PictureIndexes);
+        data.pictureOfItem = fields.numbers(PictureList::PictureIndexes);
+        data.pictures = fields.texts(PictureList::PictureNames);
     }
     fields.state<ListState>();
 }
 
 void setUp(obThis* session, FN_CTLDATA& control) {
-    auto& data = dataOf<ListData>(control);
+    const auto& data = dataOf<ListData>(control);
     setTabStops(control, LB_SETTABSTOPS, data.tabStops);
     addItems(control, data, list_messages);
     if (control.type() == class_picture_list) addListPictures(session, control, data, list_messages);

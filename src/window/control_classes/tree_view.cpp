@@ -41,27 +41,27 @@ void fill(Fields& fields) {
     auto& data = fields.data<TreeViewData>();
     data.indent = fields.number(TreeViewControl::Indent);
     data.deletesItems = fields.isSet(TreeViewControl::DeleteItems);
-    data.pictures = picturesAt(fields, TreeViewControl::PictureNames);
-    data.state = picturesAt(fields, TreeViewControl::StatePictures);
+    data.pictures = fields.texts(TreeViewControl::PictureNames);
+    data.statePictures = fields.texts(TreeViewControl::StatePictures);
     data.sortType = fields.number(TreeViewControl::SortOrder);
     data.inputMethod = fields.number(TreeViewControl::InputMode);
     fields.state<TreeViewState>();
 }
 
 void setUp(obThis* session, FN_CTLDATA& control) {
-    auto& data = dataOf<TreeViewData>(control);
+    const auto& data = dataOf<TreeViewData>(control);
     auto& state = stateOf<TreeViewState>(control);
-    if (!data.pictures.names.empty()) {
-        state.images = pictureList(session, control, TreeViewControl::PictureWidth, data.pictures, 1);
+    if (!data.pictures.empty()) {
+        state.images = pictureList(session, control, TreeViewControl::PictureWidth, data.pictures, true);
         tell(control, TVM_SETIMAGELIST, TVSIL_NORMAL, addressOf(state.images));
     }
-    if (!data.state.names.empty()) {
+    if (!data.statePictures.empty()) {
         // The first picture stands for "no state", which nobody sees; so it comes twice.
         auto* list = reinterpret_cast<KZ_BITMAPLIST*>(tell(control, TVM_GETIMAGELIST, TVSIL_STATE));
         if (list) KZImageList_Remove(list, -1);
-        for (size_t i = 0; i < data.state.names.size(); ++i)
+        for (size_t i = 0; i < data.statePictures.size(); ++i)
             for (int32_t times = i == 0 ? 2 : 1; times > 0; --times)
-                addPicture(session, control, TreeViewControl::StateWidth, data.state.names[i], data.state, &list, 1);
+                addPicture(session, control, TreeViewControl::StateWidth, data.statePictures[i], &list, true);
         tell(control, TVM_SETIMAGELIST, TVSIL_STATE, addressOf(list));
         state.stateImages = list;
     }

@@ -40,11 +40,6 @@ int32_t widestOf(HWND list, const ListMessages& messages, Width widthOf) {
     return widest;
 }
 
-const ListState* picturesOf(const FN_CTLDATA& list) {   // null for a list without any
-    const bool hasPictures = list.type() == class_picture_list || list.type() == class_picture_drop_down_list;
-    return hasPictures && list.state ? static_cast<const ListState*>(list.state.get()) : nullptr;
-}
-
 }   // namespace
 
 void application::FN_ListBoxSetExtent(obThis*, FN_CTLDATA* list) {
@@ -52,35 +47,32 @@ void application::FN_ListBoxSetExtent(obThis*, FN_CTLDATA* list) {
     const Measuring context(*list);
     std::vector<int32_t> stops = dataOf<ListData>(*list).tabStops;
     for (int32_t& stop : stops) stop *= 4;
-    int32_t widest = widestOf(window, list_messages, [&](const std::string& text) {
+    const int32_t widest = widestOf(window, list_messages, [&](const std::string& text) {
         return static_cast<int32_t>(platform::lowHalf(
             GetTabbedTextExtentA(context, text.c_str(), static_cast<int32_t>(text.size()),
                                  static_cast<int32_t>(stops.size()), stops.empty() ? nullptr : stops.data())));
     });
-    if (const ListState* pictures = picturesOf(*list)) {
-        if (SendMessageA(window, LB_GETITEMHEIGHT, 0, 0) < pictures->pictureHeight)
-            SendMessageA(window, LB_SETITEMHEIGHT, 0, pictures->pictureHeight);
-        widest += pictures->pictureWidth;
-    }
-    SendMessageA(window, LB_SETHORIZONTALEXTENT, static_cast<uintptr_t>(widest + 4), 0);
+    const SIZE picture = stateOf<ListState>(*list).pictureSize();
+    if (SendMessageA(window, LB_GETITEMHEIGHT, 0, 0) < picture.cy)
+        SendMessageA(window, LB_SETITEMHEIGHT, 0, picture.cy);
+    SendMessageA(window, LB_SETHORIZONTALEXTENT, static_cast<uintptr_t>(widest + picture.cx + 4), 0);
 }
 
 void application::FN_ComboSetExtent(obThis*, FN_CTLDATA* list) {
     const HWND window = list->window;
     if (SendMessageA(window, CB_GETCOUNT, 0, 0) <= 0) return;
     const Measuring context(*list);
-    const ListState* pictures = picturesOf(*list);
-    if (pictures && SendMessageA(window, CB_GETITEMHEIGHT, 0, 0) < pictures->pictureHeight) {
-        SendMessageA(window, CB_SETITEMHEIGHT, 0, pictures->pictureHeight);
-        SendMessageA(window, CB_SETITEMHEIGHT, static_cast<uintptr_t>(-1), pictures->pictureHeight + 4);
+    const SIZE picture = stateOf<ListState>(*list).pictureSize();
+    if (SendMessageA(window, CB_GETITEMHEIGHT, 0, 0) < picture.cy) {
+        SendMessageA(window, CB_SETITEMHEIGHT, 0, picture.cy);
+        SendMessageA(window, CB_SETITEMHEIGHT, static_cast<uintptr_t>(-1), picture.cy + 4);
     }
     const int32_t widest = widestOf(window, drop_down_messages, [&](const std::string& text) {
         SIZE size{};
         GetTextExtentPointA(context, text.c_str(), static_cast<int32_t>(text.size()), &size);
         return size.cx;
     });
-    SendMessageA(window, CB_SETHORIZONTALEXTENT,
-                 static_cast<uintptr_t>(widest + (pictures ? pictures->pictureWidth : 0) + 2), 0);
+    SendMessageA(window, CB_SETHORIZONTALEXTENT, static_cast<uintptr_t>(widest + picture.cx + 2), 0);
 }
 
 int32_t application::FN_ListBoxItemAtPointer(obThis* session, ob_obinst* object) {

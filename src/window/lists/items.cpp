@@ -107,12 +107,10 @@ int32_t addPicture(obThis* session, int32_t count, const ListMessages& messages)
     return list.giveInteger(arguments, [&] {
         if (!list.isOpen() || !list->state || !list->data) return failed;
         ListState& state = stateOf<ListState>(*list);
-        uint32_t mask = dataOf<ListData>(*list).pictureMask;
-        const int32_t place =
-            FN_ImageListAddPicture(session, list->instance, messages.pictureField, list.window(), name.data(),
-                                   &state.pictureWidth, &state.pictureHeight, &mask, &state.images, 0);
-        if (list.send(messages.itemHeight) < state.pictureHeight)
-            list.send(messages.setItemHeight, 0, state.pictureHeight);
+        const int32_t place = FN_ImageListAddPicture(session, list->instance, messages.pictureField, list.window(),
+                                                     name.data(), &state.images, false);
+        const int32_t height = state.pictureSize().cy;
+        if (list.send(messages.itemHeight) < height) list.send(messages.setItemHeight, 0, height);
         if (place == 1) InvalidateRect(list.window(), nullptr, 1);
         return place;
     });

@@ -377,25 +377,15 @@ HBITMAP copyInSize(HWND window, HBITMAP bitmap, int32_t oldWidth, int32_t oldHei
 
 }   // namespace
 
-int32_t FN_ImageListAddPicture(obThis* session, ob_obinst* instance, uint32_t field, HWND window, const char* name,
-                               int32_t* width, int32_t* height, uint32_t* mask, KZ_BITMAPLIST** list, int32_t isSmall) {
-    if (instance) {
-        *width = ob_get_int_field(session, instance, field);
-        *height = ob_get_int_field(session, instance, field + 1);
-        *mask = static_cast<uint32_t>(ob_get_long_field(session, instance, field + 2));
-    }
-    const NamedPicture picture = pictureNamed(session, window, name, *width, *height, isSmall != 0);
+int32_t addPictureTo(KZ_BITMAPLIST** list, obThis* session, HWND window, const char* name, SIZE size, uint32_t mask,
+                     bool isSmall) {
+    const NamedPicture picture = pictureNamed(session, window, name, size.cx, size.cy, isSmall);
     if (!picture.bitmap && !picture.icon) return -1;
     if (!*list) {
         constexpr uint32_t masked_in_all_colors = 33;
         constexpr int32_t pictures_at_once = 32;   // all are copied when the list grows
-        if (!*width) *width = picture.width;
-        if (!*height) *height = picture.height;
-        *list = KZImageList_Create(*width, *height, masked_in_all_colors, 1, pictures_at_once);
-        if (instance) {
-            ob_set_int_field(session, instance, field, *width);
-            ob_set_int_field(session, instance, field + 1, *height);
-        }
+        *list = KZImageList_Create(size.cx ? size.cx : picture.width, size.cy ? size.cy : picture.height,
+                                   masked_in_all_colors, 1, pictures_at_once);
     }
     int32_t index;
     if (picture.icon) {
@@ -404,19 +394,32 @@ int32_t FN_ImageListAddPicture(obThis* session, ob_obinst* instance, uint32_t fi
     } else {
         int32_t listWidth = 0, listHeight = 0;
         KZImageList_GetIconSize(*list, &listWidth, &listHeight);
-        const bool hasMask = !picture.isOwn && !(*mask & color_transparent);
+        const bool hasMask = !picture.isOwn && !(mask & color_transparent);
         HBITMAP bitmap = picture.bitmap;
         if (hasMask || picture.transparency || listWidth != picture.width || listHeight != picture.height) {
             if (!picture.isOwn || listWidth != picture.width || listHeight != picture.height)
                 bitmap = copyInSize(window, bitmap, picture.width, picture.height, listWidth, listHeight);
             if (bitmap != picture.bitmap && !FN_ResRelease(session, picture.bitmap)) DeleteObject(picture.bitmap);
         }
-        index = hasMask                ? KZImageList_AddMasked(*list, bitmap, FN_ColorFromWord(*mask))
+        index = hasMask                ? KZImageList_AddMasked(*list, bitmap, FN_ColorFromWord(mask))
                 : picture.transparency ? KZImageList_AddMasked(*list, bitmap, picture.transparency & 0xFFFFFF)
                                        : KZImageList_Add(*list, bitmap, 0);
         if (!FN_ResRelease(session, bitmap)) DeleteObject(bitmap);
     }
     return index == -1 ? -1 : index + 1;
+}
+
+int32_t FN_ImageListAddPicture(obThis* session, ob_obinst* instance, uint32_t field, HWND window, const char* name,
+                               KZ_BITMAPLIST** list, bool isSmall) {
+    SIZE size{ob_get_int_field(session, instance, field), ob_get_int_field(session, instance, field + 1)};
+    const auto mask = static_cast<uint32_t>(ob_get_long_field(session, instance, field + 2));
+    const bool isNew = !*list;
+    const int32_t place = addPictureTo(list, session, window, name, size, mask, isSmall);
+    if (isNew && KZImageList_GetIconSize(*list, &size.cx, &size.cy)) {
+        ob_set_int_field(session, instance, field, size.cx);
+        ob_set_int_field(session, instance, field + 1, size.cy);
+    }
+    return place;
 }
 
 }   // namespace application

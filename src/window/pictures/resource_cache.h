@@ -65,9 +65,12 @@ HFONT FN_ResGetFont(obThis* session, LOGFONTA* font);         // a negative heig
 int32_t FN_ResRelease(obThis* session, HGDIOBJ handle);       // 0 when it isn't the cache's
 uint32_t FN_ResGetTransparentColor(obThis* session, HWND window, const char* name, int32_t in3D);
 
-// Adds a named picture, in the list's size. Its place, from 1, or -1. With an object the size and the mask come from its fields,
-// from `field` on, and are written back. A list is made when there is none.
+// Adds a named picture, in the list's size. Its place, from 1, or -1. A list is made when there is none, in this size, or with 0 in the
+// picture's own.
+int32_t addPictureTo(KZ_BITMAPLIST** list, obThis* session, HWND window, const char* name, SIZE size, uint32_t mask,
+                     bool isSmall);
+// Width, height and mask are the object's fields, from this one on. They have the size of a new list then.
 int32_t FN_ImageListAddPicture(obThis* session, ob_obinst* instance, uint32_t field, HWND window, const char* name,
-                               int32_t* width, int32_t* height, uint32_t* mask, KZ_BITMAPLIST** list, int32_t isSmall);
+                               KZ_BITMAPLIST** list, bool isSmall);
 
 }   // namespace application

@@ -63,13 +63,10 @@ void addPicture(obThis* session, FN_CTLDATA& page, TCITEMEXT& item) {
     const UserObjectData& data = dataOf<UserObjectData>(page);
     KZ_BITMAPLIST* images = imagesOf(control);
     const bool isNew = !images;
-    int32_t width = 0, height = 0;
-    if (images) KZImageList_GetIconSize(images, &width, &height);
-    uint32_t mask = data.pictureMask;
-    int32_t place =
-        FN_ImageListAddPicture(session, nullptr, 0, control, data.picture, &width, &height, &mask, &images, 0);
-    if (place == -1)
-        place = FN_ImageListAddPicture(session, nullptr, 0, control, "NotFound!", &width, &height, &mask, &images, 0);
+    SIZE size;
+    KZImageList_GetIconSize(images, &size.cx, &size.cy);
+    int32_t place = addPictureTo(&images, session, control, data.picture, size, data.pictureMask, false);
+    if (place == -1) place = addPictureTo(&images, session, control, "NotFound!", size, data.pictureMask, false);
     if (place == -1) return;
     item.mask |= TCIF_IMAGE;
     item.image = place - 1;

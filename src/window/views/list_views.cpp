@@ -15,6 +15,7 @@
 #include "window/views/notifications.h"
 
 using namespace sysfunc;
+using system_classes::ListViewControl;
 
 namespace {
 
@@ -59,10 +60,9 @@ int32_t fromOne(intptr_t index) {   // -1 stays
 struct PictureKind {
     int32_t list;
     uint32_t firstField;   // width, height and mask colour
-    ViewPictures ListViewData::*usual;
 };
-constexpr PictureKind large{LVSIL_NORMAL, 51, &ListViewData::large}, small{LVSIL_SMALL, 55, &ListViewData::small},
-    states{LVSIL_STATE, 59, &ListViewData::state};
+constexpr PictureKind large{LVSIL_NORMAL, ListViewControl::LargeWidth}, small{LVSIL_SMALL, ListViewControl::SmallWidth},
+    states{LVSIL_STATE, ListViewControl::StateWidth};
 
 KZ_BITMAPLIST* picturesOf(const ListView& list, const PictureKind& kind) {
     return reinterpret_cast<KZ_BITMAPLIST*>(list.send(LVM_GETIMAGELIST, kind.list));
@@ -73,12 +73,8 @@ int32_t addPicture(obThis* session, int32_t count, const PictureKind& kind) {
     const std::string name(arguments.text());
     return answer(session, arguments, [&](const ListView& list) {
         KZ_BITMAPLIST *const before = picturesOf(list, kind), *pictures = before;
-        const ViewPictures& usual = dataOf<ListViewData>(*list.control()).*kind.usual;
-        int32_t width = usual.width, height = usual.height;
-        uint32_t mask = usual.mask;
-        const int32_t index =
-            FN_ImageListAddPicture(session, calledObject(session), kind.firstField, list.window(), name.c_str(), &width,
-                                   &height, &mask, &pictures, kind.list == LVSIL_SMALL);
+        const int32_t index = FN_ImageListAddPicture(session, calledObject(session), kind.firstField, list.window(),
+                                                     name.c_str(), &pictures, kind.list == LVSIL_SMALL);
         if (index <= 0) return -1;
         if (pictures != before)
             list.send(LVM_SETIMAGELIST, kind.list, pictures);

@@ -13,6 +13,7 @@
 #include "window/views/tree_view_items.h"
 
 using namespace sysfunc;
+using system_classes::TreeViewControl;
 
 namespace {
 
@@ -61,11 +62,10 @@ int32_t answerForItem(obThis* session, int32_t count, Work work, bool mayBeNone 
 struct PictureKind {
     intptr_t list;
     uint32_t firstField;   // width, height and mask colour
-    ViewPictures TreeViewData::*usual;
     KZ_BITMAPLIST* TreeViewState::*images;
 };
-constexpr PictureKind usual{TVSIL_NORMAL, 42, &TreeViewData::pictures, &TreeViewState::images},
-    states{TVSIL_STATE, 46, &TreeViewData::state, &TreeViewState::stateImages};
+constexpr PictureKind usual{TVSIL_NORMAL, TreeViewControl::PictureWidth, &TreeViewState::images},
+    states{TVSIL_STATE, TreeViewControl::StateWidth, &TreeViewState::stateImages};
 
 // Number 0 of the state pictures means none, so a list of them begins with a picture that nobody sees.
 int32_t addPicture(obThis* session, int32_t count, const PictureKind& kind) {
@@ -73,10 +73,9 @@ int32_t addPicture(obThis* session, int32_t count, const PictureKind& kind) {
     const std::string name(arguments.text());
     return answer(session, arguments, [&](const Tree& tree) {
         KZ_BITMAPLIST*& images = tree.state().*kind.images;
-        ViewPictures& size = dataOf<TreeViewData>(*tree.control()).*kind.usual;
         const auto add = [&] {
             return FN_ImageListAddPicture(session, tree->instance, kind.firstField, tree.window(), name.c_str(),
-                                          &size.width, &size.height, &size.mask, &images, 0);
+                                          &images, false);
         };
         const bool isNew = !images, isState = kind.list == TVSIL_STATE;
         int32_t number = add();
