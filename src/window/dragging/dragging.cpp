@@ -1,6 +1,7 @@
 #include "window/dragging/dragging.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <utility>
 
@@ -8,7 +9,6 @@
 #include "objmgr/instances/instance_fields.h"
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
-#include "toolkit/screen.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dragging/drag_state.h"
@@ -22,16 +22,10 @@ using namespace system_classes;
 
 namespace {
 
-enum class Step {
-    enter,
-    within,
-    leave,
-    drop
-};   // a window hears of it by a message, a control's parent by a notification
-
-struct Codes {
-    uint16_t enter, within, leave, drop;
-};
+// A window hears of it by a message, a control's parent by a notification.
+enum Step : uint8_t { step_enter, step_within, step_leave, step_drop };
+constexpr uint32_t messages[] = {message_drag_enter, message_drag_within, message_drag_leave, message_drag_drop};
+using Codes = std::array<uint16_t, std::size(messages)>;
 
 // What a control of this kind tells its parent; none for shapes.
 Codes codesOf(FN_CTLKIND kind) {
@@ -55,32 +49,12 @@ Codes codesOf(FN_CTLKIND kind) {
     return {};
 }
 
-uint16_t codeOf(const Codes& codes, Step step) {
-    switch (step) {
-    case Step::enter: return codes.enter;
-    case Step::within: return codes.within;
-    case Step::leave: return codes.leave;
-    case Step::drop: return codes.drop;
-    }
-    return 0;
-}
-
-uint32_t messageOf(Step step) {
-    switch (step) {
-    case Step::enter: return message_drag_enter;
-    case Step::within: return message_drag_within;
-    case Step::leave: return message_drag_leave;
-    case Step::drop: return message_drag_drop;
-    }
-    return 0;
-}
-
 void tell(HWND window, Step step) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return;
     if (control->type() == class_window) {
-        SendMessageA(window, messageOf(step), 0, 0);
-    } else if (const uint16_t code = codeOf(codesOf(control->kind()), step)) {
+        SendMessageA(window, messages[step], 0, 0);
+    } else if (const uint16_t code = codesOf(control->kind())[step]) {
         const uint32_t id = static_cast<uint16_t>(GetDlgCtrlID(window));
         SendMessageA(GetParent(window), WM_COMMAND, id | uint32_t{code} << 16, static_cast<intptr_t>(window));
     }
@@ -179,7 +153,7 @@ int32_t FN_DragBegin(HWND window, uint32_t point) {
     drag.source = drag.target = window;
     drag.start = start;
     SetCursor(drag.pointers.dragged);
-    tell(window, Step::enter);
+    tell(window, step_enter);
     if (drag.source && drag.showsFeedback) drag.feedback.show(start);
     return 1;
 }
@@ -200,7 +174,7 @@ int32_t FN_DragFinish(HWND window) {
     const HWND source = drag->source, target = drag->target;
     end(session, *drag);
     const HWND outer = std::exchange(drag->dropped, source);
-    tell(target, Step::drop);
+    tell(target, step_drop);
     drag->dropped = outer;
     return 1;
 }
@@ -236,8 +210,8 @@ int32_t FN_DragMouseMove(HWND window, intptr_t value) {
     SetCursor(isInsideTarget ? drag->pointers.dragged : drag->pointers.refused);
     drag->feedback.hide();
     const HWND before = std::exchange(drag->target, target);
-    if (before && before != target) tell(before, Step::leave);
-    if (drag->source && drag->target == target && target) tell(target, before == target ? Step::within : Step::enter);
+    if (before && before != target) tell(before, step_leave);
+    if (drag->source && drag->target == target && target) tell(target, before == target ? step_within : step_enter);
     if (drag->source && drag->showsFeedback && isInsideTarget) drag->feedback.show(point);
     return 1;
 }
@@ -249,7 +223,7 @@ int32_t FN_DragKeyDown(HWND window, uintptr_t key) {
     DragState* drag = dragOf(window, &session);
     if (!drag || !drag->source || GetCapture() != drag->source) return 0;
     if (key == VK_ESCAPE) {
-        if (drag->target) tell(drag->target, Step::leave);
+        if (drag->target) tell(drag->target, step_leave);
         FN_DragStop(window);
         return 1;
     }
